@@ -3,6 +3,7 @@
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "host.h"
+#include "server/events/calendar.h"
 #include "server/net/GameServer.h"
 #include <csignal>
 
@@ -19,7 +20,10 @@ static std::unique_ptr<GameServer> open(const Options& wanted, bool usualPorts) 
     options.sampleLevel = wanted.sampleLevel;
     options.neighbours = wanted.neighbours;
     if (!usualPorts) options.ports = {0};
-    return GameServer::start(options);
+    auto server = GameServer::start(options);
+    // Headless runs steer events by themselves.
+    if (server) server->realm().turn(gameClock::wall(), [&] { return server::setCalendar(!wanted.headless), true; });
+    return server;
 }
 
 static int start(const Options& options) {

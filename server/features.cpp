@@ -18,6 +18,7 @@ void addResearchRules(Rules& rules);
 void addLordRules(Rules& rules);
 void addHeroRules(Rules& rules);
 void addEquipmentRules(Rules& rules);
+void addLotteryRules(Rules& rules);
 void addMailRules(Rules& rules);
 void addChatRules(Rules& rules);
 void addAllianceRules(Rules& rules);
@@ -31,19 +32,48 @@ void addQuestRules(Rules& rules);
 void addStageRules(Rules& rules);
 void addEventRules(Rules& rules);
 void addEventViewRules(Rules& rules);
+void addDailyRewardRules(Rules& rules);
 void addExplorationRules(Rules& rules);
 void addAccountRules(Rules& rules);
 void addCityViewRules(Rules& rules);
 void addSocialRules(Rules& rules);
 void addTutorialRules(Rules& rules);
 
+// clang-format off: a line each, so that two can add theirs
 static constexpr void (*features[])(Rules&) = {
-    addSessionRules,  addCityRules,  addQueueRules,     addItemRules,        addPaymentRules, addStoreRules,       addTroopRules,
-    addResearchRules, addLordRules,  addHeroRules,      addEquipmentRules,   addMailRules,    addAllianceRules,    addAllianceServiceRules,
-    addBattleRules,   addMarchRules, addWorldRules,     addReportRules,      addChatRules,    addAllianceWarRules, addQuestRules,
-    addStageRules,    addEventRules, addEventViewRules, addExplorationRules, addAccountRules, addCityViewRules,    addSocialRules,
+    addSessionRules,
+    addCityRules,
+    addQueueRules,
+    addItemRules,
+    addPaymentRules,
+    addStoreRules,
+    addTroopRules,
+    addResearchRules,
+    addLordRules,
+    addHeroRules,
+    addEquipmentRules,
+    addMailRules,
+    addAllianceRules,
+    addAllianceServiceRules,
+    addBattleRules,
+    addMarchRules,
+    addWorldRules,
+    addReportRules,
+    addChatRules,
+    addAllianceWarRules,
+    addQuestRules,
+    addStageRules,
+    addEventRules,
+    addEventViewRules,
+    addDailyRewardRules,
+    addLotteryRules,
+    addExplorationRules,
+    addAccountRules,
+    addCityViewRules,
+    addSocialRules,
     addTutorialRules,
 };
+// clang-format on
 
 Rules& rules() {
     static Rules all = [] {

@@ -31,14 +31,10 @@ constexpr Waiting waitingRows[] = {
 
     // events
     {emptyReply, "al.group.purchase.info"},
-    {emptyReply, "act.exchange"},
     {emptyReply, "foolsday.activity.rq"},
-    {emptyReply, "sevenday.info"},
     {notification, "DAILYQEUST_REWARD"},
-    {notification, "msg.new.time.rwd.end"},
     {notification, "msg_foolactivity_open"},
     {notification, "msg_halloween_arrive"},
-    {notification, "msg_secondday_reward_success"},
 
     // exploration
     {notification, "request_init_rescue_infor"},

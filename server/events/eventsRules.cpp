@@ -1,12 +1,17 @@
-#include "server/handlers.h"
+#include "calendar.h"
 #include "spendAndGet.h"
 
 namespace server {
 
 void addFreshRechargeRules(Rules& rules);
+void addScientistRules(Rules& rules);
+void addScriptedEventRules(Rules& rules);
 
 void addEventRules(Rules& rules) {
+    addCalendarRules(rules);
     addFreshRechargeRules(rules);
+    addScientistRules(rules);
+    addScriptedEventRules(rules);
     addSpendAndGetRules(rules);
 }
 

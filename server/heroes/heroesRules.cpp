@@ -71,9 +71,19 @@ static Dictionary* evolve(Call& call, int id) {
     return merged(replyFor(call, id), wireOf("costItemArray", countsOf(call.player, price)));
 }
 
+// Who is in play brings his own trees along: the lord's levels go back to the hero who was there before, and the new one's take their
+// place.
 static Dictionary* play(Call& call, int id) {
     Player& lord = call.player;
     if (!heroOf(lord, id)) return refusal(kOddRequest);
+    Dictionary* before = heroOf(lord, kLordHero);
+    for (Dictionary* hero : rows(lord.list("userHero")))
+        if (hero->getInt("isPlayed") == 1) before = hero;
+    if (Dictionary* next = heroOf(lord, id); next != before) {
+        Dictionary* trees = next->getDictionary("_trees");
+        before->setObject(changeLordTrees(lord, trees ? *trees : *Dictionary::create()), "_trees");
+        refreshHero(lord, *before);
+    }
     Array* all = Array::create();
     for (Dictionary* hero : rows(lord.list("userHero"))) {
         hero->set("isPlayed", int(hero->getInt("heroId") == id));

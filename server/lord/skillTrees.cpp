@@ -92,6 +92,17 @@ static bool forget(Player& player, const std::string& tree) {
     return !learned.empty();
 }
 
+Dictionary* changeLordTrees(Player& player, const Dictionary& next) {
+    Dictionary* before = Dictionary::create();
+    for (const char* tree : lordTrees) {
+        before->setObject(levelsOf(player, tree), tree);
+        forget(player, tree);
+        if (const Dictionary* levels = next.getDictionary(tree))
+            for (const std::string& skill : levels->allKeys()) player.section("_skills").set(skill, levels->getInt(skill));
+    }
+    return before;
+}
+
 static Dictionary* resetSkills(Call& call) {
     if (!isOwnGeneral(call)) return refusal(kOdd);
     bool hadAny = false;
@@ -152,16 +163,6 @@ static Dictionary* resetDefenders(Call& call) {
     if (const char* why = payReset(call.player, call.params)) return refusal(why);
     tellDefenderTrees(call.player);
     return merged(afterReset(call.player), wireOf("errorCode", "1"));
-}
-
-double defenderBonus(Player& player, const std::string& tree, int value) {
-    double sum = 0;
-    for (const std::string& id : levelsOf(player, tree)->allKeys()) {
-        const Dictionary& skill = *configRecord(id);
-        if (skill.getInt("para1") == value)
-            sum += skill.getDouble("base") * skillLevel(player, id) / (skill.getInt("type_value") == 0 ? 100 : 1);
-    }
-    return sum;
 }
 
 // --- talents

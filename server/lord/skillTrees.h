@@ -12,9 +12,10 @@ int skillLevel(Player& player, const std::string& skill);
 const char* whyNotTree(const std::string& tree, const Dictionary& before, const Dictionary& wanted, int points);
 const char* payReset(Player& player, const Dictionary& params);  // with the item that "itemUUid" names, else for gold
 
+// Other levels take the place of those in the lord's three trees, which come back: {tree: {skill: level}}.
+Dictionary* changeLordTrees(Player& player, const Dictionary& next);
+
 int skillPoints(Player& player);  // of all levels whose reward he has claimed
-// What the last line's trees add to one of its values (101 to 108, 120, 130, 140): per cent, but for the Charge at the start.
-double defenderBonus(Player& player, const std::string& tree, int value);
 int stageStars(Player& player);
 void setStageStars(Player& player, int stars);  // the hero tree's points
 void tellDefenderTrees(Player& player);         // after a change of levels or points

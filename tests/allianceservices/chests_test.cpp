@@ -63,9 +63,10 @@ TEST_CASE("chests: those of the daily tasks open beside them") {
     Game game(loneLeader());
     const int waiting = ownAlliance().allianceActiveRewardNum;
     REQUIRE(waiting > 0);
-    game.play("open AllianceSignView; wait 1; drag 160,600 480,600 .3; wait 1; tap m_rewardButton; wait 2");
+    game.play(
+        "open AllianceSignView; wait 1; drag 160,600 480,600 .3; wait 1; tap activity crate 20; until DailyActiveBoxInfoView 1; wait .5; tap m_okBtn; wait 2");
     CHECK((game.sent("daily.quest.reward").size() == 1 && ownAlliance().allianceActiveRewardNum == waiting - 1));
-    game.play("tap task:2700009; wait 2");
+    game.play("tap task:2700009; until DailyActiveItemInfoView 1; wait .5; tap m_goBtn; wait 2");
     CHECK_FALSE(game.find("AllianceSignView"));
 }
 

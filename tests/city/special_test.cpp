@@ -24,6 +24,7 @@
 #include "scene/cropscene/special/SpeBuildBtnsView.h"
 #include "scene/cropscene/special/WallBuild.h"
 #include "scene/cropscene/special/specialHooks.h"
+#include "server/dailyrewards/dailyRewards.h"
 #include "server/city/city.h"
 #include "server/stock.h"
 #include "tests/wireData.h"
@@ -188,7 +189,7 @@ TEST_CASE("special buildings: without their features each answers honestly, and 
     const std::string closed = lang("E100008");
     // clang-format off
     const struct { int id; std::string young, grown; } cases[] = {
-        {kMerchant, "tip", ""},       {kShip, closed, closed},      {kLottery, closed, closed},
+        {kMerchant, "tip", ""},      {kLottery, closed, closed},
         {kCargo, closed, closed},    {kHelicopter, "tip", closed},
         {kHeroHall, lang("77775116", 10), closed},
     };
@@ -212,7 +213,7 @@ TEST_CASE("special buildings: with their features, taps and rings open them") {
     Doors doors;
     SpecialHooks& hooks = specialHooks();
     hooks.openTowerTalents = doors.to("talents");
-    hooks.openHeroList = doors.to("heroes"), hooks.openSkills = doors.to("skills"), hooks.openCheckIn = doors.to("check in");
+    hooks.openHeroList = doors.to("heroes"), hooks.openSkills = doors.to("skills");
     hooks.activityTip = [] { return "A race begins"; };
     Game game({.level = 10});
     data().monthlyCardSwitch = true;
@@ -228,8 +229,7 @@ TEST_CASE("special buildings: with their features, taps and rings open them") {
     CHECK(specials().ring()->isShown());
     game.play("tap 9990013; wait .6");
     CHECK(!specials().ring()->isVisible());
-    for (auto [id, text, door] :
-         {std::tuple{kHeroHall, "200000", "heroes"}, {kHeroHall, "118000", "skills"}, {kShip, "20000000", "check in"}}) {
+    for (auto [id, text, door] : {std::tuple{kHeroHall, "200000", "heroes"}, {kHeroHall, "118000", "skills"}}) {
         game.play(fmt::format("tap {}; wait .6; tap {}; wait .6", id, lang(text)));
         CHECK(doors.take() == door);
         CHECK(!specials().ring()->isVisible());
@@ -274,7 +274,6 @@ TEST_CASE("lucky draw: its lock goes with the main building's level, and its bub
 
 TEST_CASE("supply ship: the card's reward comes before the seven days, and the ring gives the bubble back") {
     Doors doors;
-    specialHooks().openSevenDays = doors.to("days");
     utilHooks().takeMonthCardReward = [&](const std::string& card) { doors.opened += card; };
     Game game({.level = 5});
     SpeBuild* ship = specials().find(kShip);
@@ -282,13 +281,11 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
     card->itemId = "9006", card->buy = true, card->count = 30;
     storeState().monthCardMap["9006"] = card;
     postNotification("pay_return");
-    postNotification("sevenday_pop");  // has nothing, and leaves the card's bubble alone
-    specialHooks().sevenDays = [] { return SevenDayState{SevenDayState::gifts}; };
-    for (const char* door : {"9006", "days"}) {
-        game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; wait .6; shot /tmp/ship.png");
-        CHECK(doors.take() == door);
-        card->accepted = true;
-    }
+    postNotification("sevenday_pop");  // leaves the card's bubble alone
+    game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; wait .6");
+    CHECK(doors.take() == "9006");
+    card->accepted = true;
+    game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; until SevenDayNewView 2; close; wait .6");
     CHECK(ship->showBoxBuildBtnsView());
     CHECK(!ship->getRewardBtn());
     specials().closeRing();
@@ -298,7 +295,7 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
 TEST_CASE("helicopter: flights wait for each other, and a mission ends for exactly its price") {
     Doors doors;
     specialHooks().openMissions = doors.to("missions");
-    Game game({.level = 6});
+    Game game({.level = 6, .prepare = [](server::Player& lord) { server::rewardsOfAllDays(lord).set("hasHelicopter", false); }});
     data().receiveStat = 2, data().helicopterSwitch = true;
     RescueHelicopter& helicopter = *specials().helicopter();
     CHECK(!helicopter.getHelicopterSpr());

@@ -1,5 +1,6 @@
 // Equipment from the city, by taps.
 #include "tests/test.h"
+#include "Ext/utils/textUtils.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
@@ -133,6 +134,95 @@ TEST_CASE("an order that a speed-up ends is there at once") {
     QueueController::getInstance()->startCCDQueue(QueueController::getInstance()->getQueueQidByUuid(uuid), "", false, 1000, "", 1, 1);
     game.play("wait .5; key back; wait 1.5");
     CHECK(held(kPlate) == plates + 1);
+}
+
+TEST_CASE("the supply lists sell oil, open the chests that are bought, and serve heroes") {
+    Game game({.level = 12});
+    const int gold = server::goldOf(game.player()), oil = held(kOil);
+    game.play("open EquipMaterialsPlugInRandomListView.item; wait .6; tap m_buyBtn; wait 1");
+    CHECK(held(kOil) == oil + 10);
+    CHECK(server::goldOf(game.player()) == gold - 90);
+
+    const auto materials = [] {
+        constexpr int kMaterials = 7;
+        int sum = 0;
+        for (int id : ToolController::getInstance()->typeMap[kMaterials]) sum += held(id);
+        return sum;
+    };
+    const int before = materials();
+    game.play("key back; wait .5; server item 200751 0; server item 200754 0; wait .3; open EquipMaterialsPlugInRandomListView; wait .6");
+    game.play("tap m_buyBtn; wait .8; tap m_btnOk; wait 2");
+    CHECK(materials() > before);
+    CHECK(server::goldOf(game.player()) < gold - 90);
+
+    game.play(
+        "close; wait .5; server item 210106 0; wait .3; open RecruitCommanderView; wait .8; tap m_nextBtn; wait .6; tap m_StoreBtn; until EquipMaterialsPlugInRandomListView 2");
+}
+
+TEST_CASE("a piece above the lord's level asks first, and a set above the Armory's level says so") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { player.section("user").set("level", 3); }});
+    game.play("open EquipmentManufactureView; wait .5; tap m_upBtn; until YesNoDialog 1; wait .4; key back; wait .6");
+    CHECK(game.sent("user.equip").empty());
+    game.play("tap m_upBtn; until YesNoDialog 1; wait .4; tap m_btnOk; wait 1");
+    CHECK(game.sent("user.equip").size() == 1);
+
+    game.play("open MaterialSynthesisView; wait .5");
+    const Vec2 second = game.find("m_infoList1")->convertToWorldSpace({300, 58});
+    game.play(fmt::format("tap {},{}; wait .2", second.x, second.y));
+    CHECK(game.play("tree").find(lang("79022113", 15)) != std::string::npos);
+}
+
+TEST_CASE("what else the Armory and the wardrobe ask, refused or lost, leaves all as it was") {
+    constexpr const char* kDress = R"({"method": 20, "suitId": 2999001, "heroId": 1})";
+    constexpr const char* kOrder = R"({"method": 22, "itemId": "220010|220020", "suitId": "2999001"})";
+    const struct {
+        const char *what, *before;
+        double later;
+        std::function<CommandBase*()> ask;
+    } cases[] = {
+        {"take a piece off", kDress, 0, [] { return equipment().startTakeOffEquipment(equipment().findOnEquipByIndex(3)); }},
+        {"take a set off", kDress, 0, [] { return equipment().putOffAllEquipBySuitId(2999001); }},
+        {"order one", nullptr, 0, [] { return equipment().makeMaterials(kPlate, 1, "2999001"); }},
+        {"order two", nullptr, 0, [] { return equipment().makeMaterials(kPlate, 2, "2999001"); }},
+        {"cancel an order", kOrder, 0, [] { return equipment().cancelMaterial(1); }},
+        {"collect", kOrder, 7200,
+         [] {
+             QueueController& queues = *QueueController::getInstance();
+             return equipment().collectMaterial(queues.getQueueInfoById(queues.getMinTimeQidByType(queueTypes::kSynthesis))->uuid);
+         }},
+    };
+    const auto state = [](Game& game) {  // as the server has it; the client must agree
+        std::string text;
+        for (Dictionary* piece : server::rows(game.player().list("equipArray"))) {
+            CHECK(equipment().isEquippedByUuid(piece->getString("id")) == piece->getBool("isEquipped"));
+            text += piece->getBool("isEquipped") ? '1' : '0';
+        }
+        return fmt::format("{} {} {}", text, game.player().list("equipArray").count(), server::itemCount(game.player(), kPlate));
+    };
+    for (auto& row : cases)
+        for (const bool isLost : {false, true}) {
+            INFO(row.what, std::string(isLost ? " lost" : " refused"));
+            Game game({.level = 12, .prepare = [](server::Player& player) { player.section("user").set("level", 12); }});
+            if (row.before) game.as(game.player(), "user.equip", row.before);
+            if (row.later > 0) game.jump(row.later);
+            game.logInAgain();
+            const std::string before = state(game);
+            game.answer("user.equip", isLost ? nullptr : server::refusal("E100085"));
+            row.ask();
+            if (isLost) game.skip(38);
+            else game.wait(.5);
+            CHECK(!game.find("WaitInterface"));
+            CHECK(state(game) == before);
+            checkSameStock(game);
+            game.play("close; wait 3");  // until the text has gone
+            game.forgetSent();
+            row.ask();
+            game.wait(1);
+            CHECK(!game.sent("user.equip").empty());
+            CHECK(!game.find(lang("E100085")));
+            state(game);
+            checkSameStock(game);
+        }
 }
 
 TEST_CASE("what is refused or lost costs nothing, and can be done again") {

@@ -123,7 +123,8 @@ TEST_CASE("a missing part is bought where it is missed; the open page turns gree
     game.play(
         "tap m_quest; wait 1; tap hero240030; until NewHeroPopupView 2; wait 0.6; tap m_advanceBtn; wait 0.5; tap m_promoteBtn; wait 0.5");
     CHECK(game.sent("user.hero").empty());
-    game.play("tap item210201; until HeroAdvanceItemsAchieveView 2; wait 0.5; tap m_goToBtn; wait 1; tap m_btnOk; wait 1;");
+    game.play(
+        "tap item210201; until HeroAdvanceItemsAchieveView 2; wait 0.5; tap m_goToBtn; until EquipMaterialsPlugInRandomListView 2; wait .5; tap m_buyBtn; wait 1; key back; wait 1");
     CHECK(held(210201) >= 1);
     CHECK(heroes().checkCanAdvance(kLordHero));
 }

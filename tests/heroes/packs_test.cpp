@@ -1,4 +1,5 @@
-// Heroes on sale: the gallery, and packs that hold one.
+// Packs that hold a hero or a piece of equipment, and the gallery of heroes on sale.
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/items/ToolController.h"
 #include "server/heroes/heroes.h"
@@ -38,4 +39,14 @@ TEST_CASE("a pack with a drawn hero shows him, and leads to the hall") {
     CHECK(ownHero(heroes.back()->getString("heroId")));
     game.play("until TDUnlockNewCardView 2; wait .5; key back; wait .5; tap m_viewBtn; wait 1.5");
     CHECK(!game.find("ShowHeroGiftDetailView"));
+}
+
+TEST_CASE("a pack's piece lies in the warehouse") {
+    Buyer game;
+    const auto pieces = [] { return QJEquipmentController::getInstance()->getAllBagEquipments().size(); };
+    const size_t before = pieces();
+    game.play("server offer 9108 9000; wait .3");
+    game.buy("9108");
+    CHECK(pieces() == before + 1);
+    CHECK(game.player().list("equipArray").count() == before + 1);
 }

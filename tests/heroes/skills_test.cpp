@@ -44,6 +44,23 @@ TEST_CASE("a hero's bonuses count on both sides, wherever he is, until he is a p
     CHECK(marchTroops().getMaxSoilder(-1, "240036") == march + 1100);
 }
 
+TEST_CASE("a hero's own trees count while he is in play, and the lord's come back after him") {
+    constexpr int kOfFirstSkill = 801;
+    Game game({.level = 12, .prepare = [](server::Player& player) { player.section("_skills").set("600001", 1); }});
+    const double lords = bonus(game, kOfFirstSkill);
+    CHECK(game.as(game.player(), "user.hero", R"({"type": "20", "heroId": "240035", "abilityId": "50000", "skill": {"600001": 3}})")
+              .getString("errorCode")
+              .empty());
+    CHECK(bonus(game, kOfFirstSkill) == lords);
+    heroes().selectHero("240035");
+    game.wait(1);
+    CHECK(bonus(game, kOfFirstSkill) > lords);
+    game.logInAgain();
+    heroes().selectHero("240030");
+    game.wait(1);
+    CHECK(bonus(game, kOfFirstSkill) == lords);
+}
+
 TEST_CASE("one hero a building and one building a hero; a post survives a restart") {
     constexpr int kInfantry = 423000, kInstitute = 403000, kFarm = 415000;
     Game game({.level = 12});

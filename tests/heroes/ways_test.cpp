@@ -47,7 +47,13 @@ TEST_CASE("the older window uses EXP items from its list, and saves and resets a
     game.play(
         "close; open HeroPopupView; until HeroPopupView 2; wait .5; tap hero240033; wait .5; tap m_pieceAdd; until UseExpView 2; wait .5; "
         "tap m_useBtn; wait 1");
-    CHECK(game.find("ToolNumSelectView"));
+    REQUIRE(game.find("ToolNumSelectView"));
+    const int exp = ownHero("240033")->heroCurrentExp, left = server::itemCount(game.player(), 210031);
+    game.play("tap m_useBtn; wait 1.5");
+    CHECK(!game.find("ToolNumSelectView"));
+    const int used = left - server::itemCount(game.player(), 210031);
+    CHECK(used > 0);
+    CHECK((ownHero("240033")->heroLevel > 3 || ownHero("240033")->heroCurrentExp == exp + 100 * used));
 }
 
 TEST_CASE("a skill for gathering ends on the map") {

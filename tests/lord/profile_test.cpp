@@ -40,6 +40,7 @@ TEST_CASE("the player's own profile, from the HUD's portrait") {
     CHECK(game.text("m_stamineText") == fmt::format("{} {}/100", lang("7801001"), stamina));
     game.play("tap m_staminaBtn; wait .3; tap goods200381; wait 1");
     CHECK(game.text("m_stamineText") == fmt::format("{} {}/100", lang("7801001"), stamina + 50));
+    game.play("server item 200381 0; wait .5; tap goods200381; until HeroAdvanceItemsAchieveView 2");  // where to get one
 }
 
 TEST_CASE("effects on both sides agree, and the bonus list tells them") {

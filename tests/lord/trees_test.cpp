@@ -3,6 +3,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/lord/TalentController.h"
+#include "controller/stages/TDGameController.h"
 #include "records/data.h"
 #include "records/lord/SkillCDInfo.h"
 #include "server/city/city.h"
@@ -257,7 +258,7 @@ TEST_CASE("turret points: a study that costs all of them, and a reset of that tr
     learn(game, "3002300", 1);
     CHECK(server::skillLevel(game.player(), "3002300") == 1);
     CHECK(lordGeneral()->getSkill("50004", "3002300")->level == 1);
-    CHECK(server::defenderBonus(game.player(), "50004", 102) == 3);
+    CHECK(stages().treesGive(102) == 3);
     CHECK(!lordGeneral()->getSkill("50004", "3002500")->isLocked(false, nullptr));  // its first level opens what follows
     CHECK(!manager.canLearnNewItem(*lordGeneral(), "50004"));
     game.play("key back; wait 1; tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 2");

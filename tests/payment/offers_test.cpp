@@ -11,7 +11,7 @@
 #include "view/store/store.h"
 
 static std::string shownOffer(Game& game) {
-    auto* pager = dynamic_cast<OfferPager*>(game.find("OfferPager"));
+    auto* pager = dynamic_cast<Pager*>(game.find("Pager"));
     REQUIRE(pager);
     return pager->current();
 }

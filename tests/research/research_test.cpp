@@ -91,6 +91,16 @@ TEST_CASE("the HUD gets its cells when the institute is built") {
     game.play("until ScieneQueueTip 120; until ScienceQueueCell 1");
 }
 
+TEST_CASE("a hero's skill for the Institute shortens a research, in the window and on the server") {
+    Game game(withLevels({{kCrops, 9}}));
+    game.play("server hero 240036 14 4; wait .5");
+    openPopup(game, kCrops);
+    CHECK(game.text("m_timeLabel") == "01:25:42");  // 5,400 s, 5 per cent faster
+    game.play("tap m_upBtn; wait 1");
+    CHECK(server::queueOfUuid(game.player(), "queue6-1")->getDouble("updateTime") / 1000 - game.now() ==
+          doctest::Approx(5142).epsilon(0.001));
+}
+
 TEST_CASE("a long research shows alike everywhere, and ends once across a restart") {
     Game game(withLevels({{kCrops, 9}}));
     openPopup(game, kCrops);

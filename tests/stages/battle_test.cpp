@@ -99,6 +99,42 @@ TEST_CASE("each kind of turret does its own work") {
     CHECK(healthLeft(kHelper, true).first < shot);
 }
 
+TEST_CASE("every fifth blow brings what a turret's hero has learned") {
+    // How far the zombie comes in a minute, and what it has left.
+    const auto after = [](TurretKind kind, std::array<double, 2> skills) {
+        TowerBattle battle(waves({{{6, 1}}}), kStraight);
+        TurretCard card = kGunner;
+        card.kind = kind;
+        card.skills = skills;
+        REQUIRE(battle.build(0, card));
+        if (kind == kHelper) battle.build(1, kGunner);
+        run(battle, 40);
+        return battle.zombies()[0];
+    };
+    for (auto [kind, number] : {std::pair(kShooter, 0), {kShooter, 1}, {kGuardPost, 1}, {kHelper, 1}}) {
+        INFO(kind << ", skill " << number + 1);
+        std::array<double, 2> skills{0.1, 0};
+        const double without = after(kind, skills).health;
+        skills[number] = 50;
+        CHECK(after(kind, skills).health < without);
+    }
+    CHECK(after(kSlower, {50, 0}).walked < after(kSlower, {}).walked);
+}
+
+TEST_CASE("soldiers go where their post is moved, along the road and within reach") {
+    TowerBattle battle(waves({{{6, 1}}}), kStraight);
+    TurretCard guards = kGunner;
+    guards.kind = kGuardPost;
+    REQUIRE(battle.build(0, guards));
+    REQUIRE(battle.build(1, kGunner));
+    CHECK(!battle.movePost(0, {800, 0}));
+    CHECK(!battle.movePost(0, {450, 100}));
+    CHECK(!battle.movePost(1, {450, 0}));
+    CHECK(battle.movePost(0, {420, 10}));
+    run(battle, 3);
+    for (auto& soldier : battle.turrets()[0].soldiers) CHECK(soldier.at.distance({420, 0}) < 20);
+}
+
 TEST_CASE("equal orders end alike") {
     const StageConfig stage = waves({{{1, 8}, {2, 4}}, {{3, 6}}});
     TowerBattle one(stage, kStraight, 5), other(stage, kStraight, 5);
@@ -144,6 +180,12 @@ TEST_CASE("skills cool down, are paid, and help for their time") {
     run(battle, 14);
     CHECK(battle.called().soldiers.empty());
     CHECK(!battle.zombies()[0].isHeld);
+    TowerSkills everywhere = towerSkills;
+    everywhere[0].area = TowerSkill::kAllZombies;
+    TowerBattle slowed(waves({{{6, 3}}}), kStraight, 1, 0, 0, everywhere);
+    run(slowed, 23.1);
+    CHECK(slowed.cast(0, {}, kGunner));
+    for (auto& zombie : slowed.zombies()) CHECK(slowed.isSlowed(zombie));
     TowerBattle poor = start(-250);
     run(poor, 24);
     CHECK(!poor.cast(0, {300, 0}, kGunner));

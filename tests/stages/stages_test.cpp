@@ -14,7 +14,8 @@
 
 namespace {
 constexpr const char* kToMap = "tap 9990017; until TDStageSelectScene 5; wait 1.5";
-constexpr const char* kToFight = "tap stage101; until TDStageDetailView 2; wait .5; tap m_go; until TDDozizedoScene 2; wait .5";
+constexpr const char* kToFight = "tap stage101; until TDStageDetailView 2; wait .5; tap m_go; until TDPlotView 4; wait 1.2; tap m_txtNode; "
+                                 "wait 1.2; tap m_txtNode; wait .5";
 
 int itemsOf(int id) { return ToolController::getInstance()->getToolInfoById(id).getCNT(); }
 TDDozizedoScene* battle() { return TDStageSelectScene::getInstance() ? TDStageSelectScene::getInstance()->battle() : nullptr; }
@@ -64,6 +65,44 @@ TEST_CASE("a refused result says why, and the way back is free") {
     if (game.find("m_go")) game.play("tap m_go; wait 1");
     CHECK(!battle());
     CHECK(stages().progressOf(*stages().stage(101)) == kStageOpen);
+}
+
+TEST_CASE("of more heroes than places the player chooses who comes") {
+    Game game;
+    for (int hero = 240031; hero <= 240036; ++hero) game.play(fmt::format("server hero {}", hero));
+    game.play("login; wait 3");
+    REQUIRE(stages().cards().size() == 7);
+    game.play(kToMap);
+    game.play(kToFight);
+    game.play("until TDStageSelectCardView 2; wait .5; tap select240032; wait .2; tap select240034; wait .2; tap select240033; wait .2");
+    game.play("tap groove1; wait .2; tap m_startGameBtn; wait 1");
+    REQUIRE(battle()->cards().size() == 2);
+    CHECK(battle()->cards()[0].hero == "240034");
+    game.play("tap place1; wait .4; tap card240033; wait .4");
+    CHECK(battle()->battle().turretCount() == 1);
+}
+
+TEST_CASE("the demonstration lends its heroes, asks no server and ends in the city") {
+    Game game;
+    TDStageSelectScene::fight(kDemoStage);
+    game.play("until TDDozizedoScene 5; wait 1; tap place1; wait .4; tap card240049; wait 2.5");
+    CHECK(battle()->battle().turretCount() == 1);
+    game.play("tap m_continueBtn; until TDStageResultView 2; wait 1; tap m_go; wait 4");
+    CHECK(!TDStageSelectScene::getInstance());
+    CHECK(game.sent("zombie.stage.end").empty());
+}
+
+TEST_CASE("the map remembers the difficulty, and opens a hard chapter after its normal one") {
+    Game game;
+    game.play("server stages 1 10 3; server stages 2 10 3; server stages 1001 10 3; login; wait 3");
+    game.play(kToMap);
+    game.play("tap m_hardSpr; wait 1.5");
+    CHECK(TDStageSelectScene::getInstance()->chapter() == 1002);
+    game.play("tap m_last; wait 1.5");
+    CHECK(TDStageSelectScene::getInstance()->chapter() == 1001);
+    game.play("key back; wait 4");
+    game.play(kToMap);
+    CHECK(TDStageSelectScene::getInstance()->chapter() == 1002);
 }
 
 TEST_CASE("a battle stands still in its pause, and can be left") {

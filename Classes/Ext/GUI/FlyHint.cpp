@@ -60,8 +60,6 @@ void HintBase::removeSelf() {
 }
 
 Node* HintBase::makePicture(const std::string& icon, bool useDefault, int type) {
-    if (toInt(icon) == 106)
-        if (Node* label = uiHooks().lotteryLabel(106)) return label;
     return CCLoadSprite::createSprite(icon, useDefault, type);
 }
 

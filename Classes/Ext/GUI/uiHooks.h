@@ -50,7 +50,6 @@ struct UiHooks {
     std::function<void()> resetTalkPrompt = [] {};
 
     // icons of hints and boxes
-    std::function<Node*(int number)> lotteryLabel = [](int) -> Node* { return nullptr; };
 
     // items
     std::function<std::string(const std::string& id)> itemName = [](const std::string& id) { return id; };  // without its level

@@ -285,9 +285,10 @@ int CCCommonUtils::getQualityLVMax(const std::string& heroId) {
 
 int CCCommonUtils::getLatestChapter(int difficulty) {
     auto& chapters = stageState().stageSelectMap;
+    constexpr int kMostChapters = 99;  // beyond them are the city's districts
     int first = difficulty * 1000 + 1, latest = first;
     for (auto& [chapter, stages] : chapters)
-        if (chapter >= first && chapter < first + 999) latest = std::max(latest, chapter);
+        if (chapter >= first && chapter < first + kMostChapters) latest = std::max(latest, chapter);
     auto stages = chapters.find(latest);
     CCSafeObject<Dictionary> config = utilHooks().towerChapter(latest);
     bool passed = config && stages != chapters.end() && int(stages->second.size()) >= config->getInt("stage_num");

@@ -4,6 +4,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/items/ToolController.h"
+#include "controller/lord/GeneralManager.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -84,6 +85,7 @@ static void takePlayedHero(const Dictionary& reply) {
     keepHeroes(reply.getArray("userList"));
     if (auto& generals = generalState().generalMap; !generals.empty())
         QJHeroController::refreshMap(generals.begin()->second.abilitySkills, heroes().getIsPlayedHeroInfo().abilityTrees);
+    GeneralManager::getInstance()->resetGeneralSkillEffectValue();
     if (reply.has("equipPower")) data().playerInfo->equipPower = reply.getDouble("equipPower");
     postNotification("change_hero");
 }

@@ -29,9 +29,6 @@ struct CityHooks {
     std::function<void(int level)> mainBuildingRose = [](int) {};  // bars, buttons and gifts that a level brings
     std::function<Node*()> rentWaitParent = []() -> Node* { return nullptr; };
 
-    // ports
-    std::function<double()> cargoRewardTime = [] { return 0.; };  // UTC seconds
-
     // reports
     std::function<void(int level)> reportMainLevel = [](int) {};                                  // the main building is about to reach it
     std::function<void(int mainLevel, int kind, int gold)> reportSpeedUp = [](int, int, int) {};  // in steps of 50, at most 10

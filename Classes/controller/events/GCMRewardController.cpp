@@ -5,10 +5,12 @@
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/shorthands.h"
+#include "commands/Request.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/core/GameController.h"
 #include "controller/core/RewardController.h"
 #include "controller/items/ToolController.h"
+#include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/core/Reward.h"
 #include "records/fillRecord.h"
@@ -114,6 +116,39 @@ std::string GCMRewardController::getPicByType(const std::string& kind, int value
     if (kind == "exp") return RewardController::getInstance()->getPicByType(Reward::kExp, value);
     const auto total = std::ranges::find_if(namedTotals, [&](const NamedTotal& each) { return kind == each.kind; });
     return total == std::end(namedTotals) ? "" : RewardController::getInstance()->getPicByType(total->type, 0);
+}
+
+// --- what waits for who comes back
+
+// "gold,,100|general,240037,1"; an entry with fewer fields, or of another kind, is left out.
+static Rewards pushRewardsOf(const std::string& text) {
+    Rewards rewards;
+    for (std::string_view entry : splitText(text, "|")) {
+        const auto parts = splitText(entry, ",");
+        if (parts.size() < 3) continue;
+        const auto total = std::ranges::find_if(namedTotals, [&](const NamedTotal& each) { return parts[0] == each.kind; });
+        if (total != std::end(namedTotals)) rewards.push_back({total->type, 0, toLong(parts[2])});
+        else if (parts[0] == "general") rewards.push_back({Reward::kGeneral, toInt(parts[1]), toLong(parts[2])});
+    }
+    return rewards;
+}
+
+void GCMRewardController::initGCMRewardData(const Dictionary& init) {
+    waiting.clear();
+    eachDictionary(init.getArray("pushActivity"), [this](const Dictionary& reward) {
+        waiting.push_back({reward.getString("actId"), reward.getString("title"), reward.getString("contents"),
+                           pushRewardsOf(reward.getString("reward"))});
+    });
+}
+
+CommandBase* GCMRewardController::sendReward(const std::string& actId) {
+    auto* request = autoreleased(new Request("activity.accept.reward"));
+    request->with("actId", actId)->withHint();
+    request->answered = [actId](const Dictionary& reply) {
+        std::erase_if(getInstance()->waiting, [&](const GCMRewardInfo& reward) { return reward.actId == actId; });
+        getInstance()->retReward2(reply.getArray("reward"), true);
+    };
+    return request;
 }
 
 // --- flights

@@ -2,6 +2,14 @@
 // Rewards of a reply become the player's, and fly over the screen. A fly list alternates a kind ("wood", "gold", "general"...) with its
 // gain, or with the id of a general or a piece of equipment.
 #include "engine/base/values.h"
+#include "records/core/Reward.h"
+
+class CommandBase;
+
+struct GCMRewardInfo {  // one that waits for who comes back
+    std::string actId, title, contents;
+    Rewards reward;
+};
 
 class GCMRewardController : public Ref {
 public:
@@ -16,6 +24,10 @@ public:
     void flyToolReward(const Array* items, bool reopen = false);  // gains: "rewardAdd", else "count" less what the player has
     Array* withGains(const Array* items) const;                   // copies with "rewardAdd", for a flight after they were applied
     std::string getPicByType(const std::string& kind, int value) const;
+
+    std::vector<GCMRewardInfo> waiting;
+    void initGCMRewardData(const Dictionary& init);
+    CommandBase* sendReward(const std::string& actId);  // not sent yet; when it is paid it leaves the list
 
 private:
     void takeOff(int count, bool reopen);

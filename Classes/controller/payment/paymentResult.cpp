@@ -1,6 +1,7 @@
 #include "paymentResult.h"
 #include "PayController.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/dailyrewards/SevenDayController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/mail/MailController.h"
 #include "controller/platform/AppLibHelper.h"
@@ -52,7 +53,10 @@ static void showRewards(const std::string& itemId, const Dictionary& result, con
 }
 
 static void thank(const std::string& itemId, bool fromCountryEvent, const NextStep& next) {
-    if (data().sevenDayOpen && paymentHooks().refreshSevenDays()) return;
+    if (std::exchange(sevenDays().payPending, false)) {
+        sevenDays().requestInfo()->send();
+        return CCCommonUtils::flyHint("", "", lang("E100076"));  // a box would cover the ring
+    }
     if (isRedPacketPaid()) {
         CCCommonUtils::flyHint("", "", lang("E100076"));
         PayController::getInstance()->sendHongbao();

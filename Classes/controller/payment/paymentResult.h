@@ -14,6 +14,5 @@ struct PaymentHooks {
     std::function<bool(const std::string& packageId, const std::string& items, std::function<void()> closed)> openRewards =
         [](const std::string&, const std::string&, std::function<void()>) { return false; };
     std::function<void(const std::string& packageId, const std::string& priceText)> openWebPayment;
-    std::function<bool()> refreshSevenDays = [] { return false; };  // true: they waited for a purchase
 };
 PaymentHooks& paymentHooks();

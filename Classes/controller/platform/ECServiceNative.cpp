@@ -114,6 +114,11 @@ void setUpCustomerSupport() {
     ECServiceNative::setServerId(local.getIntegerForKey("server_id"));
 }
 
+std::string supportPageOf(const std::string& server, const std::string& uid) {
+    return fmt::format("http://{}/vqadmin/admin/admincp.php?mod=user&act=userinfo&action=view&Gserver=s{}&useruid={}",
+                       service::text("supportAdminHost"), server, percentEncoded(uid));
+}
+
 Value supportConfig(bool forStaff) {
     GlobalData* data = GlobalData::shared();
     PlayerInfo* player = data->playerInfo;
@@ -127,9 +132,7 @@ Value supportConfig(bool forStaff) {
     if (forStaff && data->publishRegion != "market_global") tags.add(data->publishRegion);
 
     Value metadata = Value::map();
-    if (forStaff)
-        metadata.set("GM", fmt::format("http://{}/vqadmin/admin/admincp.php?mod=user&act=userinfo&action=view&Gserver=s{}&useruid={}",
-                                       service::text("supportAdminHost"), player->serverId, percentEncoded(player->uid)));
+    if (forStaff) metadata.set("GM", supportPageOf(std::to_string(player->serverId), player->uid));
     metadata.set("VersionCode", version);
     metadata.set("hs-tags", tags);
     Value config = Value::map();

@@ -37,6 +37,7 @@ public:
 void setUpCustomerSupport();  // once, when the server has the kit switched on
 
 // Help views, with what support staff need to recognise the player.
+std::string supportPageOf(const std::string& server, const std::string& uid);  // the player's record, for support staff
 Value supportConfig(bool forStaff);  // `forStaff`: also the link to the player's page, the server and the store channel
 namespace CCCommonUtils {
 void showHelpShiftFAQSimple();

@@ -24,6 +24,7 @@
 #include "records/queue/QueueState.h"
 #include "records/troops/HireArmyShop.h"
 #include "controller/marches/QJMissileController.h"
+#include "controller/dailyrewards/PortActController.h"
 #include "controller/research/ScienceController.h"
 
 using namespace cityNotices;
@@ -130,8 +131,7 @@ void QueueController::onEnterFrame(float) {
         else if (queue.finishTime - now <= 2) CCDevice::cancelNotice(qid);  // the player sees it
     }
     for (int qid : due) endJobOnTime(qid);
-    constexpr int kCargoNotice = 89757;
-    if (cityHooks().cargoRewardTime() - data().getTimeStamp() == 2) CCDevice::cancelNotice(kCargoNotice);
+    if (portActs().cargoRewardTime - data().getTimeStamp() == 2) CCDevice::cancelNotice(PortActController::kCargoNotice);
 }
 
 void QueueController::tickHireCamp() {

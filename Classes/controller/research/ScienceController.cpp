@@ -256,9 +256,11 @@ void ScienceController::updateCrazyScientistData(const Dictionary* visit, bool n
         });
     }
     if (visit->has("needShow")) needShow = visit->getInt("needShow") == 1;
-    m_showsScientist = needShow || m_endTime > data().getWorldTime();
-    postNotification(scienceNotices::kScientist, Bool::create(needShow));
+    m_hasScientistNews = needShow;
+    postNotification(scienceNotices::kScientist);
 }
+
+bool ScienceController::showsScientist() const { return data().getWorldTime() < m_endTime; }
 
 float ScienceController::getCrazyScientistValue(int effectId) const {
     const auto found = m_crazyEffects.find(effectId);

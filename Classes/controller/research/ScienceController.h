@@ -9,7 +9,7 @@ namespace scienceNotices {
 constexpr char kFinished[] = "_science_research_finish";   // Integer: the science that has a new level
 constexpr char kChanged[] = "msg_science_cell_state";      // one began, stopped, or waits for the server
 constexpr char kReloaded[] = "msg.science.data.refresh";   // all states came anew
-constexpr char kScientist[] = "msg_crazy_scientist_news";  // Bool: his popup is to be shown
+constexpr char kScientist[] = "msg_crazy_scientist_news";  // he comes, stays or goes
 }
 
 class ScienceController : public Ref {
@@ -45,7 +45,8 @@ public:
     void updateCrazyScientistData(const Dictionary* visit, bool needShow);
     bool isStartAct(int) const { return false; }
     float getCrazyScientistValue(int effectId) const;
-    bool showsScientist() const { return m_showsScientist; }  // in the HUD
+    bool showsScientist() const;                                                   // in the HUD: before and during a visit
+    bool takeScientistNews() { return std::exchange(m_hasScientistNews, false); }  // he wants to introduce himself, once
     double getStartTime() const { return m_startTime; }
     void setStartTime(double time) { m_startTime = time; }
     double getEndTime() const { return m_endTime; }
@@ -64,6 +65,6 @@ private:
     std::set<int> m_unsure;
     double m_startTime = 0, m_endTime = 0;  // world seconds
     int m_madType = -1;
-    bool m_showsScientist = false;
+    bool m_hasScientistNews = false;
     std::map<int, float> m_crazyEffects;
 };

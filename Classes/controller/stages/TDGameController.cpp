@@ -114,9 +114,18 @@ int TDGameController::stageWith(int item) {
     return found;
 }
 
+bool TDGameController::isHardOpen(int chapter) {
+    return isComplete(chapter) && (chapter < 2 || isComplete(kChaptersOfDifficulty + chapter - 1));
+}
+
+int TDGameController::chapterOf(int difficulty, int shown) {
+    const int number = shown % kChaptersOfDifficulty;
+    return difficulty == 1 && isHardOpen(number) ? kChaptersOfDifficulty + number : getLatestChapter(difficulty);
+}
+
 std::vector<int> TDGameController::newKindsIn(const StageConfig& stage, int wave) {
     std::vector<int> kinds;
-    if (victoryIn(stage.id) || stage.chapter >= kChaptersOfDifficulty || wave < 1 || wave > int(stage.waves.size())) return kinds;
+    if (victoryIn(stage.id) || stage.chapter >= kFirstZoneChapter || wave < 1 || wave > int(stage.waves.size())) return kinds;
     const auto comes = [](const StageConfig& other, size_t waves, int kind) {
         return std::any_of(other.waves.begin(), other.waves.begin() + long(waves), [kind](const StageConfig::Wave& each) {
             return std::ranges::count(each, kind, &std::pair<int, int>::first) > 0;
@@ -140,8 +149,7 @@ void TDGameController::startDay() {
 
 // --- battles
 
-// What both trees add to one of a turret's values: per cent, but for the Charge.
-static double treesGive(int value) {
+double TDGameController::treesGive(int value) {
     const GeneralInfo* lord = lordGeneral();
     double sum = 0;
     for (const char* tree : {abilityGroups::kHeroes, abilityGroups::kTurrets}) {
@@ -153,29 +161,36 @@ static double treesGive(int value) {
     return sum;
 }
 
-constexpr int kRangeValue = 120, kChargeValue = 130, kSkillValue = 140;
-
-double TDGameController::extraCharge() const { return treesGive(kChargeValue); }
-double TDGameController::fasterSkills() const { return treesGive(kSkillValue); }
-
-std::vector<TurretCard> TDGameController::cards() const {
+static TurretCard cardOf(const std::string& id, int level, int quality, int star, double (*more)(int value)) {
     constexpr std::pair<int, double TurretCard::*> attributes[] = {
         {101, &TurretCard::attack}, {102, &TurretCard::defence}, {103, &TurretCard::health}, {104, &TurretCard::speed},
         {105, &TurretCard::crit},   {106, &TurretCard::dodge},   {107, &TurretCard::hit},    {108, &TurretCard::harder},
     };
+    constexpr int kRangeValue = 120;
+    const HeroConfig& config = heroConfig(id);
+    TurretCard card{.hero = id, .kind = toInt(CCCommonUtils::getPropById(config.turret, "towerType"))};
+    for (auto [number, member] : attributes)
+        card.*member = config.attribute(number, std::max(1, level), quality, star) * (1 + more(number) / 100);
+    card.range *= 1 + more(kRangeValue) / 100;
+    for (size_t i = 0; i < std::min(config.turretSkills.size(), card.skills.size()); ++i)
+        if (const std::string& skill = config.turretSkills[i]; config.opens(skill, quality))
+            card.skills[i] = toDouble(CCCommonUtils::getPropById(std::to_string(toInt(skill) * 100 + star + 1), "para"));
+    return card;
+}
+
+std::vector<TurretCard> TDGameController::cards() const {
     std::vector<TurretCard> cards;
-    for (const std::string& id : heroes().getHaveHeroIdlist()) {
-        const HeroInfo* hero = heroes().getHeroInfoById(id);
-        if (!hero || !hero->isAvailable()) continue;
-        const HeroConfig& config = heroConfig(id);
-        TurretCard card{.hero = id, .kind = toInt(CCCommonUtils::getPropById(config.turret, "towerType"))};
-        for (auto [number, member] : attributes)
-            card.*member =
-                config.attribute(number, std::max(1, hero->heroLevel), hero->quality, hero->star) * (1 + treesGive(number) / 100);
-        card.range *= 1 + treesGive(kRangeValue) / 100;
-        cards.push_back(card);
-    }
+    for (const std::string& id : heroes().getHaveHeroIdlist())
+        if (const HeroInfo* hero = heroes().getHeroInfoById(id); hero && hero->isAvailable())
+            cards.push_back(cardOf(id, hero->heroLevel, hero->quality, hero->star, treesGive));
     std::ranges::stable_sort(cards, std::greater(), &TurretCard::attack);
+    return cards;
+}
+
+std::vector<TurretCard> TDGameController::cardsFor(const StageConfig& stage) const {
+    if (stage.lent.empty()) return cards();
+    std::vector<TurretCard> cards;
+    for (const std::string& id : stage.lent) cards.push_back(cardOf(id, stage.heroLevel, 0, 0, [](int) { return 0.; }));
     return cards;
 }
 

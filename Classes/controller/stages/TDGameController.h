@@ -40,11 +40,17 @@ public:
     int stageWith(int item);  // that gives it each time: one that can be fought, if there is one. 0: none does
     std::vector<int> newKindsIn(const StageConfig& stage, int wave);  // of zombies that the player meets for the first time
 
+    bool isHardOpen(int chapter);              // the hard one of that number, 1 the first
+    int chapterOf(int difficulty, int shown);  // where its tab leads from the chapter that is shown
+
     // --- battles
-    std::vector<TurretCard> cards() const;  // heroes who are there, the strongest first
-    double extraCharge() const;             // from the trees, as the next
-    double fasterSkills() const;            // per cent
-    CommandBase* enter(int stage);          // these aren't sent yet
+    std::vector<TurretCard> cardsFor(const StageConfig& stage) const;  // heroes who can fight in it, the strongest first
+    std::vector<TurretCard> cards() const;                             // the player's own who are there
+    // What both trees of the last line add to one of a turret's values (101 to 108, 120, 130, 140): per cent, but for the Charge.
+    static double treesGive(int value);
+    double extraCharge() const { return treesGive(130); }
+    double fasterSkills() const { return treesGive(140); }
+    CommandBase* enter(int stage);  // these aren't sent yet
     CommandBase* end(int stage, int stars);
     CommandBase* strike(int stage, bool ten);
     CommandBase* openChapterBox(int chapter, int number);
@@ -52,6 +58,7 @@ public:
     Rewards lastRewards;
     int lastStage = 0;
     int wantedStage = 0;  // the map shows it when it is next entered
+    int loneStage = 0;    // is fought without the map
 
     void startDay();  // all battles are back
 

@@ -16,15 +16,18 @@ const ZombieKind& zombieKind(int kind) { return zombieKinds[std::clamp(kind, 1, 
 
 constexpr double kChargeASecond = 2, kChargeAKill = 10;
 constexpr double kBetweenZombies = 0.9;
-constexpr double kSlowFactor = 0.6, kSlowSeconds = 2;
+constexpr double kSlowBy = 0.4, kSlowSeconds = 2;
+constexpr int kBlowsForSkills = 5;
+constexpr double kSkillSeconds = 6;
 constexpr double kHurry = 1.5;                 // as fast
 constexpr double kHelp = 0.2, kHealing = 0.1;  // of a turret's attack; of a soldier's health, each blow
 constexpr int kSoldiers = 2;
-constexpr double kSoldierReach = 34, kSoldierReturns = 10;
+constexpr double kSoldierReach = 34, kSoldierReturns = 10, kSoldierSpeed = 70;
 
-TowerBattle::TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed, double extraCharge, double coolsFaster)
-    : m_stage(stage), m_map(std::move(map)), m_seed(seed), m_charge(kFirstCharge + extraCharge), m_coolsFaster(coolsFaster),
-      m_turrets(m_map.places.size()) {
+TowerBattle::TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed, double extraCharge, double coolsFaster,
+                         const TowerSkills& skills)
+    : m_stage(stage), m_map(std::move(map)), m_skills(skills), m_seed(seed), m_charge(kFirstCharge + extraCharge),
+      m_coolsFaster(coolsFaster), m_turrets(m_map.places.size()) {
     for (const auto& road : m_map.roads) {
         double length = 0;
         for (size_t i = 1; i < road.size(); ++i) length += road[i].distance(road[i - 1]);
@@ -45,6 +48,15 @@ Vec2 TowerBattle::pointOf(int road, double walked) const {
     return points.back();
 }
 
+Vec2 TowerBattle::nearestRoad(Vec2 place) const {
+    constexpr double kPiece = 5;
+    Vec2 nearest = m_map.roads[0][0];
+    for (int road = 0; road < int(m_map.roads.size()); ++road)
+        for (double walked = 0, all = m_lengths[road]; walked < all; walked += kPiece)
+            if (const Vec2 point = pointOf(road, walked); point.distance(place) < nearest.distance(place)) nearest = point;
+    return nearest;
+}
+
 double TowerBattle::covered(Vec2 place, double range) const {
     constexpr double kPiece = 10;
     double length = 0;
@@ -60,6 +72,8 @@ int TowerBattle::turretCount() const {
     return int(std::ranges::count_if(m_turrets, [](const Turret& turret) { return turret.level > 0; }));
 }
 
+static Vec2 beside(int soldier) { return soldier == 0 ? Vec2(-12, 8) : Vec2(12, -8); }
+
 bool TowerBattle::build(int place, const TurretCard& card) {
     if (isOver() || place < 0 || place >= int(m_turrets.size()) || m_turrets[place].level > 0 || turretCount() >= kMostTurrets ||
         m_charge < kPrices[0])
@@ -68,14 +82,9 @@ bool TowerBattle::build(int place, const TurretCard& card) {
     Turret& turret = m_turrets[place] = {.card = card, .level = 1, .nextBlow = time()};
     if (card.kind != kGuardPost) return true;
 
-    // They stand where the road is nearest.
-    Vec2 post = m_map.roads[0][0];
-    for (int road = 0; road < int(m_map.roads.size()); ++road)
-        for (double walked = 0, all = m_lengths[road]; walked < all; walked += 5)
-            if (const Vec2 point = pointOf(road, walked); point.distance(m_map.places[place]) < post.distance(m_map.places[place]))
-                post = point;
+    const Vec2 post = nearestRoad(m_map.places[place]);
     for (int i = 0; i < kSoldiers; ++i)
-        turret.soldiers.push_back({.health = turret.fullHealth(), .at = post + Vec2(i == 0 ? -12.f : 12.f, i == 0 ? 8.f : -8.f)});
+        turret.soldiers.push_back({.health = turret.fullHealth(), .at = post + beside(i), .post = post + beside(i)});
     return true;
 }
 
@@ -88,6 +97,20 @@ bool TowerBattle::upgrade(int place) {
     ++turret.level;
     for (Soldier& soldier : turret.soldiers)
         if (soldier.health > 0) soldier.health += turret.fullHealth() - before;
+    return true;
+}
+
+bool TowerBattle::movePost(int place, Vec2 at) {
+    if (isOver() || place < 0 || place >= int(m_turrets.size()) || m_turrets[place].soldiers.empty()) return false;
+    const Vec2 post = nearestRoad(at);
+    constexpr double kBesideRoad = 60;
+    if (post.distance(at) > kBesideRoad || post.distance(m_map.places[place]) > m_turrets[place].card.range) return false;
+    for (int i = 0; i < kSoldiers; ++i) {
+        Soldier& soldier = m_turrets[place].soldiers[i];
+        if (Zombie* zombie = find(soldier.holds)) zombie->isHeld = false;
+        soldier.holds = 0;
+        soldier.post = post + beside(i);
+    }
     return true;
 }
 
@@ -119,19 +142,20 @@ void TowerBattle::playByItself(const std::vector<TurretCard>& cards) {
 // --- skills
 
 bool TowerBattle::cast(int skill, Vec2 at, const TurretCard& soldiers) {
-    const TowerSkill& kind = towerSkills[skill];
+    const TowerSkill& kind = m_skills[skill];
     if (isOver() || coolingLeft(skill) > 0 || m_charge < kind.cost) return false;
     m_charge -= kind.cost;
     m_readyAt[skill] = time() + coolsIn(skill);
     const double until = time() + kind.lasts;
-    if (kind.effect == TowerSkill::kSlowField) m_fields.push_back({at, until});
+    if (kind.effect == TowerSkill::kSlow && kind.area == TowerSkill::kAllZombies) m_allSlowUntil = until;
+    else if (kind.effect == TowerSkill::kSlow) m_fields.push_back({at, until});
     else if (kind.effect == TowerSkill::kHurry) m_hurryUntil = until;
     else {
         dismiss();
         m_called = {.card = soldiers, .level = 1};
         m_calledUntil = until;
         for (Vec2 place : {Vec2(-16, 0), Vec2(16, 4), Vec2(0, -16)})
-            m_called.soldiers.push_back({.health = m_called.fullHealth(), .at = at + place});
+            m_called.soldiers.push_back({.health = m_called.fullHealth(), .at = at + place, .post = at + place});
     }
     return true;
 }
@@ -142,9 +166,10 @@ void TowerBattle::dismiss() {
     m_called.soldiers.clear();
 }
 
-bool TowerBattle::isSlowed(const Zombie& zombie) const {
-    return time() < zombie.slowUntil ||
-           std::ranges::any_of(m_fields, [&](const Field& field) { return field.at.distance(zombie.at) <= kFieldReach; });
+double TowerBattle::slownessOf(const Zombie& zombie) const {
+    const double own = time() < zombie.slowUntil ? zombie.slowBy : 0;
+    const bool isInField = std::ranges::any_of(m_fields, [&](const Field& field) { return field.at.distance(zombie.at) <= kFieldReach; });
+    return isInField || time() < m_allSlowUntil ? std::max(own, kSlowBy) : own;
 }
 
 // --- blows
@@ -186,10 +211,22 @@ void TowerBattle::hurt(Zombie& zombie, double damage) {
 }
 
 double TowerBattle::helpFor(Vec2 place) const {
+    double help = 0;  // the best one's
     for (size_t i = 0; i < m_turrets.size(); ++i)
-        if (m_turrets[i].level > 0 && m_turrets[i].card.kind == kHelper && m_map.places[i].distance(place) <= m_turrets[i].card.range)
-            return 1 + kHelp;
-    return 1;
+        if (const Turret& turret = m_turrets[i];
+            turret.level > 0 && turret.card.kind == kHelper && m_map.places[i].distance(place) <= turret.card.range)
+            help = std::max(help, kHelp + skilled(turret, kHelper, 1));
+    return 1 + help;
+}
+
+void TowerBattle::countBlow(Turret& turret) {
+    if (++turret.blows % kBlowsForSkills != 0 || turret.card.skills[0] <= 0) return;
+    turret.skilledUntil = time() + kSkillSeconds;
+    if (&turret != &m_called) m_events.push_back({Event::kSkilled, int(&turret - m_turrets.data())});
+}
+
+double TowerBattle::skilled(const Turret& turret, TurretKind kind, int number) const {
+    return turret.card.kind == kind && time() < turret.skilledUntil ? turret.card.skills[number] / 100 : 0;
 }
 
 void TowerBattle::act(int place) {
@@ -203,16 +240,22 @@ void TowerBattle::act(int place) {
         for (Turret& other : m_turrets)
             for (Soldier& soldier : other.soldiers)
                 if (soldier.health > 0 && soldier.at.distance(from) <= card.range)
-                    soldier.health = std::min(other.fullHealth(), soldier.health + other.fullHealth() * kHealing);
+                    soldier.health =
+                        std::min(other.fullHealth(), soldier.health + other.fullHealth() * kHealing * (1 + skilled(turret, kHelper, 0)));
         turret.nextBlow = time() + 10 / card.speed;
+        countBlow(turret);
         return;
     }
     Zombie* target = targetOf(from, card.range);
     if (!target) return;
-    turret.nextBlow = time() + 10 / card.speed / (time() < m_hurryUntil ? kHurry : 1);
+    countBlow(turret);
+    turret.nextBlow = time() + 10 / card.speed / (time() < m_hurryUntil ? kHurry : 1) / (1 + skilled(turret, kShooter, 1));
     m_events.push_back({Event::kShot, place, target->id, target->at});
-    const double attack = card.attack * turret.strength() * helpFor(from);
-    if (card.kind == kSlower) target->slowUntil = time() + kSlowSeconds;
+    const double attack = card.attack * turret.strength() * helpFor(from) * (1 + skilled(turret, kShooter, 0));
+    if (card.kind == kSlower) {
+        target->slowUntil = time() + kSlowSeconds * (1 + skilled(turret, kSlower, 1));
+        target->slowBy = kSlowBy * (1 + skilled(turret, kSlower, 0));
+    }
     hurt(*target, blow(attack, zombieKind(target->kind).defence * m_stage.toughness, card.hit, 0, card.crit, card.harder));
 }
 
@@ -222,7 +265,11 @@ void TowerBattle::actWithSoldiers(Turret& turret, Vec2 from) {
     for (Soldier& soldier : turret.soldiers) {
         if (soldier.health <= 0) {
             if (time() < soldier.backAt) continue;
-            soldier = {.health = turret.fullHealth(), .at = soldier.at};
+            soldier = {.health = turret.fullHealth(), .at = soldier.post, .post = soldier.post};
+        }
+        if (const double left = soldier.at.distance(soldier.post); left > 0) {
+            soldier.at = soldier.at.lerp(soldier.post, float(std::min(1., kSoldierSpeed * kStep / left)));
+            continue;
         }
         Zombie* zombie = find(soldier.holds);
         if (!zombie) {
@@ -241,12 +288,15 @@ void TowerBattle::actWithSoldiers(Turret& turret, Vec2 from) {
         const ZombieKind& kind = zombieKind(zombie->kind);
         if (time() >= soldier.nextBlow && card.speed > 0) {
             soldier.nextBlow = time() + 10 / card.speed;
+            countBlow(turret);
             hurt(*zombie, blow(card.attack * turret.strength() * helpFor(from), kind.defence * m_stage.toughness, card.hit, 0, card.crit,
                                card.harder));
         }
         if (zombie->health <= 0 || time() < zombie->nextBlow) continue;
         zombie->nextBlow = time() + 1;
-        soldier.health -= blow(kind.attack * m_stage.toughness, card.defence, 100, card.dodge, 0, 100);
+        const double taken = blow(kind.attack * m_stage.toughness, card.defence, 100, card.dodge, 0, 100);
+        soldier.health -= taken / (1 + skilled(turret, kGuardPost, 0));
+        hurt(*zombie, taken * skilled(turret, kGuardPost, 1));
         if (soldier.health > 0) continue;
         zombie->isHeld = false;
         soldier.holds = 0;
@@ -282,7 +332,7 @@ void TowerBattle::walk() {
     for (Zombie& zombie : m_zombies) {
         if (zombie.health <= 0 || zombie.isHeld) continue;
         const ZombieKind& kind = zombieKind(zombie.kind);
-        zombie.walked += kind.speed * kStep * (isSlowed(zombie) ? kSlowFactor : 1);
+        zombie.walked += kind.speed * kStep * (1 - slownessOf(zombie));
         const Vec2 next = pointOf(zombie.road, zombie.walked);
         if (next != zombie.at) zombie.heading = next - zombie.at;
         zombie.at = next;

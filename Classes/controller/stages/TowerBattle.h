@@ -14,6 +14,7 @@ struct TurretCard {
     double crit = 0, dodge = 0, hit = 0;  // per cent
     double harder = 100;                  // what a critical blow does, per cent
     double range = 150;
+    std::array<double, 2> skills{};  // of his kind, per cent; 0: he hasn't learned it. Every fifth blow brings them for a while.
 };
 
 struct ZombieKind {
@@ -25,16 +26,18 @@ const ZombieKind& zombieKind(int kind);
 
 // What the player himself can do, for Charge.
 struct TowerSkill {
-    enum Effect { kSlowField, kSoldiers, kHurry } effect;
+    enum Area { kPoint = 2, kAllTurrets = 4, kAllZombies = 5 } area;  // the first is aimed
+    enum Effect { kSlow, kSoldiers, kHurry } effect;
     int id, cost;
     double cools, lasts;  // seconds
-    bool isAimed() const { return effect != kHurry; }
+    bool isAimed() const { return area == kPoint; }
 };
-constexpr TowerSkill towerSkills[] = {
-    {TowerSkill::kSlowField, 695912, 50, 20, 10},
-    {TowerSkill::kSoldiers, 695913, 80, 30, 15},
-    {TowerSkill::kHurry, 695914, 100, 45, 8},
-};
+using TowerSkills = std::array<TowerSkill, 3>;
+constexpr TowerSkills towerSkills{{
+    {TowerSkill::kPoint, TowerSkill::kSlow, 695912, 50, 20, 10},
+    {TowerSkill::kPoint, TowerSkill::kSoldiers, 695913, 80, 30, 15},
+    {TowerSkill::kAllTurrets, TowerSkill::kHurry, 695914, 100, 45, 8},
+}};
 
 class TowerBattle {
 public:
@@ -43,15 +46,17 @@ public:
     static constexpr int kPrices[] = {100, 150, 250};  // of the levels
 
     TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed = 1, double extraCharge = 0,
-                double coolsFaster = 0);  // the skills, per cent
+                double coolsFaster = 0,  // per cent
+                const TowerSkills& skills = towerSkills);
 
     void step();
     bool build(int place, const TurretCard& card);  // false: taken, too many, or not enough Charge
     bool upgrade(int place);
+    bool movePost(int place, Vec2 at);  // its soldiers go to the road there; false: too far, or it has none
     // They begin the battle cooling down. `soldiers`: whom those who are called have learned from.
     bool cast(int skill, Vec2 at, const TurretCard& soldiers);
     double coolingLeft(int skill) const { return std::max(0., m_readyAt[skill] - time()); }
-    double coolsIn(int skill) const { return towerSkills[skill].cools / (1 + m_coolsFaster / 100); }
+    double coolsIn(int skill) const { return m_skills[skill].cools / (1 + m_coolsFaster / 100); }
     void playByItself(const std::vector<TurretCard>& cards);  // builds or upgrades one, if it can
 
     double time() const { return m_steps * kStep; }
@@ -68,19 +73,20 @@ public:
     struct Zombie {
         int id = 0, kind = 1, road = 0;
         double health = 0, full = 0, walked = 0;
-        double slowUntil = 0, nextBlow = 0;
+        double slowUntil = 0, slowBy = 0, nextBlow = 0;
         bool isHeld = false;
         Vec2 at, heading;
     };
     struct Soldier {  // of a guard post
         double health = 0, backAt = 0, nextBlow = 0;
         int holds = 0;  // a zombie's id
-        Vec2 at;
+        Vec2 at, post;
     };
     struct Turret {
         TurretCard card;
         int level = 0;  // 0: there is none
-        double nextBlow = 0;
+        double nextBlow = 0, skilledUntil = 0;
+        int blows = 0;
         std::vector<Soldier> soldiers;
         double strength() const { return 1 + 0.5 * (level - 1); }
         double fullHealth() const { return card.health * strength(); }
@@ -94,12 +100,12 @@ public:
         double until;
     };
     static constexpr float kFieldReach = 110;
-    bool isSlowed(const Zombie& zombie) const;
+    bool isSlowed(const Zombie& zombie) const { return slownessOf(zombie) > 0; }
     const std::vector<Field>& fields() const { return m_fields; }
     const Turret& called() const { return m_called; }  // no turret, but its soldiers were called by a skill
 
     struct Event {
-        enum Kind { kShot, kFell, kArrived, kWave } kind;
+        enum Kind { kShot, kFell, kArrived, kWave, kSkilled } kind;
         int place = 0, zombie = 0;
         Vec2 at;
     };
@@ -110,13 +116,17 @@ private:
         double time;
         int kind, road;
     };
-    double roll();  // 0 to 1
+    double slownessOf(const Zombie& zombie) const;  // 0.4: it walks at 0.6 of its speed
+    double roll();                                  // 0 to 1
     double blow(double attack, double defence, double hit, double dodge, double crit, double harder);
     Vec2 pointOf(int road, double walked) const;
+    Vec2 nearestRoad(Vec2 place) const;
     double covered(Vec2 place, double range) const;  // length of road
     Zombie* find(int id);
     Zombie* targetOf(Vec2 place, double range);
     void hurt(Zombie& zombie, double damage);
+    void countBlow(Turret& turret);
+    double skilled(const Turret& turret, TurretKind kind, int number) const;  // what that skill adds now: 0.1 is a tenth
     void beginWaves();
     void act(int place);
     void actWithSoldiers(Turret& turret, Vec2 from);
@@ -127,6 +137,7 @@ private:
     StageConfig m_stage;
     TowerMap m_map;
     std::vector<double> m_lengths;  // of the roads
+    TowerSkills m_skills;
     unsigned m_seed;
     long m_steps = 0;
     double m_charge, m_coolsFaster;
@@ -139,5 +150,5 @@ private:
     std::array<double, std::size(towerSkills)> m_readyAt{};
     std::vector<Field> m_fields;
     Turret m_called;
-    double m_calledUntil = 0, m_hurryUntil = 0;
+    double m_calledUntil = 0, m_hurryUntil = 0, m_allSlowUntil = 0;
 };

@@ -1,6 +1,8 @@
 #include "ActivityEventObj.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
+#include "AllianceExchangeInfo.h"
+#include "HalloweenActivityInfo.h"
 #include "records/fillRecord.h"
 
 using E = ActivityEventObj;
@@ -30,6 +32,19 @@ void ActivityEventObj::parse(Dictionary* dict) {
     fillRecord(*this, configFields, *LocalController::shared()->getObjectByKey(id));
     descDia = desc;
     fillRecord(*this, serverFields, *dict);
+
+    if (type == 19) {
+        Dictionary* message = Dictionary::create();
+        message->setObject(dict, "params");
+        halloweenActivityInfo().parse(*message);
+    } else if (const Dictionary* purchase = type == 20 ? dict->getDictionary("activityInfo") : nullptr) {
+        allianceExchangeInfo().parseInfo(*purchase);
+    }
+}
+
+bool ActivityEventObj::isRunning() const {
+    const int now = GlobalData::shared()->getWorldTime();
+    return startTime < now && now < endTime;
 }
 
 Dictionary* ActivityEventObj::toDic() const {

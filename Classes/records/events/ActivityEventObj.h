@@ -4,13 +4,14 @@
 
 class ActivityEventObj : public Ref {
 public:
-    static constexpr int kScripted = 6;  // a type
+    static constexpr int kMonthCard = 2, kScripted = 6;  // types
     static ActivityEventObj* create() { return autoreleased(new ActivityEventObj); }
 
     void parse(Dictionary* dict);
     Dictionary* toDic() const;  // all as texts, for scripts
     Array* getReward() const { return reward; }
     void setReward(Array* rewards) { reward = rewards; }
+    bool isRunning() const;
 
     int startTime = 0, endTime = 0, preTime = 0, lastTime = 0;  // world seconds
     std::string id, activityid, activityName, exchange;

@@ -22,13 +22,18 @@ TowerMap TowerMap::of(const Dictionary& record) {
     return map;
 }
 
+static std::vector<std::string> wordsOf(const std::string& text) {
+    const auto parts = splitText(text, ",");
+    return text.empty() ? std::vector<std::string>() : std::vector<std::string>(parts.begin(), parts.end());
+}
+
 StageConfig::StageConfig(const Dictionary& record)
     : chapter(record.getInt("chapter")), stage(record.getInt("stage")), id(chapter * kStagesOfChapter + stage),
       icon(record.getString("icon")), title(record.getString("title")), description(record.getString("describe")),
       energy(record.getInt("strength")), battlesADay(record.getInt("playableCount")), baseLevel(record.getInt("base_lv")),
       first(itemRewardsOf(record.getString("reward_first"))), again(itemRewardsOf(record.getString("reward_every"))),
-      box(itemRewardsOf(record.getString("box_item"))), map(record.getString("map")), toughness(record.getDouble("toughness", 1)),
-      heroLevel(record.getInt("hero_lv", 1)) {
+      box(itemRewardsOf(record.getString("box_item"))), map(record.getString("map")), plot(wordsOf(record.getString("plot"))),
+      lent(wordsOf(record.getString("lent"))), toughness(record.getDouble("toughness", 1)), heroLevel(record.getInt("hero_lv", 1)) {
     for (auto [key, point] : {std::pair("position", &position), {"box_position", &boxPosition}})
         if (const auto place = pointsOf(record.getString(key), false); !place.empty()) *point = place[0];
     const std::string all = record.getString("waves");  // "1;4,2;1|1;6"

@@ -7,6 +7,10 @@
 constexpr int kChaptersOfDifficulty = 1000;  // chapter 1003: the third of the hard ones
 constexpr int kStagesOfChapter = 100;
 constexpr int kMostSweeps = 10;
+constexpr int kFirstZoneChapter = 101, kLastZoneChapter = 199;  // their stages free the city's districts
+constexpr int kGuideStage = 10101, kDemoStage = 20001;          // the first district; a battle that counts for nothing, with heroes on loan
+
+inline bool isZoneChapter(int chapter) { return chapter >= kFirstZoneChapter && chapter <= kLastZoneChapter; }
 
 // One or two roads to the base, and the places for turrets beside them: points of a field that is 640 wide and 852 high. Roads begin
 // beyond it.
@@ -33,6 +37,8 @@ struct StageConfig {
     int baseLevel = 0;          // the headquarters' that a first victory takes
     Rewards first, again, box;  // the box opens once, after a victory; most stages have none
     std::string map;
+    std::vector<std::string> plot;  // what is said before it
+    std::vector<std::string> lent;  // heroes who fight in place of the player's own
     std::vector<Wave> waves;
     double toughness = 1;  // of its zombies
     int heroLevel = 1;     // whom it is made for

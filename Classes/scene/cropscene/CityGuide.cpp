@@ -27,6 +27,7 @@
 #include "special/CitySpecials.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudCalls.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudHooks.h"
 
 constexpr int kFirstBattleTag = 101988, kCargoBattleTag = 101989;
@@ -76,8 +77,7 @@ void CityGuide::startGuide() {
     CCDevice::setGotoType("");
     if (!data().gotoType.empty()) return m_city.showPopView(std::exchange(data().gotoType, ""));
     constexpr std::string_view withoutEvents[] = {"common", "mol", "cafebazaar", "mycard"};
-    if (!std::ranges::count(withoutEvents, data().publishRegion) && mainLevel() >= 3 && !featureHooks().isGameRunning())
-        featureHooks().openFirstScreenEvent();
+    if (!std::ranges::count(withoutEvents, data().publishRegion) && mainLevel() >= 3 && !featureHooks().isGameRunning()) openDailyRewards();
 }
 
 void CityGuide::guideEnd() {

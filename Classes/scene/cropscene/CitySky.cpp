@@ -5,6 +5,7 @@
 #include "Ext/shorthands.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/platform/SoundController.h"
+#include "controller/dailyrewards/PortActController.h"
 #include "controller/city/cityDefence.h"
 #include "engine/base/clock.h"
 #include "engine/base/random.h"
@@ -100,7 +101,7 @@ bool CitySky::checkDayTime() {
 
 void CitySky::checkCalendar() {
     const int today = localTime(GlobalData::shared()->getTimeStamp()).tm_mday;
-    if (std::exchange(m_dayOfMonth, today) != today) sceneHooks().noteDayOfMonth(today);
+    if (std::exchange(m_dayOfMonth, today) != today) portActs().noteDayOfMonth(today);
 }
 
 void CitySky::onTick(int count) {

@@ -15,6 +15,7 @@
 #include "controller/platform/SoundController.h"
 #include "controller/download/UpdateManager.h"
 #include "controller/city/cityNotices.h"
+#include "controller/dailyrewards/PortActController.h"
 #include "controller/net/netHooks.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
@@ -100,7 +101,7 @@ bool DozizedoScene::init() {
 void DozizedoScene::placeMap() {
     const bool beginner = data().playerInfo->level == 1 && data().playerInfo->exp == 0;
     m_freshStart = beginner || buildings().cameraX == kNoCamera;
-    const bool showsPort = sceneHooks().portRewardReady() && !isInTutorial() && !beginner;
+    const bool showsPort = portActs().isCanRwd() && !isInTutorial() && !beginner;
     Vec2 position{showsPort ? -1547.f : -1050.f, window().height - kMapSize.height};
     if (!m_freshStart && !showsPort) position = Vec2(buildings().cameraX, buildings().cameraY);
     moveLayer(position, getTouchLayerScale(), 0, true);

@@ -24,8 +24,7 @@ struct FeatureHooks {
     // events
     std::function<void()> loadEvents = [] {};
     std::function<bool()> isFoolsDay = [] { return false; };
-    std::function<void()> openFirstScreenEvent = [] {};  // from level 3 on, at the first entry
-    std::function<void()> showFoolCrash = [] {};         // the city in ruins, as a joke
+    std::function<void()> showFoolCrash = [] {};  // the city in ruins, as a joke
 
     // tower defence
     std::function<void(FunBuild& actor)> changePlant = [](FunBuild&) {};  // its building has another hero, or a new actor

@@ -8,8 +8,6 @@
 struct SceneHooks {
     // events
     std::function<bool()> areEventsOpen = [] { return false; };
-    std::function<void(int day)> noteDayOfMonth = [](int) {};  // by the server's clock; on entry and when it changes
-    std::function<bool()> portRewardReady = [] { return false; };
 
     // tower defence
     std::function<void(const std::string& heroId, int exp)> showPlantExp = [](const std::string&, int) {};

@@ -24,7 +24,7 @@ bool TDDozizedoScene::init(const StageConfig& stage) {
     for (const char* sheet : {"Battle/Battle_zombie.plist", "Battle/Battle_soldier.plist"}) CCLoadSprite::autoDoResourceByPath(sheet, this);
     CCLoadSprite::autoDoResourceByCommonIndex(36, this);
     m_stage = stage;
-    m_cards = stages().cards();
+    m_cards = stages().cardsFor(stage);
     m_battle =
         std::make_unique<TowerBattle>(stage, stages().mapOf(stage), randomSource()(), stages().extraCharge(), stages().fasterSkills());
     if (battle().map().roads.empty() || stage.waves.empty()) return false;
@@ -50,6 +50,26 @@ bool TDDozizedoScene::init(const StageConfig& stage) {
     SoundController::sharedSound()->playBGMusic("m_field");
     scheduleUpdate();
     return true;
+}
+
+void TDDozizedoScene::prepare() {
+    if (m_stage.plot.empty()) showPlotEnd();
+    else openStagePlot(m_stage.plot);
+}
+
+void TDDozizedoScene::showPlotEnd() {
+    if (!m_isWaiting) return;
+    if (m_cards.size() > TowerBattle::kMostTurrets) openCardSelection(m_cards);
+    else start(m_cards);
+}
+
+void TDDozizedoScene::start(std::vector<TurretCard> cards) {
+    m_cards = std::move(cards);
+    m_isWaiting = false;
+}
+
+void TDDozizedoScene::win() {
+    if (!m_hasEnded) end(3);
 }
 
 void TDDozizedoScene::addPlaces() {
@@ -97,13 +117,14 @@ void TDDozizedoScene::showTurret(int place) {
 
 void TDDozizedoScene::choose(int place) {
     if (m_hud->armedSkill() >= 0) return;  // the tap aims it
-    if (playsItself || battle().isOver()) place = -1;
+    if (playsItself || m_isWaiting || battle().isOver()) place = -1;
     m_chosen = place;
     const bool hasTurret = place >= 0 && battle().turrets()[place].level > 0;
     m_range->setVisible(hasTurret);
     if (hasTurret) {
         m_range->setPosition(battle().map().places[place]);
         m_range->setScale(float(battle().turrets()[place].card.range) * 2 / m_range->getContentSize().width);
+        if (battle().turrets()[place].card.kind == kGuardPost) m_hud->showHintNode(lang("stage_move_post"));
     }
     m_hud->showMenu();
 }
@@ -127,18 +148,20 @@ void TDDozizedoScene::cast(int skill, Vec2 at) {
     if (m_cards.empty() || !m_battle->cast(skill, at, m_cards[0])) m_hud->showHintNode(lang("190982"));
 }
 
-// Only an armed skill wants taps on the ground; bars and buttons are none.
+// The ground is for an armed skill, or for where the chosen post's soldiers shall stand; bars and buttons are none.
 void TDDozizedoScene::onTouchEnded(Touch* touch, Event*) {
     constexpr float kTopBar = 76, kBottomBar = 120;
     const float y = touch->getLocation().y;
-    if (m_hud->armedSkill() < 0 || y < kBottomBar || y > window().height - kTopBar) return;
-    cast(m_hud->takeArmedSkill(), m_field->convertToNodeSpace(touch->getLocation()));
+    if (m_isWaiting || y < kBottomBar || y > window().height - kTopBar) return;
+    const Vec2 at = m_field->convertToNodeSpace(touch->getLocation());
+    if (m_hud->armedSkill() >= 0) cast(m_hud->takeArmedSkill(), at);
+    else if (m_chosen >= 0 && m_battle->movePost(m_chosen, at)) choose(-1);
 }
 
 // --- what moves
 
 void TDDozizedoScene::update(float seconds) {
-    if (m_isPaused || m_hasEnded) return;
+    if (m_isWaiting || m_isPaused || m_hasEnded) return;
     constexpr float kLongestFrame = 0.25f;  // a phone that hangs gives nothing away
     m_rest += std::min(seconds, kLongestFrame) * float(speed);
     while (m_rest >= TowerBattle::kStep && !battle().isOver()) {
@@ -155,7 +178,7 @@ void TDDozizedoScene::update(float seconds) {
     showSoldiers();
     showFields();
     m_hud->refresh();
-    if (battle().isOver()) end();
+    if (battle().isOver()) end(battle().stars());
 }
 
 void TDDozizedoScene::showZombies() {
@@ -243,6 +266,15 @@ void TDDozizedoScene::show(const TowerBattle::Event& event) {
         shot->runAction(Sequence::create(MoveTo::create(0.12f, event.at + Vec2(0, 26)), RemoveSelf::create()));
         return;
     }
+    if (event.kind == Event::kSkilled) {
+        Sprite* glow = CCLoadSprite::createSprite("td_range.png");
+        glow->setColor(palette::amber);
+        glow->setScale(0.1f);
+        glow->setPosition(battle().map().places[event.place]);
+        m_field->addChild(glow, kRangeDepth);
+        glow->runAction(Sequence::create(ScaleTo::create(0.5f, 0.5f), FadeOut::create(0.3f), RemoveSelf::create()));
+        return;
+    }
     const auto found = m_zombies.find(event.zombie);
     if (found == m_zombies.end()) return;  // it came and went within a frame
     const CCSafeObject<Figure> figure = found->second.figure;
@@ -252,8 +284,8 @@ void TDDozizedoScene::show(const TowerBattle::Event& event) {
     figure->play(figure->frames("die"), 0.07f, 1, [figure = figure.get()] { figure->removeFromParent(); });
 }
 
-void TDDozizedoScene::end() {
+void TDDozizedoScene::end(int stars) {
     m_hasEnded = true;
     choose(-1);
-    openStageResult(m_stage.id, battle().stars());
+    openStageResult(m_stage.id, stars);
 }

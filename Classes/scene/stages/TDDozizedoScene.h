@@ -17,7 +17,15 @@ public:
 
     const TowerBattle& battle() const { return *m_battle; }
     const std::vector<TurretCard>& cards() const { return m_cards; }
+    const StageConfig& stage() const { return m_stage; }
     void pause(bool paused) { m_isPaused = paused; }
+
+    // It waits for what is said before it, and, with more heroes than places, for who comes.
+    void prepare();
+    void showPlotEnd();
+    void start(std::vector<TurretCard> cards);
+    void win();  // the demonstration's button
+
     int speed = 1;  // or 2
     bool playsItself = false;
 
@@ -40,13 +48,13 @@ private:
     void showSoldiers();
     void show(const TowerBattle::Event& event);
     void showFields();
-    void end();
+    void end(int stars);
 
     StageConfig m_stage;
     std::unique_ptr<TowerBattle> m_battle;
     std::vector<TurretCard> m_cards;
     float m_rest = 0;  // seconds that no step has used
-    bool m_isPaused = false, m_hasEnded = false;
+    bool m_isWaiting = true, m_isPaused = false, m_hasEnded = false;
     int m_chosen = -1;
     CCSafeObject<Node> m_field;  // the battle's points
     CCSafeObject<Sprite> m_range;

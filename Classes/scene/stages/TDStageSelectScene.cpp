@@ -1,11 +1,15 @@
 #include "TDStageSelectScene.h"
 #include "Ext/shorthands.h"
 #include "TDDozizedoScene.h"
+#include "TDLoadingScene.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
+#include "controller/platform/ECServiceNative.h"
 #include "controller/platform/SoundController.h"
+#include "engine/base/convert.h"
+#include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
 #include "scene/cropscene/special/specialHooks.h"
@@ -65,7 +69,7 @@ public:
         m_difficulties.use({m_normalSpr, m_hardSpr, m_expertSpr}, [this](int difficulty) { chooseDifficulty(difficulty); });
         m_difficulties.setGuard([](int difficulty) {
             if (difficulty == 2) toast("102192");
-            else if (difficulty == 1 && !stages().isComplete(1))
+            else if (difficulty == 1 && !stages().isHardOpen(1))
                 CCCommonUtils::flyHint("", "", lang("192327", lang("192324"), lang("192325")));
             else return true;
             return false;
@@ -76,6 +80,12 @@ public:
             TapArea::over(node, [this, box] { openBox(box); });
             ++box;
         }
+        m_powerDesNode->setVisible(false);
+        m_powerDesLabel->setString(lang("190902", fmt::format("{:.1f}", data().stageStrengthReinstateTime / 60000), 1));
+        TapArea::over(m_touchNode, [this] {
+            m_powerDesNode->setVisible(true);
+            m_description.once(3, [this] { m_powerDesNode->setVisible(false); });
+        });
         refreshPower();
         return true;
     }
@@ -95,7 +105,8 @@ public:
 private:
     BIND_ALL(m_powerLabel, m_progress, m_chapter, m_next, m_last, m_leader, m_gotoTree, m_normalSpr, m_hardSpr, m_expertSpr,
              m_chapterStarProgress, m_chapterStarNum, m_chapterBox1, m_chapterBox2, m_chapterBox3, m_chapterBox1_num, m_chapterBox2_num,
-             m_chapterBox3_num, onBackClick, onNext, onLast, onGetActionPointBtnClick, onLeaderClick, onTreeClick);
+             m_chapterBox3_num, onBackClick, onNext, onLast, onGetActionPointBtnClick, onLeaderClick, onTreeClick, m_touchNode,
+             m_powerDesNode, m_powerDesLabel, onHelpClick);
 
     void refreshStar(const Dictionary& config) {
         constexpr float kFullWidth = 450;
@@ -120,22 +131,28 @@ private:
         if (state == TDGameController::Box::ready) stages().openChapterBox(m_map->chapter(), box)->sendAndRelease();
         else if (state == TDGameController::Box::closed) toast("stage_few_stars");
     }
-    void chooseDifficulty(int difficulty) { m_map->changeChapter(stages().getLatestChapter(difficulty)); }
+    void chooseDifficulty(int difficulty) {
+        data().setStageDifficult(difficulty);
+        m_map->startChangeChapter(stages().chapterOf(difficulty, m_map->chapter()));
+    }
 
     void onBackClick() { TDStageSelectScene::closeSelf(); }
-    void onNext() { m_map->changeChapter(m_map->chapter() + 1); }
-    void onLast() { m_map->changeChapter(m_map->chapter() - 1); }
+    void onNext() { m_map->startChangeChapter(m_map->chapter() + 1); }
+    void onLast() { m_map->startChangeChapter(m_map->chapter() - 1); }
     void onGetActionPointBtnClick() { openEnergyItems(); }
     void onLeaderClick() { specialHooks().openHeroList(); }
     void onTreeClick() { openTowerTalents(); }
+    void onHelpClick() { ECServiceNative::showConversation(data().playerInfo->uid, toInt(settings().getStringForKey("server_id"))); }
 
     TDStageSelectScene* m_map = nullptr;  // whose child this is
     Tabs m_difficulties;
     CCSafeObject<CCLabelVQ> m_powerLabel, m_chapter, m_chapterStarNum, m_chapterBox1_num, m_chapterBox2_num, m_chapterBox3_num;
-    CCSafeObject<Node> m_progress, m_next, m_last, m_leader, m_gotoTree, m_chapterStarProgress;
+    CCSafeObject<CCLabelVQ> m_powerDesLabel;
+    CCSafeObject<Node> m_progress, m_next, m_last, m_leader, m_gotoTree, m_chapterStarProgress, m_touchNode, m_powerDesNode;
     CCSafeObject<ControlButton> m_normalSpr, m_hardSpr, m_expertSpr;
     CCSafeObject<Sprite> m_chapterBox1, m_chapterBox2, m_chapterBox3;
     Observers m_observers{this};
+    Timer m_description{this};
 };
 
 // --- the map
@@ -149,13 +166,24 @@ TDStageSelectScene* TDStageSelectScene::getInstance() {
 
 bool TDStageSelectScene::init() {
     if (!Layer::init()) return false;
+    setContentSize(window());
+    const StageConfig* lone = stages().stage(std::exchange(stages().loneStage, 0));
+    m_isLone = lone;
+    if (!lone) return initMap();
+    beginBattle(*lone);
+    if (m_battle) m_battle->prepare();
+    return m_battle;
+}
+
+bool TDStageSelectScene::initMap() {
     CCLoadSprite::autoDoResourceByCommonIndex(36, this);
     CCLoadSprite::autoDoResourceByDozizedoIndex(28, this);  // what chests shine with
     m_scrollView = ScrollView::create(window());
     m_scrollView->setDirection(ScrollView::vertical);
     m_scrollView->setBounceable(false);
     addChild(m_scrollView);
-    m_chapter = stages().getLatestChapter(0);
+    const int difficulty = data().getStageDifficult();
+    m_chapter = stages().getLatestChapter(difficulty == 1 && stages().isHardOpen(1) ? difficulty : 0);
     addChild(m_frame = TDStageSelectFrameView::create(*this));
     changeChapter(m_chapter);
     m_observers.on(stageNotices::kChanged, [this] { refreshView(); });
@@ -169,6 +197,12 @@ void TDStageSelectScene::changeChapter(int chapter) {
     m_chapter = chapter;
     refreshView();
     setScenePosByStage(std::min(stages().stageToPlay(chapter), int(stages().getStageSelectInfo(chapter).size())));
+}
+
+void TDStageSelectScene::startChangeChapter(int chapter) {
+    if (m_isCovered || !stages().getChapterInfo(chapter)) return;
+    m_isCovered = true;
+    TDLoadingScene::cover(this, [this, chapter] { changeChapter(chapter); }, [this] { m_isCovered = false; });
 }
 
 void TDStageSelectScene::refreshView() {
@@ -204,21 +238,50 @@ void TDStageSelectScene::setScenePosByStage(int stage) {
         if (each.stage == stage) m_scrollView->setContentOffset(m_scrollView->clampedOffset({0, window().height / 2 - each.position.y}));
 }
 
-void TDStageSelectScene::initGame(const StageConfig& stage) {
-    if (m_battle) return;
+// --- battles
+
+void TDStageSelectScene::beginBattle(const StageConfig& stage) {
     m_battle = TDDozizedoScene::create(stage);
     if (m_battle) addChild(m_battle, 10);
 }
 
-void TDStageSelectScene::exitFight() {
-    if (!m_battle) return;
-    m_battle->removeFromParent();
-    m_battle = nullptr;
-    refreshView();
-    const int last = stages().lastStage;
-    if (last / kStagesOfChapter == m_chapter) setScenePosByStage(std::min(last % kStagesOfChapter + 1, stages().stageToPlay(m_chapter)));
-    SoundController::sharedSound()->playBGMusic("m_city");
+void TDStageSelectScene::initGame(const StageConfig& stage) {
+    if (m_battle || m_isCovered) return;
+    m_isCovered = true;
+    TDLoadingScene::cover(
+        this, [this, stage] { beginBattle(stage); },
+        [this] {
+            m_isCovered = false;
+            if (m_battle) m_battle->prepare();
+        });
 }
+
+void TDStageSelectScene::exitFight() {
+    if (!m_battle || m_isCovered) return;
+    if (m_isLone) return closeSelf();
+    m_isCovered = true;
+    m_battle->pause(true);
+    TDLoadingScene::cover(
+        this,
+        [this] {
+            m_battle->removeFromParent();
+            m_battle = nullptr;
+            const int last = stages().lastStage;
+            if (last / kStagesOfChapter == m_chapter)
+                setScenePosByStage(std::min(last % kStagesOfChapter + 1, stages().stageToPlay(m_chapter)));
+            SoundController::sharedSound()->playBGMusic("m_city");
+        },
+        [this] { m_isCovered = false; });
+}
+
+void TDStageSelectScene::fight(int stage) {
+    if (!stages().stage(stage)) return;
+    stages().loneStage = stage;
+    PopupViewController::getInstance()->removeAllPopupView();
+    SceneController::getInstance()->gotoScene(kStageMapScene);
+}
+
+// --- the ways here
 
 void TDStageSelectScene::open() {
     constexpr int kFirstZonesEnd = 10002;
@@ -236,7 +299,7 @@ void TDStageSelectScene::open(int stage) {
 
 void TDStageSelectScene::showWantedStage() {
     const StageConfig* stage = stages().stage(std::exchange(stages().wantedStage, 0));
-    if (!stage || m_battle) return;
+    if (!stage || m_battle || m_isLone) return;
     if (stage->chapter > stages().getLatestChapter(stage->chapter / kChaptersOfDifficulty)) return;
     changeChapter(stage->chapter);
     setScenePosByStage(stage->stage);

@@ -1,5 +1,5 @@
 #pragma once
-// The map of a chapter of the last line, with its stages. Battles lie over it.
+// The map of a chapter of the last line, with its stages. Battles lie over it; those that belong to no map have the scene for themselves.
 #include "controller/stages/TDGameController.h"
 #include "engine/ui/scroll_view.h"
 #include "view/kit/kit.h"
@@ -17,11 +17,14 @@ public:
     static TDStageSelectScene* getInstance();  // null: another scene is shown
     static void open();                        // from the city, or it says why not
     static void open(int stage);               // and its window, unless it is locked
+    static void fight(int stage);              // at once and without the map, from any scene; it ends in the city
     bool init() override;
 
     int chapter() const { return m_chapter; }
     void changeChapter(int chapter);
     void setScenePosByStage(int stage);  // its number in the chapter comes into sight
+
+    void startChangeChapter(int chapter);  // behind clouds
 
     void initGame(const StageConfig& stage);
     TDDozizedoScene* battle() const { return m_battle; }  // null: there is none
@@ -31,7 +34,11 @@ public:
 private:
     void refreshView();
     void showWantedStage();
+    void beginBattle(const StageConfig& stage);
+    bool initMap();
     int m_chapter = 1;
+    bool m_isLone = false;     // a battle without the map
+    bool m_isCovered = false;  // by clouds
     CCSafeObject<ScrollView> m_scrollView;
     CCSafeObject<TDStageSelectFrameView> m_frame;
     CCSafeObject<TDDozizedoScene> m_battle;

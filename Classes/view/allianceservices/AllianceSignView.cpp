@@ -74,17 +74,6 @@ std::vector<Chest> contributionChests() {
     return chests;
 }
 
-std::vector<Chest> activityChests() {
-    std::vector<Chest> chests;
-    for (auto& [points, box] : DailyActiveController::shared()->boxes)
-        chests.push_back({.needs = points,
-                          .rewards = box.info,
-                          .isOpen = box.state == DailyActiveBoxInfo::kTaken,
-                          .isReady = box.state == DailyActiveBoxInfo::kReady,
-                          .request = [](const Chest& chest, int) { return DailyActiveController::shared()->getBoxReward(chest.needs); }});
-    return chests;
-}
-
 // --- the preview of a chest
 
 class RwdShowView : public PopupBaseView {
@@ -182,33 +171,6 @@ void showRow(Node* area, const std::vector<Chest>& chests, const char* closedHin
     }
 }
 
-// --- the day's tasks, whose points open boxes
-
-class DailyBoxesRow : public TableViewCell {
-public:
-    static DailyBoxesRow* create() { return createNode<DailyBoxesRow>(); }
-    void setData(const std::vector<Chest>& chests) { showRow(this, chests, "alliance_more_activity"); }
-    void setCellSize(Size size) { setContentSize(size); }
-};
-
-class DailyActiveCell : public LayoutCell<DailyActiveCell> {
-public:
-    bool init() override { return load("DailyactiveViewCell"); }
-    void setData(const DailyActiveItemInfo& task) {
-        setName("task:" + task.id);
-        CCCommonUtils::setSpriteGray(icon(m_icon, task.icon, 60), task.locked);
-        m_titleTTF->setString(lang(task.nameKey, CC_CMDITOA(task.totalNum)));
-        m_numTTF->setString(task.locked ? lang("133108", task.accept1) : fmt::format("{}/{}", task.times, task.totalTimes));
-        m_levelTTF->setString(fmt::format("+{}", task.point));
-        m_completeNode->setVisible(task.hasCom);
-    }
-
-private:
-    BIND_ALL(m_icon, m_titleTTF, m_numTTF, m_levelTTF, m_completeNode);
-    CCSafeObject<Node> m_icon, m_completeNode;
-    CCSafeObject<CCLabelVQ> m_titleTTF, m_numTTF, m_levelTTF;
-};
-
 constexpr const char* kNoticeDay = "AllianceSignSendMassage";  // when the leader sent his last notice, in device seconds
 
 class AllianceSignView : public PopupBaseView {
@@ -219,7 +181,7 @@ public:
     bool init(int tab) {
         if (!load("AlliancePayView", {common(16), common(20)})) return false;
         m_tabs.use({m_activeBtn, m_attendanceBtn, m_contributionBtn}, [this](int) { showChests(); });
-        m_activities.make(m_activityNode, {608, 84}, [this](int row) { onTaskTapped(row - 1); });
+        m_activityNode->addChild(makeDailyActivity());
         m_activityRing = addRing(m_activeRing, "AlliancePay_progress_yellow.png");
         m_signRing = addRing(m_attendanceRing, "AlliancePay_progress_red.png");
         m_giftRing = addRing(m_contributionRing, "AlliancePay_progress_blue.png");
@@ -233,7 +195,6 @@ public:
         for (const char* news : {"msg_alliance_help_num_change", kDaily}) m_observers.on(news, [this] { showRings(), showChests(); });
         for (const char* news : {"DAILYQEUST_INIT", "DAILYQEUST_BOX_INIT"}) m_observers.on(news, [this] { showRings(), showChests(); });
         m_tabs.mark(std::clamp<int>(tab, kActivity, kContribution));
-        if (!activity().hasInit) activity().getDataFormServer();
         (new AllianceDonateRewardCommand)->sendAndRelease();
         return true;
     }
@@ -271,28 +232,13 @@ private:
         const bool isActivity = m_tabs.selected() == kActivity;
         m_chestPanel->setVisible(!isActivity);
         m_activityNode->setVisible(isActivity);
-        if (isActivity) return m_noticeBtn->setVisible(false), showTasks();
+        if (isActivity) return m_noticeBtn->setVisible(false);
         const std::vector<Chest> chests = showsContribution() ? contributionChests() : signChests();
         const int reached = showsContribution() ? ownAlliance().allianceCurrentContribution : ownAlliance().signCount;
         m_Description->setString(lang(showsContribution() ? "77000071" : hasOpenedElsewhere() ? "77000031" : "77000029"));
         showRow(m_chestNode, chests, showsContribution() ? "77000070" : hasOpenedElsewhere() ? "77000031" : "77000030");
         m_progress->setScaleX(chests.empty() || chests.back().needs <= 0 ? 0 : std::min(1.f, float(reached) / chests.back().needs));
         showNotice(chests);
-    }
-
-    void showTasks() {
-        if (m_tasks.empty() || !activity().hasInit) m_tasks = activity().getSortItemArr();  // which stays as it is while the window is open
-        m_activities.add<DailyBoxesRow>(180, activityChests());
-        for (const std::string& id : m_tasks) m_activities.add<DailyActiveCell>(84, activity().items[id]);
-        m_activities.show();
-    }
-    void onTaskTapped(int place) {
-        if (place < 0) return;
-        const DailyActiveItemInfo task = activity().items[m_tasks[place]];
-        if (task.locked) return void(YesNoDialog::showYesDialog(lang("133108", task.accept1)));
-        if (task.hasCom) return;
-        PopupViewController::getInstance()->removeAllPopupView();
-        goToDailyTask(task);
     }
 
     // --- the leader's notice to all, once a day
@@ -320,8 +266,6 @@ private:
         m_activeRing, m_activityNode;
     CCSafeObject<CCLabelVQ> m_pointActive, m_pointAttendance, m_pointContribution, m_Description;
     CCSafeObject<ProgressTimer> m_activityRing, m_signRing, m_giftRing;
-    MixedList m_activities;
-    std::vector<std::string> m_tasks;
     Tabs m_tabs;
     Observers m_observers{this};
 };

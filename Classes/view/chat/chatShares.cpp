@@ -8,12 +8,15 @@
 #include "records/mail/MailGroups.h"
 #include "records/mail/mailContents.h"
 #include "view/alliance/alliance.h"
+#include "view/dailyrewards/dailyrewards.h"
+#include "view/lottery/lottery.h"
 #include "view/reports/reportWindows.h"
 
 using enum ChatPostLook::Bubble;
 
 static void openReportOf(ChatInfo& line) { openSharedReport(line.post, line.reportUid, line.senderUid); }
 static void openPacketOf(ChatInfo& line) { openRedPacket(line.redPackets, line.server, line.msg, false); }
+static void openDrawOf(ChatInfo& line) { openSharedDraw(line.lotteryInfo); }
 static void joinRecruiter(ChatInfo& line) { chats().joinAnnounceInvitation(line.allianceId); }
 static bool lacksAlliance(const ChatInfo& line) { return !chatReader().isInAlliance() && !line.allianceId.empty(); }
 
@@ -23,11 +26,13 @@ constexpr ChatPostLook postLooks[] = {
     {chatPost::founding,      speech},
     {chatPost::remark,        speech},
     {chatPost::recruitment,   share, "115262",   joinRecruiter, lacksAlliance},
+    {chatPost::lottery,       share, "170104",   openDrawOf},
     {chatPost::battleReport,  share, "77100026", openReportOf},
     {chatPost::scoutReport,   share, "77100026", openReportOf},
     {chatPost::missileReport, share, "77100026", openReportOf},
     {chatPost::horn,          horn},
     {chatPost::redPacket,     share, "115052",   openPacketOf},
+    {chatPost::sevenDays,     share, "101270",   [](ChatInfo&) { openSevenDays(); }},
 };
 // clang-format on
 

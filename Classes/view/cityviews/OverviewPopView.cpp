@@ -3,6 +3,7 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
+#include "controller/dailyrewards/PortActController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/research/ScienceController.h"
@@ -14,6 +15,7 @@
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/allianceservices/allianceservices.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/kit/kit.h"
 #include "view/marches/marches.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -133,6 +135,15 @@ Row allianceRow(int duty) {
     return {.time = left > 0 ? CC_SECTOA(left) : "", .button = Row::go, .act = [] { openAllianceScience(); }};
 }
 
+Row rewardRow(int which) {
+    enum { kSignIn = 1, kSupplies = 2 };
+    constexpr int kLeast = 4;
+    if (which == kSignIn) return portActs().signTaken ? Row{.note = lang("170057")} : Row{.button = Row::go, .act = [] { openSignIn(); }};
+    if (buildings().getMainCityLv() < kLeast) return {.note = lang("102299", kLeast), .isWarning = true};
+    if (portActs().isCanRwd()) return {.button = Row::go, .act = [] { openSupplies(); }};
+    return {.time = CC_SECTOA(portActs().cargoRewardTime - data().getTimeStamp())};
+}
+
 Row wellRow(int type) {
     if (buildings().getMaxLvBuildByType(type) <= 0) return missing(type);
     const SacrificeInfo& well = sacrificeInfo();
@@ -157,6 +168,7 @@ std::vector<Group> groupsNow() {
          troopRow},
         {"_over_2", "656007", {{3701, "over_2_1", "83000226"}, {3702, "over_2_2", "83000227"}}, researchRow},
         {"_over_3", "77770061", marches, marchRow},
+        {"_over_4", "80000763", {{1, "over_8_1", "170682"}, {2, "over_4_1", "134002"}}, rewardRow},
         {"_over_5", "101010", {{1, "over_5_1", "133130"}, {2, "over_5_1", "5000105"}}, allianceRow},
         {"_over_7", "87002003", {{kWell, "over_7_1", "102319"}}, wellRow},
     };

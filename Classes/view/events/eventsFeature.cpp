@@ -1,13 +1,94 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCLoadSprite.h"
 #include "controller/Features.h"
+#include "controller/Shows.h"
+#include "controller/core/SceneController.h"
+#include "controller/events/ActivityController.h"
 #include "controller/events/RepayController.h"
+#include "controller/lua/luaHooks.h"
+#include "controller/research/ScienceController.h"
+#include "events.h"
+#include "scene/cropscene/sceneHooks.h"
+#include "scene/cropscene/special/specialHooks.h"
+#include "view/hud/hudHooks.h"
 
 static void readSpendAndGet(Ref*, Dictionary* init) { RepayController::getInstance()->initRepayInfo(init->getDictionary("repayinfo")); }
-constexpr InitRow eventInitRows[] = {{20, "", readSpendAndGet}};
+static void readPopRate(Ref* mixed, Dictionary*) {
+    if (auto* info = dynamic_cast<Dictionary*>(mixed)) events().initViewConfig(info->getString("popRate"));
+}
+static void readPhase(Ref* phase, Dictionary*) { events().current.parse(dynamic_cast<Dictionary*>(phase)); }
+static void readEvents(Ref* list, Dictionary*) { events().paraseEventObj(dynamic_cast<Array*>(list)); }
+
+constexpr InitRow eventInitRows[] = {
+    {15, "mixedInfo", readPopRate},
+    {20, "", readSpendAndGet},
+    {23, "activity", readEvents},
+    {23, "scoreAct", readPhase},
+};
+
+static PopupBaseView* openFirstEvent(PopupBaseView* (*open)(ActivityEventObj&)) {
+    return events().list.empty() ? nullptr : open(*events().list.front());
+}
+constexpr const char* kScripted = "server event 57100 start; login";
+constexpr WindowRow eventWindows[] = {
+    {"ActivityListView", openEventList, kScripted},
+    {"ActivityPopupView", [] { return openEventStory("57100"); }, kScripted},
+    {"ActivityTipView", [] { return openFirstEvent(openEventTip); }, kScripted},
+    {"Act_CrazyScientistPopUp", openScientistTalk},
+    {"Act_CrazyScientistPopUp.running", openScientist, "server event 57025 start 7200; login"},
+    {"QJserverProLayer", openContestSupport},
+    {"ActivityView", [] { return openFirstEvent(openScriptedEvent); }, kScripted},
+};
+
+// Without the event's package of scripts there are none.
+constexpr ShowRow eventShows[] = {
+    {"ActivityDetailView", [] { return openScriptedPage("57100") != nullptr; }, kScripted},
+    {"ActivityRwdView", [] { return openScriptedRewards("57100") != nullptr; }, kScripted},
+};
+
+static std::optional<HudEvent> hudEvent(int type) {
+    const ActivityEventObj* event = events().firstOfType(type);
+    if (!event) return std::nullopt;
+    return HudEvent{event->id, double(event->startTime), double(event->endTime), event->scoreRefreshed};
+}
+
+static void leaveCrossServer(Dictionary* farewell) {
+    const CCSafeObject<Dictionary> waiting = std::exchange(events().waitingFarewell, nullptr);
+    events().leaveCKFServer(farewell ? farewell : waiting.get());
+}
 
 void registerRewardPushes();
 
 void registerEvents() {
+    constexpr int kListIcon = 14;
+    hudHooks().icons[kListIcon] = {.make =
+                                       [] {
+                                           Sprite* icon = CCLoadSprite::createSprite("event_list.png");
+                                           icon->setName("TheActivity");
+                                           return icon;
+                                       },
+                                   .tap = [] { openEventList(); },
+                                   .isOn = [] { return SceneController::getInstance()->currentSceneId == 1; }};
+    constexpr int kScientistIcon = 3;
+    hudHooks().icons[kScientistIcon] = {.make = makeScientistIcon,
+                                        .tap = [] { openScientist(); },
+                                        .isOn = [] { return CCCommonUtils::checkIsOpenByKey("activity_57025"); },
+                                        .isListed = [] { return ScienceController::getInstance()->showsScientist(); }};
+    hudHooks().event = hudEvent;
+    hudHooks().isMergeEventOn = [] { return events().getMergeActiviySwitch(); };
+    hudHooks().leaveCrossServer = leaveCrossServer;
+    luaHooks().events = [] {
+        const auto& list = events().list;
+        std::vector<ActivityEventObj*> all;
+        for (auto& event : list) all.push_back(event);
+        return all;
+    };
+    luaHooks().openEventRewards = [](const std::string& id) { openScriptedRewards(id); };
+    sceneHooks().areEventsOpen = [] { return true; };
+    specialHooks().activityTip = [] { return events().getActivityInfo(); };
     features::add(eventInitRows);
+    features::add(eventShows);
+    features::add(eventWindows);
     registerRewardPushes();
 }

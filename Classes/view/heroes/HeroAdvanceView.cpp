@@ -38,7 +38,7 @@ public:
     bool init() override {
         if (!Node::init() || !load("HeroAdvanceView")) return false;
         makeAttributeList(m_attributes, m_propertyNode, 4);
-        m_observers.on("msg_refreash_tool_data", [this] { refresh(); });
+        followItems(m_observers, [this] { refresh(); });
         m_observers.on("msg_advance_add_guide", [this] { addGuideView(); });
         return true;
     }
@@ -122,7 +122,7 @@ public:
     bool init() override {
         if (!Node::init() || !load("HeroEvolutionView", {itemIcons()})) return false;
         makeAttributeList(m_attributes, m_propertyNode, 4);
-        m_observers.on("msg_refreash_tool_data", [this] { refresh(); });
+        followItems(m_observers, [this] { refresh(); });
         return true;
     }
     void refresh() override {

@@ -103,7 +103,8 @@ public:
     bool init() override {
         if (!load("HeroList", {common(13), general(100), itemIcons()})) return false;
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 236}, nullptr, {});
-        for (const char* notice : {heroNotices::kChanged, "msg_refreash_tool_data"}) m_observers.on(notice, [this] { refresh(); });
+        m_observers.on(heroNotices::kChanged, [this] { refresh(); });
+        followItems(m_observers, [this] { refresh(); });
         return true;
     }
     void onShown() override {

@@ -38,7 +38,8 @@ public:
         if (!ownHero(heroId) || !load("UseItemView", {general(100)})) return false;
         m_heroId = heroId;
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 112}, nullptr, {.empty = "200616"});
-        for (const char* notice : {heroNotices::kChanged, "msg_refreash_tool_data"}) m_observers.on(notice, [this] { refresh(); });
+        m_observers.on(heroNotices::kChanged, [this] { refresh(); });
+        followItems(m_observers, [this] { refresh(); });
         return true;
     }
     void onShown() override {
@@ -77,8 +78,8 @@ public:
         if (!ownHero(kLordHero) || !load("HeroView", {common(13), general(100), itemIcons()})) return false;
         m_strip.make(m_tableNode, [this](const std::string& id) { select(id); });
         m_heroId = m_strip.ids().front();
-        for (const char* notice : {heroNotices::kChanged, heroNotices::kGained, "msg_refreash_tool_data"})
-            m_observers.on(notice, [this] { select(m_heroId); });
+        for (const char* notice : {heroNotices::kChanged, heroNotices::kGained}) m_observers.on(notice, [this] { select(m_heroId); });
+        followItems(m_observers, [this] { select(m_heroId); });
         m_points = Badge::on(m_skillNumNode, [this] { return freePoints(); }, {heroNotices::kChanged, "saveSkillSuccess"});
         return true;
     }
@@ -123,7 +124,7 @@ private:
 
     void onPieceAddClick() {
         if (ownHero(m_heroId)) asPanel(UseExpView::create(m_heroId));
-        else openSourcesOf(m_heroId);
+        else openCards(m_heroId);
     }
 
     // His tree is a general's: the window edits it through a record of that kind.

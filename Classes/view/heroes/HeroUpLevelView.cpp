@@ -83,7 +83,7 @@ public:
         }
         makeAttributeList(m_attributes, m_propertyNode, 4, 2);
         m_desLabel->setString(lang("192016") + " " + lang("192017"));
-        m_observers.on("msg_refreash_tool_data", [this] { showItems(); });
+        followItems(m_observers, [this] { showItems(); });
         return true;
     }
     void refresh() override {

@@ -93,7 +93,7 @@ public:
         for (auto [node, check] : tips)
             Badge::on(
                 node, [this, check] { return int(m_carousel && (heroes().*check)(m_carousel->heroId())); },
-                {heroNotices::kTips, heroNotices::kChanged, heroNotices::kShown, "msg_refreash_tool_data"}, Badge::dot);
+                {heroNotices::kTips, heroNotices::kChanged, heroNotices::kShown, "msg.tool.change"}, Badge::dot);
         m_carousel = HeroCarousel::in(m_bustPic, chooseHeroLeftBtn, chooseHeroRightBtn, heroId);
         m_carousel->turned = [this] { heroTurned(); };
         m_observers.on(heroNotices::kChanged, [this] { refresh(); });

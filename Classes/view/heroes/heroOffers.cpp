@@ -21,7 +21,7 @@ public:
         m_ids = ids;
         m_carousel = HeroCarousel::ofAll(m_bustPic, m_previousBtn, m_nextBtn, ids);
         m_carousel->turned = [this] { showHero(); };
-        m_observers.on("msg_refreash_tool_data", [this] { showHero(); });
+        followItems(m_observers, [this] { showHero(); });
         showHero();
         return true;
     }
@@ -76,7 +76,7 @@ private:
     void onButtonStore() {
         constexpr const char* kOfMonthCard = "240037";
         if (m_carousel->heroId() == kOfMonthCard) openMonthCard() || openGoldStore();
-        else openSourcesOf(m_carousel->heroId());
+        else openCards(m_carousel->heroId());
     }
 
     std::vector<std::string> m_ids;

@@ -7,6 +7,11 @@
 #include "heroes.h"
 #include "view/kit/kit.h"
 
+// After each change of what the player has: some post one notice, some the other.
+template <class F> void followItems(Observers& observers, F changed) {
+    for (const char* name : {"msg_refreash_tool_data", "msg.tool.change"}) observers.on(name, changed);
+}
+
 Color3B heroTierColor(int tier);
 void showStars(Node* holder, int stars, float size = 26);  // in a row, around the holder's middle
 std::string jobPicture(const HeroConfig& hero);

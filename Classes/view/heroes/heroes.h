@@ -19,3 +19,4 @@ PopupBaseView* openUseSkill();
 enum class Sources { stars, list, store };  // what the window offers
 PopupBaseView* openItemSources(int itemId, int needed, Sources sources = Sources::list);
 PopupBaseView* openSourcesOf(const std::string& heroId);  // of what recruits him
+PopupBaseView* openCards(const std::string& heroId);      // those that are sold; else where to get them

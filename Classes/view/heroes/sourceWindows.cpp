@@ -5,7 +5,7 @@
 #include "heroParts.h"
 #include "records/data.h"
 #include "scene/stages/TDStageSelectScene.h"
-#include "view/items/itemWindows.h"
+#include "view/equipment/equipment.h"
 #include "view/payment/paymentWindows.h"
 #include "view/store/store.h"
 #include "view/world/world.h"
@@ -89,7 +89,7 @@ public:
         m_goToBtn->setVisible(mode != Sources::list);
         m_gotoNameLabel->setString(lang(mode == Sources::stars ? "192085" : "190985"));
         m_gotoSprite->setVisible(mode == Sources::store);
-        m_observers.on("msg_refreash_tool_data", [this] { refresh(); });
+        followItems(m_observers, [this] { refresh(); });
         return true;
     }
     void onShown() override { refresh(); }
@@ -115,17 +115,12 @@ private:
     }
 
     void go(const Source& source) {
-        const int id = m_itemId, needed = std::max(1, m_needed - ToolController::getInstance()->getToolInfoById(id).getCNT());
+        const int id = m_itemId;
         closeSelf();
         if (source.kind == Source::kPacks) openGoldStore();
         else if (source.kind == Source::kStage) TDStageSelectScene::open(source.value);
         else if (source.kind != Source::kPurchase) goToHordes(source.kind == Source::kHordes);
-        else if (ToolController::getInstance()->getToolInfoById(id).sales.empty()) {
-            Purchase purchase = Purchase::ofItem(id);
-            purchase.proposed = needed;
-            purchase.buy = [id](int count) { return ToolController::getInstance()->buyTool(id, count); };
-            confirmPurchase(purchase);
-        } else openBatchBuy(id, needed);
+        else openSupply(ToolController::getInstance()->getToolInfoById(id).sales.empty() ? Supply::heroItem : Supply::heroCard, id);
     }
     void onGoToBtnClicked() {
         closeSelf();
@@ -151,4 +146,10 @@ PopupBaseView* openSourcesOf(const std::string& heroId) {
     const HeroConfig& hero = heroConfig(heroId);
     if (hero.way == HeroConfig::kByStars) return openItemSources(hero.shards.item, hero.starsNeeded, Sources::stars);
     return openItemSources(hero.shards.item, hero.shards.count, hero.way == HeroConfig::kByGift ? Sources::store : Sources::list);
+}
+
+PopupBaseView* openCards(const std::string& heroId) {
+    const int card = heroConfig(heroId).shards.item;
+    const bool isSold = !ToolController::getInstance()->getToolInfoById(card).sales.empty();
+    return isSold ? openSupply(Supply::heroCard, card, heroId) : openSourcesOf(heroId);
 }

@@ -11,6 +11,7 @@
 #include "records/payment/StoreState.h"
 #include "controller/events/monthCardOffer.h"
 #include "view/store/offerViews.h"
+#include "view/events/events.h"
 #include "controller/research/ScienceController.h"
 
 using namespace hud;
@@ -46,7 +47,11 @@ void HudEntries::start() {
     if (!session().begun)
         for (const char* key : {kStartShown, kEndShown}) settings().setBoolForKey(key, false);
     m_icons = UIComponentView::create(m_rechargeInfoNode, m_ArrowNode);
-    const auto showScientist = [this] { setCrazyScientistShow(ScienceController::getInstance()->showsScientist()); };
+    const auto showScientist = [this] {
+        ScienceController& research = *ScienceController::getInstance();
+        setCrazyScientistShow(research.showsScientist());
+        if (sceneId() == kCity && !isInNewGuide() && research.takeScientistNews()) openScientistTalk();
+    };
     m_observers.on(scienceNotices::kScientist, showScientist);
     showScientist();
     m_icons->updateData(kCrossServerIcon, false);

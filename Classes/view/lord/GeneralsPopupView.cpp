@@ -25,6 +25,7 @@
 #include "view/account/account.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/equipment/equipment.h"
+#include "view/heroes/heroes.h"
 #include "view/hud/hudHooks.h"
 #include "view/quests/achievements.h"
 #include "view/store/store.h"
@@ -339,17 +340,8 @@ private:
     }
 
     void useGoods(int id) {
-        ToolController& items = *ToolController::getInstance();
-        if (items.getToolInfoById(id).getCNT() > 0) {
-            if (CommandBase* request = items.useTool(id)) request->busy(m_allGoodsNode);
-            return;
-        }
-        const int price = CCCommonUtils::getGoldBuyItem(std::to_string(id));
-        if (price <= 0) return toast("lord_goods_source");
-        if (!items.mayBuyAndUse(id)) return;
-        askText(
-            lang("lord_buy_and_use", items.getToolInfoById(id).getName()), [id] { ToolController::getInstance()->buyAndUseTool(id); },
-            price);
+        if (ToolController::getInstance()->getToolInfoById(id).getCNT() < 1) return void(openItemSources(id, 1));
+        if (CommandBase* request = ToolController::getInstance()->useTool(id)) request->busy(m_allGoodsNode);
     }
 
     // --- where it leads to

@@ -59,7 +59,7 @@ public:
     bool init() override { return load("FreshRechargeCell", {itemIcons()}); }
 
     void setData(int index) {
-        const FreshRechargeItem& stage = freshRecharge().stages.at(m_index = index);
+        const LadderStage& stage = freshRecharge().stages.at(m_index = index);
         const bool isTaken = freshRecharge().isHasExchange(stage.id), isReady = freshRecharge().isCanExchange(stage.id);
         m_groupLabel->setString(lang("7000031", index + 1));
         m_diaNumLabel->setString(CC_CMDITOA(stage.Node));

@@ -65,7 +65,7 @@ public:
     static GoldExchangeAdvertisingView* create() { return make<GoldExchangeAdvertisingView>(); }
     bool init() override {
         if (!load("GoldAdvertisingView")) return false;
-        m_pager = OfferPager::create(
+        m_pager = Pager::create(
             {.size = {640, 220}, .turnsAfter = 10, .dotsY = -8, .makePage = makeAdvertPage, .shown = [this](const std::string& id) {
                  setButtonState(id);
              }});
@@ -92,7 +92,7 @@ private:
 
     CCSafeObject<Node> m_scrollContainer, m_bgNode, m_costBtn;
     CCSafeObject<CCLabelVQ> m_titleLabel, m_newPriceLabel;
-    CCSafeObject<OfferPager> m_pager;
+    CCSafeObject<Pager> m_pager;
     Observers m_observers{this};
 };
 
@@ -157,8 +157,7 @@ Node* makeOfferStrip(int kind, int sub) {
     auto makePage = [sub](const std::string& id) {
         return storeState().find(id) ? RechargeADVCell::create(*storeState().find(id), sub) : nullptr;
     };
-    OfferPager* strip =
-        OfferPager::create({.size = {640, 110}, .deadZone = 100, .swipe = 100, .dotsY = 11, .dotStep = 18, .makePage = makePage});
+    Pager* strip = Pager::create({.size = {640, 110}, .deadZone = 100, .swipe = 100, .dotsY = 11, .dotStep = 18, .makePage = makePage});
     strip->show(ids);
     return strip;
 }

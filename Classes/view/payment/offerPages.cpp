@@ -250,8 +250,8 @@ public:
         };
         constexpr float kBelowMiddle = 408;  // just under the tallest page, however long the screen is
         const float dotsY = window().height / 2 - kBelowMiddle;
-        OfferPager* pager =
-            OfferPager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = dotsY, .dotStep = 24, .makePage = makePage});
+        Pager* pager =
+            Pager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = dotsY, .dotStep = 24, .makePage = makePage});
         addChild(pager);
         pager->show(ids, firstId);
         return true;

@@ -9,3 +9,4 @@ PopupBaseView* openShortQuestList();  // without it
 PopupBaseView* openFinishedQuest(const char* id);
 PopupBaseView* openChapterReward(const Rewards& rewards);  // a tap leads on to the next chapter
 PopupBaseView* openChapterPicture();                       // of the present one
+PopupBaseView *openDailyBox(), *openDailyTask();           // the first ones of the day

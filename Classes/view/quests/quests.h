@@ -3,12 +3,14 @@
 #include <functional>
 #include <string>
 
+class Node;
 class PopupBaseView;
 class QuestInfo;
 struct DailyActiveItemInfo;
 
 void openQuests();  // the window of all, as the player's server has it
 PopupBaseView* openChapter();
+Node* makeDailyActivity();                       // the page of the day's tasks, for the alliance's rewards
 void playPhoneCall(std::function<void()> then);  // over everything; three lines of a story
 
 bool leadsOutside(const QuestInfo& quest);  // to a page of the store, a network, or the gold store

@@ -83,6 +83,8 @@ constexpr InitRow questInit[] = {{20, "", readSwitches}, {40, "", readQuests}, {
 
 constexpr WindowRow questWindowRows[] = {
     {"AchievementNewView", openAchievements},
+    {"DailyActiveBoxInfoView", openDailyBox},
+    {"DailyActiveItemInfoView", openDailyTask},
     {"MedalNewView", openMedals},
     {"StatisticsView", [] { return openStatistics(data().playerInfo); }},
     {"MedalNewView.other",

@@ -65,9 +65,16 @@ private:
             });
         TDStageSelectScene* map = TDStageSelectScene::getInstance();
         if (!map || !canBattle()) return;
-        closeSelf();
-        map->initGame(m_stage);
-        stages().enter(m_stage.id)->sendAndRelease();
+        // Without the server's yes a victory would count for nothing.
+        stages()
+            .enter(m_stage.id)
+            ->busy(m_go)
+            ->then(this,
+                   [this] {
+                       closeSelf();
+                       if (TDStageSelectScene* map = TDStageSelectScene::getInstance()) map->initGame(m_stage);
+                   })
+            ->sendAndRelease();
     }
 
     void strike(bool ten) {

@@ -33,6 +33,16 @@ bool TDStageInfoView::init(TDDozizedoScene& scene) {
         cover->setPosition(Vec2(button->getContentSize()) / 2);
         button->addChild(cover);
     }
+    const bool isGuide = scene.stage().id == kGuideStage, isDemo = scene.stage().id == kDemoStage;
+    m_pauseBtn->setVisible(!isGuide && !isDemo);
+    autoFightBtn->setVisible(!isGuide);
+    m_maxHeroLabel->setVisible(!isDemo);
+    m_continueBtn->setVisible(false);
+    if (isDemo)
+        m_continue.once(3, [this] {
+            m_continueBtn->setVisible(true);
+            m_continueBtn->runAction(RepeatForever::create(Sequence::create(FadeIn::create(0.5f), FadeOut::create(0.5f))));
+        });
     showZombieHints();
     arm(-1);
     refresh();
@@ -169,4 +179,5 @@ void TDStageInfoView::onAutoFight() {
     mark(autoFightBtn, m_scene->playsItself);
 }
 
+void TDStageInfoView::onContinueClick() { m_scene->win(); }
 void TDStageInfoView::onUpgradeClick() { m_scene->upgrade(); }

@@ -36,11 +36,12 @@ private:
              m_pauseBtn, playSeedBtn, autoFightBtn, m_menuNode, m_menuTitle, m_cardNode, m_upgradeBtn, m_skillNode, m_newSkillHintLabel,
              m_skillBtn1, m_skillBtn2, m_skillBtn3, costNum1, costNum2, costNum3, onPauseClick, onChangePlaySpeed, onAutoFight,
              onUpgradeClick, onSkillBtn1, onSkillBtn2, onSkillBtn3, m_zombieHint1, m_zombieHint2, m_zombieHint3, onShowZombie1,
-             onShowZombie2, onShowZombie3);
+             onShowZombie2, onShowZombie3, m_continueBtn, onContinueClick);
     void onPauseClick();
     void onChangePlaySpeed();
     void onAutoFight();
     void onUpgradeClick();
+    void onContinueClick();  // the demonstration is won when the player has seen enough
     void onSkillBtn1() { onSkillBtn(0); }
     void onSkillBtn2() { onSkillBtn(1); }
     void onSkillBtn3() { onSkillBtn(2); }
@@ -59,11 +60,11 @@ private:
         costNum1, costNum2, costNum3;
     CCSafeObject<Node> m_sunBg, m_bloodBg, m_enemyWaveBg, m_hintNode, m_menuNode, m_cardNode, m_skillNode;
     CCSafeObject<ControlButton> m_pauseBtn, playSeedBtn, autoFightBtn, m_upgradeBtn, m_skillBtn1, m_skillBtn2, m_skillBtn3, m_zombieHint1,
-        m_zombieHint2, m_zombieHint3;
+        m_zombieHint2, m_zombieHint3, m_continueBtn;
     std::vector<int> m_newZombies;                      // kinds, the oldest first
     std::vector<CCSafeObject<ProgressTimer>> m_covers;  // of skills that cool down
     int m_armed = -1;
     ListOf<TDStageInfoCell> m_cards;
     int m_shownCharge = -1;
-    Timer m_hint{this};
+    Timer m_hint{this}, m_continue{this};
 };

@@ -16,13 +16,14 @@ public:
     bool init(int stage, int stars, Way way) {
         m_way = way;
         m_stars = stars;
+        if (stage == kDemoStage) stages().lastRewards.clear();
         if (!load("TDStageResultView", {common(36), itemIcons()})) return false;
         m_successNode->setVisible(stars > 0);
         m_failureNode->setVisible(stars == 0);
         m_heroBtn->setVisible(bool(specialHooks().openHeroList));
         m_rewards.make(m_infoList, {460, 72});
         closeOutside(m_touchNode);
-        if (way == kSweep) {
+        if (way == kSweep || stage == kDemoStage) {
             showRewards();
             return true;
         }

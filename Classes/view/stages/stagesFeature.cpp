@@ -3,6 +3,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "controller/Features.h"
+#include "engine/base/convert.h"
 #include "records/data.h"
 #include "records/core/gameHooks.h"
 #include "scene/stages/TDDozizedoScene.h"
@@ -49,11 +50,20 @@ static PopupBaseView* openSampleSweep() {
     return openSweepResult(101);
 }
 
+static PopupBaseView* openSampleCards() {
+    std::vector<TurretCard> cards;
+    for (const char* hero : {"240030", "240049", "240031", "240032", "240033", "240034", "240040", "240035"})
+        cards.push_back({.hero = hero, .kind = toInt(CCCommonUtils::getPropById(heroConfig(hero).turret, "towerType"))});
+    return openCardSelection(cards);
+}
+
 constexpr WindowRow stageWindows[] = {
+    {"TDPlotView", [] { return openStagePlot({"plot11", "plot12"}); }},
     {"TDStageBoxGiftView", [] { return openStageBox(103); }},
     {"TDStageDetailView", [] { return openStageDetail(101); }},
     {"TDStagePauseView", openStagePause},
     {"TDStageResultView", openSampleSweep},
+    {"TDStageSelectCardView", openSampleCards},
     {"TDStageZombieHintView", [] { return openZombieHint(5); }},
 };
 

@@ -311,9 +311,7 @@ private:
 
     void attackCityZone(Dictionary* soldiers) {
         marchTroops().cancelSavedBattle();  // no march of the map comes of it
-        const auto zone = buildings().zones.find(m_cityZone);
-        if (zone != buildings().zones.end() &&
-            std::ranges::all_of(zone->second.unlockIds, [](int id) { return buildings().isCityZoneUnlock(id); }))
+        if (buildings().isCityZoneUnlocking(m_cityZone))
             (new UnlockCityZoneCommand(m_cityZone, soldiers, toInt(m_heroId)))->sendAndRelease();
         closeForMarch();
     }

@@ -1,7 +1,10 @@
 """Works out the stages of the last line: waves that grow with the heroes they are made for, and what a victory gives."""
 from math import ceil
 
+from cells import numbers
+
 STAGES, TITLE, ABOUT_STAGE = 10, 530000000, 630000000
+FIRST_BLOCK, FIRST_ZONE, FIRST_ZONE_CHAPTER, ZONE_UNIT = 8901, 10001, 101, 98500
 HARD = 1000                                                 # added to a chapter's number
 DIFFICULTIES = (0, 6, 10), (HARD, 12, 3)                    # added, Energy, battles a day
 BOX_STARS, BOXES = (10, 20, 30), (3, 6, 10)                   # of a chapter; stages with a box of their own
@@ -37,7 +40,55 @@ def rewards(*items):
     return '|'.join(f'{item};{count}' for item, count in items)
 
 
+def plots(config):
+    for row in config.tables['plot']:
+        config.add('td_plot', id=f'plot{row["chapter"]}{row["page"]}', content=f'plot_{row["chapter"]}_{row["page"]}', name=row['name'],
+                   seat=2, figure=2, spine=row['spine'])
+
+
+def zones(config):
+    """Districts, their enemies, and the battles that free them. They number on from block to block."""
+    zone = FIRST_ZONE
+    sites = {row['id']: numbers(row['grounds']) for row in config.tables['tile']}
+    for row in config.tables['zone_block']:
+        block, count = int(row['id']) - FIRST_BLOCK + 1, int(row['zones'])
+        chapter = FIRST_ZONE_CHAPTER + block - 1
+        units = sites.get(row['land'], [])
+        config.add('city_zone_list', id=row['id'], order=row['id'], city=','.join(str(zone + number) for number in range(count)), position=block + 1,
+                   unit=','.join(str(ZONE_UNIT + site) for site in units), reward=row['reward'] or 0, land=row['land'],
+                   prize=rewards((EXP_ITEM, 2 + block), (EXP_ITEM + 1, block)) if row['reward'] else '')
+        for site in units:
+            config.add('city_zone_unit', id=ZONE_UNIT + site, position=site)
+        config.add('TDStageChapter', id=f'tower_chapter{chapter}', chapter=chapter, stage_num=count)
+        for number in range(1, count + 1):
+            place, ident = zone - FIRST_ZONE, chapter * 100 + number
+            level = 1 + place
+            config.add(
+                'city_zone', id=zone, order=zone, stageid=ident, chapter=chapter, victory_rate=1, map_id=ident, name=f'910{zone}',
+                dialog=f'zone_story_{block}', describe=f'zone_scouts_{block}', edge=f'910{zone}', area_describe=f'zone_free_{block}',
+                before_dialog=f'zone_before_{block}', after_dialog=f'zone_after_{block}', unlock=row['unlock'], level=row['level'],
+                army='|'.join(f'{unit + min(9, place // 3)};{count}' for unit, count in ((107300, 30 + 12 * place), (107000, 10 + 6 * place))))
+            config.add('TDStageSelect', id=f'stage{ident}', chapter=chapter, stage=number, title=f'910{zone}', describe=f'zone_story_{block}',
+                       strength=0, playableCount=999, base_lv=row['level'], reward_first=rewards((EXP_ITEM, 1 + block)),
+                       reward_every=rewards((EXP_ITEM, 1)), map=row['map'], waves=waves(min(block, 5), number), hero_lv=level,
+                       toughness=toughness(level, number, False))
+            zone += 1
+    for unit in range(10):
+        for kind, picture in ((107000, 2), (107300, 1)):
+            config.add('city_zone_icon', id=kind + unit, icon=picture)
+
+
+def demonstration(config):
+    """A battle for everybody, with heroes on loan: one of each kind of turret."""
+    config.add('TDStageChapter', id='tower_chapter200', chapter=200, stage_num=1)
+    config.add('TDStageSelect', id='stage20001', chapter=200, stage=1, title=TITLE + 1, describe=ABOUT_STAGE + 1, strength=0, playableCount=999,
+               base_lv=1, map='field6', waves='1;5|1;6,2;2|1;6,5;1', hero_lv=10, toughness=1, lent='240030,240049,240032,240033')
+
+
 def make(config):
+    plots(config)
+    zones(config)
+    demonstration(config)
     places = [row['at'] for row in config.tables['stage_place']]
     for added, energy, battles in DIFFICULTIES:
         for row in config.tables['stage_chapter']:
@@ -60,4 +111,5 @@ def make(config):
                     icon=f'td_stage_{3 if stage == STAGES else 2 if stage % 3 == 0 else 1}', title=TITLE + chapter * 100 + stage,
                     describe=ABOUT_STAGE + chapter, strength=energy, playableCount=battles, base_lv=row['from'],
                     reward_first=rewards((EXP_ITEM, 2 + chapter), (part, 2), (shard, 2)), reward_every=rewards((EXP_ITEM, 1), (shard, 1), (part, 1)),
-                    map=row['map'], waves=waves(chapter, stage), hero_lv=level, toughness=toughness(level, stage, added), **box)
+                    map=row['map'], waves=waves(chapter, stage), hero_lv=level, toughness=toughness(level, stage, added),
+                    plot=f'plot{chapter}1,plot{chapter}2' if stage == 1 and not added else '', **box)

@@ -10,6 +10,9 @@
 #include "SpeBuild.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
+#include "controller/dailyrewards/PortActController.h"
+#include "controller/dailyrewards/SevenDayController.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
@@ -148,18 +151,17 @@ static void checkIn() {
     const auto& known = scienceInfo().scienceMap;
     auto isMissing = [&](const std::string& id) { return known.contains(toInt(id)) && known.at(toInt(id)).level < 1; };
     if (std::ranges::any_of(CCCommonUtils::splitString(data().signScience, ";"), isMissing)) openScienceGuide(data().signScience);
-    else specialHooks().openCheckIn();
+    else openSignIn();
 }
 
 SpeBuildBtnsView::Entries SpeBuildBtnsView::addSignBoxInfo() {
     Entries entries;
     const bool gifts = CCCommonUtils::checkIsOpenByKey("new_sevenday_gift_switch2");
     if (data().sevenDayOpen)
-        entries.push_back({5, gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png", gifts ? "79010330" : "8000001",
-                           specialHooks().openSevenDays, specialHooks().sevenDays().pop != SevenDayState::none});
-    if (specialHooks().openCheckIn)
-        entries.push_back({3, "icon_sign.png", "20000000", checkIn,
-                           !data().sevenDayOpen && CCCommonUtils::canRewardMonthCard("9006") && !specialHooks().hasCheckedIn()});
+        entries.push_back({5, gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png", gifts ? "79010330" : "8000001", openSevenDays,
+                           sevenDays().canBuy() || sevenDays().isHave_Buff()});
+    entries.push_back({3, "icon_sign.png", "20000000", checkIn,
+                       !data().sevenDayOpen && CCCommonUtils::canRewardMonthCard("9006") && !portActs().signTaken});
     return entries;
 }
 

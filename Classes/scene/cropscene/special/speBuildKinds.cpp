@@ -15,6 +15,9 @@
 #include "controller/platform/GATrackingController.h"
 #include "controller/core/SceneController.h"
 #include "controller/city/cityHooks.h"
+#include "controller/dailyrewards/PortActController.h"
+#include "controller/dailyrewards/SevenDayController.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
@@ -291,31 +294,23 @@ void SpeBuild::addMonthCardPop() {
 static std::string buffIcon(int id) { return getPropById(std::to_string(id), "icon") + ".png"; }
 
 void SpeBuild::addSevendayPop() {
-    if (!data().sevenDayOpen || !m_buildVisible || !hooks().openSevenDays) return;
-    const SevenDayState days = hooks().sevenDays();
-    switch (days.pop) {
-        case SevenDayState::buffToChoose: addEffectPop("icon_sevenday_buff.png", hooks().openSevenDays); break;
-        case SevenDayState::gifts:
-            addEffectPop(checkIsOpenByKey(kNewSevenDays) ? "icon_sevenday_lott.png" : "icon_sevenday.png", hooks().openSevenDays);
-            break;
-        case SevenDayState::buff: setSpriteScaleSize(addEffectPop(buffIcon(days.buffId), hooks().openSevenDays), 56); break;
-        case SevenDayState::none:
-            if (m_popIcon != kMonthCardIcon) removeSpeBuildState();
-    }
+    if (!data().sevenDayOpen || !m_buildVisible || m_popIcon == kMonthCardIcon) return;
+    if (sevenDays().canBuy()) addEffectPop(checkIsOpenByKey(kNewSevenDays) ? "icon_sevenday_lott.png" : "icon_sevenday.png", openSevenDays);
+    else if (const int buff = sevenDays().isHave_Buff()) setSpriteScaleSize(addEffectPop(buffIcon(buff), openSevenDays), 56);
+    else removeSpeBuildState();
 }
 
 void SpeBuild::showBuffTime() {
-    const SevenDayState days = hooks().sevenDays();
-    const int left = int(days.buffEnd - data().getWorldTime());
+    const int state = sevenDays().isHave_Buff(), left = state ? int(sevenDays().buffEndTime - data().getWorldTime()) : 0;
     m_tipNode->removeAllChildren();
-    m_tipNode->setVisible(left > 0 && days.buffId > 0 && checkIsOpenByKey(kNewSevenDays));
+    m_tipNode->setVisible(left > 0 && checkIsOpenByKey(kNewSevenDays));
     if (!m_tipNode->isVisible()) return;
     CCLabelVQ* time = CCLabelVQ::create(CC_SECTOA(left), 20);
     time->setName("buffTime");
     time->setAnchorPoint(kAnchorMiddle);
     Scale9Sprite* plate = CCLoadSprite::createScale9Sprite("label_bg_1.png");
     plate->setPreferredSize({time->boundingBox().size.width + 50, time->boundingBox().size.height + 10});
-    Sprite* buff = setSpriteMaxSize(CCLoadSprite::createSpriteWithDefault(buffIcon(days.buffId), "no_iconFlag.png"), 35, true);
+    Sprite* buff = setSpriteMaxSize(CCLoadSprite::createSpriteWithDefault(buffIcon(state), "no_iconFlag.png"), 35, true);
     for (auto [part, x] :
          {std::pair<Node*, float>{plate, 0}, {time, 0}, {CCLoadSprite::createSprite("icon_shengji.png"), -80}, {buff, -80}}) {
         part->setPosition(x, -80);
@@ -380,7 +375,7 @@ void SpeBuild::setUpCargo() {
 }
 
 void SpeBuild::checkCargo() {
-    if (hooks().openCargoBattle && cityHooks().cargoRewardTime() >= 1) addEffectPop("icon_cargo_play.png", [this] { tapCargo(); });
+    if (hooks().openCargoBattle && portActs().cargoRewardTime > 0) addEffectPop("icon_cargo_play.png", [this] { tapCargo(); });
     else removeSpeBuildState();
 }
 

@@ -15,18 +15,9 @@ struct LotteryState {
     double updateTime = 0;  // world seconds
 };
 
-struct SevenDayState {
-    enum Pop { none, buffToChoose, gifts, buff };
-    Pop pop = none;
-    int buffId = 0;
-    double buffEnd = 0;  // world seconds
-};
-
 struct SpecialHooks {
-    // check-in and the first seven days
-    std::function<void()> openCheckIn, openSevenDays, openCargoBattle;
-    std::function<bool()> hasCheckedIn = [] { return false; };
-    std::function<SevenDayState()> sevenDays = [] { return SevenDayState(); };
+    // cargo
+    std::function<void()> openCargoBattle;
 
     // events
     std::function<void()> openAprilFool, openDailyTasks, openFriendsMine;

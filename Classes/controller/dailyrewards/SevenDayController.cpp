@@ -1,0 +1,135 @@
+#include "SevenDayController.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/LocalController.h"
+#include "commands/Request.h"
+#include "controller/core/RewardController.h"
+#include "controller/items/ToolController.h"
+#include "engine/base/convert.h"
+#include "engine/scene/scheduler.h"
+#include "records/core/EffectState.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+#include "records/payment/StoreInfo.h"
+
+constexpr const char* kPrizes = "exchange_cycle_lottery";
+constexpr int kFirstState = 503113, kLastState = 503119;
+
+constexpr Field<SevenLotteryData> prizeFields[] = {
+    {"color", &SevenLotteryData::color}, {"count", &SevenLotteryData::count}, {"description", &SevenLotteryData::description},
+    {"icon", &SevenLotteryData::icon},   {"id", &SevenLotteryData::id},       {"name", &SevenLotteryData::name},
+};
+constexpr Field<SevenDayItem> dayFields[] = {
+    {"dollar", &SevenDayItem::dollar},   {"exchangeid", &SevenDayItem::exchangeId}, {"id", &SevenDayItem::id},
+    {"percent", &SevenDayItem::percent}, {"price", &SevenDayItem::price},           {"product_id", &SevenDayItem::productId},
+    {"stage", &SevenDayItem::stage},
+};
+
+static SevenLotteryData prizeOf(const Dictionary& record) {
+    SevenLotteryData prize;
+    fillRecord(prize, prizeFields, record);
+    return prize;
+}
+
+std::vector<SevenLotteryData> SevenDayController::prizes() const {
+    std::vector<SevenLotteryData> all;
+    for (auto& [id, record] : *LocalController::shared()->getGroupByKey(kPrizes, kXmlExchangeCycle))
+        all.push_back(prizeOf(*static_cast<Dictionary*>(record)));
+    return all;
+}
+
+// --- the days
+
+CommandBase* SevenDayController::requestInfo() {
+    auto* request = autoreleased(new Request("sevenday.info"));
+    request->answered = [](const Dictionary& reply) { sevenDays().initSevenDayList(reply); };
+    return request->withHint();
+}
+
+void SevenDayController::initSevenDayList(const Dictionary& reply) {
+    items.clear();
+    rollList = Array::create();
+    payPending = lotteryRunning = false;
+    canShare = 0;
+    lotteryNum = reply.getInt("lotteryNum");
+    if (reply.has("countdown")) endTime = data().getWorldTime() + std::max(0, reply.getInt("countdown"));
+    if (reply.has("curstage")) curStage = reply.getInt("curstage") + 1;
+    eachDictionary(reply.getArray("share"), [this](const Dictionary& winner) { initRollDate(winner); });
+    eachDictionary(reply.getArray("datas"), [this](const Dictionary& sent) {
+        SevenDayItem& day = items.emplace_back();
+        fillRecord(day, dayFields, sent);
+        if (sent.getInt("gold_doller") > 0) day.rewards.push_back({Reward::kGold, 0, sent.getInt("gold_doller")});
+        for (const Reward& reward : itemRewardsOf(sent.getString("item"))) day.rewards.push_back(reward);
+    });
+    loaded = true;
+    watchCountdown();
+    for (const char* news : {"sevenday_refresh", "sevenday_pop"}) postNotification(news);
+}
+
+int SevenDayController::secondsLeft() const { return int(std::max(0., std::ceil(endTime - data().getWorldTime()))); }
+
+void SevenDayController::watchCountdown() {
+    if (secondsLeft() == 0) return;
+    Scheduler::getInstance().schedule(
+        this, "countdown",
+        [this](float) {
+            if (secondsLeft() > 0) return;
+            Scheduler::getInstance().unschedule(this, "countdown");
+            postNotification("sevenday_pop");
+        },
+        1);
+}
+
+CCSafeObject<GoldExchangeItem> SevenDayController::packageNow() const {
+    if (!canBuy()) return nullptr;
+    const SevenDayItem& day = items[curStage - 1];
+    auto package = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem);
+    package->id = day.exchangeId, package->product_id = day.productId, package->dollar = day.dollar, package->type = "7";
+    return package;
+}
+
+// --- winners and draws
+
+void SevenDayController::initRollDate(const Dictionary& winner) {
+    const std::string abbr = winner.getString("abbr"),
+                      name = LocalController::shared()->getProperty(winner.getString("id"), "name", kXmlExchangeCycle);
+    const std::string player = (abbr.empty() ? "" : "[" + abbr + "]") + winner.getString("name");
+    rollList->addObject(String::create(lang("79010318", player, name.empty() ? "" : lang(name)) + std::string(49, ' ')));
+    postNotification("sevenday.roll.refresh");
+}
+
+CommandBase* SevenDayController::requestDraw() {
+    auto* request = autoreleased(new Request("sevenday.info.lottery"));
+    request->with("exchangeId", items.empty() ? "" : items[std::clamp(curStage, 1, int(items.size())) - 1].exchangeId);
+    request->answered = [](const Dictionary& reply) { sevenDays().initRewardDate(reply); };
+    return request;
+}
+
+void SevenDayController::initRewardDate(const Dictionary& reply) {
+    canShare = reply.getInt("canShare");
+    lastLottery = prizeOf(*LocalController::shared()->getObjectByKey(reply.getString("id"), kXmlExchangeCycle));
+    lastLottery.id = reply.getString("id");
+    if (reply.getInt("onceMore") == 1) return;
+    lotteryNum = std::max(0, lotteryNum - 1);
+    eachDictionary(reply.getArray("reward"), [](Dictionary& reward) {
+        const Dictionary* value = reward.getDictionary("value");
+        if (value && value->has("effectState")) ToolController::getInstance()->applyStates(*value);
+        else RewardController::getInstance()->retReward(Array::create({&reward}), false, false);
+    });
+    postNotification("sevenday_pop");
+}
+
+int SevenDayController::isHave_Buff() {
+    buffEndTime = 0;
+    for (int state = kFirstState; state <= kLastState; ++state)
+        if (const auto end = effectState().stateEndTimeMap.find(state);
+            end != effectState().stateEndTimeMap.end() && end->second > data().getWorldTime()) {
+            buffEndTime = end->second;
+            return state;
+        }
+    return 0;
+}
+
+void SevenDayController::shareWithState(const std::string& prize) const {
+    Request::make("sevenday.share.mes")->with("id", prize)->silently()->send();
+}

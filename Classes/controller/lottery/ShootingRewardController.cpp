@@ -1,0 +1,24 @@
+#include "ShootingRewardController.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "commands/Request.h"
+
+void ShootingRewardController::askForStages() {
+    Request::make("shooting.activity.start")
+        ->then([](const Dictionary& reply) {
+            ShootingRewardController& contest = *getInstance();
+            contest.shootingTotal = reply.getInt("shootingTotal");
+            contest.readStages(reply.getArray("shootingReward"), "Gift");
+            contest.readTaken(reply.getArray("shootingRewarded") ? *reply.getArray("shootingRewarded") : *Array::create());
+            postNotification("SHOOTING_ACT_START_RET");
+        })
+        ->send();
+}
+
+CommandBase* ShootingRewardController::startReward(int index) {
+    if (index < 0 || index >= int(stages.size()) || stages[index].id.empty()) return nullptr;
+    CommandBase* request = autoreleased(new CommandBase("shooting.activity.reward"));
+    return request->with("id", stages[index].id)->then([](const Dictionary& reply) {
+        getInstance()->takenIds.push_back(reply.getString("id"));
+        postNotification("SHOOTING_ACT_REWARD_END");
+    });
+}

@@ -1,0 +1,62 @@
+#include "ActivityInfo.h"
+#include "Ext/utils/textUtils.h"
+#include "engine/base/convert.h"
+#include "records/fillRecord.h"
+
+constexpr Field<ActivityInfo> stageFields[] = {
+    {"actId", &ActivityInfo::actId}, {"et", &ActivityInfo::endTime, worldSeconds},   {"eventId", &ActivityInfo::eventId},
+    {"score", &ActivityInfo::score}, {"st", &ActivityInfo::startTime, worldSeconds}, {"t", &ActivityInfo::type},
+};
+
+void ActivityInfo::parse(const Dictionary& dict) {
+    fillRecord(*this, stageFields, dict);
+    lastSlot = -1;
+    const Dictionary* own = dict.getDictionary("userScore");
+    userScore = own ? own->getDouble("score") : 0;
+
+    maxTarget = 0;
+    targets.clear(), rewardByTarget.clear(), valueByTarget.clear();
+    const auto points = splitText(dict.getString("target"), "|"), values = splitText(dict.getString("value"), "|");
+    const Array* rewards = dict.getArray("reward");
+    if (!rewards || rewards->count() != points.size() || rewards->count() != values.size()) return;
+    for (size_t i = 0; i < points.size(); ++i) {
+        Array* reward = rewards->getArray(i);
+        if (!reward) continue;
+        const int target = toInt(points[i]);
+        rewardByTarget[target] = reward;
+        valueByTarget[target] = toInt(values[i]);
+        targets.push_back(target);
+        maxTarget = std::max(maxTarget, target);
+    }
+}
+
+Array* ActivityInfo::getScroeRweMapByKey(int target) const {
+    const auto found = rewardByTarget.find(target);
+    return found == rewardByTarget.end() ? nullptr : found->second.get();
+}
+
+static double fromOne(const ValueObject& value) { return value.intValue() + 1; }
+
+constexpr Field<ActivityEventInfo> phaseFields[] = {
+    {"beginTime", &ActivityEventInfo::beginTime, worldSeconds},
+    {"curPhase", &ActivityEventInfo::curPhase, fromOne},
+    {"endTime", &ActivityEventInfo::endTime, worldSeconds},
+    {"events", &ActivityEventInfo::events},
+    {"id", &ActivityEventInfo::id},
+    {"maxPhase", &ActivityEventInfo::maxPhase, fromOne},
+    {"rankReward", &ActivityEventInfo::rankReward},
+    {"readyTime", &ActivityEventInfo::readyTime, worldSeconds},
+    {"reward", &ActivityEventInfo::reward},
+    {"target", &ActivityEventInfo::target},
+    {"totalRankReward", &ActivityEventInfo::totalRankReward},
+};
+
+void ActivityEventInfo::parse(const Dictionary* dict) {
+    if (dict) fillRecord(*this, phaseFields, *dict);
+}
+
+void ActivityEventInfo::reset() {
+    const std::string shown = name;
+    *this = {};
+    name = shown;
+}

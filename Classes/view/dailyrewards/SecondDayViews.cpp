@@ -1,0 +1,82 @@
+// The second day's helicopter, and the small icons of the HUD that are a picture with a caption.
+#include "controller/dailyrewards/PortActController.h"
+#include "dailyrewards.h"
+#include "engine/scene/actions.h"
+#include "records/data.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "view/kit/kit.h"
+
+namespace {
+
+class CaptionIcon : public Node, public LayoutView {
+public:
+    static CaptionIcon* create(const char* layout, const char* caption) { return make<CaptionIcon>(layout, caption); }
+    using Node::init;
+    bool init(const char* layout, const char* caption) {
+        if (!load(layout, {common(15)})) return false;
+        m_nameLabel->setString(lang(caption));
+        return true;
+    }
+
+private:
+    BIND_ALL(m_nameLabel);
+    CCSafeObject<CCLabelVQ> m_nameLabel;
+};
+
+// Each day begins with "dayblock" seconds of light, then "nightblock" of dark, over and over.
+class TheActivityClockIcon : public Node, public LayoutView {
+public:
+    static TheActivityClockIcon* create() { return make<TheActivityClockIcon>(); }
+    bool init() override {
+        if (!load("TheActivityClockIcon", {common(15)})) return false;
+        updatePointer();
+        m_timer.every(1, [this] { updatePointer(); });
+        return true;
+    }
+
+private:
+    BIND_ALL(m_nameLabel, m_clockPointer);
+    void updatePointer() {
+        constexpr int kDay = 86400;
+        const int cycle = data().dayBlock + data().nightBlock, sinceMidnight = int(std::fmod(data().getWorldTime(), kDay));
+        const int done = cycle > 0 ? sinceMidnight % cycle : 0;
+        m_nameLabel->setString(lang(cycle > 0 && done <= data().dayBlock ? "105390" : "daily_night"));
+        m_clockPointer->setRotation(cycle > 0 ? 360.f * float(done) / float(cycle) : 0);
+    }
+    CCSafeObject<CCLabelVQ> m_nameLabel;
+    CCSafeObject<Node> m_clockPointer;
+    Timer m_timer{this};
+};
+
+class TheSecondDayRewardView : public PopupBaseView {
+public:
+    static TheSecondDayRewardView* create() { return make<TheSecondDayRewardView>(); }
+    bool init() override {
+        if (!load("TheSecondDayAward", {dozizedo(28)})) return false;
+        std::vector<SpriteFrame*> frames;
+        for (const char* frame : {"helicopter_SW_1.png", "helicopter_SW_2.png"}) frames.push_back(CCLoadSprite::loadResource(frame));
+        Sprite* helicopter = Sprite::createWithSpriteFrame(frames[0]);
+        helicopter->runAction(RepeatForever::create(Animate::create(Animation::createWithSpriteFrames(frames, 0.07f))));
+        m_airplane->addChild(helicopter);
+        m_observers.on("msg_secondday_reward_success", [this] { closeSelf(); });
+        setTouchEnabled(true);
+        return true;
+    }
+    bool onTouchBegan(Touch*, Event*) override { return true; }
+    void onTouchEnded(Touch*, Event*) override { closeSelf(); }
+
+private:
+    BIND_ALL(m_airplane, m_btnGet, onGetClickBtn);
+    void onGetClickBtn() {
+        if (data().receiveStat == 0) return toast("100219");
+        requestSecondDayReward()->busy(m_btnGet)->send();
+    }
+    CCSafeObject<Node> m_airplane;
+    CCSafeObject<ControlButton> m_btnGet;
+    Observers m_observers{this};
+};
+}
+
+PopupBaseView* openSecondDay() { return asDialog(TheSecondDayRewardView::create()); }
+Node* makeDailyIcon(const char* layout, const char* caption) { return CaptionIcon::create(layout, caption); }
+Node* makeClock() { return TheActivityClockIcon::create(); }

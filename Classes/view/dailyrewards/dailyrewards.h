@@ -1,0 +1,19 @@
+#pragma once
+// What a player gets for being there: the windows of signing in, time online, supplies, the second day and the welcome draw.
+#include "engine/fwd.h"
+
+class PopupBaseView;
+
+PopupBaseView* openSignIn();
+PopupBaseView* openSecondDay();
+PopupBaseView* openSupplies();  // null: none are on their way
+PopupBaseView* openTimeOnline();
+PopupBaseView* openPushRewards();  // null: none wait
+PopupBaseView* openWelcomeDraw();
+PopupBaseView* openSevenDays();
+PopupBaseView* openSevenDayPrize();                                   // the last one of its ring
+PopupBaseView *makeSignIn(), *makeWelcomeDraw(), *makePushRewards();  // not opened yet
+void openDailyRewards();                                              // at the start of play: what waits today, one after the other
+
+Node* makeDailyIcon(const char* layout, const char* caption);  // of the HUD: a picture with a caption
+Node* makeClock();

@@ -1,0 +1,53 @@
+#include "events.h"
+#include "Ext/CCCommonUtils.h"
+#include "records/data.h"
+#include "view/lottery/lottery.h"
+
+static void tip(ActivityEventObj& event) { openEventTip(event); }
+static void shoot(ActivityEventObj& event) { openShooting(event); }
+static void scripted(ActivityEventObj& event) { openScriptedEvent(event); }
+
+constexpr const char *kStages = "event_flag_stages.png", *kOwn = "event_flag_own.png", *kStates = "event_flag_states.png",
+                     *kTrade = "event_flag_trade.png";
+
+// clang-format off
+constexpr EventKind eventKinds[] = {
+    // type, name,     info,       flag,    running,  not running: its row, its banner
+    {1,      nullptr,  nullptr,    kStages, nullptr,  tip,      tip},
+    {3,      nullptr,  nullptr,    kStages, nullptr,  nullptr,  nullptr},
+    {4,      nullptr,  nullptr,    nullptr, nullptr,  nullptr,  nullptr},
+    {6,      nullptr,  nullptr,    nullptr, scripted, scripted, scripted},
+    {8,      "170055", "170056",   nullptr, nullptr,  tip,      tip},
+    {9,      "170122", "170123",   kStages, shoot,    nullptr,  nullptr},
+    {10,     "170300", "170301",   nullptr, nullptr,  nullptr,  nullptr},
+    {11,     "101472", "101473",   nullptr, nullptr,  nullptr,  nullptr},
+    {12,     nullptr,  "150415",   kOwn,    nullptr,  nullptr,  nullptr},
+    {13,     nullptr,  "150418",   nullptr, nullptr,  nullptr,  nullptr},
+    {14,     nullptr,  "150427",   kStates, nullptr,  nullptr,  nullptr},
+    {15,     nullptr,  "79010000", nullptr, nullptr,  nullptr,  tip},
+    {16,     nullptr,  "79001022", nullptr, nullptr,  nullptr,  nullptr},
+    {17,     nullptr,  "150427",   nullptr, nullptr,  nullptr,  tip},
+    {19,     nullptr,  nullptr,    kStages, nullptr,  nullptr,  nullptr},
+    {20,     nullptr,  nullptr,    kTrade,  nullptr,  nullptr,  tip},
+    {21,     nullptr,  nullptr,    nullptr, nullptr,  nullptr,  tip},
+    {25,     nullptr,  nullptr,    kStates, nullptr,  nullptr,  nullptr},
+};
+// clang-format on
+
+const EventKind& kindOf(const ActivityEventObj& event) {
+    static constexpr EventKind unknown{};
+    const auto kind = std::ranges::find(eventKinds, event.type, &EventKind::type);
+    return event.new_logic == 1 || kind == std::end(eventKinds) ? unknown : *kind;
+}
+
+std::string nameOf(const ActivityEventObj& event) {
+    return kindOf(event).name ? lang(kindOf(event).name) : CCCommonUtils::getNameById(event.id);
+}
+
+std::string timeTextOf(const ActivityEventObj& event, const char* over) {
+    const int now = data().getWorldTime();
+    if (event.type == 5) return "";
+    if (now < event.startTime) return lang("105804", CC_SECTOA(event.startTime - now));
+    if (now < event.endTime) return lang("105805", CC_SECTOA(event.endTime - now));
+    return over ? lang(over) : "";
+}

@@ -1,0 +1,205 @@
+// The range: nine targets, a shot at each for diamonds, and a row of what they gave. Multipliers count for the next real prize.
+#include "Ext/GUI/GainAnimations.h"
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/fireBorder.h"
+#include "controller/lottery/QJLotteryController.h"
+#include "engine/scene/actions.h"
+#include "lottery.h"
+#include "records/data.h"
+#include "view/hud/hudHooks.h"
+#include "view/kit/kit.h"
+#include "view/store/store.h"
+
+constexpr const char* kRangeGuide = "qj.lottery.act.Reward.view.flag";
+
+class QJLotteryActRewardView : public PopupBaseView {
+public:
+    static QJLotteryActRewardView* create() { return make<QJLotteryActRewardView>(); }
+    bool init() override {
+        if (!load("QJLotteryActRewardView", {common(103), itemIcons()})) return false;
+        for (const DrawTarget& target : luckyDraw().targets()) addTarget(target);
+        m_finishNotEnd->setVisible(false);
+        for (size_t i = 0; i < luckyDraw().shots.size(); ++i) fillSlot(i);
+        m_observers.on("city_resources_update", [this] { showDiamonds(); });
+        m_observers.on("msg_shoot_end_callback", [this] { land(); });
+        TapArea::over(m_addShoot, [] { getDiamonds(); });
+        showDiamonds();
+        if (isOver()) showSummary();
+        if (luckyDraw().isGuide(kRangeGuide) && m_targets[0]) {
+            fireBorder(m_targets[0]);
+            hudHooks().setGuideStep("9990030");
+        }
+        return true;
+    }
+    void onShown() override { setTitleName(lang("170089")); }
+
+    // With shots on it the board waits; without any, or when it is used up, the way leads back to it.
+    bool onBackKey() override {
+        if (luckyDraw().shots.empty()) return toBoard(), true;
+        if (isOver()) return endBoard(), true;
+        return false;
+    }
+
+private:
+    BIND_ALL(m_contentNode, m_rewardNode, m_dropNode, m_addShoot, m_cosNum, m_totalNum, m_endTrainBtn, m_finishNotEnd, m_notEnd_title_text,
+             m_notEndShootList, m_cheersLabel, onViewRewards, onEndTrainBtnClick, onNotEndBtnClick, onGoOnClick);
+    static bool isOver() { return luckyDraw().shots.size() >= kDrawPrizes; }
+
+    void showDiamonds() {
+        m_cosNum->setString(isOver() ? "-" : CC_CMDITOA(luckyDraw().getLotteryCost2()));
+        m_totalNum->setString(CC_CMDITOA(data().resourceInfo.diamond));
+        const auto& shots = luckyDraw().shots;
+        // A first multiplier would be lost.
+        m_endTrainBtn->setEnabled(shots.size() != 1 || !shots[0].prize.multiplier());
+    }
+
+    void addTarget(const DrawTarget& target) {
+        if (std::ranges::count(luckyDraw().shots, target.position, &DrawShot::position)) return;
+        Node* holder = Node::create();
+        holder->setName("target " + std::to_string(target.position));
+        holder->setPosition(Vec2(m_contentNode->getContentSize()) / 2 + target.place);
+        holder->setScale(target.scale);
+        Sprite* mount = CCLoadSprite::createSprite(target.hangs ? "shooting_ding.png" : "shooting_tui.png");
+        mount->setPosition(0, target.hangs ? 100 : -100);
+        holder->addChild(mount);
+        Sprite* disc = CCLoadSprite::createSprite("shooting01.png");
+        holder->addChild(disc);
+        TapArea::over(holder, {{-80, -80}, {160, 160}}, [this, position = target.position] { onTouchClick(position); });
+        m_contentNode->addChild(holder);
+        m_targets[target.position] = holder;
+    }
+
+    // --- a shot
+
+    void onTouchClick(int position) {
+        if (luckyDraw().isBusy() || !m_targets[position] || m_finishNotEnd->isVisible()) return;
+        land();  // what still flies
+        const int price = luckyDraw().getLotteryCost2();
+        if (data().resourceInfo.diamond < price)
+            return void(
+                YesNoDialog::open({.text = lang("170101"), .price = lang("170102"), .priceIcon = "item870.png", .yes = CallFunc::create([] {
+                                                                                                                    getDiamonds();
+                                                                                                                })}));
+        if (price == 0) return fire(position);
+        YesNoDialog::open({.text = lang("170193"),
+                           .price = CC_CMDITOA(price),
+                           .priceIcon = "item870.png",
+                           .yes = CallFunc::create(live([this, position] { fire(position); }))});
+    }
+    void fire(int position) {
+        CommandBase* request = luckyDraw().shoot(position);
+        if (!request) return;
+        request->busy(m_targets[position])->then(this, [this] { hit(); })->send();
+    }
+
+    void hit() {
+        if (luckyDraw().shots.empty()) return;
+        const DrawShot& shot = luckyDraw().shots.back();
+        m_landing = int(luckyDraw().shots.size()) - 1;
+        showDiamonds();
+        Node* target = m_targets[shot.position].get();
+        if (!target) return land();
+        fireBorder(target, false);
+        for (const char* sparks : {"bachang_2", "bachang_3", "bachang_4"}) target->addChild(ParticleController::createParticle(sparks));
+        target->runAction(Sequence::create(DelayTime::create(0.4f), ScaleTo::create(0.15f, target->getScaleX(), 0),
+                                           CallAction::create([this, position = shot.position] { showPrize(position); })));
+    }
+
+    void showPrize(int position) {
+        Node* target = std::exchange(m_targets[position], nullptr);
+        const Vec2 from = target->getPosition();
+        target->removeFromParent();
+        if (m_landing < 0) return;
+        const DrawShot& shot = luckyDraw().shots[m_landing];
+        const int factor = factorOf(luckyDraw().shots, m_landing);
+        if (factor > 1) {
+            constexpr long long kMostPieces = 10;
+            m_dropNode->removeAllChildren();
+            m_dropNode->addChild(DropSacrificeAnim::create(shot.prize.id, int(std::min(shot.prize.count * factor, kMostPieces)),
+                                                           m_rewardNode->convertToWorldSpace(slotPlace(m_landing))));
+            ParticleController::burst(m_dropNode, "BCbeishujiangli_", 6);
+            return;
+        }
+        Node* flying = makeDrawPrize(shot.prize, 90);
+        flying->setName("flying prize");
+        flying->setPosition(from);
+        flying->setScale(0.1f);
+        m_contentNode->addChild(flying);
+        const Vec2 end = m_contentNode->convertToNodeSpace(m_rewardNode->convertToWorldSpace(slotPlace(m_landing)));
+        flying->runAction(Sequence::create(ScaleTo::create(0.2f, 1), DelayTime::create(0.2f), MoveTo::create(0.4f, end),
+                                           ScaleTo::create(0.1f, 0.6f), CallAction::create([this] { land(); })));
+    }
+
+    // Puts the last prize into its place, wherever it is on its way.
+    void land() {
+        if (m_landing < 0) return;
+        const int shot = std::exchange(m_landing, -1);
+        if (Node* flying = m_contentNode->getChildByName("flying prize")) flying->removeFromParent();
+        m_dropNode->removeAllChildren();
+        fillSlot(shot);
+        if (luckyDraw().isGuide(kRangeGuide)) hudHooks().setGuideStep("9990040");
+        luckyDraw().endGuide(kRangeGuide);
+        if (isOver()) showSummary();
+    }
+
+    Vec2 slotPlace(int shot) const {
+        const Size room = m_rewardNode->getContentSize();
+        return {room.width / kDrawPrizes * (float(shot) + 0.5f), room.height / 2};
+    }
+    void fillSlot(size_t shot) {
+        Node* prize = makeDrawPrize(luckyDraw().shots[shot].prize, 62, factorOf(luckyDraw().shots, shot));
+        prize->setName("won " + std::to_string(shot));
+        prize->setPosition(slotPlace(int(shot)));
+        m_rewardNode->addChild(prize);
+    }
+
+    // --- the end
+
+    void showSummary() {
+        Rewards won;
+        const auto& shots = luckyDraw().shots;
+        for (size_t i = 0; i < shots.size(); ++i)
+            if (!shots[i].prize.multiplier()) won.push_back(shots[i].prize.reward(factorOf(shots, i)));
+        RewardGrid::in(m_notEndShootList, won, {.size = 96, .gap = 40, .centred = true, .item = {.named = true}});
+        m_notEnd_title_text->setString(lang(isOver() ? "170113" : "170103"));
+        m_cheersLabel->setString(isOver() ? lang("170115") : "");
+        m_finishNotEnd->setVisible(true);
+    }
+    void onEndTrainBtnClick() {
+        land();
+        if (luckyDraw().shots.empty()) return toBoard();
+        showSummary();
+    }
+    void onNotEndBtnClick() { endBoard(); }
+    void onGoOnClick() {
+        if (isOver()) endBoard();
+        else m_finishNotEnd->setVisible(false);
+    }
+    void endBoard() {
+        if (CommandBase* request = luckyDraw().endBoard()) request->then(this, [this] { toBoard(); })->send();
+    }
+    void toBoard() {
+        luckyDraw().endGuide(kRangeGuide);
+        closeSelf();
+        openDrawBoard();
+    }
+    void onViewRewards() { openDrawPrizes(); }
+
+    static void getDiamonds() {
+        constexpr int kLeastGold = 10;
+        if (data().playerInfo->gold < kLeastGold) return void(YesNoDialog::gotoPayTips());
+        Dictionary* params = Dictionary::create();
+        params->set("cost", luckyDraw().getLotteryCost2());
+        openUseTool("qj.lottery.buy", params);
+    }
+
+    std::array<CCSafeObject<Node>, kDrawPrizes> m_targets;
+    int m_landing = -1;  // the shot whose prize is on its way
+    CCSafeObject<Node> m_contentNode, m_rewardNode, m_dropNode, m_addShoot, m_finishNotEnd, m_notEndShootList;
+    CCSafeObject<CCLabelVQ> m_cosNum, m_totalNum, m_notEnd_title_text, m_cheersLabel;
+    CCSafeObject<ControlButton> m_endTrainBtn;
+    Observers m_observers{this};
+};
+
+PopupBaseView* openDrawRange() { return luckyDraw().board.empty() ? openDrawBoard() : asPanel(QJLotteryActRewardView::create()); }

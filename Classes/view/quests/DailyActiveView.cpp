@@ -1,0 +1,280 @@
+// The day's tasks: a bar of points with crates along it, and below it a card for each task.
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "controller/platform/SoundController.h"
+#include "controller/quests/DailyActiveController.h"
+#include "engine/base/random.h"
+#include "engine/scene/actions.h"
+#include "questWindows.h"
+#include "quests.h"
+#include "records/data.h"
+#include "view/kit/kit.h"
+
+namespace {
+
+DailyActiveController& days() { return *DailyActiveController::shared(); }
+
+// --- a crate
+
+class DailyActiveBoxInfoView : public PopupBaseView {
+public:
+    static DailyActiveBoxInfoView* create(int points) { return make<DailyActiveBoxInfoView>(points); }
+    using PopupBaseView::init;
+    bool init(int points) {
+        if (!days().boxes.contains(points) || !load("DailyActiveBoxInfoView", {itemIcons()})) return false;
+        m_points = points;
+        closeOutside(m_touchNode);
+        m_list.make(m_listNode, {520, 72});
+        initBoxInfo();
+        m_observers.on("DAILYQEUST_BOX_INIT", [this] { initBoxInfo(); });
+        return true;
+    }
+
+private:
+    BIND_ALL(m_listNode, m_touchNode, m_particleNode1, m_particleNode2, m_titleTTF, m_okBtn, onOkClick);
+    const DailyActiveBoxInfo& box() const { return days().boxes[m_points]; }
+    void initBoxInfo() {
+        const int number = int(std::distance(days().boxes.begin(), days().boxes.find(m_points))) + 1;
+        const bool isReady = box().state == DailyActiveBoxInfo::kReady, isTaken = box().state == DailyActiveBoxInfo::kTaken;
+        m_titleTTF->setString(isTaken ? lang("133109") : lang("133267", number));
+        CCCommonUtils::setButtonTitle(m_okBtn, lang(isReady ? "137403" : isTaken ? "101312" : "133268"));
+        m_okBtn->setEnabled(isReady || isTaken);
+        m_list.show(box().info);
+        if (isReady && !std::exchange(m_celebrates, true)) celebrate();
+    }
+    void celebrate() {
+        ParticleController::burst(m_particleNode1, "DailyActivity_", 3, {}, 0, false);
+        for (int i = 4; i <= 6; ++i)
+            if (Node* effect = ParticleController::createParticle(fmt::format("DailyActivity_{}", i))) m_particleNode2->addChild(effect);
+        SoundController::sharedSound()->playEffects("daily_active_effect");
+        m_fireworks.every(0.2f, [this, left = 6]() mutable {
+            const Size screen = getContentSize();
+            ParticleController::burst(this, "Fireworks_", 4,
+                                      {float(randomInt(0, int(screen.width))), float(randomInt(0, int(screen.height)))});
+            if (--left == 0) m_fireworks.stop();
+        });
+    }
+    void onOkClick() {
+        if (box().state == DailyActiveBoxInfo::kReady) days().getBoxReward(m_points)->send();
+        closeSelf();
+    }
+    int m_points = 0;
+    bool m_celebrates = false;
+    CCSafeObject<Node> m_listNode, m_touchNode, m_particleNode1, m_particleNode2;
+    CCSafeObject<CCLabelVQ> m_titleTTF;
+    CCSafeObject<ControlButton> m_okBtn;
+    ListOf<RewardRow> m_list;
+    Timer m_fireworks{this};
+    Observers m_observers{this};
+};
+
+class DailyActiveBoxInfoCell : public Node, public LayoutView {
+public:
+    static DailyActiveBoxInfoCell* create(int points) { return make<DailyActiveBoxInfoCell>(points); }
+    using Node::init;
+    bool init(int points) {
+        if (!load("DailyActiveBoxInfoCell")) return false;
+        setName(fmt::format("activity crate {}", points));
+        m_points = points;
+        m_pointTTF->setString(CC_CMDITOA(points));
+        TapArea::over(this, [this] {
+            if (days().boxes[m_points].state == DailyActiveBoxInfo::kTaken) toast("133192");
+            else openDialog(DailyActiveBoxInfoView::create(m_points));
+        });
+        m_observers.on("DAILYQEUST_BOX_INIT", [this] { updateInfo(); });
+        updateInfo();
+        return true;
+    }
+
+private:
+    BIND_ALL(m_particleNode, m_rewardSp, m_pointTTF);
+    void updateInfo() {
+        const auto box = days().boxes.find(m_points);
+        if (box == days().boxes.end()) return;  // the list is on its way
+        const bool isReady = box->second.state == DailyActiveBoxInfo::kReady;
+        m_particleNode->removeAllChildren();
+        if (isReady) ParticleController::burst(m_particleNode, "Feedback_", 4, {}, 0, false);
+        Sprite* picture = icon(m_rewardSp, box->second.state == DailyActiveBoxInfo::kTaken ? "boxopen.png" : "boxclose.png", 74);
+        CCCommonUtils::setSpriteGray(picture, box->second.state == DailyActiveBoxInfo::kClosed);
+        play(isReady ? "Action" : "Default");
+    }
+    int m_points = 0;
+    CCSafeObject<Node> m_particleNode, m_rewardSp;
+    CCSafeObject<CCLabelVQ> m_pointTTF;
+    Observers m_observers{this};
+};
+
+// --- a task
+
+class DailyActiveItemInfoView : public PopupBaseView {
+public:
+    static DailyActiveItemInfoView* create(const std::string& id) { return make<DailyActiveItemInfoView>(id); }
+    using PopupBaseView::init;
+    bool init(const std::string& id) {
+        if (!days().items.contains(id) || !load("DailyActiveItemInfoView", {common(15)})) return false;
+        closeOutside(m_touchNode);
+        m_task = days().items[id];
+        m_titleTTF->setString(lang(m_task.nameKey, CC_CMDITOA(m_task.totalNum)));
+        m_descripTTF->setString(lang(m_task.desc));
+        m_infoTTF11->setString(lang("133252", m_task.times, m_task.totalTimes));
+        m_jinduTTF->setString(lang("133253", m_task.times * m_task.point, m_task.totalTimes * m_task.point));
+        m_goBtn->setVisible(!m_task.hasCom);
+        return true;
+    }
+
+private:
+    BIND_ALL(m_touchNode, m_titleTTF, m_descripTTF, m_infoTTF11, m_jinduTTF, m_goBtn, onGoClick);
+    void onGoClick() {
+        const DailyActiveItemInfo task = m_task;
+        PopupViewController::getInstance()->removeAllPopupView();
+        goToDailyTask(task);
+    }
+    DailyActiveItemInfo m_task;
+    CCSafeObject<Node> m_touchNode;
+    CCSafeObject<CCLabelVQ> m_titleTTF, m_descripTTF, m_infoTTF11, m_jinduTTF;
+    CCSafeObject<ControlButton> m_goBtn;
+};
+
+class DailyActiveCell : public LayoutCell<DailyActiveCell> {
+public:
+    bool init() override { return load("DailyactiveViewCell"); }
+    void setData(const std::string& id) {
+        const DailyActiveItemInfo& task = days().items[id];
+        setName("task:" + id);
+        const bool isShut = task.locked || task.newUnlocked;
+        m_icon->setOpacity(255);
+        CCCommonUtils::setSpriteGray(icon(m_icon, task.icon, 84), isShut);
+        m_titleTTF->setString(lang(task.nameKey, CC_CMDITOA(task.totalNum)));
+        m_levelTTF->setString(fmt::format("+{}", task.point));
+        m_numTTF->setString(fmt::format("{}/{}", task.times, task.totalTimes));
+        m_jingdutiao->setScaleX(std::clamp(task.progress(), 0.f, 1.f));
+        m_lockNode->setVisible(isShut);
+        m_lockNode->stopAllActions();
+        m_lockNode->setScale(1);
+        m_completeNode->setVisible(task.hasCom && !isShut);
+        if (task.justCompleted && task.hasCom) play("FadeIn");
+        if (task.newUnlocked) unlock(id);
+    }
+
+private:
+    BIND_ALL(m_icon, m_titleTTF, m_levelTTF, m_numTTF, m_jingdutiao, m_lockNode, m_completeNode);
+    void unlock(const std::string& id) {  // once: the lock springs open
+        days().items[id].newUnlocked = false;
+        m_lockNode->runAction(Sequence::create(DelayTime::create(0.5f), EaseBackIn::create(ScaleTo::create(0.5f, 0)),
+                                               CallAction::create([this, id] { setData(id); })));
+    }
+    CCSafeObject<Node> m_icon, m_jingdutiao, m_lockNode, m_completeNode;
+    CCSafeObject<CCLabelVQ> m_titleTTF, m_levelTTF, m_numTTF;
+};
+
+// --- the page
+
+constexpr float kStep = 112, kFirst = 70;  // between crates, and of the first one
+
+class DailyActiveView : public Node, public LayoutView {
+public:
+    static DailyActiveView* create() { return make<DailyActiveView>(); }
+    bool init() override {
+        if (!load("DailyactiveView", {common(101), common(20)})) return false;
+        m_tasks.make(m_listNode, {202, 196}, [this](int place) { onTaskTapped(place); }, {.columns = 3});
+        m_observers.on("DAILYQEUST_INIT", [this] { reloadData(); });
+        onGameTick();
+        m_tick.every(1, [this] { onGameTick(); });
+        if (days().hasInit) reloadData();
+        else days().getDataFormServer();
+        return true;
+    }
+
+private:
+    BIND_ALL(m_listNode, m_scrollNode, m_titleTTF0, m_numTTF1, m_progress, m_headNode, m_particleNode);
+
+    void onGameTick() {
+        m_titleTTF0->setString(lang("133106", CC_SECTOA(int(std::max(0., days().tomorrowTime - data().getTimeStamp())))));
+        for (auto& [id, task] : days().items)
+            if (task.justCompleted) return flyToBar();
+    }
+    void reloadData() {
+        m_scrollNode->removeAllChildren();
+        float x = kFirst;
+        for (auto& [points, box] : days().boxes) {
+            Node* crate = DailyActiveBoxInfoCell::create(points);
+            crate->setPosition(std::exchange(x, x + kStep), 0);
+            m_scrollNode->addChild(crate);
+        }
+        m_ids = days().getSortItemArr();
+        m_tasks.show(m_ids);
+        showPoints(days().preActPoint);
+        fill();
+    }
+
+    // The bar reaches a crate when its points are reached; crates stand equally far apart.
+    float getGoWidth(int points) const {
+        float x = 0, before = 0;
+        int least = 0;
+        for (auto& [needed, box] : days().boxes) {
+            x = before == 0 ? kFirst + kStep / 2 : before + kStep;
+            if (points <= needed) return before + (x - before) * float(points - least) / float(std::max(1, needed - least));
+            before = x, least = needed;
+        }
+        return before;
+    }
+    void showPoints(int points) {
+        m_shown = points;
+        m_numTTF1->setString(CC_CMDITOA(points));
+        const float end = getGoWidth(points);
+        m_progress->setPreferredSize({std::max(1.f, end), m_progress->getContentSize().height});
+        m_progress->setVisible(points > 0);
+        m_headNode->setPositionX(m_progress->getPositionX() + end);
+    }
+    void fill() {  // from what the player saw last to what he has
+        m_growth.stop();
+        days().preActPoint = days().activePoints;
+        if (m_shown == days().activePoints) return;
+        m_growth.every(0.04f, [this] {
+            if (m_shown == days().activePoints) return m_growth.stop();
+            showPoints(m_shown < days().activePoints ? m_shown + 1 : days().activePoints);
+        });
+    }
+    // What has just been finished flies to the bar's end, which then goes on.
+    void flyToBar() {
+        for (int place = 0; place < int(m_ids.size()); ++place) {
+            DailyActiveItemInfo& task = days().items[m_ids[place]];
+            if (!std::exchange(task.justCompleted, false)) continue;
+            m_tasks.refresh();
+            Node* card = m_tasks.cellAt(place);
+            if (!card) continue;
+            const Vec2 from = m_particleNode->convertToNodeSpace(card->convertToWorldSpace(Vec2(card->getContentSize()) / 2)),
+                       to = m_particleNode->convertToNodeSpace(m_headNode->getParent()->convertToWorldSpace(m_headNode->getPosition()));
+            for (int i = 1; i <= 4; ++i)
+                if (Node* spark = ParticleController::createParticle(fmt::format("Collection_expF_{}", i), from)) {
+                    spark->runAction(Sequence::create(EaseExponentialOut::create(MoveTo::create(1.5f, to)), RemoveSelf::create()));
+                    m_particleNode->addChild(spark);
+                }
+        }
+        m_land.once(1, [this] { fill(); });
+    }
+    void onTaskTapped(int place) {
+        const DailyActiveItemInfo& task = days().items[m_ids[place]];
+        if (task.locked) tellText(lang("133108", task.accept1));
+        else openDialog(DailyActiveItemInfoView::create(task.id));
+    }
+    static void tellText(const std::string& text) { CCCommonUtils::flyText(text); }
+
+    CCSafeObject<Node> m_listNode, m_scrollNode, m_headNode, m_particleNode;
+    CCSafeObject<Scale9Sprite> m_progress;
+    CCSafeObject<CCLabelVQ> m_titleTTF0, m_numTTF1;
+    ListOf<DailyActiveCell> m_tasks;
+    std::vector<std::string> m_ids;
+    int m_shown = 0;
+    Timer m_tick{this}, m_growth{this}, m_land{this};
+    Observers m_observers{this};
+};
+}
+
+Node* makeDailyActivity() { return DailyActiveView::create(); }
+PopupBaseView* openDailyBox() {
+    return days().boxes.empty() ? nullptr : asDialog(DailyActiveBoxInfoView::create(days().boxes.begin()->first));
+}
+PopupBaseView* openDailyTask() {
+    return days().items.empty() ? nullptr : asDialog(DailyActiveItemInfoView::create(days().items.begin()->first));
+}

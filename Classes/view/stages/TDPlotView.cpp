@@ -1,0 +1,98 @@
+// What is said before a battle, a page for each who speaks. The battle goes on when it closes.
+#include "Ext/GUI/CCRichText.h"
+#include "Ext/GUI/LabelType.h"
+#include "Ext/GUI/VQSkeleton.h"
+#include "scene/stages/TDDozizedoScene.h"
+#include "scene/stages/TDStageSelectScene.h"
+#include "records/data.h"
+#include "stages.h"
+
+class TDPlotView : public PopupBaseView {
+public:
+    static TDPlotView* create(const std::vector<std::string>& plot) { return make<TDPlotView>(plot); }
+    using PopupBaseView::init;
+    bool init(const std::vector<std::string>& plot) {
+        m_plot = plot;
+        if (plot.empty() || !load("TDPlotView")) return false;
+        m_home = m_mainNode->getPosition();
+        TapArea::over(this, [this] { advance(); });
+        return true;
+    }
+    void onShown() override { refreshWord(); }
+    bool onBackKey() override { return advance(), true; }
+
+protected:
+    void onRemoveAnimationPlayBack(bool keep) override {
+        PopupBaseView::onRemoveAnimationPlayBack(keep);
+        if (TDStageSelectScene* map = TDStageSelectScene::getInstance(); map && map->battle()) map->battle()->showPlotEnd();
+    }
+
+private:
+    BIND_ALL(m_mainNode, m_iconNode, m_txtNode, m_nameText, m_contentText);
+
+    void refreshWord() {
+        const std::string& id = m_plot[m_current];
+        const auto read = [&id](const char* what) { return CCCommonUtils::getPropById(id, what); };
+        const bool isHidden = read("hide") == "1";
+        m_iconNode->setVisible(!isHidden);
+        m_txtNode->setVisible(!isHidden);
+        m_nameText->setString(lang(read("name")));
+        constexpr std::pair<const char*, float> seats[] = {{"1", 200}, {"3", -100}, {"4", -300}};
+        const std::string seat = read("seat");
+        const auto height = std::ranges::find(seats, seat, &std::pair<const char*, float>::first);
+        m_mainNode->setPosition(m_home + Vec2(0, height == std::end(seats) ? 0 : height->second));
+        showSpeech(lang(read("content")), read("highlight") == "1");
+        showFigure(read("figure"), read("spine"));
+    }
+    void showSpeech(const std::string& text, bool highlights) {
+        if (m_rich) m_rich->removeFromParent();
+        m_rich = nullptr;
+        m_contentText->stopAllActions();
+        m_contentText->setVisible(!highlights);
+        if (!highlights) {
+            m_contentText->runAction(LabelType::create(1, text));
+            return;
+        }
+        m_txtNode->addChild(m_rich = CCRichText::create());
+        m_rich->createWithHighlightWithInterval(text, 0.1f, m_txtNode);
+    }
+    void showFigure(const std::string& figure, const std::string& spine) {
+        m_iconNode->removeAllChildren();
+        if (figure == "1") {
+            const std::string& picture = data().playerInfo->pic;
+            if (!data().checkSpecialHeroPic(picture)) return;
+            Node* own = CCCommonUtils::getPlayerSpine(picture == "g026" ? picture : "g044");
+            own->setScale(0.82f);
+            own->setPosition(own->getPosition() + Vec2(0, 275));
+            m_iconNode->addChild(own);
+        } else if (figure == "2") {
+            Node* person = CCCommonUtils::getFigureSpine(spine);
+            if (spine == "guide_allie") person->setScale(1.2f);
+            m_iconNode->addChild(person);
+        } else {
+            Sprite* person = CCLoadSprite::createSprite(figure + ".png");
+            person->setAnchorPoint({0.5f, 0});
+            m_iconNode->addChild(person);
+        }
+    }
+
+    // A touch first shows all of a speech that is still being said.
+    void advance() {
+        if (m_rich && m_rich->onAnimationFinishedAhead()) return;
+        if (m_contentText->getNumberOfRunningActions() > 0) {
+            m_contentText->stopAllActions();
+            return m_contentText->setString(lang(CCCommonUtils::getPropById(m_plot[m_current], "content")));
+        }
+        if (++m_current < m_plot.size()) refreshWord();
+        else closeSelf();
+    }
+
+    std::vector<std::string> m_plot;
+    size_t m_current = 0;
+    Vec2 m_home;
+    CCSafeObject<Node> m_mainNode, m_iconNode, m_txtNode;
+    CCSafeObject<CCLabelVQ> m_nameText, m_contentText;
+    CCSafeObject<CCRichText> m_rich;
+};
+
+PopupBaseView* openStagePlot(const std::vector<std::string>& plot) { return asDialog(TDPlotView::create(plot)); }

@@ -1,0 +1,12 @@
+#include "dailyRewards.h"
+
+namespace server {
+
+void addDailyRewardRules(Rules& rules) {
+    addSignInRules(rules);
+    addOnlineRewardRules(rules);
+    addPushRewardRules(rules);
+    addSevenDayRules(rules);
+}
+
+}  // namespace server

@@ -1,0 +1,68 @@
+// Rewards that wait for those who come back, one after three days away. Each is paid once.
+#include "dailyRewards.h"
+#include "engine/base/convert.h"
+#include "server/rewards.h"
+#include "server/wire.h"
+
+namespace server {
+
+constexpr int kAway = 3;  // days
+
+static Array& waitingRewards(Player& lord) { return lord.list("_pushRewards"); }
+
+// Its texts are keys, which clients look up in their own language.
+static void addPushReward(Player& lord) {
+    Dictionary& all = rewardsOfAllDays(lord);
+    all.set("pushRewards", all.getInt("pushRewards") + 1);
+    std::vector<const Dictionary*> records;
+    for (auto& [id, record] : *configGroup("push_reward")) records.push_back(static_cast<Dictionary*>(record));
+    if (records.empty()) return;
+    std::ranges::sort(records, {}, [](auto* record) { return record->getInt("id"); });
+    const Dictionary& record = *records[(all.getInt("pushRewards") - 1) % records.size()];
+    waitingRewards(lord).addObject(wireOf("actId", fmt::format("back{}", all.getInt("pushRewards")), "title", record.getString("title"),
+                                          "contents", record.getString("contents"), "reward", record.getString("reward")));
+}
+
+static void fillPushRewards(Player& lord, double, Dictionary& init) {
+    Dictionary& all = rewardsOfAllDays(lord);
+    const int today = rewardDay(lord);
+    if (all.has("lastSeen") && today - all.getInt("lastSeen") >= kAway) addPushReward(lord);
+    all.set("lastSeen", today);
+    init.setObject(&waitingRewards(lord), "pushActivity");
+}
+
+// "gold,,100|wood,,500", as clients show it.
+static Rewards pushRewardsOf(const std::string& text) {
+    constexpr std::pair<std::string_view, int> types[] = {
+        {"gold", Reward::kGold}, {"iron", Reward::kIron}, {"money", Reward::kSilver}, {"wood", Reward::kWood}};
+    Rewards rewards;
+    for (std::string_view entry : splitText(text, "|")) {
+        const auto parts = splitText(entry, ",");
+        const auto* type = std::ranges::find(types, parts[0], &std::pair<std::string_view, int>::first);
+        if (parts.size() > 2 && type != std::end(types)) rewards.push_back({type->second, 0, toInt(parts[2])});
+    }
+    return rewards;
+}
+
+static Dictionary* takePushReward(Call& call) {
+    Array& waiting = waitingRewards(call.player);
+    for (size_t i = 0; i < waiting.count(); ++i) {
+        const CCSafeObject<Dictionary> reward = waiting.getDictionary(i);
+        if (reward->getString("actId") != call.params.getString("actId")) continue;
+        waiting.removeObjectAtIndex(i);
+        return wireOf("reward", give(call.player, pushRewardsOf(reward->getString("reward"))));
+    }
+    return refusal("88160027");
+}
+
+void addPushRewardRules(Rules& rules) {
+    rules.add(HandlerRow{"activity.accept.reward", takePushReward});
+    rules.add(InitRow{fillPushRewards});
+    rules.add(WordRow{"pushreward", "one more reward waits for the lord; clients learn of it at their next login",
+                      [](Order& order) -> const char* {
+                          addPushReward(order.player);
+                          return nullptr;
+                      }});
+}
+
+}  // namespace server

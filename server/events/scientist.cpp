@@ -1,0 +1,32 @@
+// The mad scientist's day: whoever is there gets his serum at once, the others when they log in.
+#include "server/research/science.h"
+#include "calendar.h"
+#include "server/wire.h"
+
+namespace server {
+
+constexpr const char* kScientist = "57025";
+
+static void visit(Player& lord) {
+    const EventRun* run = runningEvent(kScientist);
+    if (!run || lord.isNeighbour() || lord.isVisitor || lord.section("_scientist").getDouble("buffEndTime") >= run->end * 1000) return;
+    startScientistVisit(lord, run->end);
+}
+
+static void visitAll(const EventRun&) {
+    for (const Id& uid : wholeKingdom(0).addresses)
+        if (lookAt(uid)) visit(lord(uid));
+}
+
+static void listScientist(const EventRun& run, Player& lord, Dictionary& entry) {
+    Dictionary* told = scientistVisit(lord);
+    setAll(*told, "buffStartTime", run.start * 1000, "buffEndTime", run.end * 1000);
+    entry.setObject(told, "madScientist");
+}
+
+void addScientistRules(Rules& rules) {
+    addTimedEvent({.id = kScientist, .open = visitAll, .listed = listScientist});
+    rules.add(PresenceRow{.loggedIn = [](Player& lord, double) { visit(lord); }});
+}
+
+}  // namespace server

@@ -1,0 +1,41 @@
+// The list of timed events: what stands in it, in which order, and what a tap opens.
+#include "controller/events/ActivityController.h"
+#include "tests/cityPlay.h"
+#include "tests/game.h"
+#include "tests/wireData.h"
+
+static std::string ids() {
+    std::string text;
+    for (auto& event : events().list) text += event->id + " ";
+    return text;
+}
+
+TEST_CASE("a started event is listed after the next login, and its row and banner open the same window") {
+    Game game({.level = 12});
+    game.play("server event 57100 start 7200");
+    CHECK(ids() == "");
+    game.play("login; wait 2; drag 596,790 596,850 1; wait 1; tap TheActivity; until ActivityListView 3; wait 1");
+    CHECK(ids() == "57100 ");
+    for (const char* place : {"event:57100", "banner:57100"}) {
+        game.play(fmt::format("tap {}; until ActivityView 2; wait .5; key back; until ActivityListView 2; wait .5", place));
+    }
+    game.play("server event 57100 end; login");
+    CHECK(ids() == "");
+    game.play("server event 57100 soon 600; login");
+    CHECK(events().list.at(0)->startTime > data().getWorldTime());
+}
+
+TEST_CASE("which events are listed, and in which order") {
+    Game game;
+    const int now = data().getWorldTime() - data().timeZone * 3600;
+    const auto entry = [now](const char* id, int from, int to) {
+        return fmt::format(R"({{"id": "{}", "startTime": {}000, "endTime": {}000}})", id, now + from, now + to);
+    };
+    events().paraseEventObj(
+        wireData(fmt::format(R"({{"list": [{}, {}, {}, 7, {}, {{"id": "57201"}}, {{"id": "57202"}}, {{"id": "nobody"}}]}})",
+                             entry("57000", -90000, -3600), entry("57012", 86400, 90000), entry("57014", -60, 3600),
+                             entry("57013", -86400, 3600)))
+            ->getArray("list"));
+    CHECK(ids() == "57013 57014 57012 57000 ");
+    CHECK((events().cards.size() == 2 && events().cards[0]->activityid == "9007"));
+}
