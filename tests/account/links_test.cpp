@@ -117,7 +117,10 @@ TEST_CASE("the game of an outside account is played here after two questions, or
 TEST_CASE("a new game warns what is lost, and a device begins three") {
     Game game;
     const auto grow = [&](const std::string& uid) {
-        runningServer()->realm().turn(game.now(), [&] { return server::growBuildings(server::lord(uid), 4, game.now()), true; });
+        runningServer()->realm().turn(game.now(), [&] { return 
+            server::growBuildings(server::lord(uid), 4, game.now());
+            return true;
+        });
         game.logInAgain();
     };
     openAccountFromCity(game);

@@ -14,6 +14,7 @@ bool PushSettingCommand::handleRecieve(Dictionary* reply) {
     if (!params) return false;
     if (params->has("errorCode")) {
         CCCommonUtils::flyHint("", "", lang(params->getString("errorCode")));
+        m_errors = Errors::none;  // 24 would also tell of a lost connection
         callFail(NetResult::create(24));
     } else callSuccess(NetResult::create(0));
     return true;
