@@ -125,14 +125,14 @@ JAVA_FUNCTION(jint, org_orlix_ext_Native_nativeGetMultiLangText) { return 0; }
 
 // --- social networks
 
-#define SOCIAL_FUNCTION(name, key, notification)                                                     \
-    JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_##name, jstring text) {                   \
-        onGameThread([value = fromJavaText(env, text)] { remember({{key, value}}, notification); }); \
+#define SOCIAL_FUNCTION(name, what)                                                                   \
+    JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_##name, jstring text) {                    \
+        onGameThread([value = fromJavaText(env, text)] { FBUtilies::told(FBUtilies::what, value); }); \
     }
-SOCIAL_FUNCTION(nativeSendFriendsList, "installFriendsInfo", "MFBFriendsList")
-SOCIAL_FUNCTION(nativeSendInviteFriendsList, "inviteFriends", "MFBInviteFriends")
-SOCIAL_FUNCTION(nativeSendRequestFriendsList, "appRequestFriends", "FB_app_request_FriendsList")
-SOCIAL_FUNCTION(nativeSetFBUID, "FB_request_user_id", "FB_request_user_id")
+SOCIAL_FUNCTION(nativeSendFriendsList, playingFriends)
+SOCIAL_FUNCTION(nativeSendInviteFriendsList, idleFriends)
+SOCIAL_FUNCTION(nativeSendRequestFriendsList, requests)
+SOCIAL_FUNCTION(nativeSetFBUID, ownId)
 
 JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetIsLogin, jboolean ok, jstring uid, jstring name, jstring token,
               jstring email) {
@@ -144,14 +144,10 @@ JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetIsFBFan, jboolea
     onGameThread([fan] { postNotification("MFBFans", Bool::create(fan)); });
 }
 JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetRequestResult, jint result, jstring id) {
-    onGameThread([result, id = fromJavaText(env, id)] {
-        remember({{"FB_RequestResult", std::to_string(result)}, {"FB_RequestId", id}}, "MFBRequestResult");
-    });
+    onGameThread([result, id = fromJavaText(env, id)] { FBUtilies::requestEnded(result, id); });
 }
 JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetFeedDialogResult, jint result) {
-    onGameThread([result] {
-        if (result == 1) postNotification("MFBFeedDialogResult");
-    });
+    onGameThread([result] { FBUtilies::feedEnded(result); });
 }
 JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSendHeadImgUrl, jstring url) {
     onGameThread([text = fromJavaText(env, url)] { postNotification("MSG_GetHeadImgUrl", String::create(text)); });

@@ -19,6 +19,7 @@
 #include "server/waiting.h"
 #include "server_words.h"
 #include "sign_in.h"
+#include "social_network.h"
 #include <climits>
 #include <filesystem>
 #include <fmt/ranges.h>
@@ -80,6 +81,8 @@ const std::vector<Driver::Command>& Driver::commands() {
          "how the next purchase ends (hold: paid, never reported); receipts"},
         {"photo", "FILE", &Driver::photo, true, "the picture that the next visit to the phone's album brings, or \"cancel\""},
         {"signin", "NAME", &Driver::signin, true, "who the next sign-in to an outside account is: a test person, \"cancel\" or \"fail\""},
+        {"social", "TEXT", &Driver::social, true,
+         "send|cancel: the network's next dialog; request NAME: that test person invites the player; link ADDRESS: opens the game by it"},
         {"shot", "FILE", &Driver::shot, false, "the screen as a PNG"},
         {"stats", "", &Driver::stats, false, "frame times, draw calls, nodes, live objects, memory"},
         {"background", "", &Driver::background, false, "the player turns to another app"},
@@ -362,6 +365,11 @@ std::string Driver::billing(const Words&, const std::string& text) {
 
 std::string Driver::photo(const Words&, const std::string& text) {
     setNextPhoto(text == "cancel" ? "" : std::filesystem::absolute(text).string());
+    return {};
+}
+
+std::string Driver::social(const Words& words, const std::string&) {
+    if (const char* why = useSocialNetwork(words)) fail(why);
     return {};
 }
 

@@ -46,6 +46,7 @@ private:
     std::string server(const Words& words, const std::string& text);
     std::string billing(const Words& words, const std::string& text);
     std::string photo(const Words& words, const std::string& text);
+    std::string social(const Words& words, const std::string& text);
     std::string signin(const Words& words, const std::string& text);
     std::string shot(const Words& words, const std::string& text);
     std::string stats(const Words& words, const std::string& text);

@@ -17,6 +17,7 @@
 #include "java_standin.h"
 #include "server_hook.h"
 #include "sign_in.h"
+#include "social_network.h"
 #include "web_pages.h"
 #include <SDL.h>
 #include <filesystem>
@@ -87,6 +88,7 @@ Host::Host(const Options& options, Application& application) : m_options(options
     if (options.chatModule) provideChatModule();
     provideBilling(options.region, !options.headless);
     provideSignIn(!options.headless);
+    provideSocialNetwork(!options.headless);
     provideJavaNetwork();
     provideWebPages();
 

@@ -51,15 +51,6 @@ static void provideGameService() {
         });
 }
 
-// Whatever is shared counts as published.
-static void provideSharing() {
-    JavaBridge::getInstance().provide(java::facebook::kClass, "publishFeedDialog", [](const Args&) -> JavaValue {
-        CCCommonUtils::flyHint("", "", lang("desktop_platform_screen"));
-        postNotification("MFBFeedDialogResult");
-        return {};
-    });
-}
-
 // --- photos: nobody takes one, so the picker draws it
 
 static std::optional<std::string> nextPhoto;
@@ -132,7 +123,6 @@ void provideJavaPart() {
         return text && *text ? std::string(text.get()) : copied;
     });
     provideGameService();
-    provideSharing();
     providePhotos();
     answer(java::services::clearApplicationData, [](const Args&) -> JavaValue { return clearAppFiles(), JavaValue(); });
     JavaBridge::getInstance().setLogCalls(true);

@@ -4,6 +4,7 @@
 #include "Ext/serviceSettings.h"
 #include <fmt/ranges.h>
 #include <openssl/crypto.h>
+#include <openssl/evp.h>
 #include <openssl/hmac.h>
 #include <openssl/rand.h>
 
@@ -19,9 +20,9 @@ inline bool isSameSecret(const std::string& given, const std::string& right) {
     return given.size() == right.size() && CRYPTO_memcmp(given.data(), right.data(), right.size()) == 0;
 }
 
-inline std::string digestOf(const std::string& secret) {  // SHA-256
+inline std::string sha256Of(const std::string& text) {
     uint8_t digest[32];
-    EVP_Digest(secret.data(), secret.size(), digest, nullptr, EVP_sha256(), nullptr);
+    EVP_Digest(text.data(), text.size(), digest, nullptr, EVP_sha256(), nullptr);
     return fmt::format("{:02x}", fmt::join(digest, ""));
 }
 

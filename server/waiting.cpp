@@ -8,11 +8,6 @@ using enum Waiting::Sort;
 // clang-format off
 constexpr Waiting waitingRows[] = {
     // account
-    {request, "feed.reward"},
-    {emptyReply, "Branch.LinkData"},
-    {emptyReply, "newinvite.accept"},
-    {notification, "TESTFEEDBACK_DATACHANGE"},
-    {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
 
     // alliance
@@ -32,9 +27,9 @@ constexpr Waiting waitingRows[] = {
     // events
     {emptyReply, "al.group.purchase.info"},
     {emptyReply, "foolsday.activity.rq"},
-    {notification, "DAILYQEUST_REWARD"},
     {notification, "msg_foolactivity_open"},
     {notification, "msg_halloween_arrive"},
+    {notification, "sevenday.send.world"},
 
     // exploration
     {notification, "request_init_rescue_infor"},
@@ -86,6 +81,7 @@ constexpr Waiting waitingRows[] = {
     // of no feature
     {request, "queue.open"},
     {notification, "LoginKick"},
+    {notification, "MFBAskForHelpResult"},
     {notification, "mailreloadmore"},
     {notification, "msg.palace.up.command"},
     {notification, "msg_command_connection_lost"},

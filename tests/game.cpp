@@ -3,6 +3,8 @@
 #include "commands/net/LogoutCommand.h"
 #include "controller/core/SceneController.h"
 #include "desktop/driver.h"
+#include "Ext/utils/timeUtils.h"
+#include "engine/host/settings.h"
 #include "desktop/screen_names.h"
 #include "desktop/server_hook.h"
 #include "engine/base/clock.h"
@@ -13,6 +15,7 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/CityFolk.h"
+#include "server/dailyrewards/dailyRewards.h"
 #include "server/net/GameServer.h"
 #include "server/city/city.h"
 #include "server/stateFile.h"
@@ -46,6 +49,11 @@ static void waitForCity(Game& game) {
     game.wait(2);
 }
 
+// To link the game: it would open over the city of high lords.
+static void skipReminder(const Game& game) {
+    UserDefault::getInstance().setStringForKey("bindingTime", CCCommonUtils::timeStampToYMD(long(game.now())));
+}
+
 Game::Game(const Start& start) {
     server::takeUnknownRequests();  // of tests without a game
     play(std::string("screen ") + start.screen);
@@ -67,6 +75,7 @@ Game::Game(const Start& start) {
         return server::Answer{other.mapped()};
     };
     randomSource().seed(1);
+    skipReminder(*this);
     waitForCity(*this);
 }
 
@@ -78,7 +87,11 @@ Game::~Game() {
     PopupViewController::getInstance()->removeAllPopupView();
 }
 
-void Game::logInAgain() { play("login"); }
+void Game::logInAgain() {
+    server::endRewardsOfToday(player());
+    skipReminder(*this);
+    play("login");
+}
 
 std::string Game::play(const std::string& commands) {
     std::ostringstream out;

@@ -34,7 +34,8 @@ public:
     void jump(double seconds);                      // at once, as if the phone had slept: for hours and days
     Node* find(const std::string& name);            // on screen, as the driver names it; null: none
     std::string text(const std::string& name);      // of the label that is on screen under this name
-    void logInAgain();                              // as after quitting: the client forgets, the server doesn't
+    // As after quitting: the client forgets, the server doesn't. The day's rewards, which would open by themselves, are taken.
+    void logInAgain();
 
     // --- the other end
     server::Player& player();

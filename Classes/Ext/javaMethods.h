@@ -139,14 +139,54 @@ inline constexpr const char* kClass = "org/ostrel/zarn/bastion/sns/FBUtil";
 inline constexpr JavaMethod Login{kClass, "Login", "()Z"};
 inline constexpr JavaMethod callFacebookLogout{kClass, "callFacebookLogout", "()V"};
 inline constexpr JavaMethod isLogin{kClass, "isLogin", "()Z"};
+inline constexpr JavaMethod getFriendsList{kClass, "getFriendsList", "()V"};
+inline constexpr JavaMethod inviteFriends{kClass, "inviteFriends", "()V"};
 inline constexpr JavaMethod getAppRequestList{kClass, "getAppRequestList", "()V"};
+inline constexpr JavaMethod requestForMeInfo{kClass, "requestForMeInfo", "()V"};
+inline constexpr JavaMethod sendFriendRequest{kClass, "sendFriendRequest", "(Ljava/util/ArrayList;Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod facebookHasGranted{kClass, "facebookHasGranted", "(Ljava/lang/String;)Z"};
+inline constexpr JavaMethod publishFeedDialog{
+    kClass, "publishFeedDialog",
+    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;)V"};
+inline constexpr JavaMethod facebookPostAction{kClass, "facebookPostAction", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod facebookPostMethod{
+    kClass, "facebookPostMethod",
+    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod appInvite{kClass, "appInvite", "(Ljava/lang/String;)V"};
+inline constexpr JavaMethod createLikeButton{kClass, "createLikeButton", "()V"};
+inline constexpr JavaMethod showLike{kClass, "showLike", "()V"};
+inline constexpr JavaMethod hideLike{kClass, "hideLike", "()V"};
+inline constexpr JavaMethod showFansWall{kClass, "showFansWall", "()V"};
+inline constexpr JavaMethod checkIsGameFans_FB{kClass, "checkIsGameFans_FB", "()V"};
 inline constexpr JavaMethod fbEventCompletedTutorial{kClass, "fbEventCompletedTutorial", "()V"};
 inline constexpr JavaMethod fbEventAchievedLevel{kClass, "fbEventAchievedLevel", "(I)V"};
 inline constexpr JavaMethod fbEventTDFirst{kClass, "fbEventTDFirst", "(I)V"};
 inline constexpr JavaMethod fbEventTD{kClass, "fbEventTD", "(I)V"};
 inline constexpr JavaMethod fbEventTDResult{kClass, "fbEventTDResult", "(II)V"};
 inline constexpr JavaMethod appPurchaseItem{kClass, "appPurchaseItem", "(IIIILjava/lang/String;IIILjava/lang/String;)V"};
+inline constexpr JavaMethod appEventShareLog{kClass, "appEventShareLog", "(Ljava/lang/String;IILjava/lang/String;)V"};
+inline constexpr JavaMethod appEventFBEntrance{kClass, "appEventFBEntrance", "(Ljava/lang/String;)V"};
+inline constexpr JavaMethod appEventSpeedUp{kClass, "appEventSpeedUp", "(IIII)V"};
 inline constexpr JavaMethod appEventGiftPackage{kClass, "appEventGiftPackage", "(Ljava/lang/String;Ljava/lang/String;III)V"};
+inline constexpr JavaMethod appEventHireWorker{kClass, "appEventHireWorker", "(II)V"};
+inline constexpr JavaMethod appEventLevelUp{kClass, "appEventLevelUp", "(I)V"};
+inline constexpr JavaMethod appEventAllianceHonorExchange{kClass, "appEventAllianceHonorExchange", "(Ljava/lang/String;IIII)V"};
+inline constexpr JavaMethod appEventAllianceScoreUsage{kClass, "appEventAllianceScoreUsage", "(Ljava/lang/String;II)V"};
+inline constexpr JavaMethod appEventGuideComplete{kClass, "appEventGuideComplete", "(I)V"};
+inline constexpr JavaMethod appEventCastleLevelUp{kClass, "appEventCastleLevelUp", "(I)V"};
+}
+// Posts by other apps. The activity hands out the object.
+namespace sharing {
+inline constexpr const char* kClass = "org/ostrel/VQ/sns/SNSHelper";
+inline constexpr JavaMethod getSNSHelper{activity::kClass, "getSNSHelper", "()Lcom/tesslytech/kiv/sns/SNSHelper;"};
+inline constexpr JavaMethod postFeed_facebook{
+    .className = kClass, .name = "postFeed_facebook", .signature = "(Ljava/lang/String;)V", .object = &getSNSHelper};
+inline constexpr JavaMethod postFeed_sina{
+    .className = kClass, .name = "postFeed_sina", .signature = "(Ljava/lang/String;)V", .object = &getSNSHelper};
+inline constexpr JavaMethod postFeed_email{
+    .className = kClass, .name = "postFeed_email", .signature = "(Ljava/lang/String;Ljava/lang/String;)V", .object = &getSNSHelper};
+inline constexpr JavaMethod postFeed_playStore{
+    .className = kClass, .name = "postFeed_playStore", .signature = "()V", .object = &getSNSHelper};
 }
 namespace publisher {
 inline constexpr const char* kClass = "org/orlix/ext/GamePublisher";

@@ -51,6 +51,26 @@ constexpr Row table[] = {
     {"feedPictureBase", "", ""},
     // where players talk among themselves
     {"communityPage", "", ""},
+    // the social network: pictures of its people ("https://HOST"), the game's own page there, and the link that asks people to install it
+    {"appLinkPage", "", ""},
+    {"graphAppId", "", ""},
+    {"graphBase", "", ""},
+    {"graphToken", "", ""},
+    // an invitation's link: the service that makes it, the page that it leads to, and the game in the stores
+    {"downloadBase", "", ""},
+    {"dynamicLinkBase", "", ""},
+    {"storeAppId", "", ""},
+    {"storeBundleId", "", "ferrowmark.game"},
+    {"storePackage", "", "ferrowmark.game"},
+    // the game's pages elsewhere
+    {"cafePage", "", ""},
+    {"facebookPage", "", ""},
+    {"forumPage", "", ""},
+    {"googlePage", "", ""},
+    {"twitterHome", "", ""},
+    {"twitterPage", "", ""},
+    {"vkPage", "", ""},
+    {"youtubePage", "", ""},
     // customer support: the kit, and where its staff look players up
     {"supportAdminHost", "", ""},
     {"supportAppId", "", "Orvane_platform_9b7c2f30-5ae1-47d8-b6f3-01d4a9e7c52b"},
@@ -147,8 +167,14 @@ void service::useServer(const std::string& host, int port) {
     constexpr int kUsualPort = 9933;
     const std::string web = std::to_string(port ? port : kUsualPort);
     for (const char* name : {"webPort", "configPort", "statisticsPort", "feedbackPort", "contentPort", "contentRetryPort", "picturePort"}) set(name, web);
-    for (const char* name : {"scriptBase", "scriptPackBase", "scriptPackRetryBase", "pointMallBase", "webPayBase"})
-        set(name, "http://" + host + ":" + web);
+    const std::string base = "http://" + host + ":" + web;
+    for (const char* name : {"scriptBase", "scriptPackBase", "scriptPackRetryBase", "pointMallBase", "webPayBase", "graphBase",
+                             "downloadBase", "dynamicLinkBase", "feedPictureBase"})
+        set(name, base);
+    // Outside pages: the server has one for each, which says what would stand there.
+    for (const char* name : {"appLinkPage", "cafePage", "facebookPage", "feedLink", "forumPage", "googlePage", "storePage", "twitterHome",
+                             "twitterPage", "vkPage", "youtubePage"})
+        set(name, base + "/outside/" + name);
     if (port && port != kUsualPort)
         for (const char* name : {"gamePort", "socketPort", "socketPort80", "kcpPort"}) set(name, web);
 }

@@ -3,6 +3,7 @@
 #include "engine/base/log.h"
 #include "engine/base/utf8.h"
 #include <climits>
+#include <fmt/ranges.h>
 #include <jni.h>
 
 struct JavaBridge::Found {
@@ -28,7 +29,8 @@ struct Signature {
     }
 };
 
-constexpr std::string_view kString = "Ljava/lang/String;", kHashMap = "Ljava/util/HashMap;", kThrowable = "Ljava/lang/Throwable;";
+constexpr std::string_view kString = "Ljava/lang/String;", kHashMap = "Ljava/util/HashMap;", kThrowable = "Ljava/lang/Throwable;",
+                           kArrayList = "Ljava/util/ArrayList;";
 
 long long wholeOf(const JavaValue& value) {
     return std::visit(
@@ -69,6 +71,7 @@ std::string textOf(const JavaValue& value) {
         []<class T>(const T& v) -> std::string {
             if constexpr (std::is_same_v<T, std::monostate>) return "null";
             else if constexpr (std::is_same_v<T, JavaMap>) return v.value.toJson();
+            else if constexpr (std::is_same_v<T, JavaObjects>) return fmt::format("[{}]", fmt::join(v.texts, ", "));
             else if constexpr (std::is_same_v<T, std::string>) return Value(v).toJson();
             else return fmt::format("{}", v);
         },
@@ -137,6 +140,24 @@ jobject toJavaObject(JNIEnv* env, const Value& value) {
     return value ? static_cast<jobject>(toJavaText(env, value.asString())) : nullptr;
 }
 
+// Null when the class or its setter is missing.
+jobject toJavaList(JNIEnv* env, const JavaObjects& objects) {
+    jclass type = env->FindClass("java/util/ArrayList"), itemType = classOf(env, objects.className);
+    jobject list = env->NewObject(type, env->GetMethodID(type, "<init>", "()V"));
+    jmethodID add = env->GetMethodID(type, "add", "(Ljava/lang/Object;)Z");
+    jmethodID make = itemType ? env->GetMethodID(itemType, "<init>", "()V") : nullptr;
+    jmethodID set = make ? env->GetMethodID(itemType, objects.setter, "(Ljava/lang/String;)V") : nullptr;
+    if (!set) return threw(env, objects.className), nullptr;
+    for (const std::string& text : objects.texts) {
+        env->PushLocalFrame(8);
+        jobject item = env->NewObject(itemType, make);
+        env->CallVoidMethod(item, set, toJavaText(env, text));
+        env->CallBooleanMethod(list, add, item);
+        env->PopLocalFrame(nullptr);
+    }
+    return list;
+}
+
 jvalue toJava(JNIEnv* env, const JavaValue& value, std::string_view type) {
     jvalue result{};
     switch (type[0]) {
@@ -157,6 +178,8 @@ jvalue toJava(JNIEnv* env, const JavaValue& value, std::string_view type) {
         result.l = env->NewObject(thrown, env->GetMethodID(thrown, "<init>", "(Ljava/lang/String;)V"), toJavaText(env, *text));
     } else if (type == kHashMap && map && map->value.kind() == Value::Kind::map) {
         result.l = toJavaObject(env, map->value);
+    } else if (auto* objects = std::get_if<JavaObjects>(&value); objects && type == kArrayList) {
+        result.l = toJavaList(env, *objects);
     }
     return result;
 }
@@ -245,7 +268,7 @@ bool JavaBridge::has(const JavaMethod& method) {
 
 JavaValue JavaBridge::callValue(const JavaMethod& method, std::vector<JavaValue> args) {
     Signature signature(method.signature);
-    assert(signature.parameters.size() == args.size() && (!method.ofInstance || signature.result == "V"));
+    assert(signature.parameters.size() == args.size() && ((!method.ofInstance && !method.object) || signature.result == "V"));
     if (m_vm) return callJava(method, args);
     JavaFunction function;
     std::string key = keyOf(method.className, method.name);
@@ -271,8 +294,19 @@ JavaValue JavaBridge::callJava(const JavaMethod& method, const std::vector<JavaV
         return {};
     }
     JavaValue result;
-    if (const Found* found = find(method)) {
-        Signature signature(method.signature);
+    Signature signature(method.signature);
+    if (method.object) {
+        // The object's own class tells where the method is: the getter may name another one.
+        const Found* getter = find(*method.object);
+        jobject self = getter ? env->CallStaticObjectMethod(getter->type, getter->id) : nullptr;
+        if (!threw(env, method.object->name) && self)
+            if (jmethodID id = env->GetMethodID(env->GetObjectClass(self), method.name, method.signature)) {
+                std::vector<jvalue> values(args.size() + 1);
+                for (size_t i = 0; i < args.size(); ++i) values[i] = toJava(env, args[i], signature.parameters[i]);
+                env->CallVoidMethodA(self, id, values.data());
+            }
+        threw(env, method.name);
+    } else if (const Found* found = find(method)) {
         std::vector<jvalue> values(args.size() + 1);
         for (size_t i = 0; i < args.size() && i < signature.parameters.size(); ++i)
             values[i] = toJava(env, args[i], signature.parameters[i]);

@@ -14,12 +14,18 @@ struct JavaMethod {
     const char *className, *name, *signature;  // "org/game/Device", "getUid", "()Ljava/lang/String;"; "." in class names is taken too
     bool secret = false;                       // its arguments are never logged
     bool ofInstance = false;                   // not static: of what the class's `getInstance` answers. Without a result.
+    const JavaMethod* object = nullptr;        // not static: of what this static method answers. Without a result.
 };
 struct JavaMap {
     Value value;  // a map becomes a java/util/HashMap of texts, maps and lists; anything else null
 };
+// An ArrayList of objects, each made without arguments and then given a text.
+struct JavaObjects {
+    const char *className, *setter;
+    std::vector<std::string> texts;
+};
 // What a parameter gets is said by the signature: numbers are converted, and a Throwable is made from its message.
-using JavaValue = std::variant<std::monostate, bool, int, long long, double, std::string, JavaMap>;
+using JavaValue = std::variant<std::monostate, bool, int, long long, double, std::string, JavaMap, JavaObjects>;
 using JavaFunction = std::function<JavaValue(const std::vector<JavaValue>&)>;
 
 class JavaBridge {

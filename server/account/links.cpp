@@ -28,11 +28,18 @@ bool rewardFirstLink(Player& player) {
     return true;
 }
 
-static void link(Player& player, const AccountKind& kind, const std::string& id, const std::string& name) {
+void link(Player& player, const AccountKind& kind, const std::string& id, const std::string& name) {
     edit(kLinkOwners, fmt::format("{}:{}", kind.idField, id)) = player.uid;
     player.section("user").set(kind.idField, id);
     player.section("user").set(kind.nameField, name.substr(0, 64));
     rewardFirstLink(player);
+}
+
+std::string linkedIdOf(Player& player, const AccountKind& kind) { return player.section("user").getString(kind.idField); }
+
+Id ownerOfLink(const AccountKind& kind, const std::string& id) {
+    const Id* owner = read(kLinkOwners, fmt::format("{}:{}", kind.idField, id));
+    return owner ? *owner : "";
 }
 
 static void unlink(Player& player, const AccountKind& kind) {

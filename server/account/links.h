@@ -1,5 +1,6 @@
 #pragma once
 // The outside accounts by which players find their games again: each leads to one player, and a player has one of each kind.
+#include "records/account/accountKinds.h"
 #include "server/handlers.h"
 
 namespace server {
@@ -8,5 +9,9 @@ Dictionary* gameOf(Player& owner);  // what a device needs to go on as him, with
 
 bool rewardFirstLink(Player& player);  // once in a lifetime; false: he has had it
 void addLinkRules(Rules& rules);
+
+std::string linkedIdOf(Player& player, const AccountKind& kind);                                     // "": none
+Id ownerOfLink(const AccountKind& kind, const std::string& id);                                      // whose game it opens; "": nobody's
+void link(Player& player, const AccountKind& kind, const std::string& id, const std::string& name);  // no proof is asked for
 
 }  // namespace server

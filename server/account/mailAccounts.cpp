@@ -134,14 +134,14 @@ void voidLinks(const Id& uid) {
 void writeLetter(const Id& uid, const std::string& address, bool isReset) {
     constexpr size_t kMostLetters = 100;
     const std::string key = randomSecret();
-    edit(kMailLinks, digestOf(key)) = {uid, address, isReset, turnTime() + kHour};
+    edit(kMailLinks, sha256Of(key)) = {uid, address, isReset, turnTime() + kHour};
     letters().push_back({address, isReset ? "Set a new password for your game." : "Confirm that this address is yours.",
                          (isReset ? "/account/reset?key=" : "/account/confirm?key=") + key});
     if (letters().size() > kMostLetters) letters().pop_front();
 }
 
 std::optional<MailLink> follow(const std::string& key, bool isReset) {
-    const MailLink* link = read(kMailLinks, digestOf(key));
+    const MailLink* link = read(kMailLinks, sha256Of(key));
     if (!link || link->isReset != isReset || link->end < turnTime()) return std::nullopt;
     const MailAccount* account = read(kMailAccounts, link->uid);
     return account && addressKey(account->address) == addressKey(link->address) ? std::optional(*link) : std::nullopt;
@@ -234,7 +234,7 @@ std::string valueOf(const PageQuery& query, const char* name) {
 bool confirmAddress(const std::string& key) {
     const std::optional<MailLink> link = follow(key, false);
     if (!link) return false;
-    erase(kMailLinks, digestOf(key));
+    erase(kMailLinks, sha256Of(key));
     edit(kMailAccounts, link->uid).isConfirmed = true;
     Player& player = lord(link->uid);
     tellAddress(player, link->address, true);

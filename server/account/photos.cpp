@@ -86,7 +86,7 @@ void showPhoto(const Dictionary& args, double) {
 }
 
 std::optional<std::string> photoPage(const PageQuery& query) {
-    std::string name = query.at("path").substr(query.at("path").rfind('/') + 1);
+    std::string name = query.at("*").substr(query.at("*").rfind('/') + 1);
     name = name.substr(0, name.find('.'));
     const Id* owner = read(kPhotoNames, name);
     const Photo* photo = owner ? read(kShown, *owner) : nullptr;

@@ -22,20 +22,20 @@ std::string newSecret(Player& player) {
     constexpr size_t kMostSecrets = 8;
     const std::string secret = randomSecret();
     Array& digests = player.list("_secrets");
-    digests.addObject(String::create(digestOf(secret)));
+    digests.addObject(String::create(sha256Of(secret)));
     while (digests.count() > kMostSecrets) digests.removeObjectAtIndex(0);
     return secret;
 }
 
 static bool holdsSecret(const Player& player, const std::string& secret) {
     const Array* digests = player.state->getArray("_secrets");
-    const std::string digest = digestOf(secret);
+    const std::string digest = sha256Of(secret);
     bool holds = false;
     for (size_t i = 0; digests && i < digests->count(); ++i) holds |= isSameSecret(digest, digests->getString(i));
     return holds && !secret.empty();
 }
 
-std::string deviceKey(const std::string& device) { return device.empty() ? "" : digestOf(device); }
+std::string deviceKey(const std::string& device) { return device.empty() ? "" : sha256Of(device); }
 
 static const Device* deviceKnownBy(const std::string& key) { return key.empty() ? nullptr : read(kDevices, key); }
 
@@ -127,7 +127,7 @@ static void digestOldSecrets(double) {
         if (secret.empty()) continue;
         Player& player = lord(each->uid);
         player.section("user").removeObjectForKey("uuid");
-        player.list("_secrets").addObject(String::create(digestOf(secret)));
+        player.list("_secrets").addObject(String::create(sha256Of(secret)));
         const std::string device = player.state->getString("_device");
         player.state->removeObjectForKey("_device");
         if (!device.empty()) beginOn(player, deviceKey(device));

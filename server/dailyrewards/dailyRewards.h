@@ -9,7 +9,8 @@ namespace server {
 int rewardDay(Player& lord);
 Dictionary& rewardsOfToday(Player& lord);  // begins anew each day; its "start" is the time since when the day counts for him
 Dictionary& rewardsOfAllDays(Player& lord);
-std::mt19937 drawDice(Player& lord);  // each call gives others; they follow from "seed" of `rewardsOfAllDays`
+void endRewardsOfToday(Player& lord);  // nothing that opens by itself waits any more
+std::mt19937 drawDice(Player& lord);   // each call gives others; they follow from "seed" of `rewardsOfAllDays`
 
 void addSignInRules(Rules& rules);
 void addOnlineRewardRules(Rules& rules);

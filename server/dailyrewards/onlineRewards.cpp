@@ -2,6 +2,7 @@
 #include "dailyRewards.h"
 #include "engine/base/convert.h"
 #include "server/city/city.h"
+#include "server/events/calendar.h"
 #include "server/payment/monthCards.h"
 #include "server/rewards.h"
 #include "server/stock.h"
@@ -121,6 +122,7 @@ constexpr HandlerRow onlineHandlers[] = {
 
 void addOnlineRewardRules(Rules& rules) {
     rules.add(onlineHandlers);
+    addTimedEvent({.id = "57031"});
     rules.add(PresenceRow{startCounting, stopCounting});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) { init.setObject(cargoOf(lord), "cargo"); }});
     rules.add(WordRow{"supplies", "the next supplies are ready; clients learn of it at their next login", [](Order& order) -> const char* {

@@ -28,6 +28,11 @@ Dictionary& rewardsOfToday(Player& lord) {
     return today;
 }
 
+void endRewardsOfToday(Player& lord) {
+    for (const char* done : {"signed", "drawn"}) rewardsOfToday(lord).set(done, true);
+    rewardsOfAllDays(lord).set("lastSeen", rewardDay(lord));
+}
+
 std::mt19937 drawDice(Player& lord) {
     Dictionary& all = rewardsOfAllDays(lord);
     const int seed = all.has("seed") ? all.getInt("seed") : int(std::random_device{}() & INT_MAX);
@@ -170,7 +175,7 @@ void addSignInRules(Rules& rules) {
         Dictionary& all = rewardsOfAllDays(lord);
         all.set("signedDays", 3);
         all.set("hasHelicopter", true);
-        for (const char* done : {"signed", "drawn"}) rewardsOfToday(lord).set(done, true);
+        endRewardsOfToday(lord);
     }});
 }
 

@@ -9,7 +9,8 @@ constexpr const char* kScientist = "57025";
 
 static void visit(Player& lord) {
     const EventRun* run = runningEvent(kScientist);
-    if (!run || lord.isNeighbour() || lord.isVisitor || lord.section("_scientist").getDouble("buffEndTime") >= run->end * 1000) return;
+    const bool hasBeen = run && lord.section("_scientist").getDouble("buffStartTime") >= run->start * 1000;
+    if (!run || hasBeen || lord.isNeighbour() || lord.isVisitor) return;
     startScientistVisit(lord, run->end);
 }
 

@@ -93,7 +93,9 @@ static const Dictionary* codeRecord(std::string typed) {
 
 static Dictionary* redeemCode(Call& call) {
     enum { kAccepted, kUnknown, kUsed, kExpired };
-    const Dictionary* code = codeRecord(call.params.getString("code"));
+    // A link that started the game brings its code under a name of its own.
+    const char* name = call.params.has("code") ? "code" : "telkomselpromotion";
+    const Dictionary* code = codeRecord(call.params.getString(name));
     Dictionary &used = call.player.section("_codes"), *reply = Dictionary::create();
     const int result = !code                                                       ? kUnknown
                        : used.has(code->getString("id"))                           ? kUsed
@@ -118,10 +120,8 @@ static Dictionary* redeemCode(Call& call) {
 }
 
 constexpr HandlerRow shopHandlers[] = {
-    {"activation.code", redeemCode},
-    {"hot.item.buy", buyHotItem},
-    {"hot.item.get", listHotSale},
-    {"merge.item.buy", buyInMergeShop},
+    {"activation.code", redeemCode}, {"exchange.promotion", redeemCode}, {"hot.item.buy", buyHotItem},
+    {"hot.item.get", listHotSale},   {"merge.item.buy", buyInMergeShop},
 };
 
 void addShopRules(Rules& rules) { rules.add(shopHandlers); }

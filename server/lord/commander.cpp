@@ -10,6 +10,7 @@
 #include "server/rewards.h"
 #include "server/stock.h"
 #include "server/store/vip.h"
+#include "server/social/social.h"
 
 namespace server {
 
@@ -119,6 +120,7 @@ static Dictionary* refreshLevel(Call& call) {
     Dictionary* reply = Dictionary::create();
     reply->set("gold", goldOf(call.player));
     reply->setObject(amounts(call.player), "resource");
+    reply->setObject(describeMine(call.player), "mine");
     return reply;
 }
 

@@ -6,10 +6,10 @@
 
 namespace server {
 
-using PageQuery = std::map<std::string, std::string>;  // with the fields of a form, and "path"
+using PageQuery = std::map<std::string, std::string>;  // with the fields of a form
 enum PageReaders { kEverybody, kThisMachineOnly };
 struct PageRow {
-    const char* path;  // one that ends with "*" has all that begin so
+    const char* path;  // one "*" stands for any name, or at the end for all that follows; the query has it as "*"
     std::optional<std::string> (*answer)(const PageQuery& query);  // nothing: forbidden, and all is taken back
     PageReaders readers = kEverybody;
 };

@@ -178,6 +178,17 @@ static std::vector<PageRow>& pageRows() {
 }
 void addPage(const PageRow& row) { pageRows().push_back(row); }
 
+// What its "*" stands for; nothing: it is another page.
+static std::optional<std::string> nameIn(const PageRow& row, std::string_view path) {
+    const std::string_view pattern = row.path;
+    const size_t star = pattern.find('*');
+    if (star == pattern.npos) return path == pattern ? std::optional("") : std::nullopt;
+    const std::string_view before = pattern.substr(0, star), behind = pattern.substr(star + 1);
+    if (path.size() <= before.size() + behind.size() || !path.starts_with(before) || !path.ends_with(behind)) return std::nullopt;
+    const std::string name(path.substr(before.size(), path.size() - before.size() - behind.size()));
+    return behind.empty() || name.find('/') == name.npos ? std::optional(name) : std::nullopt;
+}
+
 std::string GameServer::answerWeb(const WebRequest& request) {
     if (const auto other = interceptWeb ? interceptWeb(request) : std::nullopt) return *other;
     if (request.path == "/gameservice/getserverlist.php") return serverList(request);
@@ -185,16 +196,14 @@ std::string GameServer::answerWeb(const WebRequest& request) {
         const auto page = translationPage(request.query);
         return page ? response(200, *page) : response(403);
     }
-    const auto isFor = [&](const PageRow& row) {
-        const std::string_view path = row.path;
-        return path.ends_with('*') ? request.path.starts_with(path.substr(0, path.size() - 1)) : request.path == path;
-    };
-    if (const auto row = std::ranges::find_if(pageRows(), isFor); row != pageRows().end()) {
-        if (row->readers == kThisMachineOnly && !request.isFromHere) return response(403);
+    for (const PageRow& row : pageRows()) {
+        const auto name = nameIn(row, request.path);
+        if (!name) continue;
+        if (row.readers == kThisMachineOnly && !request.isFromHere) return response(403);
         PageQuery query = request.query;
-        query["path"] = request.path;
+        if (!name->empty()) query["*"] = *name;
         std::optional<std::string> page;
-        return m_realm.turn(m_now, [&] { return (page = row->answer(query)).has_value(); }) ? response(200, *page) : response(403);
+        return m_realm.turn(m_now, [&] { return (page = row.answer(query)).has_value(); }) ? response(200, *page) : response(403);
     }
     if (request.path == "/gameservice/opengame.php" || request.path == "/messagefeedback.do") return response(200);
     const std::string path = replaceAll(request.path, "//", "/");  // clients ask for packs of scripts so

@@ -1,7 +1,15 @@
-#include "server/handlers.h"
+#include "friends.h"
+#include "network.h"
+#include "social.h"
 
 namespace server {
 
-void addSocialRules(Rules&) {}
+void addSocialRules(Rules& rules) {
+    addNetworkRules(rules);
+    addFriendRules(rules);
+    addMineRules(rules);
+    addInvitationRules(rules);
+    addShareRules(rules);
+}
 
 }  // namespace server

@@ -5,6 +5,7 @@
 #include "records/account/accountKinds.h"
 #include "records/data.h"
 #include "server/city/city.h"
+#include "server/dailyrewards/dailyRewards.h"
 #include "server/mail/mail.h"
 #include "server/net/GameServer.h"
 #include "server/signature.h"
@@ -117,8 +118,9 @@ TEST_CASE("the game of an outside account is played here after two questions, or
 TEST_CASE("a new game warns what is lost, and a device begins three") {
     Game game;
     const auto grow = [&](const std::string& uid) {
-        runningServer()->realm().turn(game.now(), [&] { return 
+        runningServer()->realm().turn(game.now(), [&] {
             server::growBuildings(server::lord(uid), 4, game.now());
+            server::endRewardsOfToday(server::lord(uid));
             return true;
         });
         game.logInAgain();

@@ -5,6 +5,7 @@
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "commands/net/LogoutCommand.h"
+#include "desktop/screen_names.h"
 #include "desktop/server_hook.h"
 #include "records/account/AccountStore.h"
 #include "records/core/EffectState.h"

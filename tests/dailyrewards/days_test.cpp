@@ -1,4 +1,5 @@
 // What comes each day, played from the city.
+#include "Ext/javaMethods.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/events/GCMRewardController.h"
 #include "server/dailyrewards/dailyRewards.h"
@@ -70,7 +71,7 @@ TEST_CASE("the welcome draw stops on what the server has paid") {
     const int won = server::goldOf(game.player()) - before;
     CHECK(won >= 5);
     CHECK(gold() == before + won);
-    game.play("wait 9; shot /work/shots/lord/draw.png");
+    game.play("wait 9");
     CHECK(game.find(lang("101274")));
     game.play("tap m_btnLottery; wait 1");
     CHECK_FALSE(game.find("LoginRewardView"));
@@ -96,6 +97,12 @@ TEST_CASE("a new player's second day brings the helicopter") {
 
 TEST_CASE("supplies come after their time, and once however often they are asked for") {
     Game game({.level = 12});
+    std::string notices;
+    JavaBridge::getInstance().provide(java::notices::kClass, java::notices::pushNotification.name, [&](auto& notice) {
+        const int id = std::get<int>(notice[0]), delay = std::get<int>(notice[1]);
+        if (id == PortActController::kCargoNotice) notices += fmt::format("{} {};", id, delay);
+        return JavaValue();
+    });
     CHECK(portActs().cargoRewardInfo == "goods,200200,2");
     CHECK_FALSE(portActs().isCanRwd());
     CHECK(game.as(game.player(), "cargo.reward").getString("errorCode") == "111094");
@@ -107,10 +114,12 @@ TEST_CASE("supplies come after their time, and once however often they are asked
     CHECK(held(kFiveMinutes) == before + 2);
     CHECK_FALSE(game.find("FightZombiesByNewMusicView"));
     CHECK(portActs().cargoRewardInfo == "goods,200302,1");
+    CHECK(notices == "89757 300;");
     const Dictionary& again = game.as(game.player(), "cargo.reward");
     CHECK(again.getDictionary("reward")->getArray("goods")->getDictionary(0)->getInt("count") == before + 2);
     CHECK(server::itemCount(game.player(), kFiveMinutes) == before + 2);
 
+    JavaBridge::getInstance().provide(java::notices::kClass, java::notices::pushNotification.name, [](auto&) { return JavaValue(); });
     server::addCardMonth(game.player(), server::kBenefitCard);
     const int fuel = server::itemCount(game.player(), kFuel);
     game.jump(300);

@@ -1,5 +1,6 @@
 // The seven days: their packages, and the ring of prizes.
 #include "controller/dailyrewards/SevenDayController.h"
+#include "desktop/screen_names.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/items/states.h"
 #include "tests/cityPlay.h"
@@ -35,7 +36,7 @@ TEST_CASE("the ring stops on the server's prize, whose state works; once more ke
     Game game({.level = 12});
     server::Player& ben = game.addLord("Ben");
     game.play(fmt::format("server sevenday 3 2 {}; login; wait 1.5; {}", kAgain, kOpen));
-    game.play("tap m_lotteryBtn; until SevenDayRewardView 15; wait .5; shot /work/shots/lord/prize.png; tap m_shareBtn; wait .7");
+    game.play("tap m_lotteryBtn; until SevenDayRewardView 15; wait .5; tap m_shareBtn; wait .7");
     CHECK(sevenDays().lotteryNum == 2);
     CHECK(game.sent("sevenday.share.mes").empty());
 
@@ -48,6 +49,7 @@ TEST_CASE("the ring stops on the server's prize, whose state works; once more ke
     CHECK(game.pushedTo(ben, "push.exchange.cycle.share").size() == 1);
     CHECK(game.as(game.player(), "sevenday.share.mes", fmt::format(R"({{"id": "{}"}})", kAttack)).has("errorCode"));  // told already
     CHECK(game.find("m_Roll"));
+    CHECK_FALSE(findNodes("buffTime").empty());  // at the ship
 
     game.play(fmt::format("server sevenday 3 1 {}; tap m_lotteryBtn; until SevenDayRewardView 15; wait .5", kBuilding));
     CHECK(server::effect(game.player(), 800) == before);  // the new state has taken its place

@@ -28,7 +28,7 @@ struct Buyer : Game {
     void sellOnly(std::initializer_list<int> packs) {  // of those that take turns
         for (int pack = 9101; pack <= 9108; ++pack)
             play(fmt::format("server offer {} {}", pack, std::ranges::count(packs, pack) ? 9000 : 0));
-        play("server offer 9130 0; server offer 9131 0");  // the heroes' own, of every week
+        play("server offer 9130 0; server offer 9131 0; server offer 9140 0");  // of every week: the heroes' own, and the friends'
         wait(.2);
     }
     int gained() {  // gold, on both sides

@@ -9,7 +9,9 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaHost.h"
 #include "Ext/net/wireValues.h"
+#include "Ext/javaMethods.h"
 #include "controller/net/NetController.h"
+#include "controller/social/FBUtilies.h"
 #include "records/GlobalData.h"
 #include "tests/javaMachine.h"
 #include <filesystem>
@@ -76,6 +78,56 @@ TEST_CASE("the library works inside a Java machine") {
         CHECK(java.call(takesMap, std::string(), JavaMap{}) == "null");
         CHECK(java.call({kDevice, "thrown", "(Ljava/lang/Throwable;)Ljava/lang/String;"}, std::string(), "message") ==
               "java.lang.NullPointerException: message");
+    }
+    {
+        INFO("the social network's kit gets all arguments, in its own order");
+        using namespace FBUtilies;
+        const auto said = [&](const char* type) { return java.call({type, "said", "()Ljava/lang/String;"}, std::string()); };
+        const std::pair<std::function<void()>, const char*> calls[] = {
+            {[] { CHECK(fbLogin()); }, "Login[]"},
+            {[] { CHECK(fbIsLogin()); }, "isLogin[]"},
+            {[] { fbLogout(); }, "callFacebookLogout[]"},
+            {[] { CHECK(fbHasGranted("posts")); }, "facebookHasGranted[posts]"},
+            {[] { requestForMeInfo(); }, "requestForMeInfo[]"},
+            {[] { getFBFriendList(); }, "getFriendsList[]"},
+            {[] { inviteFriends(); }, "inviteFriends[]"},
+            {[] { getAppRequestList(); }, "getAppRequestList[]"},
+            {[] { postFBSelectedFriendList({"1", "2"}, "come", "0"); }, "sendFriendRequest[[<1>, <2>], come, 0]"},
+            {[] { postFBSelectedFriendList({}, "come", "2"); }, "sendFriendRequest[[], come, 2]"},
+            {[] { appInvite("link"); }, "appInvite[link]"},
+            {[] { fbPublishFeedDialog("name", "caption", "description", "link", "picture", 1, "ref"); },
+             "publishFeedDialog[name, caption, link, description, picture, 1, ref]"},
+            {[] { fbPostAction("a", "b", "c"); }, "facebookPostAction[a, b, c]"},
+            {[] { fbPostMethod("a", "b", "c", "d", "e", "f"); }, "facebookPostMethod[a, b, c, d, e, f]"},
+            {[] { fbCreateLikeButton(); }, "createLikeButton[]"},
+            {[] { fbLike(); }, "showLike[]"},
+            {[] { removeLike(); }, "hideLike[]"},
+            {[] { fbShowFansWall(); }, "showFansWall[]"},
+            {[] { checkIsGameFans_FB(); }, "checkIsGameFans_FB[]"},
+            {[] { appEventPurchaseItem(1, 2, 3, 4, "4", 5, 6, 30, "store"); }, "appPurchaseItem[1, 2, 3, 4, 4, 5, 6, 30, store]"},
+            {[] { appEventShareLog("a", 1, 2, "b"); }, "appEventShareLog[a, 1, 2, b]"},
+            {[] { appEventFBEntrance("feed"); }, "appEventFBEntrance[feed]"},
+            {[] { appEventSpeedUp(1, 2, 3, 4); }, "appEventSpeedUp[1, 2, 3, 4]"},
+            {[] { appEventGiftPackage("a", "b", 1, 2, 3); }, "appEventGiftPackage[a, b, 1, 2, 3]"},
+            {[] { appEventHireWorker(1, 2); }, "appEventHireWorker[1, 2]"},
+            {[] { appEventLevelUp(1); }, "appEventLevelUp[1]"},
+            {[] { appEventAllianceHonorExchange("a", 1, 2, 3, 4); }, "appEventAllianceHonorExchange[a, 1, 2, 3, 4]"},
+            {[] { appEventAllianceScoreUsage("a", 1, 2); }, "appEventAllianceScoreUsage[a, 1, 2]"},
+            {[] { appEventGuideComplete(1); }, "appEventGuideComplete[1]"},
+            {[] { appEventCastleLevelUp(5); }, "appEventCastleLevelUp[5]"},
+        };
+        for (auto& [call, wanted] : calls) {
+            call();
+            CHECK(said(java::facebook::kClass) == wanted);
+        }
+        const std::pair<std::function<void()>, const char*> posts[] = {{[] { postFeed_FB("x"); }, "facebook x"},
+                                                                       {[] { postFeed_sina("x"); }, "sina x"},
+                                                                       {[] { postFeed_email("x", "y"); }, "email x, y"},
+                                                                       {[] { postFeed_market(); }, "store"}};
+        for (auto& [post, wanted] : posts) {
+            post();
+            CHECK(said(java::sharing::kClass) == wanted);
+        }
     }
     {
         INFO("Java runs work on its own thread, however often it hands the number back");

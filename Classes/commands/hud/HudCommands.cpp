@@ -2,6 +2,7 @@
 #include "controller/lord/GeneralManager.h"
 #include "controller/queue/QueueController.h"
 #include "controller/quests/QuestController.h"
+#include "controller/social/SocialController.h"
 #include "controller/troops/ArmyController.h"
 #include "records/fillRecord.h"
 #include "controller/city/cityHooks.h"
@@ -14,6 +15,7 @@ void UserLevelCommand::onReply(const Dictionary& params) {
     eachDictionary(params.getArray("army"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshArmyFreeNum(entry); });
     eachDictionary(params.getArray("fort"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshFortFreeNum(entry); });
     data.resourceInfo.setResourceData(params.getDictionary("resource"));
+    if (const Dictionary* mine = params.getDictionary("mine")) friendsMine().parse(*mine);
     if (const Array* tasks = params.getArray("task")) quests().initQuest(tasks);
     data.playerInfo->gold = params.getInt("gold", data.playerInfo->gold);
     cityHooks().amountsChanged();

@@ -12,6 +12,7 @@
 #include "controller/net/NetController.h"
 #include "controller/platform/loadingRecords.h"
 #include "controller/net/netHooks.h"
+#include "controller/social/FBUtilies.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
@@ -170,7 +171,7 @@ void LoginCommand::accept(Dictionary& params) {
     data().serverVersion = params.getString("serverVersion");
     netHooks().readDownloads(&params);
     data().loginReplyHandled = true;
-    netHooks().makeLikeButton();
+    FBUtilies::fbCreateLikeButton();
     callSuccess(NetResult::createWithSuccess(nullptr));
     NetController::shared()->setIsLogout(false);
     GATrackingController::getInstance()->sendEvent("Login");

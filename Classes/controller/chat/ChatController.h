@@ -85,6 +85,7 @@ public:
     void getMultiUserInfo(const Uids& uids);
     void getMultiUserInfoCallback(const Dictionary& params);
     void tellRedPacketTimes();
+    void getFriendMember();  // the friends of this kingdom, for its list
 
 private:
     void localTranslate();

@@ -6,6 +6,8 @@
 #include "commands/chat/ChatCommands.h"
 #include "commands/lord/ProfileCommands.h"
 #include "commands/mail/MailCommands.h"
+#include "commands/social/InviteCommands.h"
+#include "controller/social/FriendsController.h"
 #include "engine/host/json.h"
 #include "engine/scene/scheduler.h"
 #include "records/chat/ChatMailInfo.h"
@@ -50,6 +52,10 @@ void ChatController::readChannel(const Dictionary& summary, int knownSeqId) {
         if (line->seqId > knownSeqId) entries->addObject(ChatMailInfo::create(*line, false));
     });
     notifyMsgToAndroid(*entries, moduleChannel);
+}
+
+void ChatController::getFriendMember() {
+    if (friends().m_friendEnabled) (new GetFriendListCommand)->sendAndRelease();
 }
 
 // --- the latest lines, as the module keeps them

@@ -30,8 +30,7 @@ struct CityHooks {
     std::function<Node*()> rentWaitParent = []() -> Node* { return nullptr; };
 
     // reports
-    std::function<void(int level)> reportMainLevel = [](int) {};                                  // the main building is about to reach it
-    std::function<void(int mainLevel, int kind, int gold)> reportSpeedUp = [](int, int, int) {};  // in steps of 50, at most 10
+    std::function<void(int level)> reportMainLevel = [](int) {};  // the main building is about to reach it
 
     // windows
     std::function<void(bool first)> askForRating = [](bool) {};

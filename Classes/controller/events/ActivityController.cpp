@@ -21,7 +21,7 @@ static bool isListed(const ActivityEventObj& event) {
     if (event.new_logic == 1) return true;
     if (event.type == ActivityEventObj::kScripted) return event.exchange == "0";
     if (event.type == 19) return CCCommonUtils::checkIsOpenByKey("alliance_march_activity_switch");
-    return isOneOf(event.type, {1, 3, 4, 20, 21, 25}) || (event.type >= 8 && event.type <= 17);
+    return isOneOf(event.type, {1, 3, 4, 20, 21, 22, 25}) || (event.type >= 8 && event.type <= 17);
 }
 
 void ActivityController::paraseEventObj(const Array* entries) {

@@ -3,11 +3,11 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
-#include "Ext/javaMethods.h"
 #include "ToolController.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/payment/paymentResult.h"
+#include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
@@ -22,9 +22,8 @@ static void reportPurchase(const ToolInfo& tool, int count, const std::string& s
     const GlobalData& data = *GlobalData::shared();
     if (data.publishRegion == "beta") return;
     const int total = int(std::min<double>(double(tool.price) * count, INT_MAX));
-    JavaBridge::getInstance().run(java::facebook::appPurchaseItem, tool.page, data.playerInfo->level,
-                                  FunBuildController::getInstance()->getMainCityLv(), tool.itemId, std::to_string(tool.itemId),
-                                  int(tool.price), count, total, source);
+    FBUtilies::appEventPurchaseItem(tool.page, data.playerInfo->level, FunBuildController::getInstance()->getMainCityLv(), tool.itemId,
+                                    std::to_string(tool.itemId), int(tool.price), count, total, source);
 }
 
 static void hintBought(const std::string& icon, const std::string& what) {

@@ -5,6 +5,7 @@
 #include "Ext/JsonConverters.h"
 #include "MailController.h"
 #include "commands/Request.h"
+#include "commands/social/InviteCommands.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "records/chat/ChatMailInfo.h"
 #include "records/chat/ChatShieldInfo.h"
@@ -186,7 +187,7 @@ CommandBase* MailController::sendChatRoomMsg(Text text, Text roomId, Text sendLo
 void MailController::getAllianceMember() {
     const PlayerInfo& player = *data().playerInfo;
     if (m_roomsAreOn && player.isInAlliance())
-        roomRequest("chat.room.invitee")->with("allianceId", player.getAllianceId())->silently()->send();
+        (new GetInviteeCommand)->with("allianceId", player.getAllianceId())->silently()->sendAndRelease();
 }
 
 void MailController::searchPlayer(Text name) {

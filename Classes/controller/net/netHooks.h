@@ -19,7 +19,6 @@ struct NetHooks {
 
     // a login was accepted
     std::function<void(Dictionary* reply)> readDownloads = [](Dictionary*) {};  // packs and scripts that it names
-    std::function<void()> makeLikeButton = [] {};
 
     // the world map
     std::function<void(int point)> openMonsterAt = [](int) {};

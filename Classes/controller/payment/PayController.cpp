@@ -10,6 +10,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/platform/AppLibHelper.h"
+#include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
 #include "paymentMethods.h"
 #include "paymentResult.h"
@@ -150,8 +151,8 @@ void PayController::paymentFunction() {
         return;
     }
     if (!data().isMycard() || CCDevice::isMycardPermissionAvailable())
-        JavaBridge::getInstance().run(java::facebook::appEventGiftPackage, m_fromView, m_package->id, toInt(m_package->id),
-                                      FunBuildController::getInstance()->getMainCityLv(), data().playerInfo->level);
+        FBUtilies::appEventGiftPackage(m_fromView, m_package->id, toInt(m_package->id), FunBuildController::getInstance()->getMainCityLv(),
+                                       data().playerInfo->level);
     startChannel(m_package->id);
 }
 

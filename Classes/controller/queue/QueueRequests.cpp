@@ -12,6 +12,7 @@
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
+#include "controller/social/FBUtilies.h"
 #include "controller/troops/ArmyController.h"
 #include "commands/troops/ArmyCommands.h"
 #include "commands/troops/HireArmyCommands.h"
@@ -73,7 +74,7 @@ void QueueController::startCCDQueue(int qid, const std::string& itemId, bool fin
     request->putParam("count", count);
     if (!mark.empty()) request->putParam("mark", mark);
     speedUp(request, qid, finishAfter, callback, std::move(undo));
-    if (gold > 0) cityHooks().reportSpeedUp(buildings().getMainCityLv(), kind, std::min((gold + 49) / 50, 10));
+    if (gold > 0) FBUtilies::appEventSpeedUp(buildings().getMainCityLv(), data().playerInfo->level, kind, std::min((gold + 49) / 50, 10));
 }
 
 void QueueController::newStartCCDQueue(int qid, bool finishAfter, int, const std::string&, int, CallFunc* callback) {

@@ -1,40 +1,136 @@
 #include "FBUtilies.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaMethods.h"
-#include "Ext/shorthands.h"
-#include "engine/base/values.h"
+#include "Ext/serviceSettings.h"
 #include "controller/core/GameController.h"
+#include "engine/base/values.h"
+#include "engine/host/http.h"
+#include "engine/host/settings.h"
 
-constexpr JavaMethod kShowLike{java::facebook::kClass, "showLike", "()V"};
-constexpr JavaMethod kPublishFeed{
-    java::facebook::kClass, "publishFeedDialog",
-    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;)V"};
+using namespace java::facebook;
 
-bool FBUtilies::fbLogin() { return JavaBridge::getInstance().call(java::facebook::Login, false); }
-bool FBUtilies::fbIsLogin() { return JavaBridge::getInstance().call(java::facebook::isLogin, false); }
+template <class... Args> static void run(const JavaMethod& method, const Args&... args) { JavaBridge::getInstance().run(method, args...); }
+
+// --- signing in
+
+bool FBUtilies::fbLogin() { return JavaBridge::getInstance().call(Login, false); }
+bool FBUtilies::fbIsLogin() { return JavaBridge::getInstance().call(isLogin, false); }
+bool FBUtilies::fbHasGranted(const std::string& permission) {
+    return JavaBridge::getInstance().call(facebookHasGranted, false, permission);
+}
+void FBUtilies::requestForMeInfo() { run(java::facebook::requestForMeInfo); }
 
 void FBUtilies::fbLogout() {
-    for (const char* key : {"inviteFriends", "installFriendsInfo"}) settings().setStringForKey(key, "");
-    settings().setScrambledForKey("tmpFaceBook_token", "");
-    settings().flush();
-    JavaBridge::getInstance().run(java::facebook::callFacebookLogout);
+    UserDefault& settings = UserDefault::getInstance();
+    for (const char* key : {"inviteFriends", "installFriendsInfo", "appRequestFriends", "FB_request_user_id"})
+        settings.setStringForKey(key, "");
+    settings.deleteScrambledForKey("tmpFaceBook_token");
+    settings.flush();
+    run(callFacebookLogout);
 }
 
 void FBUtilies::loggedIn(const std::string& uid, const std::string& name, const std::string& token, const std::string& email) {
-    settings().setStringForKey("tmpFaceBook_Name", name);
-    settings().setStringForKey("tmpFaceBook_uid", uid);
-    settings().setStringForKey("tmpFaceBook_email", email);
-    settings().setScrambledForKey("tmpFaceBook_token", token);
-    settings().flush();
+    UserDefault& settings = UserDefault::getInstance();
+    settings.setStringForKey("tmpFaceBook_Name", name);
+    settings.setStringForKey("tmpFaceBook_uid", uid);
+    settings.setStringForKey("tmpFaceBook_email", email);
+    settings.setScrambledForKey("tmpFaceBook_token", token);
+    settings.flush();
     postNotification("MFBLoginSucess", String::create(uid));
 }
 
-void FBUtilies::getAppRequestList() { JavaBridge::getInstance().run(java::facebook::getAppRequestList); }
+// --- what it hands over
 
-void FBUtilies::fbLike() { JavaBridge::getInstance().run(kShowLike); }
+void FBUtilies::told(Told what, const std::string& text) {
+    constexpr struct {
+        const char *key, *notification;
+    } rows[] = {{"installFriendsInfo", "MFBFriendsList"},
+                {"inviteFriends", "MFBInviteFriends"},
+                {"appRequestFriends", "FB_app_request_FriendsList"},
+                {"FB_request_user_id", "FB_request_user_id"}};
+    UserDefault::getInstance().setStringForKey(rows[what].key, text);
+    UserDefault::getInstance().flush();
+    postNotification(rows[what].notification);
+}
+
+void FBUtilies::requestEnded(int result, const std::string& id) {
+    UserDefault::getInstance().setIntegerForKey("FB_RequestResult", result);
+    UserDefault::getInstance().setStringForKey("FB_RequestId", id);
+    UserDefault::getInstance().flush();
+    postNotification("MFBRequestResult");
+}
+
+void FBUtilies::feedEnded(int result) {
+    if (result == 1) postNotification("MFBFeedDialogResult");
+}
+
+// --- friends
+
+void FBUtilies::getFBFriendList() { run(getFriendsList); }
+void FBUtilies::inviteFriends() { run(java::facebook::inviteFriends); }
+void FBUtilies::getAppRequestList() { run(java::facebook::getAppRequestList); }
+void FBUtilies::postFBSelectedFriendList(const std::vector<std::string>& ids, const std::string& message, const std::string& mode) {
+    run(sendFriendRequest, JavaObjects{"org/ostrel/zarn/bastion/sns/FBFriendPoj", "setUserid", ids}, message, mode);
+}
+void FBUtilies::appInvite(const std::string& link) { run(java::facebook::appInvite, link); }
+
+// --- posts and likes
 
 void FBUtilies::fbPublishFeedDialog(const std::string& name, const std::string& caption, const std::string& description,
                                     const std::string& link, const std::string& picture, int flag, const std::string& ref) {
-    JavaBridge::getInstance().run(kPublishFeed, name, caption, link, description, picture, flag, ref);
+    run(publishFeedDialog, name, caption, link, description, picture, flag, ref);
     GameController::getInstance()->callJWApi(ref.empty() ? "action=publish_feed" : "action=publish_feed." + ref);
 }
+void FBUtilies::fbPostAction(const std::string& action, const std::string& objectType, const std::string& object) {
+    run(facebookPostAction, action, objectType, object);
+}
+void FBUtilies::fbPostMethod(const std::string& method, const std::string& objectType, const std::string& object, const std::string& text4,
+                             const std::string& text5, const std::string& ref) {
+    run(facebookPostMethod, method, objectType, object, text4, text5, ref);
+}
+void FBUtilies::fbCreateLikeButton() { run(createLikeButton); }
+void FBUtilies::fbLike() { run(showLike); }
+void FBUtilies::removeLike() { run(hideLike); }
+void FBUtilies::fbShowFansWall() { run(showFansWall); }
+void FBUtilies::checkIsGameFans_FB() { run(java::facebook::checkIsGameFans_FB); }
+void FBUtilies::postFeed_FB(const std::string& text) { run(java::sharing::postFeed_facebook, text); }
+void FBUtilies::postFeed_sina(const std::string& text) { run(java::sharing::postFeed_sina, text); }
+void FBUtilies::postFeed_email(const std::string& subject, const std::string& body) { run(java::sharing::postFeed_email, subject, body); }
+void FBUtilies::postFeed_market() { run(java::sharing::postFeed_playStore); }
+
+void FBUtilies::getFriendsData() {
+    if (service::text("graphToken").empty()) return;
+    const std::string page =
+        service::pageAt("graphBase", "/" + percentEncoded(service::text("graphAppId")) + "/picture", {{"type", "small"}});
+    if (page.empty()) return;
+    auto* request = autoreleased(new HttpRequest);
+    request->setUrl(page);
+    HttpClient::getInstance().send(request);
+}
+
+// --- reports to its analytics
+
+void FBUtilies::appEventPurchaseItem(int page, int playerLevel, int cityLevel, int itemId, const std::string& itemText, int price,
+                                     int count, int total, const std::string& source) {
+    run(appPurchaseItem, page, playerLevel, cityLevel, itemId, itemText, price, count, total, source);
+}
+void FBUtilies::appEventShareLog(const std::string& text, int value, int cityLevel, const std::string& textKey) {
+    run(java::facebook::appEventShareLog, text, value, cityLevel, textKey);
+}
+void FBUtilies::appEventFBEntrance(const std::string& kind) { run(java::facebook::appEventFBEntrance, kind); }
+void FBUtilies::appEventSpeedUp(int cityLevel, int playerLevel, int kind, int steps) {
+    run(java::facebook::appEventSpeedUp, cityLevel, playerLevel, kind, steps);
+}
+void FBUtilies::appEventGiftPackage(const std::string& text1, const std::string& text2, int value, int cityLevel, int playerLevel) {
+    run(java::facebook::appEventGiftPackage, text1, text2, value, cityLevel, playerLevel);
+}
+void FBUtilies::appEventHireWorker(int cityLevel, int playerLevel) { run(java::facebook::appEventHireWorker, cityLevel, playerLevel); }
+void FBUtilies::appEventLevelUp(int playerLevel) { run(java::facebook::appEventLevelUp, playerLevel); }
+void FBUtilies::appEventAllianceHonorExchange(const std::string& item, int value, int cityLevel, int playerLevel, int allianceValue) {
+    run(java::facebook::appEventAllianceHonorExchange, item, value, cityLevel, playerLevel, allianceValue);
+}
+void FBUtilies::appEventAllianceScoreUsage(const std::string& item, int value, int allianceValue) {
+    run(java::facebook::appEventAllianceScoreUsage, item, value, allianceValue);
+}
+void FBUtilies::appEventGuideComplete(int step) { run(java::facebook::appEventGuideComplete, step); }
+void FBUtilies::appEventCastleLevelUp(int level) { run(java::facebook::appEventCastleLevelUp, level); }

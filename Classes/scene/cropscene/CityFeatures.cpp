@@ -27,6 +27,7 @@
 #include "controller/platform/SoundController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/platform/conversionTracking.h"
+#include "controller/social/FriendsController.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -96,7 +97,6 @@ void CityFeatures::takeTaps() {
             track("Nationalflag");
             return true;
         });
-    onArea(TapRank::signs, "m_testNode", [] { return featureHooks().openFriends && (featureHooks().openFriends(), true); });
 }
 
 void CityFeatures::onBuildingsUp() {
@@ -123,7 +123,7 @@ void CityFeatures::askServer() {
     ScienceController::getInstance()->loadIfMissing();
     if (m_city.isFreshStart() && !needsTutorial()) (new QuietCommand("foolsday.activity.rq"))->sendAndRelease();
     featureHooks().loadEvents();
-    featureHooks().loadFriends();
+    if (friends().m_friendEnabled) friends().m_dataReady ? friends().checkHasNewApplyForMe() : friends().startGetFriendsData();
     conversionTracking::recordGaid();
     GameController::getInstance()->recordPushData();
     if (needsTutorial())

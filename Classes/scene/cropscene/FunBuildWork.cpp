@@ -17,6 +17,7 @@
 #include "controller/city/buildingFacts.h"
 #include "controller/city/buildingJobs.h"
 #include "controller/platform/SoundController.h"
+#include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
@@ -103,7 +104,7 @@ void FunBuild::onPlayUpEnd(bool fromCreate) {
         SoundController::sharedSound()->playEffects("ui_buildfinish");
     }
     m_celebration.once(ranOut ? 0.6f : 2.6f, [this] { onStopUpEffect(); });
-    if (getType() == kMain) buildingHooks().reportCastleLevel(record->level);
+    if (getType() == kMain) FBUtilies::appEventCastleLevelUp(record->level);
     postGuideStep("BU", getType(), "cd");
     postGuideStep("MC", m_buildId, "2");
 }

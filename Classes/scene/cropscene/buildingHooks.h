@@ -20,7 +20,6 @@ struct BuildingHooks {
     std::function<std::string()> takeTrapReward = [] { return std::string(); };  // "trap id|count" of a skill; answers it once
 
     // reports
-    std::function<void(int level)> reportCastleLevel = [](int) {};
 
     // skins and store
     Opener openPrayer, openSkins;

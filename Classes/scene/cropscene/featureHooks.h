@@ -10,10 +10,6 @@ class FunBuild;
 struct FeatureHooks {
     using Maker = std::function<Node*()>;
 
-    // account and friends
-    std::function<void()> openFriends;
-    std::function<void()> loadFriends = [] {};
-
     // alliance
     std::function<Node*(const std::string& icon)> allianceFlag;
     std::function<void(Dictionary& alliance)> openAlliance;

@@ -21,6 +21,7 @@
 #include "records/data.h"
 #include "view/chat/chat.h"
 #include "view/items/itemWindows.h"
+#include "view/social/social.h"
 
 // --- the entries
 
@@ -46,7 +47,7 @@ struct SettingEntry {
     const char* label;  // text key, or as it stands
     std::function<std::string()> picture;
     std::function<bool()> isListed;
-    std::function<void()> open;  // null: the feature that it leads to isn't there
+    std::function<void()> open;
 };
 static std::function<std::string()> always(const char* picture) {
     return [picture] { return std::string(picture); };
@@ -60,7 +61,7 @@ static const std::vector<SettingEntry>& entries() {
         {2, "101216", always("icon_help.png"), toEverybody, [] { CCCommonUtils::showHelpShiftFAQSimple(); }},
         {3, "101217", always("setconfig_push_pic.png"), toEverybody, [] { openNoticeSettings(); }},
         {4, "101343", always("icon_gear.png"), toEverybody, [] { openGameSettings(); }},
-        {7, "101264", always("fans_event_icon.png"), isGameMaster, nullptr},
+        {7, "101264", always("fans_event_icon.png"), isGameMaster, [] { openSocialPages(); }},
         {8, "101219", always("block.png"), toEverybody, [] { openBlockList(); }},
         {9, "101271", always("cd_key_icon.png"), [] { return isGameMaster() || data().openCdcode; }, [] { openGiftCode(); }},
         {10, "Lobi", always("Setting_Lobi_btn.png"), isGameMaster, [] { CCDevice::updateVersion(service::text("communityPage")); }},
@@ -68,12 +69,12 @@ static const std::vector<SettingEntry>& entries() {
         {12, "105212", always("setting_server.png"), isGameMaster, [] { openServerChoice(); }},
         {13, "battle", always("setting_battle.png"), isGameMaster, [] { BattleManager::shared()->requestBattleInfo(0, 0, 0); }},
         {14, "ChangeServer", always("setting_change.png"), isGameMaster, [] { openServerSwitch(false); }},
-        {15, "105052", always("settingicon_invite.png"), [] { return isOpen("Friend_request"); }, nullptr},
+        {15, "105052", always("settingicon_invite.png"), [] { return isOpen("Friend_request"); }, [] { openInvitations(); }},
         {16, "104903", always("icon_proxy.png"), [] { return data().functionOn3K7; }, [] { openAgentModes(); }},
         {17, "5000004", ownFlag, [] { return ownFlag() != "CountryFlag.png"; }, [] { openFlags(); }},
         {18, "DisplayStats", always("invite_icon.png"), isGameMaster, switchStats},
         {19, "79010600", always("QJ_account_icon.png"), [] { return isOpen("mail_confirm"); }, [] { openMailAccount(); }},
-        {20, "105075", always("invite_icon.png"), [] { return isOpen("new_invite"); }, nullptr},
+        {20, "105075", always("invite_icon.png"), [] { return isOpen("new_invite"); }, [] { openInviteCodes(); }},
         {23, "132000", always("setting_moderator.png"), toEverybody, [] { openModeratorContact(); }},
         {24, "132013", always("setting_desk.png"), [] { return data().playerInfo->isMOD(); }, [] { openModeratorDesk(); }},
     };
@@ -114,7 +115,7 @@ public:
         setTitleName(lang("101218"));
         m_entries.clear();
         for (const SettingEntry& entry : entries())
-            if (entry.open && entry.isListed()) m_entries.push_back(&entry);
+            if (entry.isListed()) m_entries.push_back(&entry);
         m_list.show(m_entries);
         showTime();
     }

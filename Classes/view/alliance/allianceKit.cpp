@@ -141,20 +141,15 @@ void AllianceOneMembersCell::shrink() {
     m_card->runAction(ScaleTo::create(kShrinkSeconds, 0.03f));
 }
 
-static std::string timeAway(int seconds) {
-    const auto [unit, key] = seconds >= 86400  ? std::pair{86400, "105592"}
-                             : seconds >= 3600 ? std::pair{3600, "105591"}
-                                               : std::pair{60, "105590"};
-    return std::to_string(std::max(1, seconds / unit)) + lang(key) + " " + lang("105593");
-}
-
 void AllianceOneMembersCell::setData(AllianceInfoMember* member, Tapped tapped) {
     showLord(member, member->rank, std::move(tapped));
     if (member->rank > kLowestRank) icon(m_titleFlag, rankBadge(member->rank), 52);
     if (member->officalType) icon(m_rankFlag, alliancePost(member->officalType).icon, 52);
     const bool isFellow = myself().isInAlliance() && member->allianceId == myself().getAllianceId();
     const bool isAway = member->rank != kApplicantRank && !member->online;
-    m_offLineTime->setString(isAway ? timeAway(member->secondsAway()) : isFellow ? lang("115242") : lang("170387", member->mainCityLv));
+    m_offLineTime->setString(isAway     ? CCCommonUtils::getLanguageFormatTime(member->secondsAway())
+                             : isFellow ? lang("115242")
+                                        : lang("170387", member->mainCityLv));
     m_offLineTime->setColor(isFellow && !isAway ? palette::green : palette::dim);
     m_powerValue->setColor(member->online ? palette::amber : palette::bone);
     for (auto [isSet, frame] : {std::pair{member->isTodayLogin, "u_alliance_member_point01.png"},

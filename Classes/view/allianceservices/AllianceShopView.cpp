@@ -2,6 +2,8 @@
 #include "Ext/GUI/TipsView.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
+#include "controller/social/FBUtilies.h"
+#include "engine/base/convert.h"
 #include "servicesKit.h"
 
 namespace {
@@ -86,6 +88,12 @@ private:
         m_list.show(int(m_goods.size()), [this](AllianceShopCell* cell, int place) { cell->setData(m_goods[place], isBag()); }, keepPlace);
     }
 
+    static void reportShopping(const std::string& goods, const std::string& name, bool buys) {
+        const int rank = ownAlliance().rank;
+        if (buys) FBUtilies::appEventAllianceHonorExchange(name, toInt(goods), buildings().getMainCityLv(), data().playerInfo->level, rank);
+        else FBUtilies::appEventAllianceScoreUsage(name, toInt(goods), rank);
+    }
+
     // The question keeps the item's id: the list may change meanwhile.
     void onGoodsTapped(int id) {
         const ToolInfo& item = ToolController::getInstance()->getToolInfoById(id);
@@ -95,13 +103,14 @@ private:
         if (!isBag() && item.onsale) return flyHintOf(lang("alliance_always_there"));
         constexpr int kAlliancePoints = 6, kContribution = 7;  // kinds of prices
         const std::string goods = std::to_string(id);
-        YesNoDialog::showButtonAndPriceType(lang(isBag() ? "115816" : "115817", item.getName()), CallFunc::create([goods, buys = isBag()] {
-                                                CommandBase* request =
-                                                    buys ? static_cast<CommandBase*>(new AllianceShopUserBuyCommand(goods))
-                                                         : new AllianceShopLeaderBuyCommand(goods);
-                                                request->withSpinner()->sendAndRelease();
-                                            }),
-                                            lang("102148").c_str(), isBag() ? kContribution : kAlliancePoints, price);
+        YesNoDialog::showButtonAndPriceType(
+            lang(isBag() ? "115816" : "115817", item.getName()), CallFunc::create([goods, name = item.getName(), buys = isBag()] {
+                CommandBase* request =
+                    buys ? static_cast<CommandBase*>(new AllianceShopUserBuyCommand(goods)) : new AllianceShopLeaderBuyCommand(goods);
+                request->withSpinner()->sendAndRelease();
+                reportShopping(goods, name, buys);
+            }),
+            lang("102148").c_str(), isBag() ? kContribution : kAlliancePoints, price);
     }
 
     void onTipBtnClick() {

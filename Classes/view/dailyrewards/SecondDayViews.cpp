@@ -58,6 +58,7 @@ public:
         Sprite* helicopter = Sprite::createWithSpriteFrame(frames[0]);
         helicopter->runAction(RepeatForever::create(Animate::create(Animation::createWithSpriteFrames(frames, 0.07f))));
         m_airplane->addChild(helicopter);
+        m_desTTF->setString(lang(data().receiveStat == 0 ? "100217" : "secondday_waits"));
         m_observers.on("msg_secondday_reward_success", [this] { closeSelf(); });
         setTouchEnabled(true);
         return true;
@@ -66,13 +67,14 @@ public:
     void onTouchEnded(Touch*, Event*) override { closeSelf(); }
 
 private:
-    BIND_ALL(m_airplane, m_btnGet, onGetClickBtn);
+    BIND_ALL(m_airplane, m_btnGet, m_desTTF, onGetClickBtn);
     void onGetClickBtn() {
         if (data().receiveStat == 0) return toast("100219");
         requestSecondDayReward()->busy(m_btnGet)->send();
     }
     CCSafeObject<Node> m_airplane;
     CCSafeObject<ControlButton> m_btnGet;
+    CCSafeObject<CCLabelVQ> m_desTTF;
     Observers m_observers{this};
 };
 }

@@ -133,9 +133,20 @@ public:
     using Node::init;
     bool init(const SevenDayItem& day, int number, Size size) {
         if (!load("SevenDayNewCell2")) return false;
+        Node* root = m_listNode->getParent();
         setContentSize(size);
         m_indexLabel->setString(lang(std::to_string(8000002 + number)));
         RewardGrid::in(m_listNode, day.rewards, {.size = 92, .gap = 30, .centred = true, .item = {.named = true}});
+        // In the middle of a tall screen, with the crate itself above.
+        if (!root) return true;
+        constexpr float kCrate = 240;
+        const bool hasCrate = size.height > root->getContentSize().height + kCrate;
+        root->setPositionY((size.height - root->getContentSize().height - (hasCrate ? kCrate : 0)) / 2);
+        if (!hasCrate) return true;
+        Node* crate = Node::create();
+        crate->setPosition(size.width / 2, root->getPositionY() + root->getContentSize().height + kCrate / 2);
+        addChild(crate);
+        icon(crate, "Commond7_5_9_open.png", kCrate - 30);
         return true;
     }
 
@@ -267,7 +278,8 @@ private:
     }
     void showPrize() {
         endDraw();
-        openDialog(SevenDayRewardView::create());
+        if (sevenDays().lastLottery.name.empty()) toast("E100085");  // a prize that this version doesn't know
+        else openDialog(SevenDayRewardView::create());
     }
     void sendWorldMes() {
         const std::string prize = sevenDays().lastLottery.name;

@@ -1,10 +1,12 @@
 #include "events.h"
 #include "Ext/CCCommonUtils.h"
 #include "records/data.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/lottery/lottery.h"
 
 static void tip(ActivityEventObj& event) { openEventTip(event); }
 static void shoot(ActivityEventObj& event) { openShooting(event); }
+static void online(ActivityEventObj&) { openTimeOnline(); }
 static void scripted(ActivityEventObj& event) { openScriptedEvent(event); }
 
 constexpr const char *kStages = "event_flag_stages.png", *kOwn = "event_flag_own.png", *kStates = "event_flag_states.png",
@@ -30,6 +32,7 @@ constexpr EventKind eventKinds[] = {
     {19,     nullptr,  nullptr,    kStages, nullptr,  nullptr,  nullptr},
     {20,     nullptr,  nullptr,    kTrade,  nullptr,  nullptr,  tip},
     {21,     nullptr,  nullptr,    nullptr, nullptr,  nullptr,  tip},
+    {22,     nullptr,  nullptr,    nullptr, online,   tip,      tip},
     {25,     nullptr,  nullptr,    kStates, nullptr,  nullptr,  nullptr},
 };
 // clang-format on

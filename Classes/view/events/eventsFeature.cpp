@@ -35,10 +35,10 @@ constexpr WindowRow eventWindows[] = {
     {"ActivityListView", openEventList, kScripted},
     {"ActivityPopupView", [] { return openEventStory("57100"); }, kScripted},
     {"ActivityTipView", [] { return openFirstEvent(openEventTip); }, kScripted},
-    {"Act_CrazyScientistPopUp", openScientistTalk},
-    {"Act_CrazyScientistPopUp.running", openScientist, "server event 57025 start 7200; login"},
-    {"QJserverProLayer", openContestSupport},
     {"ActivityView", [] { return openFirstEvent(openScriptedEvent); }, kScripted},
+    {"QJCrazyScientistPopUp", openScientistTalk},
+    {"QJCrazyScientistPopUp.running", openScientist, "server event 57025 start 7200; login"},
+    {"QJserverProLayer", openContestSupport},
 };
 
 // Without the event's package of scripts there are none.

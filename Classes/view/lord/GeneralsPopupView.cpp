@@ -112,6 +112,7 @@ public:
              {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data", "city_resources_update",
               "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff, "ACHIEVEMENT_MEDAL_GET"})
             m_observers.on(name, [this] { refreshView(); });
+        onFriendChange(m_observers, [this] { placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors()); });
         TapArea::over(m_head, {-70, -70, 140, 140},
                       [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
         TapArea::over(m_vipNode, [this] {
@@ -377,6 +378,11 @@ private:
         std::vector<Door> doors;
         if (const std::string text = allianceButtonText(*m_player); !text.empty())
             doors.push_back({text == "102161" ? "102161" : "115178", "event_add.png", [player = m_player] { useAllianceButton(*player); }});
+        if (const std::string text = friendButtonText(m_player->uid); !text.empty())
+            doors.push_back({text == "132102"   ? "132102"
+                             : text == "132101" ? "132101"
+                                                : "132100",
+                             "friend_pop_star.png", [uid = m_player->uid] { useFriendButton(uid); }});
         doors.push_back({"105308", "allianceFunMail.png",
                          [player = m_player] { MailController::getInstance()->openMailDialogViewFirst(player->name, player->uid); }});
         if (!AchievementController::getInstance()->getOtherMedalInfo().empty())

@@ -4,6 +4,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/utils/formatUtils.h"
 #include "commands/lord/GeneralCommands.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/platform/SoundController.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
@@ -98,6 +99,10 @@ private:
         FBUtilies::fbPublishFeedDialog(lang(text("name", "105000")), lang(text("caption", "107088")),
                                        lang(text("linkDescription", "107087"), data().playerInfo->level), share->getString("link"),
                                        share->getString("pictureUrl"), 1, share->getString("ref"));
+        const PlayerInfo& player = *data().playerInfo;
+        FBUtilies::appEventShareLog(std::to_string(player.serverId), player.level, buildings().getMainCityLv(),
+                                    text("linkDescription", "107087"));
+        FBUtilies::appEventLevelUp(player.level);
     }
 
     CCSafeObject<CCLabelVQ> m_lvLabel, m_powNumLabel, m_skillNumLabel;

@@ -3,11 +3,13 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/SoundController.h"
 #include "controller/quests/AchievementController.h"
+#include "controller/social/FriendsController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "view/alliance/alliance.h"
 #include "view/hud/hudHooks.h"
+#include "view/social/social.h"
 
 template <int PlayerInfo::* member> static std::string count(const PlayerInfo& player) { return CC_CMDITOA(player.*member); }
 template <double PlayerInfo::* member> static std::string power(const PlayerInfo& player) {
@@ -114,4 +116,19 @@ void useAllianceButton(const PlayerInfo& player) {
     if (player.isInAlliance()) return void(openAlliancePage(player.allianceInfo));
     if (!mayInvite(player) || ownAlliance().rank < kInvites) return void(YesNoDialog::showYesDialog(lang("170381")));
     chats().inviteJoinAlliance(player.uid, player.name);
+}
+
+// --- friendship
+
+std::string friendButtonText(const std::string& uid) {
+    if (!friends().m_friendEnabled || uid.empty() || uid == data().playerInfo->uid) return "";
+    return friends().isMyFriend(uid) ? "132102" : friends().isBeingAppliedByMe(uid) ? "132101" : "132100";
+}
+
+void useFriendButton(const std::string& uid) { friends().isMyFriend(uid) ? void(openFriendMenu(uid)) : friends().startApplyFriend(uid); }
+
+void onFriendChange(Observers& observers, const std::function<void()>& refresh) {
+    using namespace friendNotices;
+    for (const char* name : {kLoaded, kApplied, kAccepted, kDeleted, kRejected, kAsksMe, kAcceptedMe, kDeletedMe})
+        observers.on(name, refresh);
 }

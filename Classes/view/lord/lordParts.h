@@ -44,3 +44,8 @@ void placeDoors(Node* area, const std::vector<Door>& doors);
 // Invites, or shows the alliance of a lord in one: the button that all profiles have.
 std::string allianceButtonText(const PlayerInfo& player);  // empty: there is nothing to do
 void useAllianceButton(const PlayerInfo& player);
+
+// Asks him for his friendship, or opens what can be done with a friend.
+std::string friendButtonText(const std::string& uid);  // empty: the server has no friends
+void useFriendButton(const std::string& uid);
+void onFriendChange(Observers& observers, const std::function<void()>& refresh);

@@ -29,6 +29,7 @@ public:
         TapArea::over(m_head, {-60, -60, 120, 120},
                       [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
         for (const char* name : {"msg_change_player_pic", "msg_change_player_NAME"}) m_observers.on(name, [this] { refresh(); });
+        onFriendChange(m_observers, [this] { refresh(); });
         if (m_isOwn) (new GetPowerInfoCommand)->then(this, [this] { refresh(); })->sendAndRelease();
         return true;
     }
@@ -39,11 +40,12 @@ public:
     void onAllianceClick() { useAllianceButton(*m_player); }
     void onChangeName() { openRenaming(); }
     void onMessageClick() { MailController::getInstance()->openMailDialogViewFirst(m_player->name, m_player->uid); }
+    void onFriendClick() { useFriendButton(m_player->uid); }
 
 private:
-    BIND_ALL(m_infoList, m_head, m_nameTxt, m_nameSpr, m_serverTxt, m_levelTxt, m_expTxt, m_expBar, m_powerTxt, m_killTxt, m_ZomTxt,
-             m_citymoveTxt, m_liveTimeTxt, m_achieveTTF, m_medalNode, m_btnAlliance, m_msgBtn, onAllianceClick, onMessageClick,
-             onChangeName);
+    BIND_ALL(m_friendBtn, onFriendClick, m_infoList, m_head, m_nameTxt, m_nameSpr, m_serverTxt, m_levelTxt, m_expTxt, m_expBar, m_powerTxt,
+             m_killTxt, m_ZomTxt, m_citymoveTxt, m_liveTimeTxt, m_achieveTTF, m_medalNode, m_btnAlliance, m_msgBtn, onAllianceClick,
+             onMessageClick, onChangeName);
 
     void refresh() {
         PlayerInfo& player = *m_player;
@@ -70,8 +72,11 @@ private:
         m_msgBtn->setVisible(!m_isOwn);
         const std::string text = allianceButtonText(player);
         m_btnAlliance->setVisible(!text.empty());
-        if (m_isOwn) m_btnAlliance->setPositionX(getContentSize().width / 2);
         if (!text.empty()) CCCommonUtils::setButtonTitle(m_btnAlliance, lang(text));
+        const std::string friendship = friendButtonText(player.uid);
+        m_friendBtn->setVisible(!friendship.empty());
+        if (!friendship.empty()) CCCommonUtils::setButtonTitle(m_friendBtn, lang(friendship));
+        spreadButtons();
 
         m_list.add<HeadingRow>(44, lang("105010"));
         for (const RecordRow& row : battleRecord()) m_list.add<RoleCell>(40, lang(row.key), row.value(player));
@@ -81,6 +86,12 @@ private:
             listEquipment();
         }
         m_list.show();
+    }
+
+    void spreadButtons() {
+        std::vector<ControlButton*> shown = {m_btnAlliance, m_friendBtn, m_msgBtn};
+        std::erase_if(shown, [](ControlButton* button) { return !button->isVisible(); });
+        for (size_t i = 0; i < shown.size(); ++i) shown[i]->setPositionX(getContentSize().width / float(shown.size()) * (float(i) + 0.5f));
     }
 
     // What the worn pieces give; of several effects with one name the first.
@@ -103,7 +114,7 @@ private:
     CCSafeObject<Node> m_infoList, m_head, m_medalNode, m_expBar;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_serverTxt, m_levelTxt, m_expTxt, m_powerTxt, m_killTxt, m_ZomTxt, m_citymoveTxt, m_liveTimeTxt,
         m_achieveTTF;
-    CCSafeObject<ControlButton> m_btnAlliance, m_msgBtn, m_nameSpr;
+    CCSafeObject<ControlButton> m_btnAlliance, m_friendBtn, m_msgBtn, m_nameSpr;
     MixedList m_list;
     Observers m_observers{this};
 };

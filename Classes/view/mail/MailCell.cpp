@@ -35,8 +35,7 @@ void showMailPicture(Node* holder, const MailInfo& mail, float size) {
 static std::string ageOf(const MailInfo& mail) {
     const int age = data().getTimeStamp() - mail.createTime;
     if (age >= 2 * 86400) return CCCommonUtils::timeStampToMD(mail.createTime);
-    const auto [unit, key] = age >= 86400 ? std::pair(86400, "105592") : age >= 3600 ? std::pair(3600, "105591") : std::pair(60, "105590");
-    return fmt::format("{}{} {}", std::max(1, age / unit), lang(key), lang("105593"));
+    return CCCommonUtils::getLanguageFormatTime(age);
 }
 
 static std::string scoutedLordOf(const MailInfo& mail) {

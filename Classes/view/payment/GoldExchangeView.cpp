@@ -1,12 +1,12 @@
 // The gold store: adverts, the first purchases' progress, and a row for each plain package.
 #include "Ext/GUI/PopupViewController.h"
 #include "commands/payment/PaymentCommands.h"
-#include "controller/lua/luaHooks.h"
 #include "controller/payment/PayController.h"
 #include "engine/base/convert.h"
 #include "offerParts.h"
 #include "paymentWindows.h"
 #include "records/data.h"
+#include "view/social/social.h"
 
 static bool hasOwnPackages() { return data().isMol() || data().isMycard(); }
 static bool isInvitation(const GoldExchangeItem& offer) { return offer.name == "nullptr"; }
@@ -96,7 +96,7 @@ private:
         const CCSafeObject<GoldExchangeItem> offer = offerOfRow(packageId);
         if (!offer || offer->isSoldOut()) return;
         PopupViewController::getInstance()->removeAllPopupView();
-        if (isInvitation(*offer)) luaHooks().openInviteForPackage(*offer);
+        if (isInvitation(*offer)) openInvitations();
         else PayController::getInstance()->callPayment(offer, "GoldExchangeItemView");
     }
 

@@ -25,6 +25,7 @@
 #include "view/hud/UIComponent.h"
 #include "view/payment/paymentWindows.h"
 #include "view/research/research.h"
+#include "view/social/social.h"
 
 namespace {
 constexpr int kCityScene = 1;
@@ -157,14 +158,8 @@ constexpr const char *kRatingQuest = "2900101", *kLikeQuest = "2900102", *kPurch
 bool leadsOutside(const QuestInfo& quest) { return quest.id == kRatingQuest || quest.id == kLikeQuest || quest.id == kPurchaseQuest; }
 
 static void goOutside(const std::string& questId) {
-    constexpr int kStore = 1, kLike = 2;
-    if (questId == kPurchaseQuest) return void(openGoldStore());
-    const bool likes = questId == kLikeQuest;
-    Request::make("praise.receive")->with("platforom", likes ? kLike : kStore)->send();
-    if (likes) return GameController::getInstance()->gotoFaceBookLike();
-    GameController::getInstance()->updateVersion();
-    UserDefault::getInstance().setBoolForKey("is.finished.commenting", true);
-    UserDefault::getInstance().flush();
+    if (questId == kPurchaseQuest) openGoldStore();
+    else visitForTask(questId == kLikeQuest);
 }
 
 bool goToQuestTarget(const QuestInfo* quest) {

@@ -17,10 +17,10 @@
 #include "controller/platform/SoundController.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
+#include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
-#include "queueHooks.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/store/VipUtil.h"
@@ -261,7 +261,7 @@ static void offerHire(int qid) {
     openDialog(HireWorkerView::create([qid] {
         FunBuildController* buildings = FunBuildController::getInstance();
         queues().rentQueue(qid, buildings->buildingBase[FunBuildController::kRentSeconds], true);
-        queueHooks().reportHire(buildings->getMainCityLv(), data().playerInfo->level);
+        FBUtilies::appEventHireWorker(buildings->getMainCityLv(), data().playerInfo->level);
     }));
 }
 

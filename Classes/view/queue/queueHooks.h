@@ -7,9 +7,6 @@
 struct QueueHooks {
     // alliance
     std::function<void()> offerAlliance;  // to a player who is in none
-
-    // reports
-    std::function<void(int mainLevel, int playerLevel)> reportHire = [](int, int) {};
 };
 
 QueueHooks& queueHooks();

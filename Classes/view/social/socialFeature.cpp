@@ -1,4 +1,98 @@
-// How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+// How this feature plugs in: its pushes, sections of the init reply and windows.
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
+#include "Ext/JsonConverters.h"
 #include "controller/Features.h"
+#include "controller/city/cityHooks.h"
+#include "controller/lua/luaHooks.h"
+#include "controller/net/PushBase.h"
+#include "controller/social/FriendsController.h"
+#include "controller/social/SocialController.h"
+#include "controller/social/sharing.h"
+#include "records/core/gameHooks.h"
+#include "records/payment/StoreInfo.h"
+#include "social.h"
+#include "socialWindows.h"
+#include "view/kit/kit.h"
 
-void registerSocial() {}
+constexpr PushRow socialPushes[] = {
+    {"mine.call.push", withParams<[](Dictionary* params) { SocialController::onCall(*params); }>},
+    {"mine.help.push", withParams<[](Dictionary* params) { friendsMine().onHelped(*params); }>},
+    {"push.contact.accepted", withParams<[](Dictionary* params) { friends().onAccepted(*params); }>},
+    {"push.contact.apply", withParams<[](Dictionary* params) { friends().onApplied(*params); }>},
+    {"push.contact.delete", withParams<[](Dictionary* params) { friends().onDeleted(*params); }>},
+};
+
+constexpr InitRow socialInit[] = {
+    {45, "mine", [](Ref* section, Dictionary*) { friendsMine().parse(*CCCommonUtils::castDict(section)); }},
+    {45, "", [](Ref*, Dictionary*) { friends().m_friendEnabled = CCCommonUtils::checkIsOpenByKey("contact_switch"); }},
+};
+
+template <auto open> static PopupBaseView* openOfFriend() {
+    for (auto& [uid, info] : friends().m_contactDict)
+        if (friends().isMyFriend(uid)) return open(uid);
+    return nullptr;
+}
+
+static constexpr WindowRow withFriends(const char* name, PopupBaseView* (*open)()) { return {name, open, "", 12, true}; }
+
+// --- samples
+
+static std::vector<OutsideFriend> samplePeople() {
+    std::vector<OutsideFriend> people;
+    for (int i = 0; i < 60; ++i) people.push_back({fmt::format("fb{}", 70101 + i), i % 2 ? "Wanda Kowalski" : "Omar Ito", ""});
+    return people;
+}
+static PopupBaseView* sampleReward() {
+    const CCSafeObject<Dictionary> won = CCJSONConverter::sharedConverter()->dictionaryFrom(
+        R"({"gold": {"add": "100", "multiple": 5}, "goods": {"itemId": "200200", "add": 1, "count": 3}})");
+    return openMineReward(*won);
+}
+static PopupBaseView* sampleRequests() {
+    return openFriendRequests({{"1", "fb70001", "Ada Moreno", "2026-12-24T18:00:00+0000"}, {"2", "fb70002", "Bruno Keller", "2026-12-26"}});
+}
+
+constexpr WindowRow socialWindows[] = {
+    {"BaoZangRewardView", sampleReward},
+    {"BaoZangView", openFriendsMine},
+    {"BranchInviteView", openShareLink},
+    {"DeepLinkView", openInviteCodes},
+    {"EvaluationView", openRatingPrompt},
+    {"FBAppRequestFriendView", sampleRequests},
+    {"FBHelpRecordView", openMineRecords},
+    {"FacebookCollectView", openMineEntry},
+    {"FacebookInviteView", [] { return openFriendPicker(samplePeople(), kInvites); }},
+    {"FacebookLikeView", openLikePrompt},
+    {"FacebookMineView", openMineWorkers},
+    {"FiveStarTaskView", [] { return asDialog(makeRatingTask(false)); }},
+    {"FiveStarTaskView.like", [] { return asDialog(makeRatingTask(true)); }},
+    withFriends("FriendChangeDesView", openOfFriend<openFriendNote>),
+    withFriends("FriendPopupView", openOfFriend<openFriendMenu>),
+    withFriends("FriendsView", openFriends),
+    {"InvitationMethodView", [] { return openInvitationMethods([] {}); }},
+    {"InviteForGiftView", openInvitations},
+    {"InviteForPackageView", [] { return openInviteForPackage("9140"); }},
+    {"InviteRewardInfoView", openInviteRewardTable},
+    {"InviteWarningView", [] { return openInviteWarning(nullptr, nullptr); }},
+    {"ShareView", openShareReward},
+    {"SocialPopUpView", openSocialPages},
+};
+
+// --- what others ask
+
+static void askForRating(bool likes) {
+    if (isInTutorial()) PopupViewController::getInstance()->pushPop(makeRatingTask(likes), true);
+    else openDialog(makeRatingTask(likes));
+}
+
+constexpr LogoutRow socialLogout[] = {{50, sharing::forgetLink}};
+
+void registerSocial() {
+    features::add(socialPushes);
+    features::add(socialInit);
+    features::add(socialWindows);
+    features::add(socialLogout);
+    cityHooks().askForRating = askForRating;
+    gameHooks().makeRatingView = makeRatingTask;
+    luaHooks().openInviteForPackage = [](GoldExchangeItem& offer) { openInviteForPackage(offer.id); };
+}

@@ -16,12 +16,12 @@
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityNotices.h"
 #include "controller/platform/SoundController.h"
+#include "controller/social/FBUtilies.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "upgradeHooks.h"
-#include "view/queue/queueHooks.h"
 #include <cfloat>
 #include "view/store/store.h"
 #include "view/troops/troops.h"
@@ -251,7 +251,7 @@ bool UpgradeWindow::offerRent() {
 
 void UpgradeWindow::onYesOpen() {
     queues().rentQueue(kSecondBuilder, buildings().buildingBase[FunBuildController::kRentSeconds], true);
-    queueHooks().reportHire(buildings().getMainCityLv(), GlobalData::shared()->playerInfo->level);
+    FBUtilies::appEventHireWorker(buildings().getMainCityLv(), GlobalData::shared()->playerInfo->level);
 }
 
 void UpgradeWindow::onGotoSpdView() { finishFirstJob(queueTypes::kBuilding); }

@@ -164,6 +164,7 @@ def gifts(config):
 
 
 def make(config):
+    config.add('outside_reward', id=1602500, **THANKS)
     for step in (chapters, main_line, side_lines, daily_tasks, achievements, gifts):
         step(config)
 

@@ -67,7 +67,8 @@ end
 function ui.offer(text)
     local values = ui.split(text, ",")
     local offer = {id = values[1], gold = tonumber(values[3]) or 0, dollar = values[4], percent = values[8], name = values[10],
-                   product = values[11], finish = tonumber(values[13]) or 0, bought = values[15] == "1", picture = values[19], items = {}}
+                   product = values[11], finish = tonumber(values[13]) or 0, bought = values[15] == "1", picture = values[19],
+                   friends = tonumber(values[26]) or 0, items = {}}  -- friends: so many earn it
     for id, count in values[7]:gmatch("(%d+);(%d+)") do offer.items[#offer.items + 1] = {id = id, count = tonumber(count)} end
     return offer
 end

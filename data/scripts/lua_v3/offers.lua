@@ -22,12 +22,15 @@ function offers.page(root, text)
     page.m_editionLabel:setString(ui.text("88400063", "@VERSION@"))
     page.m_buyBtn:setEnabled(not offer.bought)
     page.m_buyBtn:onClick(function() L:callPayment(offer.id, "", "") end)
+    page.m_freeBtn:setVisible(offer.friends > 0)
+    page.m_buyBtn:setVisible(offer.friends == 0)
+    page.m_freeBtn:onClick(function() L:onBtnFree(offer.id) end)
 end
 
 local function fillAdvert(cell, offer)
     cell.m_nameLabel:setString(ui.text(offer.name))
     cell.m_goldLabel:setString(ui.number(offer.gold))
-    cell.m_priceLabel:setString(L:getDollarString(offer.dollar, offer.product))
+    cell.m_priceLabel:setString(offer.friends > 0 and ui.text("offer_free") or L:getDollarString(offer.dollar, offer.product))
     countDown(cell, offer)
 end
 
@@ -37,7 +40,9 @@ function offers.advert(root, text)
     local cell = ui.load("GoldExchangeAdv" .. offer.picture .. "LuaCell", L:getInstance():getAdvCellContainer())
     showPicture(cell, root, offer.picture .. "adv", 340, 150)
     fillAdvert(cell, offer)
-    cell.m_advertBtn:onClick(function() L:callPayment(offer.id, "", "") end)
+    cell.m_advertBtn:onClick(function()
+        if offer.friends > 0 then L:onBtnFree(offer.id) else L:callPayment(offer.id, "", "") end
+    end)
     local size = cell.m_buyArea:getContentSize()
     return cell.m_buyArea:getPositionX(), cell.m_buyArea:getPositionY(), size.width, size.height
 end

@@ -8,6 +8,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/social/FriendsController.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/citySites.h"
@@ -36,11 +37,13 @@ constexpr struct Anchor {
     {kShip, "m_shipNode", true},
     {kMerchant, "m_merchanteNode", true},
     {kCargo, "m_cargoNode", false, hasMonthCards},
+    {kMine, "m_goldMineNode", false},
     {kLottery, "m_lotteryNode", true},
     {kHeroHall, "m_heroNode", true},
     {kLastLine, "m_VAZNode", true},
     {kClosedSite, "m_willOpenNode", false, isSiteClosed},
     {kSignToIsland, "m_signBoardNode", false},
+    {kSignToFriends, "m_testNode", true, [] { return friends().m_friendEnabled; }},
 };
 
 CitySpecials::CitySpecials(DozizedoScene& city) : CityPart(city), m_ring(SpeBuildBtnsView::create()) {

@@ -12,7 +12,8 @@ namespace specialIds {
 constexpr int kZoneLocks = 9900, kZoneClouds = 9920;  // plus the place of the block
 constexpr int kFlag = 9990001, kTalents = 9990002, kMine = 9990003, kHelpDesk = 9990004, kTavern = 9990005, kTree = 9990006,
               kClosedSite = 9990007, kMerchant = 9990008, kShip = 9990009, kLottery = 9990010, kCargo = 9990011, kHelicopter = 9990012,
-              kHeroHall = 9990013, kMonthCard = 9990014, kSignToIsland = 9990015, kSignToCity = 9990016, kLastLine = 9990017;
+              kHeroHall = 9990013, kMonthCard = 9990014, kSignToIsland = 9990015, kSignToCity = 9990016, kLastLine = 9990017,
+              kSignToFriends = 9990018;
 constexpr bool isLand(int id) { return id >= 9992 && id <= 9996; }
 }
 
@@ -88,9 +89,9 @@ private:
     void cycleTip(int hiddenSeconds, std::function<bool()> fill);
 
     void setUpLand(), setUpFlag(), setUpTalents(), setUpMine(), setUpHelpDesk(), setUpTavern(), setUpMerchant(), setUpShip(),
-        setUpLottery(), setUpCargo(), setUpHeroHall(), setUpLastLine();
+        setUpLottery(), setUpCargo(), setUpHeroHall(), setUpLastLine(), setUpSignToFriends();
     void tapLand(), tapFlag(), tapTalents(), tapMine(), tapTavern(), tapClosedSite(), tapMerchant(), tapShip(), tapLottery(), tapCargo(),
-        tapHeroHall(), tapLastLine(), tapSignToIsland(), tapSignToCity();
+        tapHeroHall(), tapLastLine(), tapSignToIsland(), tapSignToCity(), tapSignToFriends();
     void checkMine(), dailyQuestCallBack(), addMonthCardPop(), addSevendayPop(), showBuffTime(), addPracticeIconTip(), showLotteryAct(),
         checkCargo(), reloadHreoIcon();
 

@@ -22,6 +22,7 @@
 #include "specialHooks.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/research/research.h"
+#include "view/social/social.h"
 
 using namespace specialIds;
 
@@ -142,7 +143,7 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::tavernEntries() {
     if (DailyActiveController::shared()->isOn())
         add("dailyActive_icon.png", "133190", specialHooks().openDailyTasks, DailyActiveController::shared()->canGetReward());
     if (specialHooks().isAprilFoolOn()) add("jester103.png", "133076", specialHooks().openAprilFool);
-    add("icon_binding_FB.png", "107050", specialHooks().openFriendsMine);
+    add("icon_binding_FB.png", "107050", [] { openFriendsMine(); });
     return entries;
 }
 

@@ -19,15 +19,20 @@
 #include "controller/dailyrewards/SevenDayController.h"
 #include "view/dailyrewards/dailyrewards.h"
 #include "controller/platform/SoundController.h"
+#include "controller/social/FriendsController.h"
+#include "controller/social/SocialController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/account/accountKinds.h"
 #include "records/data.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "specialHooks.h"
 #include "view/city/TileOpenView.h"
 #include "view/hud/hudHooks.h"
+#include "view/kit/Badge.h"
+#include "view/social/social.h"
 #include "view/upgrade/UnlockViews.h"
 #include "view/store/store.h"
 #include "records/payment/StoreState.h"
@@ -70,6 +75,7 @@ const SpeBuild::Kind& SpeBuild::kind() const {
         {kSignToIsland, "SignBoardItem",     nullptr,  nullptr,           &B::tapSignToIsland},
         {kSignToCity,   "SignBoardItem_Lua", nullptr,  nullptr,           &B::tapSignToCity},
         {kLastLine,     "picVAZEntrance_2",  "190900", &B::setUpLastLine, &B::tapLastLine},
+        {kSignToFriends, "SignBoardFriends", "132103", &B::setUpSignToFriends, &B::tapSignToFriends},
     };
     // clang-format on
     const Kind* found = std::ranges::find(kinds, m_itemId, &Kind::id);
@@ -130,6 +136,19 @@ void SpeBuild::tapSignToCity() {
     if (auto* island = dynamic_cast<DozizedoSceneEx*>(&m_city)) island->signboardCallBack();
 }
 
+// It counts who asks for the player's friendship, until he has looked.
+void SpeBuild::setUpSignToFriends() {
+    Node* corner = Node::create();
+    corner->setPosition(46, 56);
+    m_tipNode->addChild(corner);
+    Badge::on(corner, [] { return friends().unseenApplies(); }, {friendNotices::kUnseen, friendNotices::kLoaded, friendNotices::kSeen});
+}
+
+void SpeBuild::tapSignToFriends() {
+    sound("ui_confirm");
+    openFriends();
+}
+
 // --- the flag
 
 void SpeBuild::setUpFlag() {
@@ -183,13 +202,16 @@ void SpeBuild::setUpMine() {
 }
 
 void SpeBuild::checkMine() {
-    const bool bound = !UserDefault::getInstance().getStringForKey("facebookUserID").empty();
-    setLock(!bound);
-    if (bound && hooks().openFriendsMine && hooks().isMineFull()) addEffectPop("ui_gold.png", hooks().openFriendsMine);
+    const bool isLinked = !linkedId(accountKind("fb")).empty();
+    setLock(!isLinked);
+    if (isLinked && friendsMine().isFull() && friendsMine().restLeft() == 0) addEffectPop("ui_gold.png", [] { openFriendsMine(); });
     else removeSpeBuildState();
 }
 
-void SpeBuild::tapMine() { sound("city_building"); }
+void SpeBuild::tapMine() {
+    sound("city_building");
+    openFriendsMine();
+}
 
 // --- the help desk
 

@@ -20,10 +20,9 @@ struct SpecialHooks {
     std::function<void()> openCargoBattle;
 
     // events
-    std::function<void()> openAprilFool, openDailyTasks, openFriendsMine;
+    std::function<void()> openAprilFool, openDailyTasks;
     std::function<std::string()> activityTip = [] { return std::string(); };
     std::function<bool()> isAprilFoolOn = [] { return false; };
-    std::function<bool()> isMineFull = [] { return false; };  // all miners are there, and their time is over
 
     // helicopter
     std::function<void()> openMissions;

@@ -1,0 +1,43 @@
+#include "SocialController.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+
+constexpr Field<FriendsMine> mineFields[] = {
+    {"id", &FriendsMine::id},
+    {"exp", &FriendsMine::exp},
+    {"miner", &FriendsMine::miner},
+    {"helpTime", &FriendsMine::helpTime, worldSeconds},
+    {"mineTime", &FriendsMine::mineTime, worldSeconds},
+    {"goldReward", &FriendsMine::goldReward},
+    {"level", &FriendsMine::level},
+    {"xml_exp", &FriendsMine::xml_exp},
+    {"xml_gold", &FriendsMine::xml_gold},
+    {"xml_miner", &FriendsMine::xml_miner},
+    {"xml_weektime", &FriendsMine::xml_weektime},
+};
+
+void SocialController::parse(const Dictionary& dict) {
+    static_cast<FriendsMine&>(*this) = {};
+    parseCollect(dict);
+}
+void SocialController::parseCollect(const Dictionary& dict) { fillRecord(static_cast<FriendsMine&>(*this), mineFields, dict); }
+
+int SocialController::restLeft() const { return std::max(0, int(mineTime - data().getWorldTime())); }
+int SocialController::ownRestLeft() const { return std::max(0, int(helpTime - data().getWorldTime())); }
+
+int SocialController::shownLevel() const {
+    constexpr int kHighest = 3;  // of the four numbers of "goldmine_fb"
+    return std::max(1, std::min(level, data().goldmineFb[kHighest]));
+}
+
+void SocialController::onCall(const Dictionary& params) {
+    if (const std::string name = params.getString("fbName"); !name.empty()) CCCommonUtils::flyHint("", "", lang("107076", name));
+    if (!params.getString("fId").empty()) postNotification("msg_facebook_help_change", const_cast<Dictionary*>(&params));
+}
+
+void SocialController::onHelped(const Dictionary& params) {
+    if (params.getDouble("time") != 0 && restLeft() == 0) ++miner;
+    if (const std::string name = params.getString("name"); !name.empty()) CCCommonUtils::flyHint("", "", lang("107075", name));
+}

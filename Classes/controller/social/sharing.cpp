@@ -1,0 +1,68 @@
+#include "sharing.h"
+#include "Ext/CCDevice.h"
+#include "Ext/shorthands.h"
+#include "Ext/utils/textUtils.h"
+#include "FBUtilies.h"
+#include "commands/CommandBase.h"
+#include "controller/net/netHooks.h"
+#include "engine/base/convert.h"
+#include "engine/host/json.h"
+#include "records/data.h"
+#include "records/social/SocialState.h"
+
+const Dictionary* sharing::record(const std::string& id) {
+    const auto found = socialState().fbShareMap.find(id);
+    return found == socialState().fbShareMap.end() ? nullptr : found->second.get();
+}
+
+bool sharing::publish(const std::string& id, const std::string& word, int flag) {
+    const Dictionary* share = record(id);
+    if (!share) return false;
+    const auto text = [&](const char* key) { return lang(share->getString(key), word); };
+    FBUtilies::fbPublishFeedDialog(text("name"), text("caption"), text("linkDescription"), share->getString("link"),
+                                   share->getString("pictureUrl"), flag, share->getString("ref"));
+    return true;
+}
+
+bool sharing::mayPublish(const std::string& id) {
+    const Dictionary* share = record(id);
+    return share && share->getInt("ON") == 1 && FBUtilies::fbIsLogin() && FBUtilies::fbHasGranted(share->getString("permissions"));
+}
+
+// --- the link
+
+const std::string& sharing::link() { return g_theBranchLinkUrl; }
+void sharing::forgetLink() { g_theBranchLinkUrl.clear(); }
+
+// Servers compare this text: keys in order, blanks and all, and the misspelt word.
+static std::string linkData() {
+    const PlayerInfo& player = *data().playerInfo;
+    const auto quoted = [](const std::string& text) { return Value(text).toJson(); };
+    return fmt::format(R"({{"deviceid": {}, "serverid": {}, "type": "firend_invite", "uid": {}}})", quoted(CCDevice::getDeviceUid()),
+                       player.serverId, quoted(player.uid));
+}
+
+// Older versions used the bare text as a key.
+static std::string remembered(const std::string& text) {
+    const std::string value = settings().getStringForKey(usedLinkKey(text));
+    return value.empty() ? settings().getStringForKey(text) : value;
+}
+
+static void report() {  // its answer marks the link as known to the server
+    (new SimpleCommand("Branch.Invite"))->with("data", linkData())->with("url", g_theBranchLinkUrl)->silently()->sendAndRelease();
+}
+
+void sharing::prepareLink() {
+    const std::string made = remembered(linkData());
+    if (made.empty()) return CCDevice::createBranchLinkUrl(linkData());
+    g_theBranchLinkUrl = made;
+    if (const std::string state = remembered(made); !state.empty() && state != "OK") report();
+}
+
+void sharing::keepLink() {
+    if (g_theBranchLinkUrl.empty() || remembered(linkData()) == g_theBranchLinkUrl) return;
+    settings().setStringForKey(usedLinkKey(linkData()), g_theBranchLinkUrl);
+    settings().setStringForKey(usedLinkKey(g_theBranchLinkUrl), linkData());
+    settings().flush();
+    report();
+}

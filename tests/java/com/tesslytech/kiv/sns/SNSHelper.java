@@ -1,0 +1,3 @@
+package com.tesslytech.kiv.sns;
+
+public class SNSHelper {}

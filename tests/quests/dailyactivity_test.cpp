@@ -1,0 +1,42 @@
+// The page of the day's tasks, among the alliance's rewards.
+#include "Ext/utils/textUtils.h"
+#include "controller/quests/DailyActiveController.h"
+#include "desktop/server_hook.h"
+#include "server/net/GameServer.h"
+#include "server/deeds.h"
+#include "tests/cityPlay.h"
+#include "tests/mishaps.h"
+
+static DailyActiveController& daily() { return *DailyActiveController::shared(); }
+
+TEST_CASE("a finished task fills the bar, and its crate is claimed once") {
+    Game game({.level = 12});
+    game.play("open AllianceSignView; wait 1; drag 160,600 480,600 .3; wait 2");
+    CHECK(game.text("m_numTTF1") == "45");
+    runningServer()->realm().turn(game.now(),
+                                  [&] { return server::happened(server::lord(game.player().uid), {server::Deed::scouted, 4}), true; });
+    game.play("wait 4");
+    const int points = daily().activePoints;
+    CHECK(points > 45);
+    CHECK(game.text("m_numTTF1") == std::to_string(points));
+
+    game.play("tap activity crate 20; until DailyActiveBoxInfoView 1; wait .5; tap m_okBtn; wait 2");
+    CHECK(daily().curReward == 20);
+    CHECK_FALSE(game.find("DailyActiveBoxInfoView"));
+    game.play("tap activity crate 20; wait .5");
+    CHECK_FALSE(game.find("DailyActiveBoxInfoView"));
+    CHECK(game.sent("daily.quest.reward").size() == 1);
+    checkSameStock(game);
+
+    game.play("clock 23:59; wait 70");
+    CHECK(game.text("m_numTTF1") == "0");
+}
+
+TEST_CASE("a locked task names its level; the others lead to their place") {
+    Game game({.level = 5});
+    game.play("open AllianceSignView; wait 1; drag 160,600 480,600 .3; wait 1; drag 320,300 320,700 .3; wait 1; tap task:2700012; wait .7");
+    CHECK(game.find(lang("133108", 12)));
+    game.play(
+        "tap m_btnOk; wait .5; drag 320,500 320,100 .3; wait 1; tap task:2700008; until DailyActiveItemInfoView 1; wait .5; tap m_goBtn; wait 2");
+    CHECK_FALSE(game.find("AllianceSignView"));
+}

@@ -1,0 +1,126 @@
+// Friends in the game: asking, answering, stars and notes.
+#include "tests/test.h"
+#include "Ext/utils/textUtils.h"
+#include "controller/social/FriendsController.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/shorthands.h"
+#include "records/data.h"
+#include "server/social/friends.h"
+#include "server/wire.h"
+#include "tests/mishaps.h"
+#include "view/lord/lord.h"
+
+namespace {
+std::string to(const server::Player& lord) { return fmt::format(R"({{"friendUid": "{}"}})", lord.uid); }
+std::string errorOf(Dictionary& reply) { return reply.getString("errorCode"); }
+bool says(Game& game, const std::string& words) { return game.play("tree").find(words) != std::string::npos; }
+constexpr const char* kOpenList = "tap 9990018; until FriendsView 3; wait 1";
+}
+
+TEST_CASE("asking for a friendship from a profile, and what can be done with a friend") {
+    Game game({.level = 12});
+    server::Player& anna = game.addLord("Anna", 12);
+    openProfile(anna.uid);
+    game.play("until GeneralsPopupViewNew 2; wait .5; tap door 132100; wait .5");
+    REQUIRE(game.pushedTo(anna, "push.contact.apply").size() == 1);
+    CHECK(game.find("door 132101"));
+    game.play("tap door 132101; wait .5");
+    CHECK(game.sent("contact.apply").size() == 1);  // he is told to wait
+
+    CHECK(errorOf(game.as(anna, "contact.accept", to(game.player()))).empty());
+    game.wait(0.5);
+    CHECK(game.find("door 132102"));
+    game.play(std::string("close; wait 1; ") + kOpenList);
+    CHECK(says(game, "Anna#1"));
+
+    game.play("tap Anna#1; until FriendPopupView 1; wait .5; tap m_nodeClick1; wait 1");
+    CHECK(friends().isMyStarFriend(anna.uid));
+    CHECK(says(game, lang("132105")));
+    game.play("tap Anna#1; until FriendPopupView 1; wait .5; tap m_nodeClick2; until FriendChangeDesView 1; wait .5");
+    game.play("tap m_nameNode; wait .3; type Beans; wait .3; tap m_okBtn; wait 1");
+    CHECK(says(game, "Beans"));
+    const Dictionary& seen = *dynamic_cast<Dictionary*>(game.as(anna, "contact.get").getArray("contactList")->objectAtIndex(0));
+    CHECK(seen.getString("description").empty());  // his own business
+    CHECK(seen.getInt("relation") == int(Contact::friendly));
+
+    game.play("tap Beans; until FriendPopupView 1; wait .5; tap m_nodeClick4; until MailWritePopUpView 2; wait .5; key back; wait 1");
+    game.play("tap Beans; until FriendPopupView 1; wait .5; tap m_nodeClick5; wait 1");
+    CHECK(!says(game, "Beans"));
+    CHECK(game.pushedTo(anna, "push.contact.delete").size() == 1);
+    CHECK(!server::areFriends(anna, game.player().uid));
+}
+
+TEST_CASE("a request is counted on the signpost until it has been seen") {
+    Game game({.level = 12});
+    server::Player& anna = game.addLord("Anna", 12);
+    settings().setStringForKey("APPLYING_UID_SEEN", "1" + anna.uid + ";");  // no part of another's uid counts as seen
+    game.as(anna, "contact.apply", to(game.player()));
+    game.wait(0.5);
+    CHECK(friends().unseenApplies() == 1);
+    game.play(kOpenList);
+    CHECK(friends().unseenApplies() == 0);
+    game.play("tap m_cancelBtn; wait .5");
+    CHECK(friends().isStranger(anna.uid));
+    CHECK(errorOf(game.as(anna, "contact.apply", to(game.player()))).empty());  // she can ask again
+    game.wait(0.5);
+    CHECK(friends().unseenApplies() == 0);  // the list is open
+    game.play("tap m_acceptBtn; wait .5");
+    CHECK(friends().isMyFriend(anna.uid));
+    CHECK(game.pushedTo(anna, "push.contact.accepted").size() == 1);
+}
+
+TEST_CASE("groups fold and sort, and the next player sees none of it") {
+    Game game({.level = 12});
+    server::Player &anna = game.addLord("Anna", 1), &zoe = game.addLord("Zoe", 1);
+    for (server::Player* lord : {&anna, &zoe}) server::befriend(game.player(), *lord);
+    game.logInAgain();
+    game.play(kOpenList);
+    FriendInfo& gone = *friends().find(anna.uid);
+    gone.online = 0;
+    gone.offLineTime = (game.now() - 90000) * 1000;
+    postNotification(friendNotices::kLoaded);
+    game.wait(0.3);
+    const std::string tree = game.play("tree");
+    CHECK(tree.find("Zoe#1") < tree.find("Anna#1"));
+    CHECK(tree.find("1" + lang("105592") + " " + lang("105593")) != tree.npos);
+    CHECK(says(game, "1/2"));
+    game.play("tap m_groupLabel; wait .5");
+    CHECK(!says(game, "Zoe#1"));
+    CHECK(says(game, "1/2"));
+    GlobalData::purgeData();
+    CHECK(friends().m_contactDict.empty());
+}
+
+TEST_CASE("what the server allows") {
+    Game game;
+    server::Player &anna = game.addLord("Anna", 1), &zoe = game.addLord("Zoe", 1);
+    CHECK(errorOf(game.as(anna, "contact.apply", to(anna))) == "friend_self");
+    CHECK(errorOf(game.as(anna, "contact.apply", R"({"friendUid": "12"})")) == "lord_unknown");
+    CHECK(errorOf(game.as(anna, "contact.accept", to(zoe))) == "friend_gone");  // nobody asked
+    CHECK(game.as(anna, "contact.apply", to(zoe)).getInt("relation") == int(Contact::askedByMe));
+    CHECK(errorOf(game.as(anna, "contact.accept", to(zoe))) == "friend_gone");                    // only she may accept
+    CHECK(game.as(zoe, "contact.apply", to(anna)).getInt("relation") == int(Contact::friendly));  // both asked
+    CHECK(server::areFriends(anna, zoe.uid));
+    CHECK(errorOf(game.as(anna, "contact.apply", to(zoe))) == "friend_already");
+    CHECK(errorOf(
+              game.as(anna, "contact.desc", fmt::format(R"({{"friendUid": "{}", "description": "{}"}})", zoe.uid, std::string(31, 'x')))) ==
+          "friend_note_long");
+    game.as(anna, "contact.delete", to(zoe));
+    CHECK(!server::areFriends(zoe, anna.uid));
+    game.as(zoe, "chat.lock", fmt::format(R"({{"uid": "{}"}})", anna.uid));
+    CHECK(errorOf(game.as(anna, "contact.apply", to(zoe))) == "friend_blocked");
+
+    for (int i = 0; i < 100; ++i) server::befriend(zoe, server::lord(game.addLord(fmt::format("Extra{}", i)).uid));
+    server::Player& late = game.addLord("Late");
+    CHECK(errorOf(game.as(late, "contact.apply", to(zoe))) == "friend_full_there");
+    CHECK(errorOf(game.as(zoe, "contact.apply", to(late))) == "friend_full");
+}
+
+TEST_CASE("requests that fail leave the list usable") {
+    replayWithMishaps({.level = 12, .neighbours = true},
+                      "tap 9990018; until FriendsView 3; wait 1; tap m_acceptBtn; wait .5; tap m_cancelBtn; wait .5",
+                      [](Game& game, const Mishap& mishap) {
+                          if (!mishap.isLost && mishap.request.starts_with("contact.")) CHECK(mishap.wasTold);
+                          CHECK(game.find("FriendsView"));
+                      });
+}

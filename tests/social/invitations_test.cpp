@@ -1,0 +1,206 @@
+// Invitations: requests of friends, codes, links and points; packages that friends earn; ratings and posts.
+#include "tests/test.h"
+#include "Ext/CCDevice.h"
+#include "Ext/serviceSettings.h"
+#include "Ext/shorthands.h"
+#include "Ext/utils/textUtils.h"
+#include "controller/net/netHooks.h"
+#include "controller/social/FBUtilies.h"
+#include "controller/social/sharing.h"
+#include "records/data.h"
+#include "server/account/links.h"
+#include "server/city/city.h"
+#include "server/payment/payment.h"
+#include "server/signature.h"
+#include "server/social/network.h"
+#include "server/stock.h"
+#include "server/wire.h"
+#include "tests/mishaps.h"
+#include "view/social/social.h"
+#include "view/social/socialWindows.h"
+
+namespace {
+std::string errorOf(Dictionary& reply) { return reply.getString("errorCode"); }
+bool says(Game& game, const std::string& words) { return game.play("tree").find(words) != std::string::npos; }
+std::string with(const char* key, const std::string& value) { return fmt::format(R"({{"{}": "{}"}})", key, value); }
+void linkAs(server::Player& lord, const char* id) { server::link(lord, accountKind("fb"), id, lord.name()); }
+std::string codeOf(Game& game, server::Player& lord) {
+    server::initData(lord, game.now());
+    return lord.section("user").getString("inviCode");
+}
+}
+
+TEST_CASE("friends are asked in pages, and a dialog that is called off keeps its page") {
+    Game game({.level = 12});
+    linkAs(game.player(), "fb70001");
+    game.play("login; signin Ada");
+    FBUtilies::fbLogin();
+    game.wait(0.5);
+    FBUtilies::inviteFriends();
+    game.wait(0.5);
+    const std::vector<OutsideFriend> people = invitableFriends();
+    REQUIRE(people.size() == 120);
+    openFriendPicker(people, kInvites);
+    game.play("until FacebookInviteView 2; wait 1");
+    const auto asked = [] {
+        return std::ranges::count_if(idleOutsiders(), [](auto& person) { return server::hasRequest(person.id, "fb70001"); });
+    };
+    for (int i = 0; i < 3; ++i) game.play(fmt::format("tap FriendPicCell#{}; wait .1", i + 1));
+    game.play("social cancel; tap m_sendBtn; wait .5");
+    CHECK(asked() == 0);
+    game.play("tap m_sendBtn; wait 1");
+    CHECK(asked() == 47);
+    game.play("tap m_sendBtn; wait 1");  // the three who were left out come first
+    CHECK(asked() == 97);
+    game.play("tap m_sendBtn; wait 1");
+    CHECK(asked() == 120);
+    CHECK(says(game, lang("107067")));
+}
+
+TEST_CASE("a friend's request is accepted, once for ever, and pays at the headquarters' sixth level") {
+    Game game;
+    server::Player &anna = game.addLord("Anna", 1), &zoe = game.addLord("Zoe", 1);
+    linkAs(anna, "fb70002");
+    linkAs(zoe, "fb70003");
+    openInvitations();
+    game.play("until InviteForGiftView 2; wait 1; tap m_giftBtn; wait .5");
+    CHECK(game.find("m_fbNode"));
+    game.play("signin Ada; tap m_facebookBtn; wait 2; social request Bruno; social request Chen; wait 1; close; wait 1");
+    openInvitations();
+    game.play("until InviteForGiftView 2; wait 1; tap m_giftBtn; wait 1.5");
+    CHECK(says(game, "Bruno Keller"));
+    game.play("tap m_acceptBtn; until YesNoDialog 1; wait .5; tap m_btnOk; wait 2");
+    CHECK(game.player().state->getString("_inviter") == anna.uid);
+    CHECK(errorOf(game.as(game.player(), "invite.fbId.accept", with("fbId", "fb70003"))) == "105044");
+
+    CHECK(game.as(anna, "invite.info").getInt("inviteCount") == 0);
+    CHECK(errorOf(game.as(anna, "invite.reward", R"({"count": 1})")) == "invite_too_few");
+    server::growCity(game.player(), 6, game.now());
+    CHECK(game.as(anna, "invite.info").getInt("inviteCount") == 1);
+    const int gold = server::goldOf(anna);
+    CHECK(errorOf(game.as(anna, "invite.reward", R"({"count": 3})")) == "invite_too_few");
+    CHECK(errorOf(game.as(anna, "invite.reward", R"({"count": 1})")).empty());
+    CHECK(server::goldOf(anna) == gold + 100);
+    CHECK(errorOf(game.as(anna, "invite.reward", R"({"count": 1})")) == "invite_too_few");
+}
+
+TEST_CASE("twenty invitees: each step pays what it shows") {
+    Game game({.level = 12, .neighbours = true});
+    game.play("server invitees 17");  // three came with the sample
+    openInvitations();
+    game.play("until InviteForGiftView 2; wait 1");
+    int gold = server::goldOf(game.player());
+    for (int paid : {100, 200, 300, 500, 1000}) {
+        game.play("tap m_rewardBtn; wait 2");
+        CHECK(server::goldOf(game.player()) == gold + paid);
+        gold += paid;
+    }
+    game.play("tap m_rewardBtn; wait 1");
+    CHECK(game.sent("invite.reward").size() == 5);
+    game.wait(3);
+    checkSameStock(game);
+}
+
+TEST_CASE("codes, a copied link, and the points of two generations") {
+    Game game({.level = 6});  // A
+    server::Player &b = game.addLord("Bea", 6), &c = game.addLord("Carl", 6), &d = game.addLord("Dora", 6);
+    const std::string code = codeOf(game, game.player());
+    CHECK(code.size() == 8);
+    CHECK(errorOf(game.as(game.player(), "invitecode.accept", with("inviteCode", code))) == "105077");  // one's own
+    std::string small = code;
+    for (char& letter : small) letter = char(std::tolower(letter));
+    CHECK(errorOf(game.as(b, "invite.accept", with("code", small))).empty());
+    CHECK(errorOf(game.as(game.player(), "invitecode.accept", with("inviteCode", codeOf(game, b)))) == "105077");  // his own invitee's
+    CHECK(errorOf(game.as(c, "invitecode.accept", with("inviteCode", codeOf(game, b)))).empty());
+
+    openInvitations();
+    game.play("until InviteForGiftView 2; wait 1; close; wait 1");
+    settings().setStringForKey(usedLinkKey(sharing::link()), "not reported yet");  // it may stand from an earlier game
+    sharing::forgetLink();
+    game.forgetSent();
+    openInvitations();
+    game.play("until InviteForGiftView 2; wait 1; tap m_copyBtn; until InvitationMethodView 1; wait .5");
+    const std::string link = CCDevice::clipboardGetText();
+    REQUIRE(link.find("code=") != std::string::npos);
+    CHECK(link.find(CCDevice::getDeviceUid()) == std::string::npos);
+    CHECK(game.sent("Branch.Invite").size() == 1);
+    game.as(d, "Branch.LinkData", with("data", link.substr(link.find("code=") + 5)));
+    CHECK(d.state->getString("_inviter") == game.player().uid);
+
+    game.play("close; wait 1");
+    openInviteCodes();
+    game.play("until DeepLinkView 2; wait 1; tap m_recordBtn; until DeepLinkInviteView 2; wait 1");
+    CHECK(game.text("m_infoLabel2") == "20");
+    CHECK(game.text("m_infoLabel3") == "5");
+
+    // Another player on this device gets a link of his own.
+    GlobalData::purgeData();
+    sharing::forgetLink();
+    CHECK(sharing::link().empty());
+}
+
+TEST_CASE("a package that three friends earn") {
+    Game game({.level = 12});
+    linkAs(game.player(), "fb70001");
+    game.play("login");
+    openInviteForPackage("9140");
+    game.play("until InviteForPackageView 2; wait 1");
+    CHECK(game.text("m_valueText") == "0/3");
+    game.play("tap m_rewardBtn; wait .5");
+    CHECK(game.sent("invite.exchange.reward").empty());
+    int number = 70002;
+    for (const char* name : {"Bea", "Carl", "Dora"}) {
+        server::Player& lord = game.addLord(name);
+        const std::string id = fmt::format("fb{}", number++);
+        linkAs(lord, id.c_str());
+        game.play("signin Ada");
+        FBUtilies::fbLogin();
+        game.wait(0.3);
+        FBUtilies::postFBSelectedFriendList({id}, "", "0");
+        game.wait(0.5);
+        game.as(lord, "invite.bind", R"({"inviter": "fb70001", "sns": "facebook"})");
+        game.as(lord, "invite.bind", R"({"inviter": "fb70001", "sns": "facebook"})");
+    }
+    game.play("close; wait 1");
+    openInviteForPackage("9140");
+    game.play("until InviteForPackageView 2; wait 1");
+    CHECK(game.text("m_valueText") == "3/3");
+    const int gold = server::goldOf(game.player());
+    game.play("tap m_rewardBtn; wait 3");
+    CHECK(server::goldOf(game.player()) == gold + 1000);
+    CHECK(game.sent("pay.before.check").empty());
+    Dictionary& again = game.as(game.player(), "invite.exchange.reward", R"({"itemId": "9140", "orderId": "5"})");
+    CHECK(errorOf(again) == "88160022");
+    CHECK(again.getString("orderId") == "5");
+    CHECK(server::goldOf(game.player()) == gold + 1000);
+}
+
+TEST_CASE("a rating and a like are rewarded after the way back; \"never\" ends the prompts") {
+    Game game({.level = 5});
+    game.play(
+        "server rate; until FiveStarTaskView 2; wait .5; tap m_goBtn; wait 1; background; wait 5; foreground; until FiveStarTaskView 3; wait 1");
+    const int items = server::itemCount(game.player(), 200300);
+    game.play("tap m_rewardBtn; wait 2");
+    CHECK(server::itemCount(game.player(), 200300) == items + 2);
+    CHECK(data().rateTaskRewarded);
+    CHECK(data().scoreSwitch);
+    game.play("close; wait 1; open EvaluationView; wait .5; tap " + lang("113992") + "; wait 1");
+    CHECK(!data().scoreSwitch);
+    game.logInAgain();
+    CHECK(!data().scoreSwitch);
+}
+
+TEST_CASE("three posts a day are paid") {
+    Game game({.level = 12});
+    game.play("signin Ada");
+    FBUtilies::fbLogin();
+    game.wait(0.5);
+    int silver = data().resourceInfo.silver;
+    for (int post = 1; post <= 4; ++post) {
+        game.play("open ShareView; wait .5; tap m_rewardBtn; wait 1.5");
+        CHECK(data().resourceInfo.silver == silver + 1000 * std::min(post, 3));
+    }
+    CHECK(says(game, lang("share_enough")));
+    game.as(game.player(), "feedReward", R"({"key": "a", "type": 0})");
+    CHECK(game.player().section("resource").getInt("silver") == silver + 3000);
+}
