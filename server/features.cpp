@@ -32,6 +32,8 @@ void addQuestRules(Rules& rules);
 void addStageRules(Rules& rules);
 void addEventRules(Rules& rules);
 void addEventViewRules(Rules& rules);
+void addAllianceEventRules(Rules& rules);
+void addHolidayRules(Rules& rules);
 void addDailyRewardRules(Rules& rules);
 void addExplorationRules(Rules& rules);
 void addAccountRules(Rules& rules);
@@ -65,6 +67,8 @@ static constexpr void (*features[])(Rules&) = {
     addStageRules,
     addEventRules,
     addEventViewRules,
+    addAllianceEventRules,
+    addHolidayRules,
     addDailyRewardRules,
     addLotteryRules,
     addExplorationRules,

@@ -6,6 +6,7 @@
 #include "engine/host/files.h"
 #include "neighbours.h"
 #include "stateFile.h"
+#include "stock.h"
 #include <cmath>
 
 namespace server {
@@ -88,7 +89,7 @@ Dictionary* initData(Player& player, double now) {
     init->set("db_utc_timestamp", 0);
     for (auto& [key, section] : *player.state)
         if (!key.view().starts_with('_')) init->setObject(section, key.view());
-    init->setObject(&switches(), "dataConfig");
+    init->setObject(copyOf(switches()), "dataConfig");  // rows may add to it
     for (auto& row : rules().inits) row.fill(player, now, *init);
     return init;
 }

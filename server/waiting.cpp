@@ -25,10 +25,6 @@ constexpr Waiting waitingRows[] = {
     {notification, "msg_show_backbutton_unvisible"},
 
     // events
-    {emptyReply, "al.group.purchase.info"},
-    {emptyReply, "foolsday.activity.rq"},
-    {notification, "msg_foolactivity_open"},
-    {notification, "msg_halloween_arrive"},
     {notification, "sevenday.send.world"},
 
     // exploration

@@ -68,6 +68,7 @@ void features::purgeForLogout() {
 
 void registerAccount();
 void registerAlliance();
+void registerAllianceEvents();
 void registerAllianceServices();
 void registerAllianceWar();
 void registerBattle();
@@ -84,6 +85,7 @@ void registerEvents();
 void registerExploration();
 void registerGameState();
 void registerHeroes();
+void registerHolidays();
 void registerHud();
 void registerItems();
 void registerLoading();
@@ -136,6 +138,7 @@ void registerFeatures() {
 
     registerAccount();
     registerAlliance();
+    registerAllianceEvents();
     registerAllianceServices();
     registerAllianceWar();
     registerBattle();
@@ -147,6 +150,7 @@ void registerFeatures() {
     registerEvents();
     registerExploration();
     registerHeroes();
+    registerHolidays();
     registerItems();
     registerLord();
     registerLottery();

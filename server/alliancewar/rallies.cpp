@@ -1,4 +1,5 @@
 // Rallies: members gather at their leader's city and march as one. And reinforcements that are sent home.
+#include "server/allianceevents/allianceevents.h"
 #include "server/city/city.h"
 #include "server/items/items.h"
 #include "server/items/states.h"
@@ -179,7 +180,7 @@ void fightBoss(March& march, Site& boss) {
         for (const long long fallen : force.result.victims) damage[force.owner] += fallen;
     reportBoss(outcome, {.place = boss.place, .boss = boss.subject, .left = left, .most = boss.stock.at(0), .damage = damage});
     const Id subject = boss.subject;
-    if (left <= 0) removeSite(march.target);
+    if (left <= 0) replaceBoss(boss), removeSite(march.target);
     turnHome(march, left <= 0 ? Turn::won : Turn::lost, news);
     if (left > 0) return;
     const Dictionary& record = *configRecord("drops" + subject);

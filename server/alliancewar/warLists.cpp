@@ -109,7 +109,7 @@ std::set<Id> alliancesAt(const Site& site) {
 
 // Scouts and hunts aren't worth a word, nor are marches to empty places.
 bool isWarlike(const March& march) {
-    if (march.state != kMarchGoing || !isOneOf(march.method, {kAttackMarch, kRallyMarch, kMissileMarch})) return false;
+    if (march.state != kMarchGoing || !isOneOf(march.method, {kAttackMarch, kRallyMarch, kMissileMarch, kZombieMarch})) return false;
     if (march.method == kRallyMarch) return march.team == march.uuid;
     const Site* site = siteAt(march.target);
     if (!site || site->type != march.targetType) return false;
@@ -121,14 +121,15 @@ bool isWarlike(const March& march) {
 }
 
 Dictionary* describeWar(const March& march, Player& viewer) {
-    Player& attacker = *lookAt(march.owner);
+    Player* attacker = lookAt(march.owner);  // null: a horde
     const Site* site = siteAt(march.target);
     const bool isOurs = areFriends(march.owner, viewer.uid);
     Dictionary* war =
         wireOf("uuid", march.uuid, "mType", march.method, "type", march.method, "mySide", int(isOurs), "attackId", march.home.index,
                "targetId", march.target.index, "targetType", march.targetType, "waitTime", march.start, "createTime",
                march.start - march.gathers, "marchTime", march.end, "srcServerId", march.home.kingdom, "dstServerId", march.target.kingdom);
-    describeSide(*war, "attack", attacker);
+    if (attacker) describeSide(*war, "attack", *attacker);
+    else setAll(*war, "attackUid", hordeOf(march), "monsterCount", 1);
     if (march.more && march.more->has("missileId")) war->set("missileId", march.more->getString("missileId"));
     describeCrossing(march, *war);
     const std::vector<Id> lords = site ? lordsAt(*site) : std::vector<Id>();
@@ -150,7 +151,7 @@ Dictionary* describeWar(const March& march, Player& viewer) {
     for (const March* member : companionsOf(march)) members->addObject(describeMember(*member, viewer)), soldiers += sizeOf(member->troops);
     war->setObject(members, "member");
     if (march.team == march.uuid) setAll(*war, "teamId", march.uuid);
-    if (isOurs) setAll(*war, "currSoldiers", soldiers, "maxSoldiers", march.team == march.uuid ? rallyRoom(attacker) : soldiers);
+    if (isOurs) setAll(*war, "currSoldiers", soldiers, "maxSoldiers", march.team == march.uuid ? rallyRoom(*attacker) : soldiers);
     return war;
 }
 
@@ -168,7 +169,8 @@ Array* warsOf(const Alliance& alliance, Player& viewer) {
 }
 
 void tellWarCounts(const March& march) {
-    if (!isOneOf(march.method, {kAttackMarch, kRallyMarch, kJoinRallyMarch, kMissileMarch})) return;  // open windows about it ask anew
+    if (!isOneOf(march.method, {kAttackMarch, kRallyMarch, kJoinRallyMarch, kMissileMarch, kZombieMarch}))
+        return;  // open windows about it ask anew
     const Site* site = siteAt(march.target);
     std::set<Id> alliances = site ? alliancesAt(*site) : std::set<Id>();
     alliances.insert(allianceOfLord(march.owner));

@@ -63,6 +63,19 @@ static ForceOutcome outcomeOf(const Force& force, const PartyResult& result) {
     return outcome;
 }
 
+static void spareWhoFindNoBed(ForceOutcome& force) {
+    if (force.owner.empty()) return;
+    Troops hurt = whoFindBeds(lord(force.owner), force.dead);
+    for (RowResult& row : force.result.rows) {
+        const int fallen = std::min(row.fallen, hurt[row.unit]);
+        force.standing[row.unit] += row.fallen - fallen;
+        row.fallen = fallen;
+    }
+    std::erase_if(hurt, [](auto& entry) { return entry.second <= 0; });
+    force.dead = hurt;
+    force.powerLost = 0;
+}
+
 static void suffer(ForceOutcome& force, Fell where, bool mayUseBeds) {
     if (force.owner.empty() || force.dead.empty()) return;
     force.wounded = takeLosses(lord(force.owner), force.dead, where, mayUseBeds).wounded;
@@ -136,6 +149,8 @@ BattleOutcome battle(const Battle& setup) {
     keepReplay(outcome.reportUid, outcome.document, lords);
     if (setup.isDemo) return outcome;
 
+    if (setup.isMerciful)
+        for (auto* side : {&outcome.attackers, &outcome.defenders}) std::ranges::for_each(*side, spareWhoFindNoBed);
     const auto isLedByLord = [](const std::vector<Force>& side) { return !side.empty() && !side[0].owner.empty(); };
     const bool isBetweenLords = isLedByLord(setup.attackers) && isLedByLord(defenders);
     // Who falls in an attack on a lord is not carried home, unless his own lord has the medics ready.

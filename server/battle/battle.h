@@ -21,6 +21,7 @@ struct Battle {
     Id city;                       // its lord leads the defence, with all soldiers at home, traps and towers
     std::vector<Force> defenders;  // behind the city's lord, if there is one
     bool breaksOff = false;        // against a horde or a boss
+    bool isMerciful = false;       // nobody dies: who finds no bed is unhurt, and traps are mended
     bool isDemo = false;           // nobody loses anything, and nothing counts
 };
 

@@ -46,6 +46,7 @@ static std::vector<const March*> marchesListed(Kind<bool> index, const std::stri
 }
 std::vector<const March*> marchesOf(const Id& uid) { return marchesListed(kMarchesByOwner, uid + "/"); }
 std::vector<const March*> movingMarches(int kingdom) { return marchesListed(kMovingMarches, fmt::format("{}/", kingdom)); }
+std::string hordeOf(const March& march) { return march.more ? march.more->getString("monsterId") : ""; }
 static Id movingKey(const March& march) { return fmt::format("{}/{}", march.target.kingdom, march.uuid); }
 
 std::vector<const March*> marchesAt(const Site& site) {
@@ -219,7 +220,7 @@ Array* warningsOf(Player& lord) {
 static void warn(March& march, const Id& uid) {
     const MarchKind* kind = marchKindOf(march.method);
     Player* lord = lookAt(uid);
-    if (!lord || uid == march.owner) return;
+    if (!lord || uid == march.owner || march.method == kAllianceEventMarch) return;
     const bool isFriendly = (kind && !kind->isHostile) || areAllies(march.owner, uid);
     if (isFriendly && (march.targetType != kCityTile || highestLevel(*lord, kRadarBuilding) < 1)) return;
     march.warned.insert(uid);
@@ -389,12 +390,13 @@ static std::vector<int> wayBack(March& march) {
 
 void turnHome(March& march, Turn why, Dictionary* news, Dictionary* spoils) {
     constexpr const char* pushes[] = {"push.world.march.retreat", "push.world.march.win", "push.world.march.fail", "push.world.march"};
+    constexpr const char* hordePushes[] = {pushes[0], "push.monster.siege.def.fail", "push.monster.siege.def.win", pushes[3]};
     if (!news) news = Dictionary::create();
     const std::vector<March*> companions = march.state == kMarchGoing ? companionsOf(march) : std::vector<March*>();
     if (march.state == kMarchGoing && marchNow() < march.end) withdrawWarnings(march);
     if (march.state == kMarchStaying && leaveSite(march)) news->set("empty", 1);
     setOut(march, kMarchReturning, wayBack(march));
-    tellOfMarch(march, pushes[int(why)], news, spoils);
+    tellOfMarch(march, (march.owner.empty() ? hordePushes : pushes)[int(why)], news, spoils);
     tellWarCounts(march);
     for (March* other : companions) turnHome(*other, why == Turn::recalled ? why : Turn::done);
 }
@@ -493,8 +495,9 @@ BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
     if (Player* enemy = lookAt(attacker.owner)) logAssault(*enemy, site, assault.city);
     const std::vector<Id> defenders = site.marches;
     const std::vector<March*> party = partyOf(attacker);
-    Battle setup{{}, assault.city, {}, assault.breaksOff};
-    for (const March* march : party) setup.attackers.push_back({march->owner, march->troops, march->hero});
+    Battle setup{{}, assault.city, {}, assault.breaksOff, assault.isMerciful};
+    for (const March* march : party)
+        setup.attackers.push_back({march->owner, march->troops, march->hero, march->owner.empty() ? hordeOf(*march) : ""});
     for (const March* march : marchesAt(site)) setup.defenders.push_back({march->owner, march->troops, march->hero});
     if (assault.garrison) setup.defenders.push_back(*assault.garrison);
     const BattleOutcome outcome = battle(setup);
@@ -626,14 +629,14 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
 
 // --- requests
 
-static Dictionary* checkBeforeMarch(Call& call) {
-    Departure departure = planDeparture(call.player, *wireOf("point", call.params.getInt("point"), "type", kAttackMarch));
+template <MarchMethodType method> static Dictionary* checkBeforeMarch(Call& call) {
+    Departure departure = planDeparture(call.player, *wireOf("point", call.params.getInt("point"), "type", method));
     if (!worldGrid::isIndex(departure.march.target.index)) return refusal(kOddRequest);
     if (call.params.getInt("cityType") != departure.march.targetType) return refusal(kTargetGone);
     // The player chose a tile without an enemy on it, and one has come since.
     const March* holder = departure.site ? holderOf(*departure.site) : nullptr;
     if (holder && call.params.getInt("wantToFight", -1) == 0 && !areFriends(holder->owner, call.player.uid)) return refusal(kTargetMoved);
-    if (const char* why = checkLeaving(departure, *marchKindOf(kAttackMarch))) return merged(refusal(why), departure.refusalFields);
+    if (const char* why = checkLeaving(departure, *marchKindOf(method))) return merged(refusal(why), departure.refusalFields);
     return wireOf("needBreakShield", departure.endsShield && isShielded(call.player));
 }
 
@@ -770,10 +773,14 @@ static void arriveAtTarget(March& march, Site* site) {
 }
 
 constexpr HandlerRow marchRequestRows[] = {
-    {"common.res.syn", tellCounts},          {"world.christmas.march.check", checkBeforeMarch},
-    {"world.get.march", tellMarchInDetail},  {"world.march", [](Call& call) { return depart(call.player, call.params); }},
-    {"world.march.check", checkBeforeMarch}, {"world.march.retreat", recallMarch},
-    {"world.march.spd", speedUpMarch},       {"world.user.march", tellOwnMarches},
+    {"common.res.syn", tellCounts},
+    {"world.christmas.march.check", checkBeforeMarch<kFestiveMarch>},
+    {"world.get.march", tellMarchInDetail},
+    {"world.march", [](Call& call) { return depart(call.player, call.params); }},
+    {"world.march.check", checkBeforeMarch<kAttackMarch>},
+    {"world.march.retreat", recallMarch},
+    {"world.march.spd", speedUpMarch},
+    {"world.user.march", tellOwnMarches},
 };
 
 void addMarchRequests(Rules& rules) {

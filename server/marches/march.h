@@ -106,6 +106,7 @@ March& editMarch(const Id& uuid);
 std::vector<const March*> marchesOf(const Id& uid);
 std::vector<const March*> movingMarches(int kingdom);
 std::vector<const March*> marchesAt(const Site& site);  // that stay there
+std::string hordeOf(const March& march);                // the record of one without an owner
 const March* holderOf(const Site& site);                // null: nobody
 std::vector<Id> lordsAt(const Site& site);              // a city's, or those whose troops hold it
 bool areAllies(const Id& one, const Id& other);         // two lords of one alliance
@@ -138,6 +139,7 @@ struct Assault {
     Id city;
     std::optional<Force> garrison;  // that belongs to no lord
     bool breaksOff = false;
+    bool isMerciful = false;  // see `Battle`
 };
 BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault = {});
 // Whoever holds it is fought. Answers whether the march has the site now; else it is on its way home.

@@ -31,7 +31,7 @@ void describeVisits(Player& lord, Dictionary& area);
 bool isGuest(Player& lord);
 int homeKingdomOf(Player& lord);
 void setVisits(int kingdom, bool areOpen);
-void setThroneWar(int kingdom, bool isOpen);
+void setThroneWar(int kingdom, bool isOpen, double seconds = 0);  // 0: as long as usual
 void addMissiles(Player& lord, const std::string& id, int count);
 
 void addMarchRequests(Rules& rules);

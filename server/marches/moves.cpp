@@ -1,6 +1,7 @@
 // Where cities stand: their first place, moves within a kingdom and to another, rebuilding. And the places that a lord has marked.
 #include "engine/base/convert.h"
 #include "marchStore.h"
+#include "server/allianceevents/allianceevents.h"
 #include "server/alliancewar/territory.h"
 #include "server/city/city.h"
 #include "server/city/defence.h"
@@ -181,6 +182,7 @@ Dictionary* moveToKingdom(Call& call) {
     if (!why && type == kForGood) why = payForGood(call, place.kingdom);
     if (!why && type != kForGood && (!areVisitsOpen(place.kingdom) || (type == kToLaunchCentre) != (place.kingdom == kLaunchCentre)))
         why = "march_no_visits";
+    if (!why && type == kToLaunchCentre) why = whyNotToLaunchCentre(lord);
     if (!why && type == kToLaunchCentre) why = takeTicket(call);
     if (!why && type != kForGood) why = payForVisit(call);
     if (why) return merged(refusal(why), wireOf("point", place.index));

@@ -176,12 +176,13 @@ Dictionary* warTimes(int kingdom) {
     return wireOf("t", 0, "opt", throne.opened, "st", throne.start, "et", throne.end, "oet", 0);
 }
 
-void setThroneWar(int kingdom, bool isOpen) {
+void setThroneWar(int kingdom, bool isOpen, double seconds) {
     Throne& throne = edit(kThrones, std::to_string(kingdom));
     if (throne.isAtWar == isOpen) return;
     if (isOpen) {
         throne.isAtWar = true;
-        throne.start = std::floor(turnTime()) - 1, throne.end = throne.start + 1 + kWarSeconds;  // also for a client whose clock lags
+        throne.start = std::floor(turnTime()) - 1,
+        throne.end = throne.start + 1 + (seconds > 0 ? seconds : kWarSeconds);  // also for a client whose clock lags
         planWar(kingdom, "throne.volley", turnTime() + kVolleySeconds);
     } else {
         if (const March* holder = holderOf(*siteAt(thronePlace(kingdom)))) {

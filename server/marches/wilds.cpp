@@ -4,6 +4,7 @@
 #include "server/alliancewar/territory.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/holidays/holidays.h"
 #include "server/items/items.h"
 #include "server/items/states.h"
 #include "server/reports/reports.h"
@@ -136,11 +137,15 @@ double nextSpeedChange(Player& lord) {
 // --- hordes
 
 void describeHorde(const Site& horde, Dictionary& tile) {
+    if (isEventMonster(horde.subject))
+        return setAll(tile, "t1", horde.subject, "l", horde.level, "st", horde.start, "rt", horde.end, "mmhp", 1, "mchp", 1, "mrn",
+                      horde.stock.at(0));
     setAll(tile, "t1", horde.subject, "l", horde.level, "st", horde.start, "rt", horde.end, "mmhp", sizeOf(troopsOfRecord(horde.subject)),
            "mchp", sizeOf(troopsAt(horde)));
 }
 
 const char* checkHorde(Departure& departure) {
+    if (isEventMonster(departure.site->subject)) return kTargetGone;
     if (departure.site->level > pveLevelOf(departure.lord) + 1) return "march_horde_too_strong";
     departure.march.method = kHuntMarch;
     departure.march.stamina = switchOf("monster_decr");

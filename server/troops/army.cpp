@@ -189,13 +189,26 @@ static void moveTroops(Player& player, const Troops& troops, const char* from, c
 void sendOut(Player& player, const Troops& troops) { moveTroops(player, troops, kAtHome, kAway); }
 void comeHome(Player& player, const Troops& troops) { moveTroops(player, troops, kAway, kAtHome); }
 
+static std::vector<std::pair<std::string, int>> highestFirst(const Troops& soldiers) {
+    std::vector<std::pair<std::string, int>> byTier(soldiers.begin(), soldiers.end());
+    std::ranges::stable_sort(byTier, std::greater(), [](auto& entry) { return findUnit(entry.first)->getInt("level"); });
+    return byTier;
+}
+
+Troops whoFindBeds(Player& player, const Troops& fallen) {
+    Troops soldiers = fallen, lucky;
+    std::erase_if(soldiers, [](auto& entry) { return !isSoldier(entry.first); });
+    int beds = freeBeds(player);
+    for (auto& [id, count] : highestFirst(soldiers))
+        if (const int wounded = std::min(beds, count); wounded > 0) beds -= lucky[id] = wounded;
+    return lucky;
+}
+
 // Puts soldiers who have left the ranks into the free beds, or among the lost.
 static Losses admit(Player& player, const Troops& fallen, bool mayUseBeds) {
-    std::vector<std::pair<std::string, int>> byTier(fallen.begin(), fallen.end());
-    std::ranges::stable_sort(byTier, std::greater(), [](auto& entry) { return findUnit(entry.first)->getInt("level"); });
     Losses losses;
     int beds = mayUseBeds ? freeBeds(player) : 0;
-    for (auto& [id, count] : byTier) {
+    for (auto& [id, count] : highestFirst(fallen)) {
         const int wounded = std::min(beds, count);
         beds -= wounded;
         if (wounded > 0) addCount(player, kWounded, id, losses.wounded[id] = wounded);

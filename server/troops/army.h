@@ -39,6 +39,7 @@ struct Losses {
     Troops wounded, lost;
 };
 enum class Fell { atHome, away };
+Troops whoFindBeds(Player& player, const Troops& fallen);  // highest tier first; traps never do
 Losses takeLosses(Player& player, const Troops& fallen, Fell where, bool mayUseBeds = true);
 
 // --- other ways to come by units

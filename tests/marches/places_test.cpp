@@ -174,7 +174,7 @@ TEST_CASE("the minimap leads to a tile, its arrow to the neighbour, and the list
     CHECK(world().getCurrentServerId() == 2);
 
     game.play(
-        "wait 3; tap m_miniBG; until MinimapView 2; wait 1; tap m_serverBtn; until ServerListPopUpView 2; wait 1; tap kingdom3; wait 4");
+        "wait 3; tap m_miniBG; until MinimapView 2; wait 1; tap m_serverBtn; until ServerListPopUpView 2; wait 1; tap kingdom3; wait .5; tap m_mapBtn; wait 4");
     CHECK(world().isInGreatLaunchCenter());
     game.play("tap m_miniBG; until MinimapView 2; wait 1");
     CHECK((!game.find("neighbour") && !game.find("m_zoneBtn")));

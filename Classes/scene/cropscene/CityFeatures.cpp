@@ -14,6 +14,7 @@
 #include "FunBuild.h"
 #include "buildingHooks.h"
 #include "citySites.h"
+#include "controller/holidays/AprilFoolActController.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "commands/account/FlagCommand.h"
 #include "commands/account/LinkCommands.h"
@@ -72,7 +73,7 @@ void CityFeatures::listen() {
     });
     m_observers.on("msg_foolactivity_open", [this] {
         PopupViewController::getInstance()->removeAllPopupView();
-        if (featureHooks().isFoolsDay()) m_city.part<CityGuide>().getBattleLayer()->addChild(BattleFoolSceneNew::create(false, true));
+        m_city.part<CityGuide>().getBattleLayer()->addChild(BattleFoolSceneNew::create(false, true));
     });
 }
 
@@ -121,7 +122,7 @@ void CityFeatures::askServer() {
     })));
     welcome->sendAndRelease();
     ScienceController::getInstance()->loadIfMissing();
-    if (m_city.isFreshStart() && !needsTutorial()) (new QuietCommand("foolsday.activity.rq"))->sendAndRelease();
+    if (m_city.isFreshStart() && !needsTutorial()) AprilFoolActController::getInstance()->askForJoke();
     featureHooks().loadEvents();
     if (friends().m_friendEnabled) friends().m_dataReady ? friends().checkHasNewApplyForMe() : friends().startGetFriendsData();
     conversionTracking::recordGaid();
@@ -353,6 +354,7 @@ void CityFeatures::onFoolGetFinish() {
     SoundController::sharedSound()->playBGMusic("m_city");
     SoundController::sharedSound()->stopAllEffects();
     featureHooks().showFoolCrash();
+    AprilFoolActController::getInstance()->showJokeReward();
 }
 
 void CityFeatures::showAttention() {

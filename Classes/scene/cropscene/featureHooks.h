@@ -19,7 +19,6 @@ struct FeatureHooks {
 
     // events
     std::function<void()> loadEvents = [] {};
-    std::function<bool()> isFoolsDay = [] { return false; };
     std::function<void()> showFoolCrash = [] {};  // the city in ruins, as a joke
 
     // tower defence

@@ -24,16 +24,17 @@ static std::string infoOf(const ActivityEventObj& event) {
     return lang(event.desc_info.empty() ? event.desc : event.desc_info);
 }
 
+// An event without a picture of its own gets the staged contest's.
+static Sprite* eventSprite(const std::string& name, const char* otherwise) {
+    return CCLoadSprite::createSprite(CCLoadSprite::getSF(name + ".png") ? name + ".png" : otherwise);
+}
 Sprite* eventBanner(const ActivityEventObj& event, Size room) {
-    const std::string name = event.Advertise_pic + ".png";
-    Sprite* picture = CCLoadSprite::createSprite(CCLoadSprite::getSF(name) ? name : "activity_advCommon.png");
+    Sprite* picture = eventSprite(event.Advertise_pic, "event_ad_57000.png");
     picture->setScale(std::max(room.width / picture->getContentSize().width, room.height / picture->getContentSize().height));
     return picture;
 }
 static Sprite* eventIcon(const ActivityEventObj& event) {
-    const std::string name = event.activity_pic + ".png";
-    return CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(CCLoadSprite::getSF(name) ? name : "activity_limit_card01.png"), 136,
-                                           true);
+    return CCCommonUtils::setSpriteMaxSize(eventSprite(event.activity_pic, "event_57000.png"), 136, true);
 }
 
 void useEventPictures(int, Node* node) {
@@ -193,7 +194,7 @@ class ActivityListView : public PopupBaseView {
 public:
     static ActivityListView* create() { return make<ActivityListView>(); }
     bool init() override {
-        if (!load("ActivityListView", {common(103), itemIcons(), {useEventPictures}})) return false;
+        if (!load("ActivityListView", {itemIcons(), {useEventPictures}})) return false;
         events().sortActivityArr();
         showBanners();
         showRows();

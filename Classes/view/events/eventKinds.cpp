@@ -1,13 +1,24 @@
 #include "events.h"
 #include "Ext/CCCommonUtils.h"
 #include "records/data.h"
+#include "view/allianceevents/allianceevents.h"
 #include "view/dailyrewards/dailyrewards.h"
+#include "view/holidays/holidays.h"
 #include "view/lottery/lottery.h"
 
 static void tip(ActivityEventObj& event) { openEventTip(event); }
 static void shoot(ActivityEventObj& event) { openShooting(event); }
 static void online(ActivityEventObj&) { openTimeOnline(); }
 static void scripted(ActivityEventObj& event) { openScriptedEvent(event); }
+
+static void siege(ActivityEventObj&) { openSiege(); }
+static void boss(ActivityEventObj& event) { openWorldBoss(event); }
+static void hunt(ActivityEventObj& event) { openJesterHunt(event); }
+static void holiday(ActivityEventObj& event) { openHolidayStory(event); }
+static void football(ActivityEventObj& event) { openFootball(event); }
+static void masks(ActivityEventObj& event) { openHalloween(event); }
+static void shares(ActivityEventObj&) { openGroupPurchase(); }
+static void centre(ActivityEventObj&) { openLaunchCentre(); }
 
 constexpr const char *kStages = "event_flag_stages.png", *kOwn = "event_flag_own.png", *kStates = "event_flag_states.png",
                      *kTrade = "event_flag_trade.png";
@@ -16,31 +27,31 @@ constexpr const char *kStages = "event_flag_stages.png", *kOwn = "event_flag_own
 constexpr EventKind eventKinds[] = {
     // type, name,     info,       flag,    running,  not running: its row, its banner
     {1,      nullptr,  nullptr,    kStages, nullptr,  tip,      tip},
-    {3,      nullptr,  nullptr,    kStages, nullptr,  nullptr,  nullptr},
-    {4,      nullptr,  nullptr,    nullptr, nullptr,  nullptr,  nullptr},
+    {3,      nullptr,  nullptr,    kStages, siege,    siege,    siege},
+    {4,      nullptr,  nullptr,    nullptr, boss,     boss,     boss},
     {6,      nullptr,  nullptr,    nullptr, scripted, scripted, scripted},
-    {8,      "170055", "170056",   nullptr, nullptr,  tip,      tip},
+    {8,      "170055", "170056",   nullptr, holiday,  tip,      tip},
     {9,      "170122", "170123",   kStages, shoot,    nullptr,  nullptr},
-    {10,     "170300", "170301",   nullptr, nullptr,  nullptr,  nullptr},
-    {11,     "101472", "101473",   nullptr, nullptr,  nullptr,  nullptr},
+    {10,     "170300", "170301",   nullptr, hunt,     nullptr,  nullptr},
+    {11,     "101472", "101473",   nullptr, holiday,  nullptr,  nullptr},
     {12,     nullptr,  "150415",   kOwn,    nullptr,  nullptr,  nullptr},
     {13,     nullptr,  "150418",   nullptr, nullptr,  nullptr,  nullptr},
     {14,     nullptr,  "150427",   kStates, nullptr,  nullptr,  nullptr},
-    {15,     nullptr,  "79010000", nullptr, nullptr,  nullptr,  tip},
+    {15,     nullptr,  "79010000", nullptr, football, football, tip},
     {16,     nullptr,  "79001022", nullptr, nullptr,  nullptr,  nullptr},
     {17,     nullptr,  "150427",   nullptr, nullptr,  nullptr,  tip},
-    {19,     nullptr,  nullptr,    kStages, nullptr,  nullptr,  nullptr},
-    {20,     nullptr,  nullptr,    kTrade,  nullptr,  nullptr,  tip},
+    {19,     nullptr,  nullptr,    kStages, masks,    nullptr,  nullptr},
+    {20,     nullptr,  nullptr,    kTrade,  shares,   nullptr,  tip},
     {21,     nullptr,  nullptr,    nullptr, nullptr,  nullptr,  tip},
     {22,     nullptr,  nullptr,    nullptr, online,   tip,      tip},
-    {25,     nullptr,  nullptr,    kStates, nullptr,  nullptr,  nullptr},
+    {25,     nullptr,  nullptr,    kStates, centre,   nullptr,  nullptr},
 };
 // clang-format on
 
 const EventKind& kindOf(const ActivityEventObj& event) {
-    static constexpr EventKind unknown{};
+    static constexpr EventKind unknown{}, holidays{.running = holiday, .banner = holiday};
     const auto kind = std::ranges::find(eventKinds, event.type, &EventKind::type);
-    return event.new_logic == 1 || kind == std::end(eventKinds) ? unknown : *kind;
+    return event.new_logic == 1 ? holidays : kind == std::end(eventKinds) ? unknown : *kind;
 }
 
 std::string nameOf(const ActivityEventObj& event) {

@@ -13,7 +13,7 @@ public:
     static ActivityTipView* create(ActivityEventObj& event) { return make<ActivityTipView>(event); }
     using PopupBaseView::init;
     bool init(ActivityEventObj& event) {
-        if (!load("ActivityReadyView", {common(103), itemIcons(), {useEventPictures}})) return false;
+        if (!load("ActivityReadyView", {itemIcons(), {useEventPictures}})) return false;
         const bool isChristmas = event.type == 8;
         m_event = &event;
         m_txt1->setString(nameOf(event));
@@ -52,7 +52,7 @@ public:
     static ActivityView* create(ActivityEventObj& event) { return make<ActivityView>(event); }
     using PopupBaseView::init;
     bool init(ActivityEventObj& event) {
-        if (event.type != ActivityEventObj::kScripted || !load("ActivityView", {common(103)})) return false;
+        if (event.type != ActivityEventObj::kScripted || !load("ActivityView", {{useEventPictures}})) return false;
         m_event = &event;
         m_titleLabel->setString(nameOf(event));
         m_infoLabel->setString(lang(event.story));
@@ -60,6 +60,7 @@ public:
         m_rwdBtn->setVisible(event.exchange == "1" || event.exchange == "2");
         Node* banner = packages().checkActLuaValid(&event) ? packages().createActivityAdCell(&event) : nullptr;
         m_plainNode->setVisible(!banner);
+        putInMiddle(m_bannerNode, eventBanner(event, m_bannerNode->getContentSize()), "picture");
         m_nameLabel->setString(nameOf(event));
         m_descLabel->setString(lang(event.desc));
         if (banner) m_picNode->addChild(banner);
@@ -68,11 +69,12 @@ public:
     void onShown() override { setTitleName(nameOf(*m_event)); }
 
 private:
-    BIND_ALL(m_picNode, m_plainNode, m_listNode, m_titleLabel, m_infoLabel, m_nameLabel, m_descLabel, m_rwdBtn, onClickRwdBtn);
+    BIND_ALL(m_picNode, m_plainNode, m_bannerNode, m_listNode, m_titleLabel, m_infoLabel, m_nameLabel, m_descLabel, m_rwdBtn,
+             onClickRwdBtn);
     void onClickRwdBtn() { openScriptedRewards(m_event->id); }
 
     EventRef m_event;
-    CCSafeObject<Node> m_picNode, m_plainNode, m_listNode, m_rwdBtn;
+    CCSafeObject<Node> m_picNode, m_plainNode, m_bannerNode, m_listNode, m_rwdBtn;
     CCSafeObject<CCLabelVQ> m_titleLabel, m_infoLabel, m_nameLabel, m_descLabel;
 };
 

@@ -17,7 +17,8 @@ class QJLotteryActRewardView : public PopupBaseView {
 public:
     static QJLotteryActRewardView* create() { return make<QJLotteryActRewardView>(); }
     bool init() override {
-        if (!load("QJLotteryActRewardView", {common(103), itemIcons()})) return false;
+        constexpr Sheets range{[](int, Node* node) { CCLoadSprite::autoDoResourceByPath("Lottery/Lottery.plist", node); }};
+        if (!load("QJLotteryActRewardView", {itemIcons(), range})) return false;
         for (const DrawTarget& target : luckyDraw().targets()) addTarget(target);
         m_finishNotEnd->setVisible(false);
         for (size_t i = 0; i < luckyDraw().shots.size(); ++i) fillSlot(i);

@@ -81,7 +81,7 @@ class QJLotteryActView : public PopupBaseView {
 public:
     static QJLotteryActView* create() { return make<QJLotteryActView>(); }
     bool init() override {
-        if (!load("QJLotteryActView", {common(103), itemIcons()})) return false;
+        if (!load("QJLotteryActView", {itemIcons()})) return false;
         m_observers.on("qj.lottery.actview.update", [this] { refresh(true); });
         const bool isFirst = luckyDraw().isGuide(kBoardGuide);
         refresh(isFirst);

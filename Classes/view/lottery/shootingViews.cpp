@@ -93,7 +93,7 @@ public:
     static ShoottingActivityView* create(ActivityEventObj& event) { return make<ShoottingActivityView>(event); }
     using PopupBaseView::init;
     bool init(ActivityEventObj& event) {
-        if (!load("ShoottingActivityTipView", {common(103), {useEventPictures}})) return false;
+        if (!load("ShoottingActivityTipView", {{useEventPictures}})) return false;
         m_event = &event;
         putInMiddle(m_picNode, eventBanner(event, m_picNode->getContentSize()), "picture");
         m_btnCheck->setEnabled(false);

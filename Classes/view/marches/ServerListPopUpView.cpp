@@ -3,6 +3,7 @@
 #include "PanArea.h"
 #include "engine/ui/edit_box.h"
 #include "marches.h"
+#include "view/allianceevents/allianceevents.h"
 #include "scene/world/mapKit.h"
 
 namespace {
@@ -117,6 +118,7 @@ private:
     void onSingleTouchEnd(Vec2 point) {
         for (auto [id, place] : m_places) {
             if (point.distance(place) > 120) continue;
+            if (id == ::world().kingdomServer.id) return toggleLaunchCentreSign(m_pan->picture()->findByName(fmt::format("kingdom{}", id)));
             playSound("city_castle");
             return m_pan->glideTo(place, holding(id, [](int kingdom) {
                                       showOnWorldMap(::world().isInSelfServer(kingdom) && ::world().getSelfCityIndex()

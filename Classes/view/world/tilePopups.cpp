@@ -2,6 +2,7 @@
 #include "NewBaseTileInfo.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/events/ActivityController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/ECServiceNative.h"
@@ -15,6 +16,7 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "view/alliance/alliance.h"
+#include "view/allianceevents/allianceevents.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/alliancewar/alliancewar.h"
 #include "view/lord/lord.h"
@@ -27,7 +29,7 @@
 #include "view/marches/marches.h"
 #include "controller/marches/QJMissileController.h"
 
-constexpr int kRadarBuilding = 417000, kDepotBuilding = 404000, kKingdomMoveItem = 200009;
+constexpr int kRadarBuilding = 417000, kDepotBuilding = 404000, kKingdomMoveItem = 200009, kSiegeEvent = 3;
 
 static const FunBuildInfo* highestBuilding(int type) { return buildings().getFunbuildById(buildings().getMaxLvBuildByType(type)); }
 static int radarLevel() { return highestBuilding(kRadarBuilding) ? highestBuilding(kRadarBuilding)->level : 0; }
@@ -453,7 +455,9 @@ class MonsterTile : public NewBaseTileInfo {
                                      reportMapScreen("Ruin_Explore");
                                      openRuinDurations(m_tile);
                                  }};
-        isAtHome(m_tile) ? setButtons({info, explore}) : setButtons({info});
+        if (!isAtHome(m_tile)) return setButtons({info});
+        const TileButton siege{1, {21, "133003", "siege"}, [] { openSiege(); }};
+        events().firstOfType(kSiegeEvent) ? setButtons({siege, info, explore}) : setButtons({info, explore});
     }
 };
 

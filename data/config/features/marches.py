@@ -1,7 +1,7 @@
 """Hordes, virtual players and missiles."""
 from cells import texts, tidy
 
-FIRST_HORDE, MARCHING_HORDE = 9400, 9430
+FIRST_HORDE, MARCHING_HORDE, FIRST_BOSS = 9400, 9430, 9440
 FIGURES = 'pangman;7;30;1;100;S;5;-25|gunman;20;-23;1;100;S;0;-15|redman;-28;-10;1;100;S;0;-15'
 CLASSES = 107000, 107100, 107200, 107300
 
@@ -32,6 +32,16 @@ def horde(config, level):
                draw=f'{food};1;40|{fuel};1;40|{speed_up};1;20{also}', first=f'{food};2|{fuel};2|{speed_up};2')
 
 
+def boss(config, zone):
+    """One stands in each zone, five times as strong as the best horde there."""
+    ident, level = FIRST_BOSS + zone - 1, 5 * zone
+    config.add('field_monster', id=ident, name=519020 + zone - 1, description=519041, level=level, NPC=0, icon_body=f'boss_{zone}',
+               reward=f'200204,{200303 + zone // 4},200313', monster=FIGURES,
+               troops=troops(config, level, 5 * min(level, 6) * 0.032, (107000, 107300)))
+    config.add('horde_drops', id=f'drops{ident}', contents=f'200204;{zone}|200303;{zone}|200313;{zone}|6;{tidy(200 * level ** 1.5)}', draws=1,
+               draw='200401;1;20|200048;2;20|200376;3;30|200205;1;30')
+
+
 def marching_horde():
     """Three ranks on the way; at the city, half a ring."""
     kinds = 'dog', 'banman', 'redman', 'gunman', 'pangman', 'tongman'
@@ -42,6 +52,8 @@ def marching_horde():
 def make(config):
     for level in range(1, 31):
         horde(config, level)
+    for zone in range(1, 7):
+        boss(config, zone)
     config.add('field_monster', id=MARCHING_HORDE, name=519036, monstername=519036, description=519040,
                level=10, NPC=0, icon_body='horde_1', reward='200311,200301,200200', attack_time=5, **marching_horde(),
                troops='107302;1000')

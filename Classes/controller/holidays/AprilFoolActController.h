@@ -1,0 +1,37 @@
+#pragma once
+// Fools' day: the jesters' exchange, whose levels are bought in order with their tokens, and the joke of the day.
+#include "records/GlobalData.h"
+#include "records/core/Reward.h"
+#include <map>
+
+class CommandBase;
+
+struct AprilFoolInfo {  // a level of the exchange
+    int level = 0, needNum = 0;
+    std::string rewardId;
+    Reward reward;
+};
+
+class AprilFoolActController {
+public:
+    static constexpr int kToken = 209174;
+    static AprilFoolActController* getInstance() { return &GlobalData::state<AprilFoolActController>(); }
+
+    // Both are sent by whoever chains on them. "APRILFOOL_REFRESHDATA" follows each answer.
+    CommandBase* startExchangeData();
+    CommandBase* exchangeReward();  // of the next level
+    bool isNewListDue() const;
+
+    bool isOpen = false;
+    int refreshTime = 0;  // world seconds: when this list ends
+    int level = -1;       // the last one that was exchanged
+    std::map<int, AprilFoolInfo> levels;
+
+    // --- the joke battle over the city, once an event
+    void askForJoke();  // "msg_foolactivity_open" answers, if there is one
+    void showJokeReward();
+
+private:
+    void parseData(const Dictionary& params);
+    CCSafeObject<Array> m_jokeReward;
+};

@@ -1,0 +1,14 @@
+#pragma once
+// The windows of events that an alliance plays as one. Each answers the window, or null.
+
+class ActivityEventObj;
+class Node;
+class PopupBaseView;
+
+PopupBaseView* openSiege();
+PopupBaseView* openSiegeRewards();
+PopupBaseView* openWorldBoss(ActivityEventObj& event);
+PopupBaseView* openJesterHunt(ActivityEventObj& event);  // fools' day
+PopupBaseView* openGroupPurchase();                      // without an alliance: a word about it
+PopupBaseView* openLaunchCentre();
+void toggleLaunchCentreSign(Node* holder);  // with its name and the way there, for the map of all States

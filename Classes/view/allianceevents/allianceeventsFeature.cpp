@@ -1,0 +1,36 @@
+// How this feature plugs in: its part of the init data, its windows.
+#include "allianceevents.h"
+#include "controller/Features.h"
+#include "controller/events/ActivityController.h"
+#include "records/allianceevents/LaunchCentre.h"
+#include "records/events/AllianceExchangeInfo.h"
+
+static void readLaunchCentre(Ref* config, Dictionary*) {
+    const auto* section = dynamic_cast<Dictionary*>(config);
+    Dictionary* conditions = section ? section->getDictionary("unKingdomObj") : nullptr;
+    if (!conditions) return;
+    Dictionary* message = Dictionary::create();
+    message->setObject(conditions, "params");
+    launchCentre().parse(*message);
+}
+constexpr InitRow allianceEventInit[] = {{20, "dataConfig", readLaunchCentre}};
+
+// The windows of an event need it in the list.
+static ActivityEventObj& eventOfType(int type) {
+    ActivityEventObj* event = ActivityController::getInstance()->firstOfType(type);
+    return event ? *event : *ActivityEventObj::create();
+}
+
+constexpr WindowRow allianceEventWindows[] = {
+    {"AllianceActBossView", [] { return openWorldBoss(eventOfType(4)); }, "server event 57004 start; login"},
+    {"AllianceActivityFoolView", [] { return openJesterHunt(eventOfType(10)); }, "server event 57010 start; login"},
+    {"AllianceActivityRewardView", openSiegeRewards, "server event 57003 start; login"},
+    {"AllianceActivityView", openSiege, "server event 57003 start; login"},
+    {"AllianceExchangePopupView", openGroupPurchase, "server event 57020 start; login", 12, true},
+    {"GreatLaunchCenterDetailView", openLaunchCentre, "server event 57026 start; login"},
+};
+
+void registerAllianceEvents() {
+    features::add(allianceEventInit);
+    features::add(allianceEventWindows);
+}

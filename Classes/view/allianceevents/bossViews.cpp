@@ -1,0 +1,92 @@
+// The hunts for a world boss and for the jesters of fools' day: when they begin, and the way to the prey.
+#include "Ext/GUI/TipsView.h"
+#include "allianceevents.h"
+#include "controller/world/WorldMap.h"
+#include "records/data.h"
+#include "records/events/ActivityEventObj.h"
+#include "view/alliance/alliance.h"
+#include "view/alliancewar/alliancewar.h"
+#include "view/kit/kit.h"
+
+namespace {
+class HuntView : public PopupBaseView {
+protected:
+    bool prepareHunt(ActivityEventObj& event, const char* layout) {
+        if (!load(layout, {common(19)})) return false;
+        m_event = &event;
+        closeOutside(m_clickArea);
+        m_tick.every(1, [this] { showTime(); });
+        showTime();
+        return true;
+    }
+    virtual void showTime() = 0;
+    int secondsUntil(int time) const { return std::max(0, time - data().getWorldTime()); }
+
+    void onRallyClick() {
+        if (data().getWorldTime() > m_event->endTime) return CCCommonUtils::flyHint("", "", lang("133048", lang("137444")));
+        Request::make("get.act.boss.point")
+            ->withHint()
+            ->busy(m_btnBattle)
+            ->then([](const Dictionary& params) { showOnWorldMap(params.getInt("id"), -1, true); })
+            ->send();
+    }
+    void onAddAlliance() {
+        closeSelf();
+        openAllianceLobby();
+    }
+    void onLookTroops() {
+        closeSelf();
+        openAllianceWar();
+    }
+    void onCloseClick() { closeSelf(); }
+
+    CCSafeObject<ActivityEventObj> m_event;
+    CCSafeObject<Node> m_clickArea, m_btnAddAlliance;
+    CCSafeObject<ControlButton> m_btnBattle;
+    CCSafeObject<CCLabelVQ> m_readyTime;
+    Timer m_tick{this};
+};
+
+class AllianceActBossView : public HuntView {
+public:
+    static AllianceActBossView* create(ActivityEventObj& event) { return make<AllianceActBossView>(event); }
+    using PopupBaseView::init;
+    bool init(ActivityEventObj& event) { return prepareHunt(event, "AllianceActBossView"); }
+
+private:
+    using W = AllianceActBossView;
+    BIND_ALL(m_clickArea, m_btnAddAlliance, m_btnBattle, m_readyTime, m_readyNode, m_startNode, m_btnLook, onRallyClick, onAddAlliance,
+             onLookTroops, onCloseClick);
+    void showTime() override {
+        const bool hasBegun = secondsUntil(m_event->startTime) == 0, isMember = data().playerInfo->isInAlliance();
+        m_readyNode->setVisible(!hasBegun);
+        m_startNode->setVisible(hasBegun);
+        m_readyTime->setString(lang("137445", lang("137444"), CC_SECTOA(secondsUntil(m_event->startTime))));
+        m_btnAddAlliance->setVisible(!isMember);
+        m_btnBattle->setVisible(isMember);
+        m_btnLook->setVisible(isMember);
+    }
+    CCSafeObject<Node> m_readyNode, m_startNode, m_btnLook;
+};
+
+class AllianceActivityFoolView : public HuntView {
+public:
+    static AllianceActivityFoolView* create(ActivityEventObj& event) { return make<AllianceActivityFoolView>(event); }
+    using PopupBaseView::init;
+    bool init(ActivityEventObj& event) { return prepareHunt(event, "AllianceActivityFoolView"); }
+
+private:
+    BIND_ALL(m_clickArea, m_btnAddAlliance, m_btnBattle, m_readyTime, onRallyClick, onAddAlliance, onCheckReward, onCloseClick);
+    void showTime() override {
+        const int ahead = secondsUntil(m_event->startTime), left = secondsUntil(m_event->endTime);
+        const bool isMember = data().playerInfo->isInAlliance();
+        m_readyTime->setString(ahead ? lang("170302", CC_SECTOA(ahead)) : left ? lang("170303", CC_SECTOA(left)) : lang("170304"));
+        m_btnAddAlliance->setVisible(!ahead && !isMember);
+        m_btnBattle->setVisible(!ahead && isMember);
+    }
+    void onCheckReward() { openDialog(TipsView::create(lang("170309"))); }
+};
+}
+
+PopupBaseView* openWorldBoss(ActivityEventObj& event) { return asDialog(AllianceActBossView::create(event)); }
+PopupBaseView* openJesterHunt(ActivityEventObj& event) { return asDialog(AllianceActivityFoolView::create(event)); }

@@ -1,0 +1,262 @@
+// The horde's siege: who may call it, how it goes, and what it pays.
+#include "Ext/GUI/TipsView.h"
+#include "Ext/utils/written.h"
+#include "allianceevents.h"
+#include "controller/world/WorldMap.h"
+#include "engine/base/convert.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/allianceevents/SiegeState.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+#include "records/marches/worldGrid.h"
+#include "view/alliance/alliance.h"
+#include "view/alliancewar/alliancewar.h"
+#include "view/kit/kit.h"
+
+namespace {
+const AllianceActivityInfo& siege() { return siegeState().info; }
+
+enum SiegePhase { kSiegeUnknown, kSiegeAhead, kSiegeOpen, kSiegeRuns, kSiegeAwaitsRewards, kSiegeOver };
+SiegePhase siegePhase() {
+    const AllianceActivityInfo& s = siege();
+    const double now = data().getWorldTime();
+    if (s.activityST <= 0) return kSiegeUnknown;
+    if (s.siegeST > 0) return s.siegeET > now ? kSiegeRuns : s.rewardTime >= now ? kSiegeAwaitsRewards : kSiegeOver;
+    return now <= s.activityST ? kSiegeAhead : now < s.activityET ? kSiegeOpen : kSiegeOver;
+}
+std::string until(const char* key, double time) { return lang(key, CC_SECTOA(std::max(0, int(time - data().getWorldTime())))); }
+
+CommandBase* askForSiege() {
+    Request* request = autoreleased(new Request("monster.siege.activity.info"));
+    request->answered = [](const Dictionary& params) { siegeState().info.parse(params); };
+    return request;
+}
+
+class AllianceActivityView : public PopupBaseView {
+public:
+    static AllianceActivityView* create() { return make<AllianceActivityView>(); }
+    bool init() override {
+        if (!load("AllianceActivityTipView", {common(19)})) return false;
+        closeOutside(m_clickArea);
+        TapArea::over(m_coordinateNode, [] { showOnWorldMap(worldGrid::indexOf({siege().x, siege().y}), -1, true); });
+        m_tick.every(1, [this] { follow(); });
+        showPhase();
+        ask()->withSpinner()->send();
+        return true;
+    }
+
+private:
+    BIND_ALL(m_clickArea, m_titleTxt, m_readyNode, m_readyTime, m_readyTip, m_startNode, m_startTxt, m_startTip, m_btnBattle, m_detailNode,
+             m_bTxt1, m_bTxt2, m_bTxt3, m_bTxt4, m_sNode, m_coordinateNode, onRewardClick, onBattleClick, onBattleDetail, onInfoClick,
+             onCloseClick);
+
+    CommandBase* ask() {
+        m_askedAt = data().getTimeStamp();
+        return askForSiege()->then(this, [this] { showPhase(); });
+    }
+
+    void showPhase() {
+        m_phase = siegePhase();
+        m_startNode->setVisible(m_phase == kSiegeOpen);
+        m_detailNode->setVisible(m_phase == kSiegeRuns);
+        m_readyNode->setVisible(m_phase != kSiegeOpen && m_phase != kSiegeRuns);
+        CCCommonUtils::setButtonTitle(m_btnBattle, lang(data().playerInfo->isInAlliance() ? "133030" : "133006"));
+        if (m_phase == kSiegeRuns) showHordes();
+        showTimes();
+    }
+
+    void showTimes() {
+        const AllianceActivityInfo& s = siege();
+        constexpr const char *kOut = "133090", *kAbsent = "133091", *kOver = "133081";
+        m_titleTxt->setString(m_phase == kSiegeRuns ? until("133033", s.siegeET) : lang("133003"));
+        m_startTxt->setString(until("105805", s.activityET));
+        m_readyTime->setString(m_phase == kSiegeUnknown         ? lang("105800")
+                               : m_phase == kSiegeAhead         ? until("105804", s.activityST)
+                               : m_phase == kSiegeAwaitsRewards ? until("133082", s.rewardTime)
+                                                                : lang(kOver));
+        m_readyTip->setString(m_phase == kSiegeAwaitsRewards ? lang(s.userState == 2   ? kOut
+                                                                    : s.userState == 0 ? kAbsent
+                                                                                       : "133029")
+                              : m_phase == kSiegeOver        ? ""
+                                                             : lang("133004"));
+        m_bTxt4->setString(s.nextRoundTime > data().getWorldTime() ? lang("133037") + until("133038", s.nextRoundTime) : "");
+    }
+
+    // What marches now, by kind.
+    void showHordes() {
+        const AllianceActivityInfo& s = siege();
+        m_bTxt1->setString(lang("133035", s.round));
+        m_bTxt2->setString(lang("133036"));
+        m_bTxt3->setString(fmt::format("X: {}, Y: {}", s.x, s.y));
+        std::map<std::string, int> counts;
+        eachDictionary(s.monsterInfo, [&](const Dictionary& horde) {
+            counts[CCCommonUtils::getNameById(horde.getString("monsterId"))] += horde.getInt("count");
+        });
+        constexpr float kStep = 30;
+        m_sNode->removeAllChildren();
+        float y = m_sNode->getContentSize().height - kStep / 2;
+        for (auto& [name, count] : counts) {
+            addText(m_sNode, name, {0, y}, {.font = 20, .color = palette::dim, .max = 300});
+            addText(m_sNode, "X " + std::to_string(count), {m_sNode->getContentSize().width, y},
+                    {.font = 20, .color = palette::red, .anchor = 1});
+            y -= kStep;
+        }
+    }
+
+    // The server tells nobody of a new wave: the page asks, but a few times only.
+    void follow() {
+        constexpr int kPause = 2;
+        const AllianceActivityInfo& s = siege();
+        const int now = data().getTimeStamp();
+        const bool isWaveDue = m_phase == kSiegeRuns && s.nextRoundTime > 0 && s.nextRoundTime <= data().getWorldTime();
+        const bool hasChanged = siegePhase() != m_phase;
+        if (hasChanged) showPhase();
+        else showTimes();
+        if ((isWaveDue || hasChanged) && now - m_askedAt >= kPause && m_asksLeft > 0) {
+            --m_asksLeft;
+            ask()->silently()->send();
+        }
+    }
+
+    void onBattleClick() {
+        constexpr int kOfficer = 4;
+        if (!data().playerInfo->isInAlliance()) return closeSelf(), void(openAllianceLobby());
+        if (ownAlliance().rank < kOfficer) return void(openDialog(TipsView::create(lang("133031"))));
+        Request::make("monster.siege.start")
+            ->busy(m_btnBattle)
+            ->then([](const Dictionary& params) {
+                if (params.has("pointId")) showOnWorldMap(params.getInt("pointId"), -1, true);
+            })
+            ->send();
+    }
+    void onRewardClick() { openSiegeRewards(); }
+    void onBattleDetail() {
+        closeSelf();
+        openAllianceWar(1);
+    }
+    void onInfoClick() { openDialog(TipsView::create(lang("133092"))); }
+    void onCloseClick() { closeSelf(); }
+
+    CCSafeObject<Node> m_clickArea, m_readyNode, m_startNode, m_detailNode, m_sNode, m_coordinateNode;
+    CCSafeObject<CCLabelVQ> m_titleTxt, m_readyTime, m_readyTip, m_startTxt, m_startTip, m_bTxt1, m_bTxt2, m_bTxt3, m_bTxt4;
+    CCSafeObject<ControlButton> m_btnBattle;
+    SiegePhase m_phase = kSiegeUnknown;
+    int m_askedAt = 0, m_asksLeft = 5;
+    Timer m_tick{this};
+};
+
+// --- rewards
+
+std::string romanNumber(int number) {
+    constexpr const char *tens[] = {"", "X", "XX", "XXX"}, *ones[] = {"", "I", "II", "III", "IV", "V", "VI", "VII", "VIII", "IX"};
+    return number < 1 || number > 30 ? std::to_string(number) : std::string(tens[number / 10]) + ones[number % 10];
+}
+
+// A goal has two halves, and pays when both are reached.
+class SiegeGoalRow : public LayoutCell<SiegeGoalRow> {
+public:
+    static constexpr float kHeight = 112;
+    bool init() override { return load("SiegeGoalCell"); }
+    void setData(const CCSafeObject<Dictionary>& goal) {
+        const AllianceActivityInfo& s = siege();
+        const bool own = showHalf(m_ownLabel, m_ownMark, "133018", goal->getInt("memberKill"), s.userKill),
+                   all = showHalf(m_allLabel, m_allMark, "133027", goal->getInt("allianceKill"), s.allKill);
+        m_titleLabel->setString(lang("133019", romanNumber(goal->getInt("rank") + 1)));
+        m_stateLabel->setString(lang(own && all ? "133087" : "133088"));
+        m_stateLabel->setColor(own && all ? palette::green : palette::dim);
+    }
+
+private:
+    BIND_ALL(m_titleLabel, m_stateLabel, m_ownLabel, m_allLabel, m_ownMark, m_allMark);
+    static bool showHalf(CCLabelVQ* label, Node* mark, const char* key, int needed, int killed) {
+        const bool isReached = killed >= needed;
+        label->setString(lang(key) + CC_CMDITOA(needed));
+        label->setColor(isReached ? palette::bone : palette::red);
+        icon(mark, isReached ? "green_yes.png" : "red_no.png", 26);
+        return isReached;
+    }
+    CCSafeObject<CCLabelVQ> m_titleLabel, m_stateLabel, m_ownLabel, m_allLabel;
+    CCSafeObject<Node> m_ownMark, m_allMark;
+};
+
+class AllianceActivityRewardView : public PopupBaseView {
+public:
+    static AllianceActivityRewardView* create() { return make<AllianceActivityRewardView>(); }
+    bool init() override {
+        if (!load("AllianceActivityRewardView", {common(19), itemIcons()})) return false;
+        closeOutside(m_clickArea);
+        m_list.make(m_scNode, {m_scNode->getContentSize().width, 72});
+        m_tabs.make(m_tabNode, {"133017", "133009", "133063"}, [this](int tab) { showRewardByTab(tab); });
+        m_tabs.select(0);
+        m_tick.every(1, [this] { showTime(); });
+        showTime();
+        fetch();
+        return true;
+    }
+
+private:
+    enum { kGoalsTab, kAllianceTab, kLordTab };
+    BIND_ALL(m_clickArea, m_timeTxt, m_tabNode, m_scNode, m_tipTxt2, m_tipTxt3, onInfoClick, onCloseClick);
+
+    void fetch() {
+        askForSiege()->silently()->then(this, [this] { m_tabs.select(m_tabs.selected()); })->send();
+        auto request = Request::make("monster.siege.reward.info");
+        request->answered = [](const Dictionary& params) {
+            const Dictionary* rewards = params.getDictionary("msReward");
+            if (!rewards) return;
+            SiegeState& state = siegeState();
+            for (auto [key, list] :
+                 {std::pair("allianceKill", &state.allianceTiers), {"memberKill", &state.lordTiers}, {"gole", &state.goals}})
+                if (Array* entries = rewards->getArray(key)) *list = entries;
+        };
+        request->fills(m_list)->then(this, [this] { m_tabs.select(m_tabs.selected()); })->send();
+    }
+
+    void showTime() {
+        const SiegePhase phase = siegePhase();
+        const AllianceActivityInfo& s = siege();
+        m_timeTxt->setString(phase == kSiegeUnknown         ? lang("105800")
+                             : phase == kSiegeAhead         ? until("105804", s.activityST)
+                             : phase == kSiegeAwaitsRewards ? until("133082", s.rewardTime)
+                             : phase == kSiegeOver          ? lang("133083")
+                                                            : until("105805", phase == kSiegeRuns ? s.siegeET : s.activityET));
+    }
+
+    static std::string rankText(const char* key, int rank, const char* beyond) {
+        return lang(key) + " " + (rank > 0 ? CC_CMDITOA(rank) : siegePhase() <= kSiegeAhead ? lang("133089") : beyond);
+    }
+
+    void showRewardByTab(int tab) {
+        const AllianceActivityInfo& s = siege();
+        const SiegeState& state = siegeState();
+        const std::string own = lang("133007") + " " + CC_CMDITOA(s.userKill), all = lang("133008") + " " + CC_CMDITOA(s.allKill);
+        m_tipTxt2->setString(tab == kAllianceTab ? all : own);
+        m_tipTxt3->setString(tab == kGoalsTab      ? all
+                             : tab == kAllianceTab ? rankText("133028", s.allRank, "100+")
+                                                   : rankText("133010", s.userRank, "5000+"));
+        if (tab == kGoalsTab) {
+            eachDictionary(state.goals, [this](Dictionary& goal) {
+                m_list.add<SiegeGoalRow>(SiegeGoalRow::kHeight, CCSafeObject<Dictionary>(&goal));
+                for (const Reward& reward : rewardsOf(goal.getArray("reward"))) m_list.add<RewardRow>(72, reward);
+            });
+        } else if (const Dictionary* best = tiers(tab)->getDictionary(0)) {
+            m_list.add<HeadingRow>(44, lang(tab == kAllianceTab ? "133009" : "133011") + " 1");
+            for (const Reward& reward : rewardsOf(best->getArray("reward"))) m_list.add<RewardRow>(72, reward);
+        }
+        m_list.show(false);
+    }
+    static const Array* tiers(int tab) { return tab == kAllianceTab ? siegeState().allianceTiers : siegeState().lordTiers; }
+
+    void onInfoClick() { openDialog(TipsView::create(lang("133015"))); }
+    void onCloseClick() { closeSelf(); }
+
+    CCSafeObject<Node> m_clickArea, m_tabNode, m_scNode;
+    CCSafeObject<CCLabelVQ> m_timeTxt, m_tipTxt2, m_tipTxt3;
+    Tabs m_tabs;
+    MixedList m_list;
+    Timer m_tick{this};
+};
+}
+
+PopupBaseView* openSiege() { return asDialog(AllianceActivityView::create()); }
+PopupBaseView* openSiegeRewards() { return asDialog(AllianceActivityRewardView::create()); }

@@ -1,0 +1,104 @@
+// The alliance's Halloween march: where it is, and what to do when it stands at the gate.
+#include "holidays.h"
+#include "controller/core/SceneController.h"
+#include "controller/world/WorldMap.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
+#include "records/events/ActivityEventObj.h"
+#include "records/events/HalloweenActivityInfo.h"
+#include "view/kit/kit.h"
+
+namespace {
+const HalloweenActivityInfo& masks() { return halloweenActivityInfo(); }
+
+class HalloweenActivityInfoPopUpView : public PopupBaseView {
+public:
+    static HalloweenActivityInfoPopUpView* create(ActivityEventObj& event) { return make<HalloweenActivityInfoPopUpView>(event); }
+    using PopupBaseView::init;
+    bool init(ActivityEventObj& event) {
+        if (!load("HalloweenPopUp2", {common(19), itemIcons()})) return false;
+        closeOutside(m_clickArea);
+        m_titleLabel->setString(event.name);
+        m_halloweenTips->setString(lang(event.story));
+        scrollText(m_storyNode, m_halloweenTips);
+        m_rewardTips->setString(lang(event.desc_info));
+        RewardGrid::in(m_rewardNode, rewardsOf(event.getReward()), {.size = 94, .gap = 40, .centred = true, .oneLine = true});
+        m_jumpBtn->setEnabled(false);
+        m_tick.every(1, [this] { showState(); });
+        Request* request = autoreleased(new Request("al.march.activity.info"));
+        request->answered = [](const Dictionary& params) {
+            Dictionary* message = Dictionary::create();
+            message->setObject(const_cast<Dictionary*>(&params), "params");
+            halloweenActivityInfo().parse(*message);
+        };
+        request->withSpinner()->then(this, [this] {
+            m_isKnown = true;
+            showState();
+        });
+        request->send();
+        return true;
+    }
+
+private:
+    BIND_ALL(m_clickArea, m_titleLabel, m_halloweenTips, m_storyNode, m_rewardTips, m_rewardNode, m_timeLabel, m_jumpBtn, onJumpClick,
+             onCloseClick);
+    void showState() {
+        if (!m_isKnown) return;
+        constexpr int kOfficer = 4;
+        const int now = data().getWorldTime(), next = data().changeTime(masks().nextOpenTime);
+        const bool isOut = masks().allianceMarchST > 0 && masks().allianceMarchED <= 0, isOver = masks().allianceMarchED > 0;
+        const int ahead = now < masks().startTime ? masks().startTime - now : isOver ? next - now : 0;
+        const bool mayStart = !isOut && ahead <= 0 && !(isOver && next == 0);
+        m_jumpBtn->setEnabled(mayStart && !m_isSent && data().playerInfo->isInAlliance() && ownAlliance().rank >= kOfficer);
+        if (isOut) m_timeLabel->setString(lang("171603"));
+        else if (ahead > 0) m_timeLabel->setString(lang("171601", CC_SECTOA(ahead)));
+        else if (mayStart) m_timeLabel->setString(lang("171602"));
+    }
+    void onJumpClick() {
+        m_isSent = true;
+        m_jumpBtn->setEnabled(false);
+        Request::make("al.march.start")
+            ->then([](const Dictionary&) { SceneController::getInstance()->gotoScene(WorldMap::kScene); })
+            ->orElse(this, [this] { m_isSent = false; })
+            ->send();
+    }
+    void onCloseClick() { closeSelf(); }
+
+    CCSafeObject<Node> m_clickArea, m_storyNode, m_rewardNode;
+    CCSafeObject<CCLabelVQ> m_titleLabel, m_halloweenTips, m_rewardTips, m_timeLabel;
+    CCSafeObject<ControlButton> m_jumpBtn;
+    bool m_isKnown = false, m_isSent = false;
+    Timer m_tick{this};
+};
+
+class HalloweenActivityGiveCandyPopUpView : public PopupBaseView {
+public:
+    static HalloweenActivityGiveCandyPopUpView* create() { return make<HalloweenActivityGiveCandyPopUpView>(); }
+    bool init() override {
+        if (!load("HalloweenPopUp1", {common(19)})) return false;
+        m_left.start(m_timeLabel, data().changeTime(masks().marchLeaveTime), [this] { closeSelf(); });
+        return true;
+    }
+    bool onBackKey() override { return onCloseClick(), true; }
+
+private:
+    enum { kSweets, kNothing };
+    BIND_ALL(m_timeLabel, onJumpClick, onCloseClick);
+    void answer(int method) {
+        halloweenActivityInfo().marchLeaveTime = 0;
+        Request::make("al.reward.send")->with("method", method)->send();
+        closeSelf();
+    }
+    void onJumpClick() { answer(kSweets); }
+    void onCloseClick() { answer(kNothing); }
+
+    CCSafeObject<CCLabelVQ> m_timeLabel;
+    Countdown m_left{this};
+};
+}
+
+PopupBaseView* openHalloween(ActivityEventObj& event) { return asDialog(HalloweenActivityInfoPopUpView::create(event)); }
+PopupBaseView* openGiveSweets() {
+    const int left = data().changeTime(masks().marchLeaveTime) - data().getWorldTime();
+    return masks().marchLeaveTime > 0 && left > 0 ? asDialog(HalloweenActivityGiveCandyPopUpView::create()) : nullptr;
+}

@@ -1,0 +1,98 @@
+// What a holiday is about, and what it brings.
+#include "Ext/utils/configUtils.h"
+#include "controller/Features.h"
+#include "controller/core/GameController.h"
+#include "controller/platform/loadingRecords.h"
+#include "engine/text/rich_label.h"
+#include "holidays.h"
+#include "records/data.h"
+#include "records/events/ActivityEventObj.h"
+#include "view/events/events.h"
+#include "view/kit/kit.h"
+
+namespace {
+std::string startOrEnd(const ActivityEventObj& event) {
+    const int now = data().getWorldTime();
+    if (event.startTime == 0 && event.endTime == 0) return lang("105800");
+    return now < event.startTime ? lang("105804", CC_SECTOA(event.startTime - now))
+           : now < event.endTime ? lang("105805", CC_SECTOA(event.endTime - now))
+                                 : lang("105801");
+}
+
+class HolidayView : public PopupBaseView {
+protected:
+    bool show(ActivityEventObj& event, const char* layout) {
+        if (!load(layout, {common(19), itemIcons(), equipIcons(), {useEventPictures}})) return false;
+        m_event = &event;
+        m_txt1->setString(lang(event.story));
+        scrollText(m_scrollNode, m_txt1);
+        m_tick.every(1, [this] { m_readyTime->setString(startOrEnd(*m_event)); });
+        m_readyTime->setString(startOrEnd(event));
+        return true;
+    }
+    Rewards firstRewards(size_t most) const {
+        Rewards rewards = rewardsOf(m_event->getReward());
+        rewards.resize(std::min(rewards.size(), most));
+        return rewards;
+    }
+
+    CCSafeObject<ActivityEventObj> m_event;
+    CCSafeObject<Node> m_scrollNode, m_rewardNode;
+    CCSafeObject<CCLabelVQ> m_txt1, m_readyTime;
+    Timer m_tick{this};
+};
+
+class ActivityChristmasView : public HolidayView {
+public:
+    static ActivityChristmasView* create(ActivityEventObj& event) { return make<ActivityChristmasView>(event); }
+    using PopupBaseView::init;
+    bool init(ActivityEventObj& event) {
+        if (!show(event, "ActivityChristmasView")) return false;
+        m_startTip->setString(lang(event.desc_info));
+        m_advertisePic->addChild(eventBanner(event, {640, 250}));
+        RewardGrid::in(m_rewardNode, firstRewards(3), {.size = 94, .gap = 40, .centred = true, .oneLine = true});
+        m_opens = CCCommonUtils::getPropById(event.id, "opens");
+        m_openBtn->setVisible(!m_opens.empty() && event.isRunning());
+        return true;
+    }
+    void onShown() override { setTitleName(m_event->name); }
+
+private:
+    BIND_ALL(m_scrollNode, m_rewardNode, m_txt1, m_readyTime, m_startTip, m_advertisePic, m_openBtn, onOpenClick);
+    void onOpenClick() {
+        for (const WindowRow* row : features::windows())
+            if (m_opens == row->name) return void(row->open());
+    }
+    CCSafeObject<CCLabelVQ> m_startTip;
+    CCSafeObject<Node> m_advertisePic, m_openBtn;
+    std::string m_opens;
+};
+
+class FootBallActivityView : public HolidayView {
+public:
+    static FootBallActivityView* create(ActivityEventObj& event) { return make<FootBallActivityView>(event); }
+    using PopupBaseView::init;
+    bool init(ActivityEventObj& event) {
+        if (!show(event, "activityFootBallView")) return false;
+        constexpr int kChristmas = 8;  // it doesn't tell how much there is
+        RewardGrid::in(
+            m_rewardNode, firstRewards(4),
+            {.size = 94, .gap = 40, .centred = true, .oneLine = true, .item = {.counted = event.type != kChristmas, .named = true}});
+        m_linkLabel->setString(lang("79010009"));
+        TapArea::over(m_linkLabel, {{}, m_linkLabel->getContentSize()}, [this] { onLinkClicked(); });
+        return true;
+    }
+    void onShown() override { setTitleName(lang("79010002")); }
+
+private:
+    BIND_ALL(m_scrollNode, m_rewardNode, m_txt1, m_readyTime, m_linkLabel);
+    void onLinkClicked() {
+        CCCommonUtils::recordStepByHttp("7", "function");
+        GameController::getInstance()->goTurntoUrl(lang("79010009"));
+    }
+    CCSafeObject<CCLabelVQ> m_linkLabel;
+};
+}
+
+PopupBaseView* openHolidayStory(ActivityEventObj& event) { return asPanel(ActivityChristmasView::create(event)); }
+PopupBaseView* openFootball(ActivityEventObj& event) { return asPanel(FootBallActivityView::create(event)); }

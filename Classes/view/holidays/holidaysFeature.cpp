@@ -1,0 +1,44 @@
+// How this feature plugs in: its part of the init data, its windows, and the buttons that lead to them.
+#include "holidays.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "controller/Features.h"
+#include "controller/events/ActivityController.h"
+#include "controller/holidays/AprilFoolActController.h"
+#include "scene/cropscene/special/specialHooks.h"
+#include "view/hud/hudHooks.h"
+
+static void readExchange(Ref* config, Dictionary*) {
+    AprilFoolActController& exchange = *AprilFoolActController::getInstance();
+    exchange = {};
+    if (const auto* section = dynamic_cast<Dictionary*>(config)) exchange.isOpen = section->getInt("activityOn") == 1;
+}
+constexpr InitRow holidayInit[] = {{20, "dataConfig", readExchange}};
+
+static ActivityEventObj& holidayOfType(int type) {
+    ActivityEventObj* event = ActivityController::getInstance()->firstOfType(type);
+    return event ? *event : *ActivityEventObj::create();
+}
+
+constexpr WindowRow holidayWindows[] = {
+    {"ActivityChristmasView", [] { return openHolidayStory(holidayOfType(11)); }, "server event 57011 start; login"},
+    {"AprilFoolActView", openJesterExchange, "server event 57110 start; server item 209174 12; login"},
+    {"FootBallActivityView", [] { return openFootball(holidayOfType(15)); }, "server event 57015 start; login"},
+    {"HalloweenActivityGiveCandyPopUpView", openGiveSweets, "server event 57019 start; login; server halloween; wait 21", 12, true},
+    {"HalloweenActivityInfoPopUpView", [] { return openHalloween(holidayOfType(19)); }, "server event 57019 start; login"},
+    {"SnowBallActivityViewPopUp", openSnowballs, "server event 57011 start; login"},
+};
+
+void registerHolidayPushes();
+
+void registerHolidays() {
+    features::add(holidayInit);
+    features::add(holidayWindows);
+    registerHolidayPushes();
+    hudHooks().openHalloween = [] { openGiveSweets(); };
+    specialHooks().isAprilFoolOn = [] { return AprilFoolActController::getInstance()->isOpen; };
+    specialHooks().openAprilFool = [] { openJesterExchange(); };
+
+    struct Ear : Ref {};
+    static auto* ear = new Ear;                                                                                 // until the process ends
+    CCSafeNotificationCenter::getInstance()->add(ear, [](Ref*) { openGiveSweets(); }, "msgSceneChangeFinish");  // it came meanwhile
+}

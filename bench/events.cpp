@@ -1,0 +1,28 @@
+// The list of timed events with 20 of them.
+#include "tests/test.h"
+#include "controller/events/ActivityController.h"
+#include "engine/base/clock.h"
+#include "tests/game.h"
+#include "tests/wireData.h"
+#include "view/events/events.h"
+
+TEST_CASE("events") {
+    Game game({.level = 12});
+    const auto framesOf = [](auto work) {
+        const double start = gameClock::processorTime();
+        work();
+        return (gameClock::processorTime() - start) / 0.025;
+    };
+    const int now = GlobalData::shared()->getWorldTime() - GlobalData::shared()->timeZone * 3600;
+    std::string entries;
+    for (int i = 0; i < 20; ++i)
+        entries += fmt::format(R"({}{{"id": "{}", "startTime": {}000, "endTime": {}000}})", i ? "," : "", i % 2 ? "57013" : "57009",
+                               now + i * 60, now + 90000);
+    events().paraseEventObj(wireData("{\"list\": [" + entries + "]}")->getArray("list"));
+
+    const double idle = framesOf([&] { game.wait(0.25); }) / 10;
+    for (const char* time : {"first", "again"}) {
+        fmt::print("20 events, opened {}: {:.2f} frames (aim: 2)\n", time, framesOf([&] { openEventList(), game.wait(0.025); }) - idle);
+        game.play("wait 1; close; wait 1");
+    }
+}

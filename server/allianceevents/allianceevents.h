@@ -1,0 +1,17 @@
+#pragma once
+// Events that an alliance plays as one, as other rules meet them.
+#include "server/marches/land.h"
+
+namespace server {
+
+void replaceBoss(const Site& fallen);             // a new one comes to its zone later, while the event runs
+const char* whyNotToLaunchCentre(Player& guest);  // null: his city may go there; the ticket is taken elsewhere
+Dictionary* groupPurchaseOf(Player& lord);        // as "al.group.purchase.info" answers it
+
+// --- between the files of this folder
+void addSiegeRules(Rules& rules);
+void addBossRules(Rules& rules);
+void addGroupPurchaseRules(Rules& rules);
+void addLaunchCentreRules(Rules& rules);
+
+}  // namespace server

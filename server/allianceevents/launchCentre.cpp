@@ -1,0 +1,147 @@
+// The contest for the launch centre: announced for a day, open to guests on the second, fought for on the third. The alliance that holds
+// its throne gains a point a minute.
+#include "allianceevents.h"
+#include "server/alliance/alliance.h"
+#include "server/city/city.h"
+#include "server/events/calendar.h"
+#include "server/lord/commander.h"
+#include "server/mail/mail.h"
+#include "server/marches/marchStore.h"
+#include "server/rewards.h"
+
+namespace server {
+namespace {
+
+constexpr const char *kCentreEvent = "57026", *kCentreStep = "centre.step", *kCentreMinute = "centre.minute";
+constexpr int kLeastLevel = 15, kLeastPower = 100000, kWinningScore = 300, kTicketItem = 200455;
+
+enum Phase { kAnnouncing, kPreparing, kFighting };
+struct CentreContest {
+    Phase phase = kAnnouncing;
+    double preparing = 0, fighting = 0;  // UTC seconds, when these begin
+    std::map<Id, int> points;            // by alliance
+    void fields(auto& field) { field("phase", phase), field("preparing", preparing), field("fighting", fighting), field("points", points); }
+};
+constexpr Kind<CentreContest> kCentreContests{"launchCentre"};
+constexpr const char* kLatest = "now";
+
+const Alliance* holderOfCentre() {
+    const Site* throne = siteAt({kLaunchCentre, worldGrid::kThroneIndex});
+    const March* holder = throne ? holderOf(*throne) : nullptr;
+    return holder ? allianceOf(*lookAt(holder->owner)) : nullptr;
+}
+
+void planPhase(double time) { at(time, kCentreStep, nullptr, kCentreStep); }
+
+void enterNextPhase(const Dictionary&, double now) {
+    const EventRun* run = runningEvent(kCentreEvent);
+    if (!run) return;
+    CentreContest& contest = edit(kCentreContests, kLatest);
+    contest.phase = Phase(contest.phase + 1);
+    if (contest.phase == kPreparing) {
+        contest.preparing = now;
+        setVisits(kLaunchCentre, true);
+        return planPhase(contest.fighting);
+    }
+    contest.fighting = now;
+    setThroneWar(kLaunchCentre, true, run->end - now);
+    at(now + 60, kCentreMinute, nullptr, kCentreMinute);
+}
+
+void countMinute(const Dictionary&, double now) {
+    if (!runningEvent(kCentreEvent)) return;
+    at(now + 60, kCentreMinute, nullptr, kCentreMinute);
+    const Alliance* holder = holderOfCentre();
+    if (holder && ++edit(kCentreContests, kLatest).points[holder->uid] >= kWinningScore) endEvent(kCentreEvent);
+}
+
+std::vector<std::pair<Id, int>> centreRanking() {
+    const CentreContest* contest = read(kCentreContests, kLatest);
+    std::vector<std::pair<Id, int>> ranking;
+    if (contest) ranking.assign(contest->points.begin(), contest->points.end());
+    std::ranges::stable_sort(ranking, std::greater(), &std::pair<Id, int>::second);
+    return ranking;
+}
+
+void openCentre(const EventRun& run) {
+    const double third = (run.end - run.start) / 3;  // however long it is: a driver's may be short
+    edit(kCentreContests, kLatest) = {kAnnouncing, run.start + third, run.start + 2 * third, {}};
+    planPhase(run.start + third);
+}
+
+void closeCentre(const EventRun&) {
+    cancel(kCentreStep), cancel(kCentreMinute);
+    const auto ranking = centreRanking();
+    const Alliance* winner = ranking.empty() ? nullptr : findAlliance(ranking[0].first);
+    if (winner)
+        for (const Id& uid : winner->uids())
+            sendMail(uid,
+                     {.title = "171740",
+                      .contents = mailText("launch_centre_won", {std::to_string(ranking[0].second)}),
+                      .reward = mailRewardText(parseRewards(configRecord("launchCentrePrize")->getString("rewards")))},
+                     turnTime());
+    setThroneWar(kLaunchCentre, false);
+    setVisits(kLaunchCentre, false);
+}
+
+// For the list of events and, under "unKingdomObj", for the world map.
+Dictionary* centreConditions(const EventRun& run) {
+    const CentreContest* contest = runningEvent(kCentreEvent) ? read(kCentreContests, kLatest) : nullptr;
+    const double third = (run.end - run.start) / 3;
+    return wireOf("startTime", inMilliseconds(run.start), "endTime", inMilliseconds(run.end), "preheatEndTime",
+                  inMilliseconds(contest ? contest->preparing : run.start + third), "prepareEndTime",
+                  inMilliseconds(contest ? contest->fighting : run.end - third), "crossOpenDate", 0, "serverOpenDate", 0,
+                  "crossFightMoveLevel", kLeastLevel, "crossPlayerPower", kLeastPower, "crossTicket", kTicketItem, "winScore",
+                  kWinningScore);
+}
+
+void fillCentre(Player&, double, Dictionary& init) {
+    const EventRun* running = runningEvent(kCentreEvent);
+    const EventRun run = running ? *running : nextRun(kCentreEvent);
+    init.getDictionary("dataConfig")->setObject(centreConditions(run), "unKingdomObj");
+}
+
+Dictionary* tellCentre(Call&) {
+    Array *users = Array::create(), *scores = Array::create();
+    std::vector<Player*> guests = lookAtAll(kLaunchCentre);
+    std::erase_if(guests, [](Player* each) { return !isGuest(*each); });
+    std::ranges::stable_sort(guests, std::greater(), [](Player* each) { return totalPowerOf(*each); });
+    for (Player* guest : guests) {
+        const Alliance* alliance = allianceOf(*guest);
+        users->addObject(wireOf("uid", guest->uid, "name", guest->name(), "alliancename", alliance ? alliance->name : "", "abbr",
+                                alliance ? alliance->tag : "", "pic", guest->section("user").getString("pic"), "picVer",
+                                guest->section("user").getInt("picVer"), "power", totalPowerOf(*guest)));
+    }
+    for (auto& [uid, points] : centreRanking())
+        if (const Alliance* alliance = findAlliance(uid))
+            scores->addObject(wireOf("allianceId", uid, "allianceName", alliance->name, "allianceAbbr", alliance->tag, "allianceIcon",
+                                     alliance->flag, "allianceLeader", alliance->leader(), "allianceLeaderName",
+                                     lookAt(alliance->leader()) ? lookAt(alliance->leader())->name() : "", "score", points));
+    return wireOf("users", users, "scoreInfo", scores);
+}
+
+const char* skipPhase(const EventRun&) {
+    if (read(kCentreContests, kLatest)->phase == kFighting) return "it is the last phase";
+    enterNextPhase(*Dictionary::create(), turnTime());
+    return nullptr;
+}
+
+}
+
+const char* whyNotToLaunchCentre(Player& guest) {
+    return highestLevel(guest, kHeadquarters) < kLeastLevel || totalPowerOf(guest) < kLeastPower ? "launch_centre_too_weak" : nullptr;
+}
+
+void addLaunchCentreRules(Rules& rules) {
+    addTimedEvent({.id = kCentreEvent,
+                   .open = openCentre,
+                   .close = closeCentre,
+                   .listed = [](const EventRun& run, Player&, Dictionary& entry) { merged(&entry, centreConditions(run)); },
+                   .nextStage = skipPhase});
+    rules.add(EventRow{kCentreStep, enterNextPhase});
+    rules.add(EventRow{kCentreMinute, countMinute});
+    rules.add(HandlerRow{"launch.center.info", tellCentre});
+    rules.add(InitRow{fillCentre});
+}
+
+}  // namespace server

@@ -1,0 +1,78 @@
+// Alliance events by taps, from the city.
+#include "controller/marches/WorldController.h"
+#include "records/allianceevents/SiegeState.h"
+#include "records/events/AllianceExchangeInfo.h"
+#include "server/alliance/alliance.h"
+#include "server/deeds.h"
+#include "server/marches/march.h"
+#include "tests/mishaps.h"
+#include "tests/payment/buyer.h"
+#include "view/allianceevents/allianceevents.h"
+
+namespace {
+const char* toEvents = "wait 1; drag 596,790 596,850 1; wait 1; tap TheActivity; until ActivityListView 2; wait .5; ";
+
+struct Officer : Game {
+    server::Player& ben = addLord("Ben", 12);
+    server::Id alliance = server::foundAlliance(player(), "Iron Wolves", "IRW");
+    explicit Officer(const std::string& event) : Game({.level = 12}) {
+        server::joinAlliance(ben, alliance, 3);
+        play("server event " + event + " start 10800; login; wait 1");
+    }
+};
+}
+
+TEST_CASE("the leader calls the siege from the list of events, lands on the ruin, and the page follows the waves") {
+    Officer game("57003");
+    CHECK(game.as(game.ben, "monster.siege.start").getString("errorCode") == "133031");
+    game.play(std::string(toEvents) + "tap event:57003; until AllianceActivityView 2; wait .5; tap m_btnBattle; wait 4");
+    const WorldCityInfo* ruin = world().getWorldCityInfo(server::marchesOf("").at(0)->home.index);
+    REQUIRE(ruin);
+    CHECK(ruin->type == kRuinTile);
+
+    openSiege();
+    game.wait(1);
+    CHECK(game.text("m_bTxt1") == lang("133035", 1));
+    game.skip(242);
+    game.wait(1);
+    CHECK(game.text("m_bTxt1") == lang("133035", 2));
+    game.play("tap m_bDetail; until AllianceWarView 2; close");
+    for (int wave = 0; wave < 19; ++wave) game.play("server siege wave");
+    openSiegeRewards();
+    game.wait(1);
+    CHECK(siegeState().goals->count() == 5);
+    game.play("tap m_tab1; wait .3; tap m_tab2; wait .3; close");
+}
+
+TEST_CASE("a refused or lost call of the siege frees its button") {
+    replayWithMishaps(
+        {.level = 12},
+        [](Game& game) {
+            server::foundAlliance(game.player(), "Iron Wolves", "IRW");
+            game.play("server event 57003 start; login; wait 1; open AllianceActivityView; wait 1; tap m_btnBattle; wait 4");
+        },
+        [](Game& game, const Mishap& mishap) {
+            if (mishap.request != "monster.siege.start") return;
+            game.play("tap m_btnBattle; wait 4");
+            CHECK_FALSE(server::marchesOf("").empty());
+        });
+}
+
+TEST_CASE("shares are bought by the two buttons, allies see them, and the eleventh isn't sold") {
+    Buyer game;
+    server::Player& ben = game.addLord("Ben", 6);
+    server::joinAlliance(ben, server::foundAlliance(game.player(), "Iron Wolves", "IRW"));
+    game.play("server event 57020 start; login; wait 1");
+    openGroupPurchase();
+    game.play("wait .5; tap m_cost_5; until YesNoDialog 3; wait .5; key back; wait .5");
+    CHECK(allianceExchangeInfo().getPlayerBuyCount() == 5);
+    CHECK(game.as(ben, "al.group.purchase.info").getArray("m")->getDictionary(0)->getInt("times") == 5);
+    openGroupPurchase();  // a purchase closes all windows
+    game.wait(.5);
+    CHECK(game.text("m_upgradeTip").starts_with(lang("171810", 5, 10)));
+    game.play("close; wait .5");
+    allianceExchangeInfo().self.count = 9;
+    openGroupPurchase();
+    game.play("wait .5; tap m_cost_5; wait .5");
+    CHECK_FALSE(game.find("FreeListView"));
+}

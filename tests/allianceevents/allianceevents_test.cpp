@@ -1,0 +1,100 @@
+// World bosses, the group purchase and the launch centre by their rules.
+#include "server/alliance/alliance.h"
+#include "server/mail/mail.h"
+#include "server/payment/payment.h"
+#include "server/rewards.h"
+#include "server/stock.h"
+#include "server/troops/army.h"
+#include "tests/marches/kingdom.h"
+
+namespace {
+struct Allied : Kingdom {
+    Player &anna = lord(300, 300, 16), &ben = lord(306, 300, 16);
+    server::Id alliance = server::foundAlliance(anna, "Iron Wolves", "IRW");
+    Allied() { server::joinAlliance(ben, alliance); }
+    static long mailsWith(Player& lord, const std::string& text) {
+        return std::ranges::count_if(server::mailsOf(lord.uid),
+                                     [&](auto* mail) { return (mail->contents + mail->reward).find(text) != std::string::npos; });
+    }
+    std::string buy(Player& lord, const char* package, int order) {
+        std::string why;
+        realm->turn(now, [&] {
+            const Dictionary* pack = server::findPackage(lord, package);
+            const char* refused = server::whyNotSold(lord, pack);
+            if (refused) return why = refused, true;
+            server::credit(lord, *pack, fmt::format("order{}", order));
+            return true;
+        });
+        return why;
+    }
+};
+}
+
+TEST_CASE("a boss in each zone: the way leads to the nearest, and an hour after its fall another stands there") {
+    Allied game;
+    CHECK(game.refusal(game.anna, "get.act.boss.point", "{}") == "boss_none");
+    game.order(game.anna, "event 57004 start");
+    const int first = game.ask(game.anna, "get.act.boss.point")->getInt("id");
+    const server::Site boss = *server::siteAt({1, first});
+    REQUIRE(boss.type == kBossTile);
+    const auto [x, y] = boss.place.tile();
+    CHECK(game.refusal(game.anna, "world.march", Kingdom::marchTo(x, y, 500)) != "");
+    server::addUnits(game.anna, "107000", 500);
+    CHECK(game.refusal(game.anna, "world.march", Kingdom::marchTo(x, y, 500)) == "rally_needed");
+
+    game.realm->turn(game.now, [&] { return server::editSite(boss.place)->troops = {{"107000", 5}}, true; });
+    game.arrive(game.send(game.anna, x, y, 500, R"("type": 4, "wtIndex": 1)"));
+    game.pass(3600);
+    CHECK(!server::siteAt(boss.place));
+    game.pass(3700);
+    const int next = game.ask(game.anna, "get.act.boss.point")->getInt("id");
+    CHECK(server::siteAt({1, next})->type == kBossTile);
+    game.order(game.anna, "event 57004 end");
+    CHECK(game.refusal(game.anna, "get.act.boss.point", "{}") == "boss_none");
+}
+
+TEST_CASE("shares: ten at most, both members see the grade, and each share brings its package") {
+    Allied game;
+    CHECK(game.buy(game.anna, "9151", 1) == "171828");
+    game.order(game.anna, "event 57020 start");
+    CHECK(game.buy(game.anna, "9151", 2) == "");
+    CHECK(game.buy(game.ben, "9151", 3) == "");
+    CHECK(game.heard(game.ben, "push.al.group.purchase").size() == 2);
+    CHECK(game.buy(game.anna, "9151", 4) == "");
+    CHECK(game.buy(game.anna, "9150", 5) == "171818");
+    const auto info = game.ask(game.ben, "al.group.purchase.info");
+    CHECK(info->getDictionary("self")->getInt("times") == 5);
+    CHECK(info->getArray("m")->getDictionary(0)->getInt("times") == 10);
+
+    server::leaveAlliance(game.ben);
+    CHECK(game.ask(game.ben, "al.group.purchase.info")->getInt("s") == 5);
+    CHECK(game.buy(game.ben, "9150", 6) == "171831");
+    game.order(game.anna, "event 57020 end");
+    CHECK(Allied::mailsWith(game.anna, "goods,208102,10") == 1);
+    CHECK(Allied::mailsWith(game.ben, "goods,208102,5") == 1);
+}
+
+TEST_CASE("the launch centre: a guest holds its throne, wins at 300 points and is sent home") {
+    Allied game;
+    Kingdom::Player& weak = game.lord(320, 300, 5);
+    game.order(game.anna, "event 57026 start 259200");
+    const auto move = [&](Kingdom::Player& lord) {
+        server::addItem(lord, 200455, 1), server::addItem(lord, 200002, 1);
+        return game.refusal(lord, "cross.world.mv",
+                            R"({"point": 0, "serverId": 3, "type": 5, "ticketUUid": "item200455", "itemUUid": "item200002"})");
+    };
+    CHECK(move(game.anna) == "march_no_visits");
+    game.pass(86401);
+    CHECK(move(weak) == "launch_centre_too_weak");
+    CHECK(move(game.anna) == "");
+    CHECK(game.ask(game.ben, "launch.center.info")->getArray("users")->count() == 1);
+    game.pass(86400);
+    game.arrive(game.send(game.anna, 600, 600, 200));
+    game.pass(10 * 60);
+    CHECK(game.ask(game.ben, "launch.center.info")->getArray("scoreInfo")->getDictionary(0)->getInt("score") == 10);
+    game.pass(290 * 60);
+    CHECK(game.anna.kingdom() == 1);
+    CHECK(Allied::mailsWith(game.ben, "launch_centre_won") == 1);
+    game.pass(86400);
+    CHECK(Allied::mailsWith(game.ben, "launch_centre_won") == 1);
+}

@@ -1,0 +1,80 @@
+// The horde's siege by its rules.
+#include "server/alliance/alliance.h"
+#include "server/mail/mail.h"
+#include "server/troops/army.h"
+#include "tests/marches/kingdom.h"
+
+namespace {
+struct Besieged : Kingdom {
+    Player &anna = lord(300, 300, 15), &ben = lord(306, 300, 15), &cora = lord(300, 306, 15);
+    server::Id alliance = server::foundAlliance(anna, "Iron Wolves", "IRW");
+    Besieged() {
+        for (Player* member : {&ben, &cora}) server::joinAlliance(*member, alliance, 3);
+        server::addUnits(anna, "107005", 20000);
+        order(anna, "event 57003 start 10800");
+    }
+    std::string start(Player& lord) { return refusal(lord, "monster.siege.start", "{}"); }
+    CCSafeObject<Dictionary> info(Player& lord) { return ask(lord, "monster.siege.activity.info"); }
+    static long mailsTo(Player& lord, const std::string& text) {
+        return std::ranges::count_if(server::mailsOf(lord.uid), [&](auto* mail) { return mail->contents.starts_with(text); });
+    }
+};
+}
+
+TEST_CASE("officers call the siege once; twenty waves come, nobody dies, and a city that fell twice is left alone") {
+    Besieged game;
+    CHECK(game.start(game.ben) == "133031");
+    server::addUnits(game.ben, "107000", 50);
+    const long long before = Kingdom::allSoldiers(game.ben);
+    const auto started = game.ask(game.anna, "monster.siege.start");
+    REQUIRE(server::siteAt({1, started->getInt("pointId")}));
+    CHECK(server::siteAt({1, started->getInt("pointId")})->type == kRuinTile);
+    CHECK(game.start(game.anna) == "siege_once");
+    CHECK(game.heard(game.ben, "push.enemy.report").size() == 1);
+    CHECK(game.ask(game.anna, "alliance.team.ls")->getArray("list")->count() == 3);
+
+    game.pass(61);
+    CHECK(game.info(game.anna)->getInt("round") == 1);
+    game.pass(19 * 240 + 60);
+    CHECK(game.info(game.anna)->getInt("round") == 20);
+    CHECK(game.info(game.anna)->getInt("userState") == 1);
+    CHECK(game.info(game.cora)->getInt("userState") == 2);  // she has nobody to hold her city
+    CHECK(game.heard(game.cora, "push.enemy.report").size() < 8);
+    CHECK(Kingdom::allSoldiers(game.ben) == before);
+    CHECK(game.ben.section("_lost").count() == 0);
+    CHECK(server::cityOf(game.cora).index != 0);
+
+    const auto info = game.info(game.anna);
+    CHECK((info->getInt("userRank") == 1 && info->getInt("allRank") == 1 && info->getInt("allKill") >= info->getInt("userKill")));
+    game.pass(600);
+    CHECK(Besieged::mailsTo(game.anna, "siege_goals_paid") == 1);
+    CHECK(Besieged::mailsTo(game.anna, "siege_lord_paid") == 1);
+    CHECK(Besieged::mailsTo(game.cora, "siege_alliance_paid") == 1);
+    game.pass(7200);  // the event ends, and pays nothing twice
+    CHECK(Besieged::mailsTo(game.anna, "siege_lord_paid") == 1);
+    const auto past = game.ask(game.anna, "ms.get.top.info")->getArray("list");
+    REQUIRE(past->count() == 1);
+    CHECK(past->getDictionary(0)->getArray("roundList")->getDictionary(0)->getString("abbr") == "IRW");
+}
+
+TEST_CASE("who reinforces an ally fights there, and the kills are his") {
+    Besieged game;
+    game.arrive(game.send(game.anna, 306, 300, 500, R"("type": 7)"));
+    server::addUnits(game.anna, "107005", -20000);
+    game.ask(game.anna, "monster.siege.start");
+    game.pass(8 * 240);
+    CHECK(game.info(game.anna)->getInt("userKill") > 0);
+    CHECK(server::marchesOf(game.anna.uid).size() == 1);  // they stay
+}
+
+TEST_CASE("an event that ends early pays a siege that is under way; without enough time left there is none") {
+    Besieged game;
+    game.ask(game.anna, "monster.siege.start");
+    game.pass(300);
+    game.order(game.anna, "event 57003 end");
+    CHECK(Besieged::mailsTo(game.anna, "siege_lord_paid") == 1);
+    game.pass(3600);
+    CHECK(game.info(game.anna)->getDouble("siegeST") == 0);
+    game.order(game.anna, "event 57003 start 5000");
+    CHECK(game.start(game.anna) == "siege_too_late");
+}

@@ -1,0 +1,57 @@
+// Holidays by taps.
+#include "controller/holidays/AprilFoolActController.h"
+#include "controller/holidays/ChristmasActController.h"
+#include "server/alliance/alliance.h"
+#include "tests/cityPlay.h"
+#include "tests/mishaps.h"
+
+namespace {
+constexpr int kToken = AprilFoolActController::kToken;
+}
+
+TEST_CASE("the list of events leads to the jesters' exchange, whose levels are bought in order; midnight brings a new list") {
+    Game game({.level = 12});
+    game.play("server event 57110 start 200000; server item 209174 12; login; wait 1");
+    game.play(
+        "wait 1; drag 596,790 596,850 1; wait 1; tap TheActivity; until ActivityListView 2; wait .5; tap event:57110; wait 1; tap m_openBtn");
+    game.play("until AprilFoolActView 2; wait 1; tap m_btnReward; wait 1");
+    CHECK(held(kToken) == 10);
+    CHECK(AprilFoolActController::getInstance()->level == 1);
+    game.refuse("activity.exchange.reward");
+    game.play("tap m_btnReward#2; wait 1");
+    CHECK((held(kToken) == 10 && AprilFoolActController::getInstance()->level == 1));
+    game.play("tap m_btnReward#2; wait 1");
+    CHECK((held(kToken) == 6 && AprilFoolActController::getInstance()->level == 2));
+    game.jump(86400);
+    game.wait(3);
+    CHECK(AprilFoolActController::getInstance()->level == 0);
+    checkSameStock(game);
+}
+
+TEST_CASE("snowballs for gold: three hits and their EXP; a refused throw can be made again") {
+    Game game({.level = 12});
+    game.play("server event 57011 start; login; wait 1; open SnowBallActivityViewPopUp; wait 1");
+    const auto& snowman = ChristmasActController::getInstance()->snowman;
+    REQUIRE(snowman.throwsLeft() == 10);
+    game.refuse("snowball.throw");
+    game.play("tap m_goldThrowBtn; wait 1; tap m_goldThrowBtn; wait 6");
+    CHECK(snowman.throwsLeft() == 9);
+    CHECK(game.sent("snowball.throw").size() == 2);
+    game.play("tap m_resThrowBtn; wait 4; tap m_buyBtn; wait 1");
+    CHECK((snowman.throwsLeft() == 8 && snowman.curLevel == 2));
+    checkSameStock(game);
+}
+
+TEST_CASE("masks at the gate open their window; sweets bring a gift, and silence closes it") {
+    Game game({.level = 12});
+    server::foundAlliance(game.player(), "Iron Wolves", "IRW");
+    game.play("server event 57019 start; login; wait 1; server halloween");
+    game.skip(22);
+    game.play("until HalloweenActivityGiveCandyPopUpView 3; wait .5; tap m_jumpBtn; wait 1");
+    CHECK(held(209176) == 1);
+    game.play("server halloween");
+    game.skip(22);
+    REQUIRE(game.find("HalloweenActivityGiveCandyPopUpView"));
+    game.skip(62);
+    CHECK_FALSE(game.find("HalloweenActivityGiveCandyPopUpView"));
+}

@@ -1,0 +1,123 @@
+// Jesters, exchanges, snowballs and the Halloween march by their rules.
+#include "server/alliance/alliance.h"
+#include "server/holidays/holidays.h"
+#include "server/mail/mail.h"
+#include "server/stock.h"
+#include "tests/marches/kingdom.h"
+
+namespace {
+struct Holiday : Kingdom {
+    Player& anna = lord(300, 300, 10);
+    int jester() { return server::nearestJester(anna); }
+    std::string visit(int index) { return refusal(anna, "world.march", fmt::format(R"({{"type": 11, "point": {}}})", index)); }
+};
+}
+
+TEST_CASE("a visit to a jester brings tokens and no fight; the 21st of a day is refused") {
+    Holiday game;
+    CHECK(game.jester() == 0);
+    game.order(game.anna, "event 57010 start");
+    const int index = game.jester();
+    REQUIRE(index);
+    CHECK(game.refusal(game.anna, "world.march", fmt::format(R"({{"point": {}, "soldiers": {{"107000": 1}}}})", index)) != "");
+    CHECK(game.refusal(game.anna, "world.christmas.march.check", fmt::format(R"({{"point": {}, "cityType": 9}})", index)) == "");
+    REQUIRE(game.visit(index) == "");
+    game.pass(7200);
+    const int tokens = server::itemCount(game.anna, 209174);
+    CHECK((tokens >= 1 && tokens <= 3));
+    CHECK(server::marchesOf(game.anna.uid).empty());
+    CHECK(server::siteAt({1, index})->stock.at(0) == 99);
+    game.realm->turn(game.now, [&] { return game.anna.section("_holidayVisits").set("count", 20), true; });
+    CHECK(game.visit(index) == "holiday_visits_done");
+    game.pass(86400);
+    game.realm->turn(game.now, [&] { return server::addStamina(game.anna, 100), true; });
+    CHECK(game.visit(index) == "");
+}
+
+TEST_CASE("the exchange goes in order, pays a level once, and has a new list after midnight") {
+    Holiday game;
+    const auto trade = [&](int level) {
+        return game.refusal(game.anna, "activity.exchange.reward", fmt::format(R"({{"type": 5, "level": {}}})", level));
+    };
+    server::addItem(game.anna, 209174, 10);
+    CHECK(trade(1) == "170304");
+    game.order(game.anna, "event 57110 start 200000");
+    CHECK(trade(2) == "exchange_in_order");
+    CHECK(trade(1) == "");
+    CHECK(trade(1) == "exchange_in_order");
+    CHECK(trade(2) == "");
+    CHECK(server::itemCount(game.anna, 209174) == 4);
+    CHECK(trade(3) == "102198");
+    game.pass(86400);
+    CHECK(game.ask(game.anna, "activity.exchange.info", R"({"type": 5})")->getDictionary("activity")->getInt("level") == 0);
+    CHECK(trade(3) == "exchange_in_order");  // of the old list
+}
+
+TEST_CASE("socks, presents and the calendar of Christmas answer") {
+    Holiday game;
+    game.order(game.anna, "event 57008 start 500000");
+    server::addItem(game.anna, 209175, 50);
+    for (int level = 1; level <= 5; ++level)
+        CHECK(game.refusal(game.anna, "christmas.exchange", fmt::format(R"({{"level": {}}})", level)) == "");
+    CHECK(game.ask(game.anna, "christmas.exchange.init")->getString("history") == game.anna.name());
+    CHECK(game.ask(game.anna, "christmas.tree")->getDouble("checkInStartTime") > 0);
+    CHECK(game.ask(game.anna, "login14.checkin")->getInt("day") == 1);
+    CHECK(game.refusal(game.anna, "login14.checkin", "{}") != "");
+    game.pass(86400);
+    CHECK(game.ask(game.anna, "login14.checkin")->getInt("day") == 2);
+}
+
+TEST_CASE("the joke is played and paid once an event") {
+    Holiday game;
+    const auto joke = [&] { return game.ask(game.anna, "foolsday.activity.rq")->getDictionary("foolsdayactivity")->getInt("ri"); };
+    CHECK(joke() == 0);
+    game.order(game.anna, "event 57010 start");
+    CHECK(joke() == 1);
+    CHECK(joke() == 0);
+    CHECK(server::itemCount(game.anna, 209174) == 5);
+}
+
+TEST_CASE("a snowman of level 3 pays 900 EXP for three balls, and melts; the eleventh throw is refused") {
+    Holiday game;
+    game.order(game.anna, "event 57011 start");
+    server::addGold(game.anna, 1000);
+    game.ask(game.anna, "snowball.get");
+    game.pass(3601);
+    CHECK(game.ask(game.anna, "snowball.get")->getDictionary("snowBall")->getInt("curLevel") == 3);
+    const auto thrown = game.ask(game.anna, "snowball.throw", R"({"gold": 1})");
+    CHECK(thrown->getInt("m_exp") == 900);
+    CHECK(thrown->getDictionary("snowBall")->getInt("curLevel") == 1);
+    const int gold = server::goldOf(game.anna);
+    game.ask(game.anna, "snowball.buy", R"({"gold": 20})");
+    CHECK(server::goldOf(game.anna) == gold);  // the first of a day is free
+    game.ask(game.anna, "snowball.buy", R"({"gold": 0})");
+    CHECK(server::goldOf(game.anna) == gold - 20);
+    server::addAmount(game.anna, Reward::kFood, 100000);
+    for (int i = 0; i < 9; ++i) CHECK(game.refusal(game.anna, "snowball.throw", R"({"gold": 0})") == "");
+    CHECK(game.refusal(game.anna, "snowball.throw", R"({"gold": 0})") == "snowball_no_throws");
+}
+
+TEST_CASE("masks go from gate to gate: sweets bring one gift, a silent house is marked, and there is one march a day") {
+    Holiday game;
+    Kingdom::Player &ben = game.lord(306, 300), &cora = game.lord(300, 306);
+    const server::Id alliance = server::foundAlliance(game.anna, "Iron Wolves", "IRW");
+    for (Kingdom::Player* member : {&ben, &cora}) server::joinAlliance(*member, alliance);
+    game.order(game.anna, "event 57019 start 200000");
+    CHECK(game.refusal(ben, "al.march.start", "{}") != "");
+    CHECK(game.refusal(game.anna, "al.march.start", "{}") == "");
+    CHECK(game.refusal(game.anna, "al.march.start", "{}") == "halloween_once");
+    game.ask(game.anna, "world.get", R"({"x": 300, "y": 300, "serverId": 1})");
+    game.pass(21);
+    Kingdom::Player &first = game.heard(ben, "push.alliance.march.arrive").empty() ? cora : ben, &second = &first == &ben ? cora : ben;
+    CHECK(game.refusal(second, "al.reward.send", R"({"method": 0})") == "halloween_gone");
+    CHECK(game.refusal(first, "al.reward.send", R"({"method": 0})") == "");
+    CHECK(game.refusal(first, "al.reward.send", R"({"method": 0})") == "halloween_gone");
+    CHECK(server::itemCount(first, 209176) == 1);
+    game.pass(81);
+    CHECK(game.heard(second, "push.alliance.march.arrive").size() == 1);
+    game.pass(61);
+    CHECK(game.heard(game.anna, "push.world.get.halloween").size() == 1);
+    CHECK(game.heard(game.anna, "push.march.activity.end").size() == 1);
+    game.pass(86400);
+    CHECK(game.refusal(game.anna, "al.march.start", "{}") == "");
+}
