@@ -64,7 +64,8 @@ static std::string drawnPhoto() {
             const float fromHead = std::hypot(x - 128.f, y - 104.f), fromBody = std::hypot(x - 128.f, (y - 250.f) * 1.1f);
             const bool isPerson = fromHead < 52 || fromBody < 100;
             const int tone = isPerson ? 235 - y / 4 : 90 + y / 4;
-            for (int part : {tone, isPerson ? tone * 3 / 4 : tone * 4 / 5, isPerson ? tone / 2 : tone, 255}) picture.bytes.push_back(uint8_t(part));
+            for (int part : {tone, isPerson ? tone * 3 / 4 : tone * 4 / 5, isPerson ? tone / 2 : tone, 255})
+                picture.bytes.push_back(uint8_t(part));
         }
     std::vector<uint8_t> png;
     const std::string file = FileUtils::getInstance().getWritablePath() + "photo.png";

@@ -160,13 +160,14 @@ void service::set(const std::string& name, const std::string& value) {
 }
 
 void service::useServer(const std::string& host, int port) {
-    for (const char* name :
-         {"gameHost", "listHost", "probeHost", "statisticsHost", "feedbackHost", "contentHost", "contentRetryHost", "translationHost", "pictureHost"})
+    for (const char* name : {"gameHost", "listHost", "probeHost", "statisticsHost", "feedbackHost", "contentHost", "contentRetryHost",
+                             "translationHost", "pictureHost"})
         set(name, host);
     // The server answers web requests on its game ports as well.
     constexpr int kUsualPort = 9933;
     const std::string web = std::to_string(port ? port : kUsualPort);
-    for (const char* name : {"webPort", "configPort", "statisticsPort", "feedbackPort", "contentPort", "contentRetryPort", "picturePort"}) set(name, web);
+    for (const char* name : {"webPort", "configPort", "statisticsPort", "feedbackPort", "contentPort", "contentRetryPort", "picturePort"})
+        set(name, web);
     const std::string base = "http://" + host + ":" + web;
     for (const char* name : {"scriptBase", "scriptPackBase", "scriptPackRetryBase", "pointMallBase", "webPayBase", "graphBase",
                              "downloadBase", "dynamicLinkBase", "feedPictureBase"})

@@ -37,7 +37,8 @@ static Dictionary* setNotice(Call& call) {
 // --- the flag
 
 static Dictionary* setFlag(Call& call) {
-    const std::string country = call.params.getString("flag"), codes = kCountryCodes + std::string(",") + configRecord("countryId")->getString("name");
+    const std::string country = call.params.getString("flag"),
+                      codes = kCountryCodes + std::string(",") + configRecord("countryId")->getString("name");
     if (country.empty() || !std::ranges::count(splitText(codes, ","), std::string_view(country))) return refusal("flag_unknown");
     call.player.section("user").set("countryflag", country);
     return Dictionary::create();
@@ -121,7 +122,8 @@ static const char* listWishes(Order& order) {
         order.answer += fmt::format("{}{}: {}", order.answer.empty() ? "" : "\n", wish.uid, wish.text);
     }
     for (const auto& [key, answer] : order.player.section("_feedback"))
-        order.answer += fmt::format("{}answer {}: {}", order.answer.empty() ? "" : "\n", key.view(), order.player.section("_feedback").getString(key.view()));
+        order.answer += fmt::format("{}answer {}: {}", order.answer.empty() ? "" : "\n", key.view(),
+                                    order.player.section("_feedback").getString(key.view()));
     return order.answer.empty() ? "nobody had anything to say" : nullptr;
 }
 

@@ -220,7 +220,8 @@ Dictionary* askForReset(Call& call) {  // tells nobody who plays
 // --- pages
 
 std::string escaped(std::string text) {
-    for (auto [plain, safe] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}, {"\"", "&quot;"}}) text = replaceAll(text, plain, safe);
+    for (auto [plain, safe] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}, {"\"", "&quot;"}})
+        text = replaceAll(text, plain, safe);
     return text;
 }
 std::string pageOf(const std::string& title, const std::string& body) {
@@ -280,7 +281,8 @@ const char* openLetter(Order& order) {
     if (letter == letters().rend()) return "nobody wrote to that address";
     const std::string key = letter->link.substr(letter->link.find('=') + 1);
     const bool isReset = letter->link.starts_with("/account/reset");
-    return (isReset ? resetPassword(key, order.word(1)) : confirmAddress(key)) ? nullptr : "the link is dead, or the password too short or long";
+    return (isReset ? resetPassword(key, order.word(1)) : confirmAddress(key)) ? nullptr
+                                                                               : "the link is dead, or the password too short or long";
 }
 }
 

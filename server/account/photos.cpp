@@ -21,7 +21,7 @@ struct Photo {
     void fields(auto& field) { field("number", number), field("picture", picture); }
 };
 constexpr Kind<Photo> kSent{"photoSent"}, kTaken{"photoTaken"}, kShown{"photo"};  // by uid
-constexpr Kind<Id> kPhotoNames{"photoName"};                                     // whose it is, by the name of its page
+constexpr Kind<Id> kPhotoNames{"photoName"};                                      // whose it is, by the name of its page
 constexpr const char* kReviewEvent = "photo.review";
 
 int nextNumber(Player& player) { return player.section("user").getInt("picVer") % kNumbers + 1; }
@@ -44,8 +44,8 @@ std::optional<std::string> takeUpload(const PageQuery& query) {
     Player* player = lookAt(uid);
     if (!player || number != std::to_string(nextNumber(*player))) return std::nullopt;
     const Value order = Value::parse(value("data"));
-    std::string right = md5Hex(
-        fmt::format("{}data0commandNameuser/UploadPhotoparams0gameuid{}photo_seq{}", service::text("uploadSalt"), uid, number));
+    std::string right =
+        md5Hex(fmt::format("{}data0commandNameuser/UploadPhotoparams0gameuid{}photo_seq{}", service::text("uploadSalt"), uid, number));
     for (char& digit : right) digit = char(std::toupper(digit));
     if (!isSameSecret(order["authkey"].asString(), right) || !isPicture(bytes)) return std::nullopt;
     edit(kSent, uid) = {toInt(number), toBase64(bytes.data(), bytes.size())};

@@ -72,7 +72,8 @@ void leaveDevice(Player& player, const std::string& device) { leaveKnownDevice(p
 
 void beginNextIn(const std::string& device, const std::string& zone) {
     const auto kingdom = std::ranges::find(kingdoms, zone, &KingdomInfo::zone);
-    if (!device.empty() && kingdom != std::end(kingdoms) && kingdom->id == kSecondKingdom) edit(kDevices, deviceKey(device)).nextKingdom = kingdom->id;
+    if (!device.empty() && kingdom != std::end(kingdoms) && kingdom->id == kSecondKingdom)
+        edit(kDevices, deviceKey(device)).nextKingdom = kingdom->id;
 }
 
 int beginOn(Player& player, const std::string& key) {
@@ -117,7 +118,8 @@ static Dictionary* beginNewGame(Call& call) {
 // What only the lord himself is told: his secret on this device, and how many games were begun there.
 static void fillOwnSecret(Player& player, double, Dictionary& init) {
     if (player.uuid.empty()) player.uuid = newSecret(player);
-    init.setObject(merged(copyOf(*init.getDictionary("user")), wireOf("uuid", player.uuid, "deviceBindTimes", gamesOfDevice(player))), "user");
+    init.setObject(merged(copyOf(*init.getDictionary("user")), wireOf("uuid", player.uuid, "deviceBindTimes", gamesOfDevice(player))),
+                   "user");
 }
 
 // Earlier versions kept both in clear.

@@ -16,7 +16,7 @@ std::map<int, Id> playersOn(const std::string& device);                         
 void leaveDevice(Player& player, const std::string& device);                         // likewise from now on, unless it leads elsewhere
 
 void beginNextIn(const std::string& device, const std::string& zone);  // where the next new game of that device starts
-int beginOn(Player& player, const std::string& key);  // a game begins there; the kingdom in which it does
+int beginOn(Player& player, const std::string& key);                   // a game begins there; the kingdom in which it does
 
 void addSecretRules(Rules& rules);
 

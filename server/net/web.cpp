@@ -87,7 +87,8 @@ static std::string response(int status, std::string_view body = {}) {
 void GameServer::onWebData(Session& session, std::span<const uint8_t> bytes) {
     session.web.append(bytes.begin(), bytes.end());
     const std::string_view all = session.web;
-    const size_t end = all.find("\r\n\r\n"), most = all.starts_with("POST /gameservice/upload_photo.php") ? kLongestUpload : kLongestRequest;
+    const size_t end = all.find("\r\n\r\n"),
+                 most = all.starts_with("POST /gameservice/upload_photo.php") ? kLongestUpload : kLongestRequest;
     if (all.size() > most) return session.close();
     if (end == all.npos || all.size() < end + 4 + bodyLengthOf(session.web.substr(0, end))) return;
     WebRequest request = parse(all.substr(0, end + 2), all.substr(end + 4));

@@ -85,7 +85,8 @@ TEST_CASE("the game of an outside account is played here after two questions, or
     for (auto& row : kinds) {
         INFO(std::string(row.kind));
         Game game({.level = 5});
-        const std::string id = row.kind + std::string("70002"), tap = fmt::format("signin Bruno; tap kind:{}; until YesNoDialog 3; wait 0.5", row.kind);
+        const std::string id = row.kind + std::string("70002"),
+                          tap = fmt::format("signin Bruno; tap kind:{}; until YesNoDialog 3; wait 0.5", row.kind);
         server::Player& anna = game.addLord("Anna", 7);
         game.as(anna, "user.bind", bindAs(row.field, id, 1));
         const Account before = AccountStore::load();
@@ -164,9 +165,10 @@ TEST_CASE("a grown city that nothing leads back to isn't left") {
 }
 
 TEST_CASE("a sign-in that the server refuses or never answers says so, and changes nothing here") {
-    replayWithMishaps({.level = 5}, "signin Ada; open SetAccountNextView; wait 0.6; tap kind:gp; wait 1", [](Game& game, const Mishap& mishap) {
-        CHECK((mishap.isLost || game.find(lang("105291"))));
-        CHECK(linkedId(accountKind("gp")) == "");
-        CHECK(AccountStore::load().uid == "1001");
-    });
+    replayWithMishaps({.level = 5}, "signin Ada; open SetAccountNextView; wait 0.6; tap kind:gp; wait 1",
+                      [](Game& game, const Mishap& mishap) {
+                          CHECK((mishap.isLost || game.find(lang("105291"))));
+                          CHECK(linkedId(accountKind("gp")) == "");
+                          CHECK(AccountStore::load().uid == "1001");
+                      });
 }

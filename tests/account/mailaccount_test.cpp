@@ -23,7 +23,8 @@ struct QuickPasswords {
 };
 
 std::string signInAs(const server::Player& sender, const std::string& address, const std::string& password) {
-    return fmt::format(R"({{"userName": "{}", "newEmail": "{}", "pwd": "{}"}})", address, address, AesEncryptor(sender.uid).EncryptString(password));
+    return fmt::format(R"({{"userName": "{}", "newEmail": "{}", "pwd": "{}"}})", address, address,
+                       AesEncryptor(sender.uid).EncryptString(password));
 }
 
 void typeInto(Game& game, const char* box, const std::string& text) { game.play(fmt::format("tap {}; type {}\\n; wait 0.2", box, text)); }
@@ -33,7 +34,8 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     const QuickPasswords quick;
     Game game({.level = 5});
     server::Player& anna = game.addLord("Anna", 6);
-    game.play("tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:19; wait 0.5; tap m_cancelBtn; until QJAcountView 3; wait 0.3");
+    game.play(
+        "tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:19; wait 0.5; tap m_cancelBtn; until QJAcountView 3; wait 0.3");
     typeInto(game, "m_addressEdit", "me@example.org");
     typeInto(game, "m_pwdEdit", "rainy-days");
     CHECK(game.play("find m_pwdEdit").find("rainy") == std::string::npos);
@@ -48,7 +50,8 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     CHECK(game.text("m_desLabel").find("me@example.org") != std::string::npos);
 
     // Changing it voids the letter to the old one.
-    game.play("close; tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:19; until QJAccountInfoView 3; wait 0.6; tap m_changeEmailBtn; wait 0.6");
+    game.play(
+        "close; tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:19; until QJAccountInfoView 3; wait 0.6; tap m_changeEmailBtn; wait 0.6");
     typeInto(game, "m_addressEdit", "Me@Example.com");
     game.play("tap m_changeBtn; wait 0.2");
     typeInto(game, "m_pwdEdit", "rainy-days");
@@ -84,7 +87,8 @@ TEST_CASE("a player signs in with an address and goes on in the game that it bel
     Game game({.level = 5});
     server::Player& anna = game.addLord("Anna", 6);
     game.as(anna, "qj.account.bind", signInAs(anna, "anna@example.org", "night-shift"));
-    game.play("server for Anna letter anna@example.org; open SetAccountNextView.change; wait 0.6; tap kind:mail; until WarningView 3; tap m_okBtn; until QJAcountView 3; wait 0.3");
+    game.play(
+        "server for Anna letter anna@example.org; open SetAccountNextView.change; wait 0.6; tap kind:mail; until WarningView 3; tap m_okBtn; until QJAcountView 3; wait 0.3");
     typeInto(game, "m_addressEdit", "anna@example.org");
     typeInto(game, "m_pwdEdit", "night-shift");
     game.play("tap m_okBtn; until YesNoDialog 3; wait 0.5");

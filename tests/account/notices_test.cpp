@@ -63,11 +63,13 @@ TEST_CASE("one store's players agree to two texts before the login, once") {
 
 TEST_CASE("the code of a returning player opens his window, whose end brings the icon; testers' answers are kept") {
     Game game({.level = 5});
-    game.play("open CDkeyPopUpView; wait 0.3; tap m_editBox; type COMEBACK\\n; tap m_btnOk; until VeteranPlayerImportPopUp 3; wait 0.5; tap m_closeBtn; wait 4");
+    game.play(
+        "open CDkeyPopUpView; wait 0.3; tap m_editBox; type COMEBACK\\n; tap m_btnOk; until VeteranPlayerImportPopUp 3; wait 0.5; tap m_closeBtn; wait 4");
     CHECK_FALSE(findNodes("VeteranPlayerImportIcon").empty());  // in the list, perhaps scrolled out
     game.play("server feedback 24; open TestFeedBackView; wait 1; tap m_nameEdit; type Ann\\n");
     for (int question : {1, 2})
-        game.play(fmt::format("tap question:{}; until TestEditView 3; wait 0.3; tap m_answer; type yes{}; tap Confirm; wait 0.6", question, question));
+        game.play(fmt::format("tap question:{}; until TestEditView 3; wait 0.3; tap m_answer; type yes{}; tap Confirm; wait 0.6", question,
+                              question));
     game.play("tap Confirm; wait 1");
     const std::string kept = game.play("server suggestions");
     CHECK(kept.find("answer 1: yes1") != std::string::npos);

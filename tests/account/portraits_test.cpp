@@ -22,7 +22,8 @@ std::optional<std::string> fetched(Game& game, const std::string& url) {
     return body;
 }
 void upload(Game& game) {
-    game.play("open ChangePicPopupView; wait 0.5; tap m_setUserPicBtn; until GeneralCustomPicView 3; wait 0.3; tap Album; wait 1; close; wait 0.5");
+    game.play(
+        "open ChangePicPopupView; wait 0.5; tap m_setUserPicBtn; until GeneralCustomPicView 3; wait 0.3; tap Album; wait 1; close; wait 0.5");
 }
 }
 

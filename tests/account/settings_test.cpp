@@ -68,22 +68,25 @@ TEST_CASE("a game master's suggestion is kept, and his tools open no other lord'
     game.play("open LoginServiceView; wait 1; tap server:MUV1; until YesNoDialog 3; close; login");
     CHECK(data().playerInfo->uid == "1001");
 
-    game.play("open ChangeServeView; wait 1; tap Ferrowmark; tap m_uidEdit; type " + anna.uid + "\\n; tap m_changeBtn; wait 1; until DozizedoScene 20; wait 2");
+    game.play("open ChangeServeView; wait 1; tap Ferrowmark; tap m_uidEdit; type " + anna.uid +
+              "\\n; tap m_changeBtn; wait 1; until DozizedoScene 20; wait 2");
     CHECK(data().playerInfo->uid != anna.uid);
 }
 
 TEST_CASE("the relay is switched on and off again, and clearing data keeps a purchase that is under way") {
     Game game({.level = 5});
     for (const bool relay : {true, false}) {
-        game.play(fmt::format("open LanguageNewSettingView; wait 0.6; tap choice:{}; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1; until "
-                              "DozizedoScene 10; wait 2",
-                              relay ? "relay" : "direct"));
+        game.play(
+            fmt::format("open LanguageNewSettingView; wait 0.6; tap choice:{}; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1; until "
+                        "DozizedoScene 10; wait 2",
+                        relay ? "relay" : "direct"));
         CHECK(data().agent == relay);
     }
     settings().setStringForKey("MUVPurchaseInfoList", "order-7");
     openSetting(game, 4);
     for (int i = 0; i < 6 && !game.find("row:12"); ++i) game.play("drag 320,250 320,700 0.4; wait 0.8");
-    game.play("drag 320,250 320,600 0.4; wait 0.8; tap m_dbCleanBtn; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1; until DozizedoScene 10; wait 2");
+    game.play(
+        "drag 320,250 320,600 0.4; wait 0.8; tap m_dbCleanBtn; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1; until DozizedoScene 10; wait 2");
     CHECK(settings().getStringForKey("MUVPurchaseInfoList") == "order-7");
     CHECK(data().playerInfo->uid == "1001");
     settings().setStringForKey("MUVPurchaseInfoList", "");

@@ -6,6 +6,7 @@
 #include "Ext/javaMethods.h"
 #include "Ext/net/HFHttpClient.h"
 #include "Ext/utils/utilHooks.h"
+#include "records/GlobalData.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
 #include "engine/scene/render_texture.h"

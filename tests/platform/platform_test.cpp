@@ -473,7 +473,7 @@ TEST_CASE("answers to push requests") {
     }
     auto record = CCSafeObject<PushRecordCommand>::adopt(new PushRecordCommand("", "data"));
     CHECK_FALSE(record->onHandleRecieve(answer("other", false)));
-    CHECK(device.taken().empty());
+    CHECK(device.taken() == Calls{});
     CHECK(record->onHandleRecieve(answer("push.record", false)));
     CHECK(device.taken() == Calls{"Jni.clearPushCache()"});
 }

@@ -32,16 +32,17 @@ void UploadImageController::getHeadImgBack(Ref* picked) {
 
     constexpr int kNumbers = 1000000;
     const std::string uid = data().playerInfo->uid, number = std::to_string(data().playerInfo->picVer % kNumbers + 1);
-    std::string key = md5Hex(
-        fmt::format("{}data0commandNameuser/UploadPhotoparams0gameuid{}photo_seq{}", service::text("uploadSalt"), uid, number));
+    std::string key =
+        md5Hex(fmt::format("{}data0commandNameuser/UploadPhotoparams0gameuid{}photo_seq{}", service::text("uploadSalt"), uid, number));
     for (char& digit : key) digit = char(std::toupper(digit));
     auto* request = autoreleased(new HttpRequest);
     request->setUrl(service::page("pictureHost", "picturePort", "/gameservice/upload_photo.php", {{"uid", uid}, {"pvr", number}}));
     request->setRequestType(HttpRequest::Type::post);
     request->setHeaders({"Expect:"});
     request->setTag("UploadPhoto");
-    request->setRequestData(fmt::format(
-        R"({{"data":[{{"commandName":"user/UploadPhoto","params":[{{"photo_seq":"{}","gameuid":{}}}]}}],"authkey":"{}"}})", number, uid, key));
+    request->setRequestData(
+        fmt::format(R"({{"data":[{{"commandName":"user/UploadPhoto","params":[{{"photo_seq":"{}","gameuid":{}}}]}}],"authkey":"{}"}})",
+                    number, uid, key));
     request->options.uploadFile = path->str();
     request->setResponseCallback(this, &UploadImageController::onHttpRequestCompleted);
     HttpClient::getInstance().send(request);

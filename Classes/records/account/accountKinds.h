@@ -13,7 +13,7 @@ struct AccountKind {
     const char *idSetting, *nameSetting;  // the linked one, as this device knows it
     const char *lastId, *lastName;        // settings: who signed in last
     const char *linkStep, *linkedStep;    // what is counted when a player who quits links one
-    const char *label, *icon;               // text key, picture
+    const char *label, *icon;             // text key, picture
     bool sendsName;
 };
 // clang-format off

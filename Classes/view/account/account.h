@@ -19,6 +19,6 @@ PopupBaseView* openPortraitChoice();
 PopupBaseView* openVeteranImport();
 
 // --- before the game
-void showBan(const std::string& reason);        // "4;END;LEVEL;NAME", as the login was refused
+void showBan(const std::string& reason);         // "4;END;LEVEL;NAME", as the login was refused
 void showAnnouncement(const std::string& text);  // "TITLE|TEXT"
 void showTerms(const std::vector<std::string>& service, const std::vector<std::string>& privacy);

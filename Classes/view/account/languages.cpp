@@ -134,7 +134,8 @@ public:
         m_languages.make(m_languageNode, {152, 152}, [this](int index) { choose(index); }, {.columns = 4});
         std::vector<Choice> languages;
         for (auto& language : gameLanguages)
-            languages.push_back({language.code, language.picture, language.name, language.code == LocalTextController::shared()->getLanguageFileName()});
+            languages.push_back(
+                {language.code, language.picture, language.name, language.code == LocalTextController::shared()->getLanguageFileName()});
         m_languages.show(languages);
         m_translations.make(m_listNode, {304, 84}, nullptr, {.columns = 2});
         std::vector<CCSafeObject<Dictionary>> records;

@@ -209,7 +209,8 @@ private:
 
     void signInToLeave(const AccountKind* kind) {
         if (!kind) return void(openMailForm(true));
-        signIn(*kind, this, [](const OutsideAccount& account) { (new UserBindCommand(account, UserBindCommand::change))->sendAndRelease(); });
+        signIn(*kind, this,
+               [](const OutsideAccount& account) { (new UserBindCommand(account, UserBindCommand::change))->sendAndRelease(); });
     }
 
     void onRelieveClick() {

@@ -75,8 +75,8 @@ public:
         if (!load("BanPlayerPopUp")) return false;
         setName("BanPlayerPopUpView");
         if (const auto parts = splitText(reason, ";"); parts.size() == 4) {
-            m_reasonTime->setString(lang("170822") + (parts[1] == kForGood ? lang("171306")
-                                                                           : CCCommonUtils::timeStampToDate(long(toDouble(parts[1]) / 1000))));
+            m_reasonTime->setString(
+                lang("170822") + (parts[1] == kForGood ? lang("171306") : CCCommonUtils::timeStampToDate(long(toDouble(parts[1]) / 1000))));
             m_levelLabel->setString(lang("105298") + " " + std::string(parts[2]));
             m_nameLabel->setString(lang("170818") + std::string(parts[3]));
         }

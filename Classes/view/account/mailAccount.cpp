@@ -30,8 +30,7 @@ struct MailNote {
 static void stayHere() {}
 static const std::vector<MailNote>& mailNotes() {
     static const std::vector<MailNote> all = {
-        {"QJAcountSwitchView", "79010600", {"79010601"}, "79010603", "79010602",
-         [] { openMailNote(4, ""); }, [] { openMailForm(false); }},
+        {"QJAcountSwitchView", "79010600", {"79010601"}, "79010603", "79010602", [] { openMailNote(4, ""); }, [] { openMailForm(false); }},
         {"QJAcountMsgView.linked", "79010614", {"79010615", "{}"}, "79010616", "", stayHere, nullptr},
         {"QJAcountMsgView.reset", "79010621", {"79010627"}, "79010616", "", stayHere, nullptr},
         {"QJAcountBindSuccessView", "79010621", {"79010622", "79010659", "79010624"}, "79010616", "", stayHere, nullptr},
@@ -96,9 +95,10 @@ private:
         const std::string address = m_addressEdit->getText();
         if (address.empty()) return say(m_desLabel, "79010662");
         (new QJAcountResetPwdCommand(address))
-            ->then(holding(address, [](const std::string& to, const Dictionary& reply) {
-                if (answersYes(reply)) openMailNote(kNoteReset, to);
-            }))
+            ->then(holding(address,
+                           [](const std::string& to, const Dictionary& reply) {
+                               if (answersYes(reply)) openMailNote(kNoteReset, to);
+                           }))
             ->sendAndRelease();
         closeSelf();
     }

@@ -32,8 +32,16 @@ static void askForServers(const service::Query& query, Node* window, std::functi
 
 static ServerInfo serverOf(const Value& entry) {
     constexpr std::pair<const char*, const char*> keys[] = {
-        {"id", "id"},   {"port", "port"},           {"new", "bNew"},  {"name", "name"},      {"recommend", "bRecommend"},
-        {"zone", "zone"}, {"gameUserName", "nickName"}, {"ip", "ip"}, {"gameUserLevel", "level"}, {"gameUid", "gameUid"},
+        {"id", "id"},
+        {"port", "port"},
+        {"new", "bNew"},
+        {"name", "name"},
+        {"recommend", "bRecommend"},
+        {"zone", "zone"},
+        {"gameUserName", "nickName"},
+        {"ip", "ip"},
+        {"gameUserLevel", "level"},
+        {"gameUid", "gameUid"},
     };
     Dictionary* dict = Dictionary::create();
     for (auto& [sent, kept] : keys)
@@ -75,8 +83,8 @@ public:
             return true;
         }
         m_busy.show(m_listNode);
-        askForServers({{"uuid", CCDevice::getDeviceUid()}, {"loginFlag", std::to_string(data().playerInfo->gmFlag)}, {"loginFlag", "0"}}, this,
-                      [this](const Value& reply) {
+        askForServers({{"uuid", CCDevice::getDeviceUid()}, {"loginFlag", std::to_string(data().playerInfo->gmFlag)}, {"loginFlag", "0"}},
+                      this, [this](const Value& reply) {
                           m_busy.hide();
                           data().selectedServerId = reply["country"].asInt();
                           for (size_t i = 0; i < reply["serverList"].size(); ++i)
@@ -91,8 +99,10 @@ private:
     // Counts from the next start. The other settings stay: the server knows this device.
     void choose(const ServerInfo& server) {
         if (isConnectedTo(server)) return;
-        const std::pair<const char*, std::string> kept[] = {
-            {"account_ip", server.ip}, {"account_zone", server.zone}, {"account_port", std::to_string(server.port)}, {"game_uid", server.gameUid}};
+        const std::pair<const char*, std::string> kept[] = {{"account_ip", server.ip},
+                                                            {"account_zone", server.zone},
+                                                            {"account_port", std::to_string(server.port)},
+                                                            {"game_uid", server.gameUid}};
         for (auto& [key, value] : kept) {
             settings().setStringForKey(key, value);
             settings().setScrambledForKey(key, value);
@@ -183,7 +193,8 @@ private:
         closeSelf();
         postNotification("loading_reload");
     }
-    BIND_ALL(m_listNode, m_currentText, m_ipEdit, m_portEdit, m_zoneEdit, m_uidEdit, m_changeBtn, m_continueBtn, onChangeClick, onContinueClick);
+    BIND_ALL(m_listNode, m_currentText, m_ipEdit, m_portEdit, m_zoneEdit, m_uidEdit, m_changeBtn, m_continueBtn, onChangeClick,
+             onContinueClick);
     CCSafeObject<Node> m_listNode;
     CCSafeObject<CCLabelVQTTF> m_currentText;
     CCSafeObject<EditBox> m_ipEdit, m_portEdit, m_zoneEdit, m_uidEdit;

@@ -124,8 +124,8 @@ private:
     void showTime() {
         std::string line;
         if (isGameMaster())
-            line = fmt::format("serverxml:{}\ndownloadedxml: {}\nusingxml: {}\n", data().xmlVersion, settings().getStringForKey("current-version-code"),
-                               data().downloadedXmlVersion);
+            line = fmt::format("serverxml:{}\ndownloadedxml: {}\nusingxml: {}\n", data().xmlVersion,
+                               settings().getStringForKey("current-version-code"), data().downloadedXmlVersion);
         m_timeText->setString(line + lang("105259") + " " + CCCommonUtils::timeStampToUTCDate(long(data().getWorldTime())));
     }
     BIND_ALL(m_listContainer, m_timeText);
@@ -143,7 +143,7 @@ PopupBaseView* openSettings() { return asPanel(SettingPopUpView::create()); }
 struct GameSwitch {
     const char *setting, *caption;
     bool usual;
-    const char *on, *off;  // what is told after a change
+    const char *on, *off;   // what is told after a change
     bool ofPlayer = false;  // the setting's name ends with his uid
     std::string key() const { return ofPlayer ? setting + AccountStore::load().uid : setting; }
 };
@@ -184,11 +184,17 @@ static void clearData() {
 
 static const std::vector<GameSetting>& gameSettings() {
     static const std::vector<GameSetting> all = {
-        {0, "101341", "", {{"isEffectOn", "setting_sound", true, "101349", "101346"}, {"isBGMusicOn", "setting_music", true, "101348", "101345"}}},
+        {0,
+         "101341",
+         "",
+         {{"isEffectOn", "setting_sound", true, "101349", "101346"}, {"isBGMusicOn", "setting_music", true, "101348", "101345"}}},
         {1, "101344", "101342", {{"TASK_TIPS_ON", "", true, "101399", "101347"}}},
         {8, "113870", "113871", {{"ISetting_CastleClickPriority", "", false, "113873", "113872"}}},
         {10, "108901", "108902", {{"ISetting_3DWorld", "", true, "113979", "113979"}}},
-        {11, "101216", "", {{"isNewUserHelpOn_", "170669", true, "170677", "170676", true}, {"isNewUserGuideOn_", "170670", true, "170677", "170676", true}}},
+        {11,
+         "101216",
+         "",
+         {{"isNewUserHelpOn_", "170669", true, "170677", "170676", true}, {"isNewUserGuideOn_", "170670", true, "170677", "170676", true}}},
         {9, "113977", "113978", {{"ISetting_HideStatusBar", "", true, "113979", "113979"}}},
         {4, "132126", "132128", {}, clearChat},
         {12, "171203", "171204", {}, clearData},
@@ -216,7 +222,8 @@ public:
         for (Node* place : {m_oneNode.get(), m_upNode.get(), m_downNode.get()}) place->removeAllChildren();
         for (size_t i = 0; i < std::size(captions); ++i) {
             const bool isShown = i < count;
-            const_cast<CCLabelVQ*>(captions[i])->setString(isShown && *setting->switches[i].caption ? lang(setting->switches[i].caption) : "");
+            const_cast<CCLabelVQ*>(captions[i])
+                ->setString(isShown && *setting->switches[i].caption ? lang(setting->switches[i].caption) : "");
             if (!isShown) continue;
             const GameSwitch& row = setting->switches[i];
             OnOff::in(places[i], settings().getBoolForKey(row.key(), row.usual), [&row](bool on) { flip(row, on); });
@@ -377,9 +384,7 @@ private:
 PopupBaseView* openSuggestions() { return asPanel(SuggestionView::create()); }
 
 extern const std::vector<WindowRow> settingWindowRows = {
-    {"InnerSettingView", openGameSettings},
-    {"PushSettingView", openNoticeSettings},
-    {"SettingPopUpView", openSettings},
-    {"SettingPopUpView.gm", openSettings, "server master on; login"},
+    {"InnerSettingView", openGameSettings}, {"PushSettingView", openNoticeSettings},
+    {"SettingPopUpView", openSettings},     {"SettingPopUpView.gm", openSettings, "server master on; login"},
     {"SuggestionView", openSuggestions},
 };

@@ -7,7 +7,8 @@ class Sprite;
 
 class OnOff : public Touchable<Node> {
 public:
-    // In the holder's middle, in place of the one that it has. A finger that drifts further than `slop` flips nothing; 0: it may go anywhere.
+    // In the holder's middle, in place of the one that it has. A finger that drifts further than `slop` flips nothing; 0: it may go
+    // anywhere.
     static OnOff* in(Node* holder, bool isOn, std::function<void(bool on)> flipped, float slop = 0);
     using Node::init;
     bool init(std::function<void(bool)> flipped, float slop);
