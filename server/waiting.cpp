@@ -41,16 +41,7 @@ constexpr Waiting waitingRows[] = {
 
     // stages
     {request, "scenes.unlock.city"},
-    {request, "unlock.city.zone"},
-    {request, "unlock.city.zone.pvs"},
-    {emptyReply, "towerdefense.inPage"},
-    {emptyReply, "towerdefense.outPage"},
-    {emptyReply, "towerdefense.remove.newState"},
     {notification, "msg_vaz_entrance_particle"},
-    {notification, "onCityZoneWarEnd"},
-    {notification, "onCityZoneWarReturn"},
-    {notification, "qhTDKillZombie"},
-    {notification, "startTDBattle"},
 
     // store
     {notification, "buil_queue_usevip"},

@@ -1,4 +1,5 @@
 #include "game.h"
+#include "engine/host/settings.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/core/SceneController.h"
@@ -59,12 +60,14 @@ Game::Game(const Start& start) {
     play(std::string("screen ") + start.screen);
     if (!host().isLaunched()) waitForCity((wait(0.1), *this));
 
+    UserDefault::getInstance().setIntegerForKey("world_btn_touch_times", 1);  // what the land is for has been said
     LogoutCommand::reloadNow();
     wait(0.05);              // the player before has had his last word,
     host().setClock(12, 0);  // and is away: else the server would live through each minute up to the next noon with him
     gameClock::setLead(gameClock::lead() + std::ceil(now()) - now() + 0.06);  // seconds turn in the same frames in every run
 
     runningServer()->realm().startOver(player(), start.level, start.neighbours, now());
+    server::switches().set("blocking_tile_switch", start.sellsLand ? "0" : "1");
     if (start.prepare) start.prepare(player());
 
     runningServer()->intercept = [this](const std::string& name, Dictionary& params) -> std::optional<server::Answer> {

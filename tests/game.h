@@ -23,6 +23,7 @@ public:
         std::function<void(server::Player&)> prepare;  // changes what the server knows, before the login
         const char* screen = "640x1136";
         bool neighbours = false;  // the sample lords; else the player is alone in the kingdom
+        bool sellsLand = false;   // the server's older way, without districts
     };
     Game() : Game(Start()) {}
     explicit Game(const Start& start);  // ends in the city, at rest

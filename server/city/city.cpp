@@ -112,6 +112,7 @@ static Dictionary* openTile(Call& call) {
     Dictionary& user = player.section("user");
     std::string opened = user.getString("openedPos");
     if (!tile.has("position") || !tile.has("lv")) return refusal(kUnknown);
+    if (switchOf("blocking_tile_switch")) return refusal(kLocked);  // it is won, not bought
     if (tile.getInt("unlock") || contains(opened, ",", tile.getInt("id")) || highestLevel(player, kHeadquarters) < tile.getInt("lv"))
         return refusal(kLocked);
     if (const char* why = charge(player, Price(tile), call.params.getInt("gold") > 0)) return refusal(why);

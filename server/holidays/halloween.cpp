@@ -145,6 +145,9 @@ void addHalloweenRules(Rules& rules) {
                    .listed = [](const EventRun&, Player& lord, Dictionary& entry) { merged(&entry, describeMasks(allianceIdOf(lord))); }});
     addMarchKind({kAllianceEventMarch, false, false, [](Departure&) { return kOddRequest; }, knock});
     rules.add(halloweenRequests);
+    rules.add(InitRow{[](Player&, double, Dictionary& init) {
+        init.getDictionary("dataConfig")->set("halloween_decoration_switch", int(runningEvent(kHalloween) != nullptr));
+    }});
     rules.add(EventRow{kMaskStep, leaveGate});
     rules.add(WordRow{"halloween", ": the alliance's masks come to the player's gate", sendMasksToPlayer});
 }

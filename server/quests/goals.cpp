@@ -130,7 +130,11 @@ constexpr StateRow states[] = {
      deeds({Deed::gainedPower, Deed::roseInLevel, Deed::trained, Deed::builtTraps})},
     {"alliance", [](Player& lord, int) -> long long { return allianceOf(lord) != nullptr; }, deeds({Deed::joinedAlliance})},
     {"districts", openedDistricts, deeds({Deed::openedLand})},
-    {"night", [](Player& lord, int) -> long long { return !lord.section("towerdefense").getBool("isNewState"); }, deeds({Deed::wonStage})},
+    {"night",
+     [](Player& lord, int) -> long long {
+         return !lord.section("towerdefense").getBool("isNewState") || highestLevel(lord, kHeadquarters) > 1;
+     },
+     deeds({Deed::wonStage, Deed::built})},
     {"rated", [](Player& lord, int) -> long long { return lord.section("_praised").getInt("1"); }, 0},
     {"liked", [](Player& lord, int) -> long long { return lord.section("_praised").getInt("2"); }, 0},
 };

@@ -1,6 +1,6 @@
 // The stages of the last line. Clients fight; here stands what a battle takes, what it gives, and whether it can have been one.
 #include "energy.h"
-#include "records/stages/StageConfig.h"
+#include "stages.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/lord/skillTrees.h"
@@ -14,11 +14,11 @@ namespace server {
 constexpr const char *kLocked = "192227", *kNoBattles = "190972", *kNoEnergy = "stage_no_energy";
 constexpr const char* kOdd = "E100085";
 
-static StageConfig stageOf(int id) { return StageConfig(*configRecord(recordOfStage(id))); }
+StageConfig stageOf(int id) { return StageConfig(*configRecord(recordOfStage(id))); }
 static int dayOf(double now) { return int(now / 86400); }
 
 // "_stages": those that are won, by id: {rate, battles, day: that of the battles, box: 1 when it is open}.
-static Dictionary* victoryIn(Player& lord, int stage) { return lord.section("_stages").getDictionary(std::to_string(stage)); }
+Dictionary* victoryIn(Player& lord, int stage) { return lord.section("_stages").getDictionary(std::to_string(stage)); }
 static int battlesOf(const Dictionary* victory, double now) {
     return victory && victory->getInt("day") == dayOf(now) ? victory->getInt("battles") : 0;
 }
@@ -42,13 +42,14 @@ static bool isComplete(Player& lord, int chapter) {
 
 // The first hard chapter waits for the first normal one, all others for the one before them.
 static bool isOpen(Player& lord, const StageConfig& stage) {
+    if (isZoneChapter(stage.chapter)) return isFoughtFor(lord, stage.id);
     if (stage.stage > 1) return victoryIn(lord, stage.id - 1);
     if (stage.chapter % kChaptersOfDifficulty > 1) return isComplete(lord, stage.chapter - 1);
     return stage.chapter == 1 || isComplete(lord, stage.chapter - kChaptersOfDifficulty);
 }
 
 static const char* whyNotFight(Player& lord, const StageConfig& stage, double now) {
-    if (!stage.exists()) return kOdd;
+    if (!stage.exists() || stage.id == kDemoStage) return kOdd;
     if (!isOpen(lord, stage)) return kLocked;
     const Dictionary* before = victoryIn(lord, stage.id);
     if (!before && highestLevel(lord, kHeadquarters) < stage.baseLevel) return "stage_city_low";
@@ -73,18 +74,17 @@ static Array* thingsOf(const Array& given) {
     return things;
 }
 
-static Dictionary* win(Call& call, const StageConfig& stage, int stars, int times) {
-    Player& lord = call.player;
+Dictionary* winStage(Player& lord, const StageConfig& stage, int stars, int times, double now) {
     const Dictionary* before = victoryIn(lord, stage.id);
     Rewards rewards = before ? stage.again : stage.first;
     for (Reward& reward : rewards) reward.count *= times;
-    useEnergy(lord, stage.energy * times, call.now);
-    Dictionary* victory = wireOf("rate", std::max(stars, before ? before->getInt("rate") : 0), "battles",
-                                 battlesOf(before, call.now) + times, "day", dayOf(call.now), "box", before ? before->getInt("box") : 0);
+    useEnergy(lord, stage.energy * times, now);
+    Dictionary* victory = wireOf("rate", std::max(stars, before ? before->getInt("rate") : 0), "battles", battlesOf(before, now) + times,
+                                 "day", dayOf(now), "box", before ? before->getInt("box") : 0);
     lord.section("_stages").setObject(victory, std::to_string(stage.id));
     setStageStars(lord, starsOf(lord));
     for (int i = 0; i < times; ++i) happened(lord, {Deed::wonStage, 1, stage.id, stars});
-    return wireOf("stageData", newsOf(stage.id, *victory, call.now), "stageStrengthObj", energyNews(lord, call.now), "rewardArray",
+    return wireOf("stageData", newsOf(stage.id, *victory, now), "stageStrengthObj", energyNews(lord, now), "rewardArray",
                   thingsOf(*give(lord, rewards)));
 }
 
@@ -100,7 +100,7 @@ static Dictionary* endStage(Call& call) {
     constexpr int kTopSpeed = 2;
     if (lasted < stage.lastWaveAt() / kTopSpeed) return refusal(kOdd);
     if (const char* why = whyNotFight(call.player, stage, call.now)) return refusal(why);
-    return win(call, stage, stars, 1);
+    return winStage(call.player, stage, stars, 1, call.now);
 }
 
 static Dictionary* sweepStage(Call& call) {
@@ -113,7 +113,8 @@ static Dictionary* sweepStage(Call& call) {
     const Dictionary* before = victoryIn(call.player, stage.id);
     if (!before || before->getInt("rate") < 3) return refusal("190978");
     const int affordable = stage.energy > 0 ? energyOf(call.player, call.now) / stage.energy : kMostSweeps;
-    return win(call, stage, 3, isTen ? std::min({kMostSweeps, affordable, stage.battlesADay - battlesOf(before, call.now)}) : 1);
+    return winStage(call.player, stage, 3, isTen ? std::min({kMostSweeps, affordable, stage.battlesADay - battlesOf(before, call.now)}) : 1,
+                    call.now);
 }
 
 // --- a stage's own box

@@ -7,6 +7,8 @@
 namespace server {
 
 void addStageBattles(Rules& rules);
+void addZones(Rules& rules);
+void addCityDefence(Rules& rules);
 
 constexpr int kMostEnergy = 120;
 constexpr double kEnergyInterval = 300'000;  // milliseconds a point
@@ -69,6 +71,8 @@ void addStageRules(Rules& rules) {
     rules.add(PresenceRow{tellEnergyRules});
     rules.add(WordRow{"energy", "N: sets the Energy, which the next login tells", orderEnergy});
     addStageBattles(rules);
+    addZones(rules);
+    addCityDefence(rules);
 }
 
 }  // namespace server

@@ -150,7 +150,9 @@ TEST_CASE("when only the answer was lost, the client finds out what the server d
 
 TEST_CASE("of two requests under way, only the refused one is undone") {
     const FarmTime time(3000);
-    Game game(farmCity([](server::Player& player) { player.section("user").set("openedPos", ""); }));
+    Game::Start start = farmCity([](server::Player& player) { player.section("user").set("openedPos", ""); });
+    start.sellsLand = true;
+    Game game(start);
     rentSecondBuilder(game, 1000);
     game.refuse("build.upgrade");
     REQUIRE(buildings().startUpFunBuild(kFarm));

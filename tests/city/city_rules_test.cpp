@@ -29,6 +29,7 @@ struct City {
     std::vector<server::Message> pushes;
 
     City() {
+        server::switches().set("blocking_tile_switch", "0");
         for (const char* section : {"vip", "_science", "_units", "_wounded", "_treated"}) player.section(section);  // reading one makes it
         player.list("status");
     }

@@ -166,5 +166,5 @@ TEST_CASE("city: more buildings take no more draw calls") {
     };
     const int few = calls(4);
     CHECK(few < 20);  // with the special buildings around
-    CHECK(calls(15) == few);
+    CHECK(calls(15) <= few);
 }

@@ -86,13 +86,16 @@ void reenter(Game& game) {
 }
 
 Game::Start cityWithoutLand(int level) {
-    return {.level = level, .prepare = [](server::Player& player) {
-                player.section("user").set("openedPos", "");
-                Array* kept = Array::create();
-                for (Dictionary* building : server::rows(player.list("building")))
-                    if (building->getInt("pos") < 37 || building->getInt("pos") > 55) kept->addObject(building);
-                player.state->setObject(kept, "building");
-            }};
+    return {.level = level,
+            .prepare =
+                [](server::Player& player) {
+                    player.section("user").set("openedPos", "");
+                    Array* kept = Array::create();
+                    for (Dictionary* building : server::rows(player.list("building")))
+                        if (building->getInt("pos") < 37 || building->getInt("pos") > 55) kept->addObject(building);
+                    player.state->setObject(kept, "building");
+                },
+            .sellsLand = true};
 }
 
 // Layouts that the game's data doesn't have, as the reader takes them.
@@ -353,7 +356,7 @@ void divideIntoZones(Game& game) {
                 "1 node m_nameNode 900 1000 0 0 0 0\n1 node m_rewardNode 1200 800 100 100 0 0\n" + end);
     FunBuildController& all = buildings();
     all.blockingTileSwitch = true;
-    all.zoneBlocks = {{2, {2, 2, {10002, 10003}, {}, 2}}, {3, {3, 3, {10004}, {}, 3}}, {4, {4, 4, {10005}, {1, 2}, 4}}};
+    all.zoneBlocks = {{2, {2, 2, {10002, 10003}, {}, 2, true}}, {3, {3, 3, {10004}, {}, 3, true}}, {4, {4, 4, {10005}, {1, 2}, 4}}};
     for (int id = 10002; id <= 10005; ++id)
         all.zones[id] = {.id = id, .order = id, .name = "102605", .afterDialog = "words", .armyTotal = 200};
     all.zoneUnits = {{1, {1, 33}}, {2, {2, 47}}};
@@ -367,6 +370,7 @@ void divideIntoZones(Game& game) {
 TEST_CASE("zones: covers, the cloud and its fights, and the gate that moves outwards") {
     Doors doors;
     Game game(cityWithoutLand(5));
+    specialHooks() = {};
     const Vec2 home = city().getFunBuildByBuild(419000001)->corner();
     divideIntoZones(game);
     auto zoneArea = [&] { return pointOf(game, land().zoneBuilding(2)->member("m_touchNode10003")); };

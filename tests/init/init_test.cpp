@@ -100,7 +100,7 @@ TEST_CASE("a new login reads the init reply over several frames") {
     CHECK(effectState().statusEffectMap[70].size() == 2);
     CHECK(data().tomorrowTime == 1600012800);
     CHECK(data().gridType == 0);
-    CHECK(stageState().stageSelectMap.count(150) == 0);
+    CHECK(stageState().stageSelectMap.count(150) == 1);  // a district
     CHECK(stageState().stageSelectMap.count(1005) == 1);
     CHECK(stageState().chapterStarAwardMap.size() == 2);
     CHECK(chatShieldInfo().list.size() == 1);

@@ -17,6 +17,8 @@ bool says(Game& game, const std::string& words) { return game.play("tree").find(
 bool isPointing() { return DozizedoScene::shown() && DozizedoScene::shown()->getHand()->isVisible(); }
 long long wood(Game& game) { return server::amountOf(game.player(), 0); }
 
+const Game::Start kAfterFirstNight{.prepare = [](server::Player& lord) { lord.section("towerdefense").set("isNewState", false); }};
+
 // All tasks but those named are complete, and their rewards taken.
 void finishChapter(Game& game, const std::string& unclaimed = "") {
     for (auto& task : std::vector(quests().chapterTasks)) {
@@ -29,7 +31,7 @@ void finishChapter(Game& game, const std::string& unclaimed = "") {
 }
 
 TEST_CASE("a newcomer's first chapter") {
-    Game game;
+    Game game(kAfterFirstNight);
     CHECK(quests().chapterProgress == "0/4");
     game.play("tap m_bigKuang; until TaskChapterView_New 2; wait .5");
     CHECK(says(game, "The first week"));
@@ -58,7 +60,7 @@ TEST_CASE("a newcomer's first chapter") {
 }
 
 TEST_CASE("what a task pays flies to its counters") {
-    Game game;
+    Game game(kAfterFirstNight);
     game.play("tap m_bigKuang; until TaskChapterView_New 2; wait .5; tap m_receiveBtn; until FlyCell 4");
 }
 

@@ -147,8 +147,8 @@ TEST_CASE("equal orders end alike") {
 
 TEST_CASE("every stage can be won by the heroes it is made for, and by nobody without turrets") {
     PackagedData files;
-    for (int chapter : {1, 2, 3, 4, 5, 1001, 1002, 1003, 1004, 1005}) {
-        REQUIRE(stages().getStageSelectInfo(chapter).size() == 10);
+    for (int chapter : {1, 2, 3, 4, 5, 1001, 1002, 1003, 1004, 1005, 101, 102, 103, 104, 105, 106}) {
+        REQUIRE(stages().getStageSelectInfo(chapter).size() == (chapter == 101 ? 2 : isZoneChapter(chapter) ? 3 : 10));
         for (const StageConfig& stage : stages().getStageSelectInfo(chapter)) {
             INFO(stage.id << ", for level " << stage.heroLevel);
             const TowerBattle battle = played(stage, heroesOfLevel(stage.heroLevel));
@@ -159,6 +159,29 @@ TEST_CASE("every stage can be won by the heroes it is made for, and by nobody wi
             CHECK(played(stage, {}).isLost());
             if (stage.stage == 10 && chapter % 1000 > 1) CHECK(played(stage, heroesOfLevel(stage.heroLevel / 2)).isLost());
         }
+    }
+}
+
+TEST_CASE("a city with its gate, towers and headquarters holds against the zombies of its level") {
+    PackagedData files;
+    for (int id = 31001; id <= 31028; id += 3) {
+        const StageConfig* stage = stages().stage(id);
+        REQUIRE(stage);
+        INFO(id);
+        const auto defend = [&](int turrets) {
+            TowerMap map = stages().mapOf(*stage);
+            map.places = {{2352, 2086}, {2372, 1190}, {2192, 1280}, {2552, 1100}};
+            TowerBattle battle(*stage, map, 7);
+            battle.defendCity(kCityHealth, {});
+            TurretCard card = heroesOfLevel(stage->heroLevel)[0];
+            card.range *= 3;
+            for (int place = 0; place < turrets; ++place) battle.stand(place, card);
+            run(battle, 900);
+            if (getenv("BALANCE")) fmt::print("{} with {}: health {} after {:.0f} s\n", id, turrets, battle.health(), battle.time());
+            return battle.isOver() ? battle.health() : -1;
+        };
+        CHECK(defend(4) >= 60);
+        CHECK(defend(0) < 60);
     }
 }
 

@@ -17,13 +17,16 @@ constexpr const char* kToMap = "tap 9990017; until TDStageSelectScene 5; wait 1.
 constexpr const char* kToFight = "tap stage101; until TDStageDetailView 2; wait .5; tap m_go; until TDPlotView 4; wait 1.2; tap m_txtNode; "
                                  "wait 1.2; tap m_txtNode; wait .5";
 
+// The first districts are free, and with them the way to the map.
+const Game::Start kWithLine{.prepare = [](server::Player& lord) { lord.state->set("_block", "8902"); }};
+
 int itemsOf(int id) { return ToolController::getInstance()->getToolInfoById(id).getCNT(); }
 TDDozizedoScene* battle() { return TDStageSelectScene::getInstance() ? TDStageSelectScene::getInstance()->battle() : nullptr; }
 std::string refusalOf(const Dictionary& reply) { return reply.getString("errorCode"); }
 }
 
 TEST_CASE("the first stage is won: it takes Energy, pays once, and opens the next") {
-    Game game;
+    Game game(kWithLine);
     game.play(kToMap);
     game.play(kToFight);
     game.play("tap place1; wait .4; tap card240030; wait .4; tap place2; wait .4; tap card240030; wait .4");
@@ -44,7 +47,7 @@ TEST_CASE("the first stage is won: it takes Energy, pays once, and opens the nex
 }
 
 TEST_CASE("without turrets the stage is lost, and costs nothing") {
-    Game game;
+    Game game(kWithLine);
     game.play(kToMap);
     game.play(kToFight);
     game.play("tap playSeedBtn; until TDStageResultView 90; wait 1");
@@ -55,7 +58,7 @@ TEST_CASE("without turrets the stage is lost, and costs nothing") {
 }
 
 TEST_CASE("a refused result says why, and the way back is free") {
-    Game game;
+    Game game(kWithLine);
     game.play(kToMap);
     game.play(kToFight);
     game.refuse("zombie.stage.end");
@@ -68,7 +71,7 @@ TEST_CASE("a refused result says why, and the way back is free") {
 }
 
 TEST_CASE("of more heroes than places the player chooses who comes") {
-    Game game;
+    Game game(kWithLine);
     for (int hero = 240031; hero <= 240036; ++hero) game.play(fmt::format("server hero {}", hero));
     game.play("login; wait 3");
     REQUIRE(stages().cards().size() == 7);
@@ -83,7 +86,7 @@ TEST_CASE("of more heroes than places the player chooses who comes") {
 }
 
 TEST_CASE("the demonstration lends its heroes, asks no server and ends in the city") {
-    Game game;
+    Game game(kWithLine);
     TDStageSelectScene::fight(kDemoStage);
     game.play("until TDDozizedoScene 5; wait 1; tap place1; wait .4; tap card240049; wait 2.5");
     CHECK(battle()->battle().turretCount() == 1);
@@ -93,7 +96,7 @@ TEST_CASE("the demonstration lends its heroes, asks no server and ends in the ci
 }
 
 TEST_CASE("the map remembers the difficulty, and opens a hard chapter after its normal one") {
-    Game game;
+    Game game(kWithLine);
     game.play("server stages 1 10 3; server stages 2 10 3; server stages 1001 10 3; login; wait 3");
     game.play(kToMap);
     game.play("tap m_hardSpr; wait 1.5");
@@ -106,7 +109,7 @@ TEST_CASE("the map remembers the difficulty, and opens a hard chapter after its 
 }
 
 TEST_CASE("a battle stands still in its pause, and can be left") {
-    Game game;
+    Game game(kWithLine);
     game.play(kToMap);
     game.play(kToFight);
     game.play("wait 2; tap m_pauseBtn; wait 1");
@@ -119,6 +122,23 @@ TEST_CASE("a battle stands still in its pause, and can be left") {
     CHECK(!battle());
     game.play("key back; wait 4");
     CHECK(!TDStageSelectScene::getInstance());
+}
+
+TEST_CASE("an hour in another app: Energy has grown, and a battle waits in its pause") {
+    Game game(kWithLine);
+    game.play("server energy 2; login; wait 3");
+    game.play("background");
+    game.jump(3600);
+    game.play("foreground; wait 8");
+    CHECK(data().stageStrength == 14);
+    game.play(kToMap);
+    game.play(kToFight);
+    game.play("wait 2; background; wait 5; foreground; wait 1");
+    REQUIRE(game.find("TDStagePauseView"));
+    const double before = battle()->battle().time();
+    game.play("wait 2; tap m_continueBtn; wait 1");
+    CHECK(battle()->battle().time() < before + 1.5);
+    CHECK(battle()->battle().time() > before);
 }
 
 TEST_CASE("what the server takes for a victory") {
@@ -151,7 +171,7 @@ TEST_CASE("what the server takes for a victory") {
 }
 
 TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new ones") {
-    Game game;
+    Game game(kWithLine);
     game.play("server stages 1 9 3; server energy 50");
     server::addVipPoints(game.player(), 1'000'000);
     game.logInAgain();
@@ -167,7 +187,7 @@ TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new o
 }
 
 TEST_CASE("a hero's missing part leads to its stage") {
-    Game game;
+    Game game(kWithLine);
     openItemSources(210201, 5, Sources::list);
     game.play("until HeroAdvanceItemsAchieveView 1; wait 1");
     CHECK(game.find("First Street"));
@@ -178,7 +198,7 @@ TEST_CASE("a hero's missing part leads to its stage") {
 }
 
 TEST_CASE("a stage's box opens once, after its victory") {
-    Game game;
+    Game game(kWithLine);
     game.play("server stages 1 4 3; login; wait 3");
     game.play(kToMap);
     game.play("tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; until ChestUseView 3; wait 1; key back; wait 1");
@@ -195,7 +215,7 @@ TEST_CASE("boxes for stars open once, and lost requests leave nothing behind") {
         game.play(kToMap);
         game.play("tap m_chapterBox1; wait 1");
     };
-    replayWithMishaps({}, story, [](Game&, const Mishap& mishap) {
+    replayWithMishaps(kWithLine, story, [](Game&, const Mishap& mishap) {
         if (mishap.request == "zombie.chapter.open.box") CHECK(stages().chapterBox(1, 1) == TDGameController::Box::ready);
     });
 }

@@ -9,6 +9,7 @@
 #include "cityNotices.h"
 #include "commands/Request.h"
 #include "controller/items/itemHooks.h"
+#include "controller/stages/TDGameController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
@@ -136,6 +137,7 @@ void FunBuildController::endCityZoneWar(const Dictionary& params) {
     if (Dictionary* lost = params.getDictionary("armyLost"))
         for (auto& [id, value] : *lost)
             if (int count = lost->getInt(id.view()); count > 0) warResult.armyLost[std::string(id.view())] = {toInt(id.view()), count};
+    stages().keepVictory(params);
     if (warResult.isWin) UserDefault::getInstance().setBoolForKey("WAR_CITY_ZONE_CLOUD", true);
     blockingFields.clear();
     remainArmy.clear();
@@ -146,20 +148,25 @@ void FunBuildController::endCityZoneWar(const Dictionary& params) {
 void FunBuildController::endUnlockBlock(const Dictionary& params) {
     Dictionary* field = params.getDictionary("currentField");
     if (!field) return;
-    const int block = field->getInt("blockingId");
+    const int block = field->getInt("blockingId"), claimed = currentBlockId;
     if (block <= 0) currentZoneOrder = kAllZonesDone;
     else {
         currentBlockId = block;
+        blockComplete = false;
         updateBlockId();
     }
     updateUnlockCityZone();
+    initOpenTile(params.getString("openedPos"));
     if (block <= 0) return;
-    if (CityActors* city = CityActors::shown())
+    if (CityActors* city = CityActors::shown()) {
+        int next = claimed;  // after the last one there is no next
         for (auto& [id, list] : zoneBlocks)
-            if (isCityZoneListUnlocking(id)) {
-                if (list.position != -1) city->unlockCityZoneReward(id);
+            if (isCityZoneListUnlocking(id) && list.position != -1) {
+                next = id;
                 break;
             }
+        city->unlockCityZoneReward(next);
+    }
     if (params.getArray("reward")) showChest(params);
 }
 

@@ -178,6 +178,7 @@ public:
     int currentZoneOrder = 10003;  // of the first zone that isn't won
     int loginZoneOrder = 0;
     bool blockComplete = false;  // all zones of the block are won
+    bool comesFromZone = false;  // the player, out of its battle: the city shows what came of it
     int zonePower = 0;
     std::map<int, std::pair<int, int>> remainArmy;  // army id, count
     std::set<int> blockingFields;

@@ -1,5 +1,7 @@
 #include "sections.h"
 #include "Ext/utils/lookupUtils.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/core/RewardController.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
@@ -48,8 +50,10 @@ void sections::initStateSelectData(const InitReply& reply) {
         eachDictionary(list, [](Dictionary& dict) {
             TDstageSelectData stage;
             stage.fill(dict);
-            if (stage.chapter < 100 || stage.chapter > 999) stageState().stageSelectMap[stage.chapter].emplace(stage.stage, stage);
+            stageState().stageSelectMap[stage.chapter].emplace(stage.stage, stage);
         });
+        buildings().updateBlockId();  // which district is next follows from them
+        buildings().loginZoneOrder = buildings().currentZoneOrder;
         for (int difficulty = 0; difficulty < 3; ++difficulty)
             stageState().latestChapterMap[difficulty] = CCCommonUtils::getLatestChapter(difficulty);
     }
@@ -71,6 +75,10 @@ void sections::initQHTDBattleData(const InitReply& reply) {
     QHTowerDefenseInfo& battle = stageState().towerDefenseInfo;
     battle.present = true;
     fillRecord(battle, battleFields, *section);
+    battle.gone.clear();
+    const std::string gone = section->getString("gone");
+    for (std::string_view zombie : splitText(gone, ";"))
+        if (!zombie.empty()) battle.gone.insert(toInt(zombie));
 
     battle.rewardList.clear();
     RewardController& rewards = *RewardController::getInstance();

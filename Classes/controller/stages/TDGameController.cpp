@@ -3,6 +3,8 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
 #include "commands/Request.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/core/RewardController.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/items/itemHooks.h"
@@ -161,7 +163,7 @@ double TDGameController::treesGive(int value) {
     return sum;
 }
 
-static TurretCard cardOf(const std::string& id, int level, int quality, int star, double (*more)(int value)) {
+static TurretCard makeCard(const std::string& id, int level, int quality, int star, double (*more)(int value)) {
     constexpr std::pair<int, double TurretCard::*> attributes[] = {
         {101, &TurretCard::attack}, {102, &TurretCard::defence}, {103, &TurretCard::health}, {104, &TurretCard::speed},
         {105, &TurretCard::crit},   {106, &TurretCard::dodge},   {107, &TurretCard::hit},    {108, &TurretCard::harder},
@@ -178,11 +180,15 @@ static TurretCard cardOf(const std::string& id, int level, int quality, int star
     return card;
 }
 
+TurretCard TDGameController::cardOf(const std::string& hero, int level, int quality, int star) {
+    return makeCard(hero, level, quality, star, treesGive);
+}
+
 std::vector<TurretCard> TDGameController::cards() const {
     std::vector<TurretCard> cards;
     for (const std::string& id : heroes().getHaveHeroIdlist())
         if (const HeroInfo* hero = heroes().getHeroInfoById(id); hero && hero->isAvailable())
-            cards.push_back(cardOf(id, hero->heroLevel, hero->quality, hero->star, treesGive));
+            cards.push_back(cardOf(id, hero->heroLevel, hero->quality, hero->star));
     std::ranges::stable_sort(cards, std::greater(), &TurretCard::attack);
     return cards;
 }
@@ -190,7 +196,7 @@ std::vector<TurretCard> TDGameController::cards() const {
 std::vector<TurretCard> TDGameController::cardsFor(const StageConfig& stage) const {
     if (stage.lent.empty()) return cards();
     std::vector<TurretCard> cards;
-    for (const std::string& id : stage.lent) cards.push_back(cardOf(id, stage.heroLevel, 0, 0, [](int) { return 0.; }));
+    for (const std::string& id : stage.lent) cards.push_back(makeCard(id, stage.heroLevel, 0, 0, [](int) { return 0.; }));
     return cards;
 }
 
@@ -219,6 +225,10 @@ void TDGameController::keepVictory(const Dictionary& reply) {
     stageState().stageSelectMap[victory.chapter][victory.stage] = victory;
     for (int difficulty = 0; difficulty < 3; ++difficulty)
         stageState().latestChapterMap[difficulty] = CCCommonUtils::getLatestChapter(difficulty);
+    if (isZoneChapter(victory.chapter)) {
+        buildings().warResult.isWin = true;
+        buildings().updateBlockId();
+    }
     readEnergy(reply);
     Array* rewards = wrapped(reply.getArray("rewardArray"));
     lastRewards = rewardsOf(rewards);

@@ -46,6 +46,7 @@ public:
     // --- battles
     std::vector<TurretCard> cardsFor(const StageConfig& stage) const;  // heroes who can fight in it, the strongest first
     std::vector<TurretCard> cards() const;                             // the player's own who are there
+    static TurretCard cardOf(const std::string& hero, int level, int quality, int star);
     // What both trees of the last line add to one of a turret's values (101 to 108, 120, 130, 140): per cent, but for the Charge.
     static double treesGive(int value);
     double extraCharge() const { return treesGive(130); }
@@ -62,8 +63,9 @@ public:
 
     void startDay();  // all battles are back
 
+    void keepVictory(const Dictionary& reply);  // of a stage or a district, if it is one
+
 private:
-    void keepVictory(const Dictionary& reply);
     std::map<int, std::vector<StageConfig>> m_stages;
 };
 

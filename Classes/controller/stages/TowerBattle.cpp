@@ -2,13 +2,13 @@
 
 // clang-format off
 constexpr ZombieKind zombieKinds[] = {
-    // figure  health speed defence attack cityDamage
-    {"banman",  420,  38,   40,     60,    1},
-    {"dog",     240,  70,   20,     40,    1},
-    {"gunman",  560,  36,   60,     110,   1},
-    {"redman",  700,  48,   50,     90,    1},
-    {"pangman", 1600, 27,   80,     120,   2},
-    {"tongman", 2800, 24,   110,    160,   3},
+    // figure  health speed defence attack
+    {"banman",  420,  38,   40,     60},
+    {"dog",     240,  70,   20,     40},
+    {"gunman",  560,  36,   60,     110},
+    {"redman",  700,  48,   50,     90},
+    {"pangman", 1600, 27,   80,     120},
+    {"tongman", 2800, 24,   110,    160},
 };
 // clang-format on
 
@@ -75,8 +75,8 @@ int TowerBattle::turretCount() const {
 static Vec2 beside(int soldier) { return soldier == 0 ? Vec2(-12, 8) : Vec2(12, -8); }
 
 bool TowerBattle::build(int place, const TurretCard& card) {
-    if (isOver() || place < 0 || place >= int(m_turrets.size()) || m_turrets[place].level > 0 || turretCount() >= kMostTurrets ||
-        m_charge < kPrices[0])
+    if (isOver() || place < 0 || place >= int(m_turrets.size()) || m_turrets[place].level > 0 ||
+        (m_damage == 1 && turretCount() >= kMostTurrets) || m_charge < kPrices[0])
         return false;
     m_charge -= kPrices[0];
     Turret& turret = m_turrets[place] = {.card = card, .level = 1, .nextBlow = time()};
@@ -207,7 +207,26 @@ void TowerBattle::hurt(Zombie& zombie, double damage) {
     zombie.health -= damage;
     if (zombie.health > 0) return;
     m_charge += kChargeAKill;
-    m_events.push_back({Event::kFell, 0, zombie.id, zombie.at});
+    m_events.push_back({Event::kFell, 0, zombie.id, zombie.at, m_acting});
+}
+
+void TowerBattle::defendCity(int health, const std::set<int>& gone) {
+    m_health = health;
+    m_damage = kDamageInCity;
+    m_gone = gone;
+    for (int number = 0; m_wave < waves(); ++m_wave) {
+        int left = 0;
+        for (auto [kind, count] : m_stage.waves[m_wave])
+            for (int i = 0; i < count; ++i) left += !gone.contains(++number);
+        if (left > 0) break;
+        m_lastId = number;
+    }
+    m_steps = long((StageConfig::kWaveSeconds * m_wave) / kStep);
+}
+
+void TowerBattle::stand(int place, const TurretCard& card) {
+    m_charge += kPrices[0];
+    if (m_turrets[place].level == 0) build(place, card);
 }
 
 double TowerBattle::helpFor(Vec2 place) const {
@@ -275,7 +294,7 @@ void TowerBattle::actWithSoldiers(Turret& turret, Vec2 from) {
         if (!zombie) {
             soldier.holds = 0;
             for (Zombie& passing : m_zombies)
-                if (passing.health > 0 && !passing.isHeld && passing.at.distance(soldier.at) <= kSoldierReach) {
+                if (passing.health > 0 && !passing.isHeld && passing.at.distance(soldier.at) <= kSoldierReach * m_map.scale) {
                     zombie = &passing;
                     break;
                 }
@@ -311,14 +330,17 @@ void TowerBattle::beginWaves() {
         double at = time();
         int road = 0;
         for (auto [kind, count] : m_stage.waves[m_wave])
-            for (int i = 0; i < count; ++i, at += kBetweenZombies) m_newcomers.push_back({at, kind, road++ % int(m_map.roads.size())});
+            for (int i = 0; i < count; ++i, at += kBetweenZombies) {
+                if (!m_gone.contains(++m_lastId)) m_newcomers.push_back({at, kind, road % int(m_map.roads.size()), m_lastId});
+                ++road;
+            }
         ++m_wave;
         m_events.push_back({Event::kWave});
     }
     std::erase_if(m_newcomers, [this](const Newcomer& newcomer) {
         if (time() < newcomer.time) return false;
         const double health = zombieKind(newcomer.kind).health * m_stage.toughness;
-        m_zombies.push_back({.id = ++m_lastId,
+        m_zombies.push_back({.id = newcomer.id,
                              .kind = newcomer.kind,
                              .road = newcomer.road,
                              .health = health,
@@ -332,12 +354,12 @@ void TowerBattle::walk() {
     for (Zombie& zombie : m_zombies) {
         if (zombie.health <= 0 || zombie.isHeld) continue;
         const ZombieKind& kind = zombieKind(zombie.kind);
-        zombie.walked += kind.speed * kStep * (1 - slownessOf(zombie));
+        zombie.walked += kind.speed * m_map.scale * kStep * (1 - slownessOf(zombie));
         const Vec2 next = pointOf(zombie.road, zombie.walked);
         if (next != zombie.at) zombie.heading = next - zombie.at;
         zombie.at = next;
         if (zombie.walked < m_lengths[zombie.road]) continue;
-        m_health -= kind.cityDamage;
+        m_health -= damageOf(zombie.kind) * m_damage;
         zombie.health = 0;
         m_events.push_back({Event::kArrived, 0, zombie.id, zombie.at});
     }
@@ -351,7 +373,8 @@ void TowerBattle::step() {
     beginWaves();
     std::erase_if(m_fields, [this](const Field& field) { return time() >= field.until; });
     if (time() >= m_calledUntil) dismiss();
-    for (int place = 0; place < int(m_turrets.size()); ++place) act(place);
+    for (m_acting = 0; m_acting < int(m_turrets.size()); ++m_acting) act(m_acting);
+    m_acting = -1;
     if (!m_called.soldiers.empty()) actWithSoldiers(m_called, m_called.soldiers[0].at);
     walk();
     m_isWon = m_health > 0 && m_wave == waves() && m_newcomers.empty() && m_zombies.empty();

@@ -2,6 +2,7 @@
 // A battle of the last line: turrets beside a road, and the zombies on it. It knows no node, no clock and no chance but its own dice, so
 // equal orders at equal times end alike. It moves in steps; who draws it reads its units, and takes what has happened since.
 #include "records/stages/StageConfig.h"
+#include <set>
 
 enum TurretKind { kShooter = 1, kGuardPost, kSlower, kHelper };  // as the configuration numbers them
 
@@ -20,7 +21,6 @@ struct TurretCard {
 struct ZombieKind {
     const char* figure;
     double health, speed, defence, attack;
-    int cityDamage;
 };
 const ZombieKind& zombieKind(int kind);
 
@@ -48,6 +48,11 @@ public:
     TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed = 1, double extraCharge = 0,
                 double coolsFaster = 0,  // per cent
                 const TowerSkills& skills = towerSkills);
+
+    // The city's defence: no Charge, and as many turrets as there are buildings for them. It goes on in the first wave of which somebody
+    // hasn't `gone`, by the zombies' numbers.
+    void defendCity(int health, const std::set<int>& gone);
+    void stand(int place, const TurretCard& card);
 
     void step();
     bool build(int place, const TurretCard& card);  // false: taken, too many, or not enough Charge
@@ -108,13 +113,14 @@ public:
         enum Kind { kShot, kFell, kArrived, kWave, kSkilled } kind;
         int place = 0, zombie = 0;
         Vec2 at;
+        int by = -1;  // who felled it: the place of a turret; -1: nobody's soldiers
     };
     std::vector<Event> takeEvents() { return std::exchange(m_events, {}); }
 
 private:
     struct Newcomer {
         double time;
-        int kind, road;
+        int kind, road, id;
     };
     double slownessOf(const Zombie& zombie) const;  // 0.4: it walks at 0.6 of its speed
     double roll();                                  // 0 to 1
@@ -142,6 +148,9 @@ private:
     long m_steps = 0;
     double m_charge, m_coolsFaster;
     int m_health = kFullHealth, m_wave = 0, m_lastId = 0;
+    int m_damage = 1;   // what an arrival costs, times this
+    int m_acting = -1;  // the turret whose turn it is
+    std::set<int> m_gone;
     bool m_isWon = false;
     std::vector<Newcomer> m_newcomers;
     std::vector<Zombie> m_zombies;

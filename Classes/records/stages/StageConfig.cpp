@@ -14,7 +14,8 @@ static std::vector<Vec2> pointsOf(std::string_view text, bool isMirrored) {
 }
 
 TowerMap TowerMap::of(const Dictionary& record) {
-    TowerMap map{.ground = record.getString("ground"), .isMirrored = record.getInt("mirrored") == 1};
+    TowerMap map{
+        .ground = record.getString("ground"), .isMirrored = record.getInt("mirrored") == 1, .scale = float(record.getDouble("scale", 1))};
     const std::string roads = record.getString("roads");
     for (std::string_view road : splitText(roads, "|"))
         if (auto points = pointsOf(road, map.isMirrored); points.size() > 1) map.roads.push_back(std::move(points));
@@ -43,6 +44,26 @@ StageConfig::StageConfig(const Dictionary& record)
             if (const auto parts = splitText(entry, ";"); parts.size() == 2) wave.emplace_back(toInt(parts[0]), toInt(parts[1]));
         if (!wave.empty()) waves.push_back(std::move(wave));
     }
+}
+
+int StageConfig::zombies() const {
+    int count = 0;
+    for (const Wave& wave : waves)
+        for (auto [kind, number] : wave) count += number;
+    return count;
+}
+
+int StageConfig::kindOf(int zombie) const {
+    for (const Wave& wave : waves)
+        for (auto [kind, number] : wave)
+            if (zombie >= 1 && zombie <= number) return kind;
+            else zombie -= number;
+    return 0;
+}
+
+int damageOf(int kind) {
+    constexpr int damages[] = {1, 1, 1, 1, 2, 3};
+    return damages[std::clamp(kind, 1, int(std::size(damages))) - 1];
 }
 
 int starsFor(int health) { return health >= 9 ? 3 : health >= 5 ? 2 : 1; }

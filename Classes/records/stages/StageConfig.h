@@ -19,6 +19,7 @@ struct TowerMap {
     bool isMirrored = false;
     std::vector<std::vector<Vec2>> roads;
     std::vector<Vec2> places;
+    float scale = 1;  // all that moves does so this much faster and further: the city's map has more points
 
     static TowerMap of(const Dictionary& record);
 };
@@ -44,9 +45,19 @@ struct StageConfig {
     int heroLevel = 1;     // whom it is made for
 
     static constexpr double kReadySeconds = 3, kWaveSeconds = 20;
+    // Zombies are numbered from 1, wave by wave.
+    int zombies() const;
+    int kindOf(int zombie) const;  // 0: there is none of that number
     double lastWaveAt() const { return kReadySeconds + kWaveSeconds * (double(waves.size()) - 1); }
 };
 
 int starsFor(int health);  // of a battle that is won
+int damageOf(int kind);    // what a zombie that arrives costs the base
+
+// --- the city's defence: its health is in per cent
+constexpr int kCityHealth = 100, kDamageInCity = 5;  // the second: as much as in a stage, times this
+constexpr int kFirstDefence = 30001;                 // a new player's, which can't be lost
+constexpr int kRepairSeconds = 300, kFreeRepair = 50;
+inline int priceOfRepair(int health) { return health >= kCityHealth ? 0 : (kCityHealth - health + 1) / 2; }  // gold
 inline std::string recordOfStage(int id) { return "stage" + std::to_string(id); }
 inline std::string recordOfChapter(int id) { return "tower_chapter" + std::to_string(id); }

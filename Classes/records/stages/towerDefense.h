@@ -1,5 +1,6 @@
 #pragma once
 // The tower-defence stages and battle, as the server keeps them.
+#include <set>
 #include <string>
 #include <vector>
 
@@ -20,6 +21,7 @@ struct QHTowerDefenseInfo {
     bool present = false;  // the server sent a battle
     double restoreTime = 0, lastHealthTime = 0;
     bool isNewState = false;
+    std::set<int> gone;  // zombies that have fallen or arrived, by their numbers
 };
 
 struct TDstageSelectData {

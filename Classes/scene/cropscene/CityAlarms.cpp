@@ -12,6 +12,7 @@
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "records/stages/StageState.h"
+#include "view/stages/defence.h"
 
 constexpr int kRadarType = 417000, kRadarSite = 5, kShakeTag = 987;
 
@@ -31,7 +32,6 @@ void CityAlarms::onTick(int count) {
 // --- the alarm
 
 void CityAlarms::showAlarmLight() {
-    if (featureHooks().isStageRunning()) return;
     settings().setStringForKey("onFixWatchTower", "");
     Node* dark = LayerColor::create({0, 0, 0, 140});
     m_city.getScreenNode()->addChild(dark);
@@ -44,14 +44,14 @@ void CityAlarms::showAlarmLight() {
     dark->addChild(lamp);
     dark->setCascadeOpacityEnabled(false);
 
-    const bool explains = stageState().towerDefenseInfo.isNewState && featureHooks().openAlarmTip;
+    const bool explains = stageState().towerDefenseInfo.isNewState;
     m_city.setTouchFailer(explains);
     auto landed = CallAction::create([this, dark, explains] {
         dark->removeFromParent();
         m_city.setTouchFailer(false);
         if (!explains) return alarmLightFlyEnd();
         settings().setBoolForKey(GlobalData::shared()->playerInfo->uid + "QHTDTIPS2", true);
-        featureHooks().openAlarmTip();
+        openAlarmTip([] { alarmLightFlyEnd(); });
     });
     lamp->runAction(Sequence::create(
         Ease::create(Spawn::create(ScaleTo::create(0.5f, 1.5f), MoveBy::create(0.5f, {0, 170})), Curve::backOut), DelayTime::create(2),

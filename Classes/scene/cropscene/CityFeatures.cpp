@@ -42,6 +42,8 @@
 #include "view/hud/hudHooks.h"
 #include "controller/research/ScienceController.h"
 #include "view/troops/troops.h"
+#include "scene/stages/CityDefence.h"
+#include "view/kit/kit.h"
 
 constexpr float kPoleHeight = 200;
 
@@ -67,9 +69,14 @@ void CityFeatures::listen() {
         if (auto* number = dynamic_cast<ValueObject*>(result)) onFBLikeResult(number->intValue());
     });
     m_observers.on("showBuildOutWall", [this] { showBuildOutWall(); });
-    m_observers.on("startTDBattle", [this](String* how) { startTDBattle(how->str()); });
+    m_observers.on("startTDBattle", [this] {
+        m_city.part<CityDefence>().startGame();
+        updateHealth(0);
+        updateTDDestroyState();
+    });
     m_observers.on(cityNotices::kHeroMoved, [this](String* site) {
-        if (FunBuild* actor = m_city.getBuildNodeByPos(site->intValue()); actor && !actor->isSite()) featureHooks().changePlant(*actor);
+        if (FunBuild* actor = m_city.getBuildNodeByPos(site->intValue()); actor && !actor->isSite())
+            m_city.part<CityDefence>().postTurret(*actor);
     });
     m_observers.on("msg_foolactivity_open", [this] {
         PopupViewController::getInstance()->removeAllPopupView();
@@ -78,7 +85,7 @@ void CityFeatures::listen() {
 }
 
 void CityFeatures::takeTaps() {
-    m_city.onTap(TapRank::plants, [](Touch* touch) { return featureHooks().tapPlant(touch); });
+    m_city.onTap(TapRank::plants, [this](Touch* touch) { return m_city.part<CityDefence>().takeTap(touch); });
     m_city.onTap(TapRank::zombies, [](Touch* touch) { return featureHooks().tapZombie(touch); });
     auto onArea = [this](TapRank rank, const char* name, std::function<bool()> act) {
         if (Node* area = m_city.anchor(name)) m_city.onTap(rank, [area, act](Touch* touch) { return isTouchInside(area, touch) && act(); });
@@ -111,7 +118,7 @@ void CityFeatures::onBuildingsUp() {
     if (!m_city.isFreshStart() || !needsTutorial()) showFlag();
     addHelpDesk();
     askServer();
-    if (featureHooks().resumeGame()) startTDBattle("resetBattle");
+    updateTDDestroyState();
 }
 
 void CityFeatures::askServer() {
@@ -141,11 +148,6 @@ void CityFeatures::onTick(int count) {
         data().supportMessageFlag = 2;
         m_desk->showElvaChat();
     }
-}
-
-void CityFeatures::onExit() {
-    featureHooks().stopGame();
-    Node::onExit();
 }
 
 // --- the player's flag
@@ -293,26 +295,28 @@ void CityFeatures::onFBLikeResult(int result) {
 void CityFeatures::onActorsChanged() {
     for (FunBuild* actor : m_city.actors())
         if (!actor->isSite() && std::exchange(m_planted[actor->getSite()], WeakObject<Node>(actor)).get() != actor)
-            featureHooks().changePlant(*actor);
+            m_city.part<CityDefence>().postTurret(*actor);
+}
+
+// Style 1 warns.
+static Node* makeWaveTip(const std::string& text, int style) {
+    Node* tip = Node::create();
+    tip->setName("waveTip");
+    addPlate(tip, "label_bg.png", {{-190, -38}, {380, 76}});
+    CCLabelVQ* label = addText(tip, text, {}, {.font = 34, .color = style == 1 ? palette::red : palette::amber, .max = 350});
+    label->setAnchorPoint(kAnchorMiddle);
+    return tip;
 }
 
 void CityFeatures::showPlantWaveTip(const std::string& text, bool animate, int style) {
-    if (!featureHooks().makeWaveTip) return;
     if (m_waveTip) m_waveTip->removeFromParent();
-    addChild(m_waveTip = featureHooks().makeWaveTip(text, style), 10);
+    addChild(m_waveTip = makeWaveTip(text, style), 10);
     m_waveTip->setPosition(m_city.getContentSize().width / 2, m_city.getContentSize().height * 0.75f);
     if (animate) {
         m_waveTip->setScale(4);
         m_waveTip->runAction(EaseOut::create(ScaleTo::create(0.5f, 1), 3));
     }
     m_waveTipTime.once(animate ? 2.5f : 2, [this] { m_waveTip->setVisible(false); });
-}
-
-void CityFeatures::startTDBattle(const std::string& how) {
-    if (const int stage = stageState().towerDefenseInfo.plantZombiesId; stage && (how == "pushBattle" || how == "resetBattle"))
-        featureHooks().startGame(stage, how == "resetBattle");
-    updateHealth(0);
-    updateTDDestroyState();
 }
 
 void CityFeatures::updateHealth(int damage) {
@@ -335,7 +339,6 @@ void CityFeatures::updateTDDestroyState() {
     const bool destroyed = stageState().towerDefenseInfo.healthValueState == 1;
     if (std::exchange(m_destroyed, destroyed) == destroyed) return;
     if (UIComponent* hud = UIComponent::getInstance()) destroyed ? hud->onShowTDDestroyEff() : hud->onHideTDDestroyEff();
-    featureHooks().showPlantsDestroyed(destroyed);
 }
 
 // --- small things

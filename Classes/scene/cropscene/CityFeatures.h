@@ -12,7 +12,6 @@ public:
     void onBuildingsUp() override;
     void onTick(int count) override;
     void onActorsChanged() override;
-    void onExit() override;
 
     // --- the player's flag
     void showFlag();
@@ -36,7 +35,6 @@ private:
     void takeTaps();
     void askServer();
     void initAllianceMC(const Dictionary& reply);
-    void startTDBattle(const std::string& how);
     void regainHealth();
     void onFBLikeResult(int result);
     void showBuildOutWall();

@@ -29,6 +29,7 @@
 #include "view/hud/hudCalls.h"
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudHooks.h"
+#include "scene/stages/CityDefence.h"
 
 constexpr int kFirstBattleTag = 101988, kCargoBattleTag = 101989;
 
@@ -77,7 +78,8 @@ void CityGuide::startGuide() {
     CCDevice::setGotoType("");
     if (!data().gotoType.empty()) return m_city.showPopView(std::exchange(data().gotoType, ""));
     constexpr std::string_view withoutEvents[] = {"common", "mol", "cafebazaar", "mycard"};
-    if (!std::ranges::count(withoutEvents, data().publishRegion) && mainLevel() >= 3 && !featureHooks().isGameRunning()) openDailyRewards();
+    if (!std::ranges::count(withoutEvents, data().publishRegion) && mainLevel() >= 3 && !m_city.part<CityDefence>().isRunning())
+        openDailyRewards();
 }
 
 void CityGuide::guideEnd() {
@@ -180,7 +182,7 @@ void CityGuide::initArrowOnQuest() {
 
 static bool isPlayerBusy() {
     const UIComponent* hud = UIComponent::getInstance();
-    return !hud || hud->isNewPlot() == 1 || isWindowOpen() || featureHooks().isGameRunning() ||
+    return !hud || hud->isNewPlot() == 1 || isWindowOpen() || DozizedoScene::shown()->part<CityDefence>().isRunning() ||
            FunBuildController::getInstance()->isMoveMode();
 }
 

@@ -75,6 +75,7 @@ public:
     void onFlyOutPut();  // the amount in its store rises from it
     Node* getFixRadarBubble() const;
     void refreshHealthValue(int damage);
+    bool isHealthTouched(Touch* touch) const;
     void shakeMainCity();
     void showZombieFly(float seconds);  // after that time one hits the screen
 

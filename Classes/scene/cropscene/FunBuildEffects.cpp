@@ -286,6 +286,11 @@ void FunBuild::refreshHealthValue(int damage) {
         Sequence::create(MoveBy::create(0.4f, {float(data().getRand(-50, 50)), 80}), DelayTime::create(0.2f), RemoveSelf::create()));
 }
 
+bool FunBuild::isHealthTouched(Touch* touch) const {
+    constexpr Rect kBar{{-110, -40}, {220, 80}};
+    return m_bloodNode && m_bloodNode->isVisible() && kBar.containsPoint(m_bloodNode->convertTouchToNodeSpace(touch));
+}
+
 void FunBuild::shakeMainCity() {
     if (getType() != kMain) return;
     std::vector<FiniteTimeAction*> steps;

@@ -15,6 +15,7 @@
 #include "engine/scene/director.h"
 #include "sceneHooks.h"
 #include "view/hud/UIComponent.h"
+#include "scene/stages/CityDefence.h"
 
 constexpr int kGold = 5, kChips = 22;
 
@@ -63,7 +64,8 @@ void cityFlights::onFlyTDBattleReward(DozizedoBaseScene& city, const Dictionary&
         for (size_t i = 0; i < extra->count(); ++i) {
             const Dictionary* reward = extra->getDictionary(i);
             const int type = reward ? reward->getInt("type") : -1;
-            if (type == kHeroExp) sceneHooks().showPlantExp(reply.getString("heroId"), reward->getInt("value"));
+            if (DozizedoScene* shown = DozizedoScene::shown(); shown && type == kHeroExp)
+                shown->part<CityDefence>().showExp(reply.getString("heroId"), reward->getInt("value"));
             else if ((type >= 0 && type < 4) || type == kGold) flyIcons(start, type, std::clamp(reward->getInt("value") / 100, 2, 10));
         }
     const Array* triples = reply.getArray("reward") ? RewardController::getInstance()->retRewardArr(reply.getArray("reward")) : nullptr;

@@ -8,6 +8,7 @@
 #include "controller/city/cityNotices.h"
 #include "special/CityLand.h"
 #include "special/CitySpecials.h"
+#include "scene/stages/CityDefence.h"
 
 void CityPart::tellGuide(const char* step) { postNotification(cityNotices::kGuideStep, String::create(step)); }
 
@@ -17,7 +18,8 @@ std::vector<CityPart*> makeCityParts(DozizedoScene& city) {
         autoreleased(new CitySpecials(city)),
         autoreleased(new CityLand(city)),  // after the special buildings: zones hide some
         autoreleased(new CityFolk(city)),     autoreleased(new CityTroops(city)), autoreleased(new CitySky(city)),
-        autoreleased(new CityAlarms(city)),   autoreleased(new CityGains(city)),  autoreleased(new CityFeatures(city)),
+        autoreleased(new CityAlarms(city)),   autoreleased(new CityGains(city)),  autoreleased(new CityDefence(city)),
+        autoreleased(new CityFeatures(city)),
         autoreleased(new CityGuide(city)),  // last: the tutorial begins in a city that is whole
     };
 }

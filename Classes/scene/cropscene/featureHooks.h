@@ -21,17 +21,6 @@ struct FeatureHooks {
     std::function<void()> loadEvents = [] {};
     std::function<void()> showFoolCrash = [] {};  // the city in ruins, as a joke
 
-    // tower defence
-    std::function<void(FunBuild& actor)> changePlant = [](FunBuild&) {};  // its building has another hero, or a new actor
-    std::function<bool()> isGameRunning = [] { return false; }, isStageRunning = [] { return false; };
-    std::function<Node*(const std::string& text, int style)> makeWaveTip;
-    std::function<void()> openAlarmTip;                       // for those who have never played it
-    std::function<bool()> resumeGame = [] { return false; };  // the player comes back from a battle; true: it goes on
-    std::function<void(bool destroyed)> showPlantsDestroyed = [](bool) {};
-    std::function<void(int stage, bool reset)> startGame = [](int, bool) {};
-    std::function<void()> stopGame = [] {};
-    std::function<bool(Touch*)> tapPlant = [](Touch*) { return false; };
-
     // tutorial
     std::function<void()> startGuide = [] {};
 

@@ -9,9 +9,6 @@ struct SceneHooks {
     // events
     std::function<bool()> areEventsOpen = [] { return false; };
 
-    // tower defence
-    std::function<void(const std::string& heroId, int exp)> showPlantExp = [](const std::string&, int) {};
-
     // tutorial
     std::function<void()> clearGuideStep = [] {};
     std::function<std::string()> guideStep = [] { return std::string(); };

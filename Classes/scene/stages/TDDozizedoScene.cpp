@@ -12,7 +12,6 @@
 
 constexpr Size kField{640, 852};
 constexpr int kRangeDepth = 1, kUnits = 1000, kAbove = 3000;
-constexpr float kBarWidth = 44;
 
 static int depthOf(Vec2 place) { return kUnits + int(kField.height * 2 - place.y); }  // who stands lower stands in front
 
@@ -35,6 +34,7 @@ bool TDDozizedoScene::init(const StageConfig& stage) {
     m_field = Node::create();
     m_field->setPosition((Vec2(window()) - Vec2(kField)) / 2);
     addChild(m_field);
+    m_zombies.stand(m_field, depthOf);
     Sprite* ground = CCLoadSprite::createSprite(battle().map().ground);
     ground->setPosition(Vec2(kField) / 2);
     ground->setFlippedX(battle().map().isMirrored);
@@ -174,40 +174,11 @@ void TDDozizedoScene::update(float seconds) {
             for (int place = 0; place < int(m_places.size()); ++place) showTurret(place);
     }
     for (const TowerBattle::Event& event : m_battle->takeEvents()) show(event);
-    showZombies();
+    m_zombies.follow(battle());
     showSoldiers();
     showFields();
     m_hud->refresh();
     if (battle().isOver()) end(battle().stars());
-}
-
-void TDDozizedoScene::showZombies() {
-    for (const TowerBattle::Zombie& zombie : battle().zombies()) {
-        ZombieNode& node = m_zombies[zombie.id];
-        if (!node.figure) {
-            node.figure = Figure::create(zombieKind(zombie.kind).figure, "S");
-            node.figure->setAnchorPoint({0.5f, 0.3f});
-            m_field->addChild(node.figure);
-            node.bar = Sprite::createWithSpriteFrame(CCLoadSprite::getWhiteSpriteFrame());
-            node.bar->setColor(palette::red);
-            node.bar->setAnchorPoint({0, 0.5f});
-            m_field->addChild(node.bar, kAbove);
-        }
-        const std::string direction = zombie.isHeld ? "attack" : directionOf(zombie.heading);
-        if (direction != node.direction) {
-            node.direction = direction;
-            if (zombie.isHeld) node.figure->play(node.figure->frames("attack"), 0.1f);
-            else node.figure->march(direction);
-        }
-        node.figure->setPosition(zombie.at);
-        node.figure->setLocalZOrder(depthOf(zombie.at));
-        node.figure->setColor(battle().isSlowed(zombie) ? Color3B(150, 140, 120) : Color3B(255, 255, 255));
-        const Size dot = node.bar->getContentSize();
-        node.bar->setVisible(zombie.health < zombie.full);
-        node.bar->setScaleX(kBarWidth * float(std::max(0., zombie.health) / zombie.full) / dot.width);
-        node.bar->setScaleY(5 / dot.height);
-        node.bar->setPosition(zombie.at + Vec2(-kBarWidth / 2, 66));
-    }
 }
 
 void TDDozizedoScene::showSoldiers() {
@@ -275,13 +246,7 @@ void TDDozizedoScene::show(const TowerBattle::Event& event) {
         glow->runAction(Sequence::create(ScaleTo::create(0.5f, 0.5f), FadeOut::create(0.3f), RemoveSelf::create()));
         return;
     }
-    const auto found = m_zombies.find(event.zombie);
-    if (found == m_zombies.end()) return;  // it came and went within a frame
-    const CCSafeObject<Figure> figure = found->second.figure;
-    found->second.bar->removeFromParent();
-    m_zombies.erase(found);
-    if (event.kind == Event::kArrived) return figure->removeFromParent();
-    figure->play(figure->frames("die"), 0.07f, 1, [figure = figure.get()] { figure->removeFromParent(); });
+    m_zombies.leave(event);
 }
 
 void TDDozizedoScene::end(int stars) {

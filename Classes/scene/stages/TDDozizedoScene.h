@@ -2,7 +2,7 @@
 // A battle of the last line on the screen: it draws a TowerBattle, and hands the player's taps to it.
 #include "Ext/GUI/Touchable.h"
 #include "controller/stages/TowerBattle.h"
-#include "scene/battle/Figure.h"
+#include "ZombieCrowd.h"
 
 class TDStageInfoView;
 
@@ -37,14 +37,8 @@ public:
     void onTouchEnded(Touch* touch, Event*) override;
 
 private:
-    struct ZombieNode {
-        CCSafeObject<Figure> figure;
-        CCSafeObject<Sprite> bar;
-        std::string direction;
-    };
     void addPlaces();
     void showTurret(int place);
-    void showZombies();
     void showSoldiers();
     void show(const TowerBattle::Event& event);
     void showFields();
@@ -59,7 +53,7 @@ private:
     CCSafeObject<Node> m_field;  // the battle's points
     CCSafeObject<Sprite> m_range;
     std::vector<CCSafeObject<Node>> m_places;
-    std::map<int, ZombieNode> m_zombies;
+    ZombieCrowd m_zombies;
     std::map<std::pair<int, int>, CCSafeObject<Figure>> m_soldiers;  // by place and number
     std::vector<CCSafeObject<Sprite>> m_fields;
     CCSafeObject<TDStageInfoView> m_hud;

@@ -2,6 +2,7 @@
 #include "Ext/shorthands.h"
 #include "TDDozizedoScene.h"
 #include "TDLoadingScene.h"
+#include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
@@ -23,6 +24,19 @@ constexpr int kBoxes = 3;
 static const char* pictureOf(TDGameController::Box box) {
     using Box = TDGameController::Box;
     return box == Box::opened ? "pvzbox_finish.png" : box == Box::ready ? "pvzbox_open.png" : "pvzbox_close.png";
+}
+
+// A box that can be opened hops and glows.
+static void markBox(Node* box, bool isReady) {
+    constexpr const char* kGlow = "boxGlow";
+    if (Node* glow = box->getChildByName(kGlow)) glow->removeFromParent();
+    if (!isReady) return;
+    Node* glow = Node::create();
+    glow->setName(kGlow);
+    glow->setPosition(Vec2(box->getContentSize()) / 2);
+    box->addChild(glow, -1);
+    for (const char* name : {"TDStageSelectCell2", "TDStageSelectCell3"})
+        if (Node* particle = ParticleController::createParticle(name)) glow->addChild(particle);
 }
 
 class TDStageSelectCell : public CCAniNode, public LayoutView {
@@ -119,6 +133,7 @@ private:
         for (int i = 0; i < kBoxes; ++i) {
             numbers[i]->setString(config.getString(fmt::format("star_{}", i + 1)));
             boxes[i]->setSpriteFrame(CCLoadSprite::loadResource(pictureOf(stages().chapterBox(m_map->chapter(), i + 1))));
+            markBox(boxes[i], stages().chapterBox(m_map->chapter(), i + 1) == TDGameController::Box::ready);
         }
     }
     void refreshStrength() {
@@ -226,6 +241,7 @@ void TDStageSelectScene::refreshView() {
         box->setScale(64 / box->getContentSize().width);
         box->setPosition(stage.boxPosition);
         map->addChild(box, 100 - stage.stage);
+        markBox(box, stages().boxOf(stage) == TDGameController::Box::ready);
         TapArea::over(box, [id = stage.id] { openStageBox(id); });
     }
     m_scrollView->setContentSize(kMapSize * scale);
@@ -258,7 +274,10 @@ void TDStageSelectScene::initGame(const StageConfig& stage) {
 
 void TDStageSelectScene::exitFight() {
     if (!m_battle || m_isCovered) return;
-    if (m_isLone) return closeSelf();
+    if (m_isLone) {
+        buildings().comesFromZone = isZoneChapter(m_battle->stage().chapter);
+        return closeSelf();
+    }
     m_isCovered = true;
     m_battle->pause(true);
     TDLoadingScene::cover(
@@ -277,6 +296,7 @@ void TDStageSelectScene::exitFight() {
 void TDStageSelectScene::fight(int stage) {
     if (!stages().stage(stage)) return;
     stages().loneStage = stage;
+    buildings().warResult = {};  // a victory tells otherwise
     PopupViewController::getInstance()->removeAllPopupView();
     SceneController::getInstance()->gotoScene(kStageMapScene);
 }

@@ -16,6 +16,9 @@
 #include "scene/SceneTransition.h"
 #include "view/world/world.h"
 #include "view/marches/marches.h"
+#include "Ext/shorthands.h"
+#include "controller/city/cityShorthands.h"
+#include "view/stages/zones.h"
 
 constexpr int kGlideTag = 1;
 
@@ -124,6 +127,16 @@ void WorldMapView::onEnter() {
     // The HUD of this scene comes after it.
     scheduleOnce([this](float) { m_ground->showCoordinates(); }, 0, "coordinates");
     if (std::exchange(data().findMonsterOnWorldEnter, false)) openFindNearMonster();
+    explainLand();
+}
+
+// The first time, an ally says what the land is good for.
+void WorldMapView::explainLand() {
+    constexpr const char* kSeen = "world_btn_touch_times";
+    if (settings().getIntegerForKey(kSeen) || buildings().getMainCityLv() <= 1 || worldLesson().fieldMonster) return;
+    settings().setIntegerForKey(kSeen, 1);
+    settings().flush();
+    scheduleOnce([](float) { openZoneTip(ZoneTip::kWorld, false); }, 0.5f, "land");
 }
 
 void WorldMapView::onExit() {

@@ -87,6 +87,7 @@ public:
     void leaveWorld() override;
 
 private:
+    void explainLand();
     void addLayers();
     void addViewport();
     void lean();

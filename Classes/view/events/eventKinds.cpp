@@ -9,6 +9,7 @@
 static void tip(ActivityEventObj& event) { openEventTip(event); }
 static void shoot(ActivityEventObj& event) { openShooting(event); }
 static void online(ActivityEventObj&) { openTimeOnline(); }
+static void visit(ActivityEventObj&) { openScientist(); }
 static void scripted(ActivityEventObj& event) { openScriptedEvent(event); }
 
 static void siege(ActivityEventObj&) { openSiege(); }
@@ -42,7 +43,7 @@ constexpr EventKind eventKinds[] = {
     {17,     nullptr,  "150427",   nullptr, nullptr,  nullptr,  tip},
     {19,     nullptr,  nullptr,    kStages, masks,    nullptr,  nullptr},
     {20,     nullptr,  nullptr,    kTrade,  shares,   nullptr,  tip},
-    {21,     nullptr,  nullptr,    nullptr, nullptr,  nullptr,  tip},
+    {21,     nullptr,  nullptr,    nullptr, visit,    tip,      tip},
     {22,     nullptr,  nullptr,    nullptr, online,   tip,      tip},
     {25,     nullptr,  nullptr,    kStates, centre,   nullptr,  nullptr},
 };
@@ -61,6 +62,7 @@ std::string nameOf(const ActivityEventObj& event) {
 std::string timeTextOf(const ActivityEventObj& event, const char* over) {
     const int now = data().getWorldTime();
     if (event.type == 5) return "";
+    if (!event.startTime && !event.endTime) return lang("105800");
     if (now < event.startTime) return lang("105804", CC_SECTOA(event.startTime - now));
     if (now < event.endTime) return lang("105805", CC_SECTOA(event.endTime - now));
     return over ? lang(over) : "";

@@ -33,7 +33,7 @@ public:
 private:
     BIND_ALL(m_clickArea, m_txt1, m_txt2, m_txt3, m_picNode, m_rewardNode, m_rewardIcons, onCloseClick);
     void onCloseClick() { closeSelf(); }
-    void showTime() { m_txt3->setString(timeTextOf(*m_event, m_event->startTime || m_event->endTime ? "105801" : "105800")); }
+    void showTime() { m_txt3->setString(timeTextOf(*m_event, "105801")); }
 
     EventRef m_event;
     CCSafeObject<Node> m_clickArea, m_picNode, m_rewardNode, m_rewardIcons;

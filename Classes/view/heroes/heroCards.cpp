@@ -1,6 +1,10 @@
 // What a hero's arrival and his promotion are celebrated with, and his story.
 #include "heroParts.h"
 #include "records/data.h"
+#include "Ext/shorthands.h"
+#include "engine/scene/actions.h"
+#include "scene/stages/TDDozizedoScene.h"
+#include "scene/stages/TDStageSelectScene.h"
 
 // --- a promotion
 
@@ -106,13 +110,15 @@ public:
     using PopupBaseView::init;
     bool init(const std::string& heroId) {
         const HeroConfig& hero = heroConfig(heroId);
-        if (!hero.exists() || !load("UnlockNewCard", {general(100)})) return false;
+        if (!hero.exists() || !load("UnlockNewCard", {general(100), common(36)})) return false;
         icon(m_iconNode, CCCommonUtils::getHeroBustPicById(heroId), 276);
         icon(m_picPlantNode, jobPicture(hero), 45);
         m_nameLabel->setString(lang(hero.name));
         const HeroInfo* own = ownHero(heroId);
         showStars(m_starNode, own ? own->star : 0);
+        m_cardSunNum->setString(std::to_string(TowerBattle::kPrices[0]));
         TapArea::over(m_card, [this, heroId] {
+            if (demonstration()) return joinDemonstration();
             closeSelf();
             openHeroStory(heroId);
         });
@@ -120,10 +126,29 @@ public:
     }
 
 private:
-    BIND_ALL(m_card, m_iconNode, m_picPlantNode, m_nameLabel, m_starNode, onNextBtnClicked);
-    void onNextBtnClicked() { closeSelf(); }
+    BIND_ALL(m_card, m_iconNode, m_picPlantNode, m_nameLabel, m_starNode, m_cardSunNum, onNextBtnClicked);
+
+    static TDDozizedoScene* demonstration() {
+        TDStageSelectScene* map = TDStageSelectScene::getInstance();
+        return map && map->battle() && map->battle()->stage().id == kDemoStage ? map->battle() : nullptr;
+    }
+    // The card goes down to the others, and the battle on.
+    void joinDemonstration() {
+        if (std::exchange(m_joins, true)) return;
+        const Vec2 below(m_card->getPositionX(), 60 - window().height / 2);
+        m_card->runAction(
+            Sequence::create(Spawn::create(MoveTo::create(0.6f, below), ScaleTo::create(0.6f, 0.3f)), CallAction::create([this] {
+                                 if (TDDozizedoScene* battle = demonstration()) battle->pause(false);
+                                 closeSelf();
+                             })));
+    }
+    void onNextBtnClicked() {
+        closeSelf();
+        if (TDDozizedoScene* battle = demonstration()) battle->win();
+    }
+    bool m_joins = false;
     CCSafeObject<Node> m_card, m_iconNode, m_picPlantNode, m_starNode;
-    CCSafeObject<CCLabelVQ> m_nameLabel;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_cardSunNum;
 };
 
 PopupBaseView* openNewHeroCard(const std::string& heroId) { return asDialog(TDUnlockNewCardView::create(heroId)); }

@@ -6,6 +6,7 @@
 #include "records/data.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/events/HalloweenActivityInfo.h"
+#include "view/events/events.h"
 #include "view/kit/kit.h"
 
 namespace {
@@ -18,7 +19,7 @@ public:
     bool init(ActivityEventObj& event) {
         if (!load("HalloweenPopUp2", {common(19), itemIcons()})) return false;
         closeOutside(m_clickArea);
-        m_titleLabel->setString(event.name);
+        m_titleLabel->setString(nameOf(event));
         m_halloweenTips->setString(lang(event.story));
         scrollText(m_storyNode, m_halloweenTips);
         m_rewardTips->setString(lang(event.desc_info));

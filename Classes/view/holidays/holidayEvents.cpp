@@ -11,14 +11,6 @@
 #include "view/kit/kit.h"
 
 namespace {
-std::string startOrEnd(const ActivityEventObj& event) {
-    const int now = data().getWorldTime();
-    if (event.startTime == 0 && event.endTime == 0) return lang("105800");
-    return now < event.startTime ? lang("105804", CC_SECTOA(event.startTime - now))
-           : now < event.endTime ? lang("105805", CC_SECTOA(event.endTime - now))
-                                 : lang("105801");
-}
-
 class HolidayView : public PopupBaseView {
 protected:
     bool show(ActivityEventObj& event, const char* layout) {
@@ -26,8 +18,8 @@ protected:
         m_event = &event;
         m_txt1->setString(lang(event.story));
         scrollText(m_scrollNode, m_txt1);
-        m_tick.every(1, [this] { m_readyTime->setString(startOrEnd(*m_event)); });
-        m_readyTime->setString(startOrEnd(event));
+        m_tick.every(1, [this] { m_readyTime->setString(timeTextOf(*m_event, "105801")); });
+        m_readyTime->setString(timeTextOf(event, "105801"));
         return true;
     }
     Rewards firstRewards(size_t most) const {
@@ -55,7 +47,7 @@ public:
         m_openBtn->setVisible(!m_opens.empty() && event.isRunning());
         return true;
     }
-    void onShown() override { setTitleName(m_event->name); }
+    void onShown() override { setTitleName(nameOf(*m_event)); }
 
 private:
     BIND_ALL(m_scrollNode, m_rewardNode, m_txt1, m_readyTime, m_startTip, m_advertisePic, m_openBtn, onOpenClick);

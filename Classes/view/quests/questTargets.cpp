@@ -26,6 +26,7 @@
 #include "view/payment/paymentWindows.h"
 #include "view/research/research.h"
 #include "view/social/social.h"
+#include "view/stages/defence.h"
 
 namespace {
 constexpr int kCityScene = 1;
@@ -51,7 +52,7 @@ DozizedoScene* cityFor(const QuestInfo& quest) {
 // --- the city
 
 void showLand(DozizedoScene& city) {
-    if (buildings().blockingTileSwitch) return city.onMoveWarCityZone(0);
+    if (buildings().blockingTileSwitch) return city.part<CityLand>().pointAtNext();
     const SpeBuild* next = nullptr;
     int least = INT_MAX;
     for (auto& [id, land] : buildings().bigTiles)
@@ -137,6 +138,7 @@ bool research(const QuestInfo& quest) {
     return !city || goToFreeSite(*city, kInstitute);
 }
 
+bool callZombies(const QuestInfo&) { return goToDefence(), true; }
 bool goToAlliance(const QuestInfo&) { return openAlliance(), true; }
 
 template <int button> bool pointAtHud(const QuestInfo&) {
@@ -148,8 +150,9 @@ constexpr struct {
     int gotype;
     bool (*go)(const QuestInfo& quest);
 } targets[] = {
-    {1, goToSite},     {2, goToBuilding}, {3, startLesson}, {4, goToField},     {5, chooseName},      {6, research},
-    {7, goToDistrict}, {8, goToLastLine}, {9, goToWorld},   {10, goToAlliance}, {11, pointAtHud<11>}, {12, pointAtHud<12>},
+    {1, goToSite},        {2, goToBuilding},    {3, startLesson},  {4, goToField}, {5, chooseName},
+    {6, research},        {7, goToDistrict},    {8, goToLastLine}, {9, goToWorld}, {10, goToAlliance},
+    {11, pointAtHud<11>}, {12, pointAtHud<12>}, {13, callZombies},
 };
 }
 

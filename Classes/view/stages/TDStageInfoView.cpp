@@ -1,6 +1,7 @@
 #include "TDStageInfoView.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/stages/TowerBattle.h"
+#include "Ext/GUI/ParticleController.h"
 #include "engine/scene/actions.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "stages.h"
@@ -8,6 +9,11 @@
 void TDStageInfoCell::setData(const TurretCard& card) {
     icon(m_picNode, heroConfig(card.hero).pic + "_small.png", 80);
     const HeroInfo* hero = heroes().getHeroInfoById(card.hero);
+    m_quality->setSpriteFrame(CCLoadSprite::loadResource(
+        QJHeroController::getHeroQuality(tierOfQuality(hero ? hero->quality : 0).tier, QJHeroController::Frame::small)));
+    m_quality->setScale(92 / m_quality->getContentSize().width);
+    for (int star = 1; Sprite * sprite : {m_star1.get(), m_star2.get(), m_star3.get(), m_star4.get(), m_star5.get()})
+        sprite->setVisible(star++ <= (hero ? hero->star : 0));
     m_levelLab->setString(lang("stage_level", hero ? hero->heroLevel : 1));
     m_kindSpr->setSpriteFrame(CCLoadSprite::loadResource(fmt::format("td_kind_{}.png", card.kind)));
     m_cardSunNum->setString(std::to_string(TowerBattle::kPrices[0]));
@@ -15,6 +21,11 @@ void TDStageInfoCell::setData(const TurretCard& card) {
 }
 
 void TDStageInfoCell::setAffordable(bool affordable) {
+    if (affordable && m_unSelectCardNode->isVisible())  // it has just become so
+        if (Node* sparkle = ParticleController::createParticle("kapaitishi", m_picNode->getPosition())) {
+            sparkle->setScale(0.4f);
+            addChild(sparkle);
+        }
     m_cardSunNum->setColor(affordable ? palette::bone : palette::red);
     m_unSelectCardNode->setVisible(!affordable);
 }

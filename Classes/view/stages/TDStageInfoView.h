@@ -13,10 +13,10 @@ public:
     void setAffordable(bool affordable);
 
 private:
-    BIND_ALL(m_cardSunNum, m_picNode, m_unSelectCardNode, m_levelLab, m_kindSpr);
+    BIND_ALL(m_cardSunNum, m_picNode, m_unSelectCardNode, m_levelLab, m_kindSpr, m_quality, m_star1, m_star2, m_star3, m_star4, m_star5);
     CCSafeObject<CCLabelVQ> m_cardSunNum, m_levelLab;
     CCSafeObject<Node> m_picNode, m_unSelectCardNode;
-    CCSafeObject<Sprite> m_kindSpr;
+    CCSafeObject<Sprite> m_kindSpr, m_quality, m_star1, m_star2, m_star3, m_star4, m_star5;
 };
 
 class TDStageInfoView : public CCAniNode, public LayoutView {

@@ -1,5 +1,6 @@
 // Ends a battle or a sweep: stars and gains, or how to do better.
 #include "engine/base/random.h"
+#include "Ext/shorthands.h"
 #include "engine/scene/actions.h"
 #include "scene/cropscene/special/specialHooks.h"
 #include "scene/stages/TDStageSelectScene.h"
@@ -10,7 +11,7 @@
 
 class TDStageResultView : public PopupBaseView {
 public:
-    enum Way { kBattle, kSweep };
+    enum Way { kBattle, kSweep, kAgain };  // the last: a battle whose result the player has missed
     static TDStageResultView* create(int stage, int stars, Way way) { return make<TDStageResultView>(stage, stars, way); }
     using PopupBaseView::init;
     bool init(int stage, int stars, Way way) {
@@ -23,7 +24,13 @@ public:
         m_heroBtn->setVisible(bool(specialHooks().openHeroList));
         m_rewards.make(m_infoList, {460, 72});
         closeOutside(m_touchNode);
-        if (way == kSweep || stage == kDemoStage) {
+        if (way == kBattle)  // going to another app closes it
+            m_observers.on("applicationDidEnterBackground", [stage, stars] {
+                settings().setBoolForKey("td_stageresult_view", true);
+                settings().setIntegerForKey("td_current_mapid", stage);
+                settings().setBoolForKey("td_stage_result", stars > 0);
+            });
+        if (way != kBattle || stage == kDemoStage) {
             showRewards();
             return true;
         }
@@ -74,10 +81,16 @@ private:
     int m_stars = 0;
     CCSafeObject<Node> m_touchNode, m_successNode, m_failureNode, m_aniNode, m_infoList, m_heroBtn;
     ListOf<RewardRow> m_rewards;
+    Observers m_observers{this};
 };
 
 PopupBaseView* openStageResult(int stage, int stars) {
     return asDialog(TDStageResultView::create(stage, stars, TDStageResultView::kBattle));
+}
+void showMissedResult(int stage, bool won) {
+    settings().setBoolForKey("td_stageresult_view", false);
+    const TDstageSelectData* victory = stages().victoryIn(stage);
+    asDialog(TDStageResultView::create(stage, won && victory ? victory->rate : 0, TDStageResultView::kAgain));
 }
 PopupBaseView* openSweepResult(int stage) { return asDialog(TDStageResultView::create(stage, 3, TDStageResultView::kSweep)); }
 

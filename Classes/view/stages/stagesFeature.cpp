@@ -5,12 +5,19 @@
 #include "controller/Features.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
+#include "records/heroes/HeroState.h"
 #include "records/core/gameHooks.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "stageWindows.h"
 #include "view/hud/hudHooks.h"
+#include "controller/city/cityShorthands.h"
+#include "scene/cropscene/special/specialHooks.h"
 #include "stages.h"
+#include "zones.h"
+#include "defence.h"
+#include "controller/stages/QHTDGameController.h"
+#include "scene/stages/CityDefence.h"
 
 // The key leads from a battle to its pause, and from the map to the city.
 static void goBack() {
@@ -67,7 +74,48 @@ constexpr WindowRow stageWindows[] = {
     {"TDStageZombieHintView", [] { return openZombieHint(5); }},
 };
 
+static PopupBaseView* openSampleReturn(bool isWon) {
+    buildings().warResult = {
+        .monsterLeft = 0, .monsterDead = 42, .armyLost = {{"107000", {107000, 12}}, {"107102", {107102, 5}}}, .isWin = isWon};
+    return openZoneResult();
+}
+
+constexpr const char* kZoneFixture = "server zone 10004; login; wait 3";
+constexpr WindowRow zoneWindows[] = {
+    {"WarCityZoneView", [] { return openZone(false); }, kZoneFixture},
+    {"WarCityZoneTroopsView", openZoneTroops, kZoneFixture},
+    {"WarCityZoneTipView", [] { return openZoneTip(ZoneTip::kBefore, false); }, kZoneFixture},
+    {"WarCityZoneTroopAttack", openZoneAttack, kZoneFixture},
+    {"WarCityZoneUnlockView", openZoneUnlocked, kZoneFixture},
+    {"WarCityZoneReturnView", [] { return openSampleReturn(true); }, kZoneFixture},
+    {"WarCityZoneReturnLost", [] { return openSampleReturn(false); }, kZoneFixture},
+    {"WarCityZoneMovePowerView", openMorePower, kZoneFixture},
+    {"WorldCollectTipsView", openCollectTip, kZoneFixture},
+};
+
+constexpr PushRow defencePushes[] = {{"towerdefense.refresh.monster", QHTDGameController::onRefreshMonster}};
+
+static PopupBaseView* openSamplePrize() {
+    QHTowerDefenseInfo& defence = stageState().towerDefenseInfo;
+    defence.itemRewardList = {{.itemId = "210031", .count = 3}, {.itemId = "210032", .count = 1}};
+    defence.rewardList = {{Reward::kFood, 4000}};
+    return openDefencePrize();
+}
+
+constexpr WindowRow defenceWindows[] = {
+    {"AddHealthView", openCityHealth, "server health 40; login; wait 3"},
+    {"QHTDBattleResultView", openSamplePrize},
+    {"QHTDTips", [] { return openDefenceTip({}); }},
+    {"QHTDTips2", [] { return openAlarmTip({}); }},
+    {"StartQHTDBattleView", openDefenceStart},
+};
+
 void registerStages() {
+    features::add(zoneWindows);
+    specialHooks().openZone = [](bool other) { openZone(other); };
+    specialHooks().openZoneTip = [](int kind, bool other) { openZoneTip(ZoneTip(kind), other); };
+    specialHooks().openZoneResult = [] { openZoneResult(); };
+    specialHooks().openZoneUnlocked = [] { openZoneUnlocked(); };
     features::add(stageScenes);
     features::add(stageWindows);
     gameHooks().pauseTowerDefense = [] {  // back from the background
@@ -76,9 +124,15 @@ void registerStages() {
         map->battle()->pause(true);
         openStagePause();
     };
+    gameHooks().showStageResult = showMissedResult;
     constexpr int kStagesIcon = 11;
     hudHooks().icons[kStagesIcon] = {.make = []() -> Node* { return VAZEnterIcon::create(); },
                                      .tap = [] { TDStageSelectScene::open(); },
                                      .isOn = [] { return data().tdSwitch; }};
+    features::add(defencePushes);
+    features::add(defenceWindows);
+    hudHooks().openHealth = [] { openCityHealth(); };
+    hudHooks().isDefenceRunning = [] { return DozizedoScene::shown() && DozizedoScene::shown()->part<CityDefence>().isRunning(); };
+    specialHooks().openCargoBattle = [] { openDefenceStart(); };
     utilHooks().towerChapter = [](int chapter) { return stages().getChapterInfo(chapter); };
 }

@@ -4,7 +4,7 @@ from math import ceil
 from cells import numbers
 
 STAGES, TITLE, ABOUT_STAGE = 10, 530000000, 630000000
-FIRST_BLOCK, FIRST_ZONE, FIRST_ZONE_CHAPTER, ZONE_UNIT = 8901, 10001, 101, 98500
+FIRST_BLOCK, FIRST_ZONE, FIRST_ZONE_CHAPTER, ZONE_UNIT, ZONE_TROOPS = 8901, 10001, 101, 98500, 98600
 HARD = 1000                                                 # added to a chapter's number
 DIFFICULTIES = (0, 6, 10), (HARD, 12, 3)                    # added, Energy, battles a day
 BOX_STARS, BOXES = (10, 20, 30), (3, 6, 10)                   # of a chapter; stages with a box of their own
@@ -67,15 +67,14 @@ def zones(config):
                 'city_zone', id=zone, order=zone, stageid=ident, chapter=chapter, victory_rate=1, map_id=ident, name=f'910{zone}',
                 dialog=f'zone_story_{block}', describe=f'zone_scouts_{block}', edge=f'910{zone}', area_describe=f'zone_free_{block}',
                 before_dialog=f'zone_before_{block}', after_dialog=f'zone_after_{block}', unlock=row['unlock'], level=row['level'],
-                army='|'.join(f'{unit + min(9, place // 3)};{count}' for unit, count in ((107300, 30 + 12 * place), (107000, 10 + 6 * place))))
+                army=f'{ZONE_TROOPS + 1};{30 + 12 * place}|{ZONE_TROOPS + 2};{10 + 6 * place}', tier=min(9, place // 3))
             config.add('TDStageSelect', id=f'stage{ident}', chapter=chapter, stage=number, title=f'910{zone}', describe=f'zone_story_{block}',
                        strength=0, playableCount=999, base_lv=row['level'], reward_first=rewards((EXP_ITEM, 1 + block)),
                        reward_every=rewards((EXP_ITEM, 1)), map=row['map'], waves=waves(min(block, 5), number), hero_lv=level,
                        toughness=toughness(level, number, False))
             zone += 1
-    for unit in range(10):
-        for kind, picture in ((107000, 2), (107300, 1)):
-            config.add('city_zone_icon', id=kind + unit, icon=picture)
+    for row in config.tables['zone_troops']:
+        config.add('city_zone_icon', id=ZONE_TROOPS + int(row['kind']), icon=row['icon'], unit=row['unit'], name=f'zone_troops_{row["kind"]}')
 
 
 def demonstration(config):
@@ -85,7 +84,20 @@ def demonstration(config):
                base_lv=1, map='field6', waves='1;5|1;6,2;2|1;6,5;1', hero_lv=10, toughness=1, lent='240030,240049,240032,240033')
 
 
+def defences(config):
+    """Battles in the city, for every third level of the headquarters, and a new player's first."""
+    for level in (0, *range(1, 31, 3)):
+        chapter, number = (310, level) if level else (300, 1)
+        lines = '1;4|1;5,2;2' if level == 0 else '|'.join(
+            f'1;{5 + level // 6},{2 + (wave + level) % 5};{2 + wave // 2 if (wave + level) % 5 < 3 else 1}' for wave in range(3 + level // 6))
+        config.add('TDStageSelect', id=f'stage{chapter * 100 + number}', chapter=chapter, stage=number, title='191008', describe='191009',
+                   map='city_streets', waves=lines, hero_lv=max(1, level), toughness=toughness(max(1, level), 1, False))
+    config.add('TDStageChapter', id='tower_chapter300', chapter=300, stage_num=1)
+    config.add('TDStageChapter', id='tower_chapter310', chapter=310, stage_num=28)
+
+
 def make(config):
+    defences(config)
     plots(config)
     zones(config)
     demonstration(config)

@@ -1,9 +1,12 @@
 #include "CityLand.h"
 #include "CitySpecials.h"
+#include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
+#include "commands/city/CityCommands.h"
+#include "view/hud/UIComponent.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/FunBuild.h"
 
@@ -18,6 +21,7 @@ CityLand::CityLand(DozizedoScene& city)
 void CityLand::onBuildingsUp() {
     refreashTile();
     updateCityZone();
+    if (std::exchange(buildings().comesFromZone, false)) m_return.once(1, [] { postNotification("onCityZoneWarReturn"); });
 }
 
 bool CityLand::takeTap(Touch* touch) {
@@ -114,6 +118,14 @@ void CityLand::updateCityZone() {
     moveDefences(front);
     for (auto& [id, outside] : buildings().zoneExternals)
         m_city.part<CitySpecials>().showAt(outside.build, outside.zone < buildings().currentZoneOrder);
+    claimWithoutReward();
+}
+
+// A block that is free has a box to tap; one without a reward has none.
+void CityLand::claimWithoutReward() {
+    if (!buildings().blockComplete || buildings().isBlockNeedUnlockReward()) return;
+    if (std::exchange(m_claimed, buildings().currentBlockId) != buildings().currentBlockId)
+        (new UnlockCityZonePVECommand)->sendAndRelease();
 }
 
 // The cover of the block that is fought for marks where the gate and the towers stand meanwhile.
@@ -149,4 +161,33 @@ void CityLand::onMoveWarCityZone(int clickId) {
     m_city.onMoveToPos(point.x, point.y, kMoveCentre, 0.7f, m_city.getTouchLayerScale(), true, true);
     m_city.zoomInOnArrival();
     if (GlobalData::shared()->gameUiVisible) postNotification("msg_hide_gameui_button");
+}
+
+CityZoneBuild* CityLand::front() const {
+    for (auto& [id, block] : buildings().zoneBlocks)
+        if (buildings().isCityZoneListUnlocking(id)) return zoneBuilding(id);
+    return nullptr;
+}
+
+void CityLand::pointAtNext() {
+    onMoveWarCityZone(0);
+    if (const Node* target = front() ? front()->getMovePosition() : nullptr)
+        m_city.pointAt(m_city.getTouchLayer()->convertToNodeSpace(target->convertToWorldSpaceAR({})), false);
+}
+
+void CityLand::searchCurrent() {
+    selectedZone = -1;
+    if (buildings().blockComplete) onMoveWarCityZone(0);  // to its box
+    else if (CityZoneBuild* cloud = front()) cloud->tapCloud();
+}
+
+void CityLand::leaveZone() {
+    selectedZone = -1;
+    m_city.setUnMoveScence(false);
+    const Node* target = front() ? front()->getMovePosition() : nullptr;
+    if (target) {
+        const Vec2 point = m_city.getTouchLayer()->convertToNodeSpace(target->convertToWorldSpaceAR({}));
+        m_city.onMoveToPos(point.x, point.y, kMoveCentre, 0.5f, 0.8f, true);
+    }
+    if (UIComponent* hud = UIComponent::getInstance()) hud->UIMove(true);
 }

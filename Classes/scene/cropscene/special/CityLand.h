@@ -15,6 +15,9 @@ public:
     void refreashTile();
     void updateCityZone();
     void onMoveWarCityZone(int clickId);
+    void pointAtNext();                // the zone that is next, or the box of its block
+    void searchCurrent();              // as if the player had tapped the zone that is next
+    void leaveZone();                  // its window has closed
     void openTileSoon(int bigTileId);  // gold buys what is missing
 
     int selectedZone = -1;  // the one that was last touched
@@ -26,11 +29,14 @@ private:
     bool openIfBuiltOn(const CityZoneBlock& block);
     CityZoneBuild* addCover(const CityZoneBlock& block, bool foughtFor);
     void moveDefences(const CityZoneBuild* front);
+    CityZoneBuild* front() const;  // the cloud of the block that is fought for; null: there is none
+    void claimWithoutReward();
 
     std::map<int, CCSafeObject<SpeBuild>> m_tiles;
     std::map<int, CCSafeObject<CityZoneBuild>> m_zones;
     std::vector<CCSafeObject<CityZoneBuild>> m_zoneBuildings;  // with the cover under the cloud
     std::map<int, Vec2> m_homes;                               // of the gate's and the towers' sites, as the map has them
     CCSafeObject<Node> m_coverLayer, m_cloudLayer, m_signLayer;
-    Timer m_opening{this};
+    Timer m_opening{this}, m_return{this};
+    int m_claimed = 0;  // the block that was asked for
 };

@@ -166,11 +166,12 @@ void CitySpecials::onMoveToSpeBuildAndPlay(int id, bool keep) {
 }
 
 Node* CitySpecials::getBuildById(int id) {
-    constexpr int kFirstBlock = 2;
+    constexpr int kFirstPlace = 2;
     if (id == 9922 || id == 992200) {
         CityLand& land = m_city.part<CityLand>();
         land.onMoveWarCityZone(0);
-        return land.zoneBuilding(kFirstBlock) ? land.zoneBuilding(kFirstBlock)->getMovePosition() : nullptr;
+        const CityZoneBuild* first = land.zoneBuilding(buildings().getCityZoneListByPos(kFirstPlace).id);
+        return first ? first->getMovePosition() : nullptr;
     }
     if (id == kLottery) return find(id);
     if ((id != kTalents && id != kLastLine) || !find(id)) return nullptr;

@@ -6,7 +6,7 @@
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/shorthands.h"
-#include "commands/Request.h"
+#include "commands/city/CityCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
@@ -194,12 +194,7 @@ void CityZoneBuild::onClickThis() {
     if (!isCloud()) return m_land.warRunning ? void() : toast("91000068");
     if (!buildings().blockComplete) return tapCloud();
     CCCommonUtils::recordQHLog(9, std::to_string(m_itemId));
-    auto request = Request::make("unlock.city.zone.pvs");
-    request->answered = [](const Dictionary& params) {
-        buildings().endUnlockBlock(params);
-        if (DozizedoScene* city = DozizedoScene::shown()) city->updateCityZone();  // after the last block nobody else takes its box away
-    };
-    request->withSpinner()->withHint()->send();
+    (new UnlockCityZonePVECommand)->withSpinner()->sendAndRelease();
 }
 
 void CityZoneBuild::tapCloud() {
@@ -249,11 +244,12 @@ void CityZoneBuild::onCityZoneWar() {
     m_land.warRunning = true;
     m_city.setUnMoveScence(true);
     if (UIComponent* hud = UIComponent::getInstance()) hud->UIHide();
-    m_window.stop();
     m_return.stop();
+    m_window.once(3, [] { postNotification("onCityZoneWarEnd"); });
 }
 
 void CityZoneBuild::onCityZoneWarReturn() {
+    stopAllActions();
     const bool won = buildings().warResult.isWin, fireworks = won && buildings().blockComplete;
     show("m_aniNode", false);
     show("m_defNode", true);
@@ -263,8 +259,12 @@ void CityZoneBuild::onCityZoneWarReturn() {
     } else if (won) {
         pointToNextZone();
         show(fmt::format("m_defNode{}", buildings().currentZoneOrder - 1), false);
-        for (int i = 0; i < 3; ++i)
-            runAction(Sequence::create(DelayTime::create(0.2f * (i + 1)), CallAction::create([this, i] { createUnlockCityUnit(i); })));
+        m_fallen = 0;
+        m_falling.every(0.2f, [this] {
+            constexpr int kFall = 3;
+            createUnlockCityUnit(m_fallen);
+            if (++m_fallen == kFall) m_falling.stop();
+        });
     } else {
         show("m_nameNode", true);
         timelines()->runAnimationsForSequenceNamed("def");
@@ -290,7 +290,7 @@ void CityZoneBuild::createUnlockCityUnit(int number) {
     for (int i = 0; i <= 5; ++i) frames.push_back(CCLoadSprite::loadResource(fmt::format("sangshi_hurt_{}.png", i)));
     Sprite* zombie = Sprite::createWithSpriteFrame(frames[0]);
     zombie->setPosition(places[number]);
-    zombie->runAction(Animate::create(Animation::createWithSpriteFrames(frames, 0.07f)));
+    zombie->runAction(Sequence::create(Animate::create(Animation::createWithSpriteFrames(frames, 0.07f)), RemoveSelf::create()));
     zone->addChild(zombie);
 }
 

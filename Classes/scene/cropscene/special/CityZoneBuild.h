@@ -15,6 +15,7 @@ public:
     bool onTouchBegan(Touch* touch, Event*) override;
     void addZombieAction();
     void unlockCityZoneReward();
+    void tapCloud();  // leads to the zone and opens its window
 
 private:
     CityZoneBuild(DozizedoBaseScene& city, CityLand& land, int itemId) : SpeBuild(city, itemId), m_land(land) {}
@@ -28,7 +29,6 @@ private:
     void showCover(Node* cover);
     void showStrength(Node* plate);
     void pointToNextZone();
-    void tapCloud();
     void openZoneWindow();
     void onCityZoneWar();
     void onCityZoneWarReturn();
@@ -41,5 +41,6 @@ private:
     CityZoneBlock m_block;
     CCSafeObject<Node> m_zoneEffect;
     bool m_holdsHud = false;
-    Timer m_window{this}, m_return{this};
+    int m_fallen = 0;
+    Timer m_window{this}, m_return{this}, m_falling{this};
 };

@@ -1,0 +1,116 @@
+#include "QHTDGameController.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/LocalTextController.h"
+#include "TDGameController.h"
+#include "commands/Request.h"
+#include "controller/core/RewardController.h"
+#include "controller/marches/WorldController.h"
+#include "engine/base/convert.h"
+#include "records/city/FunBuildInfo.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+#include "records/heroes/HeroState.h"
+
+static QHTowerDefenseInfo& defence() { return stageState().towerDefenseInfo; }
+static std::string constantOf(const char* name) { return LocalTextController::shared()->ConstantTextINIManager()->getObjectByKey(name); }
+
+const StageConfig* QHTDGameController::stage() const {
+    return defence().plantZombiesId ? stages().stage(defence().plantZombiesId) : nullptr;
+}
+bool QHTDGameController::hasStrength() const { return data().stageStrength >= toInt(constantOf("QHTDStrength")); }
+
+TurretCard QHTDGameController::cardOf(const FunBuildInfo& building) const {
+    TurretCard card = TDGameController::cardOf(constantOf("QHTDHeroId"), building.level, 0, 0);
+    const HeroInfo* hero = building.heroId ? ownHero(std::to_string(building.heroId)) : nullptr;
+    if (hero && hero->isAvailable()) {
+        const TurretCard own = TDGameController::cardOf(std::to_string(building.heroId), hero->heroLevel, hero->quality, hero->star);
+        card.hero = own.hero;
+        card.kind = own.kind;
+        card.skills = own.skills;
+        for (double TurretCard::* value :
+             {&TurretCard::attack, &TurretCard::defence, &TurretCard::health, &TurretCard::crit, &TurretCard::dodge})
+            card.*value += own.*value;
+    }
+    return card;
+}
+
+void QHTDGameController::readHealth(const Dictionary& reply) {
+    using D = QHTowerDefenseInfo;
+    static constexpr Field<D> fields[] = {{"healthValueState", &D::healthValueState}, {"healthValue", &D::healthValue},
+                                          {"lastHealthTime", &D::lastHealthTime},     {"restoreTime", &D::restoreTime},
+                                          {"plantZombiesId", &D::plantZombiesId},     {"isNewState", &D::isNewState}};
+    fillRecord(defence(), fields, reply);
+    postNotification(defenceNotices::kHealth);
+}
+
+CommandBase* QHTDGameController::begin() {
+    if (isFirst()) return (new Request("towerdefense.request.refreshMonster"))->with("plantZombiesId", kFirstDefence);
+    auto* request = new Request("towerdefense.oldPlayer.refreshMonster");
+    request->answered = [](const Dictionary& reply) {
+        if (reply.has("timeNotStart")) return CCCommonUtils::flyHint("", "", lang("191011"));
+        if (const Dictionary* energy = reply.getDictionary("stageStrengthObj"))
+            world().syncTDStrength(energy->getDouble("lastStageStrengthTime"), energy->getInt("stageStrength"));
+        postNotification("MSG_OTHER_INIT_FINISH");
+    };
+    return request;
+}
+
+CommandBase* QHTDGameController::repair(bool free) {
+    auto* request = new Request(free ? "towerdefense.free.healthValue" : "towerdefense.restore.healthValue");
+    request->answered = [](const Dictionary& reply) {
+        if (reply.has("gold")) data().playerInfo->gold = reply.getInt("gold");
+        readHealth(reply);
+        postNotification("city_resources_update");
+    };
+    return request;
+}
+
+// One that the server didn't hear of comes again.
+static void tellOf(CommandBase* request, int zombie) {
+    defence().gone.insert(zombie);
+    request->with("zombie", zombie)->silently()->orElse([zombie] { defence().gone.erase(zombie); })->sendAndRelease();
+}
+
+void QHTDGameController::tellKill(int zombie, const std::string& hero, Vec2 at) {
+    auto* request = new Request("towerdefense.kill");
+    request->answered = [](const Dictionary& reply) {
+        if (Array* gains = reply.getArray("gains")) RewardController::getInstance()->retReward(gains, false, false);
+        readHealth(reply);
+        postNotification(defenceNotices::kKilled, const_cast<Dictionary*>(&reply));
+    };
+    tellOf(request->with("heroId", hero)->with("deadPoint", fmt::format("{:.0f}_{:.0f}", at.x, at.y)), zombie);
+}
+
+void QHTDGameController::tellArrival(int zombie) {
+    auto* request = new Request("towerdefense.damage");
+    request->answered = readHealth;
+    tellOf(request, zombie);
+}
+
+void QHTDGameController::enterCity() {
+    auto* request = new Request("towerdefense.inPage");
+    request->answered = [](const Dictionary& reply) {
+        readHealth(reply);
+        Array* prize = reply.getArray("prize");
+        if (!prize || !prize->count()) return;
+        defence().itemRewardList.clear();
+        defence().rewardList.clear();
+        for (const Reward& reward : rewardsOf(prize)) {
+            if (reward.type == Reward::kGoods)
+                defence().itemRewardList.push_back({.itemId = std::to_string(reward.id), .count = int(reward.count)});
+            else defence().rewardList.push_back({reward.type, int(reward.count)});
+        }
+        RewardController::getInstance()->retReward(prize, false, false);
+        postNotification("city_resources_update");
+        postNotification(defenceNotices::kPrize);
+    };
+    request->silently()->sendAndRelease();
+}
+
+void QHTDGameController::onRefreshMonster(Dictionary* params) {
+    defence().plantZombiesId = params->getInt("plantZombiesId");
+    defence().startTime = params->getDouble("startTime");
+    defence().gone.clear();
+    postNotification(defenceNotices::kStart, String::create("pushBattle"));
+}

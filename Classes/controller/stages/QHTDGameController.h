@@ -1,0 +1,39 @@
+#pragma once
+// The city's defence: what it has to do with the server. The battle itself is a TowerBattle, played in the city's streets; each zombie that
+// falls or arrives there is told by its number, and counts once.
+#include "TowerBattle.h"
+#include "records/stages/StageState.h"
+
+class CommandBase;
+class FunBuildInfo;
+
+namespace defenceNotices {
+constexpr const char* kHealth = "qhTDHealth";      // the city's, or what is left of its battle
+constexpr const char* kPrize = "qhTDPrize";        // it has come: the lists of the records
+constexpr const char* kKilled = "qhTDKillZombie";  // Dictionary: the reply, with what it gave
+constexpr const char* kStart = "startTDBattle";    // String: "pushBattle"
+}
+
+class QHTDGameController {
+public:
+    static QHTDGameController* getInstance() { return &GlobalData::state<QHTDGameController>(); }
+
+    bool isWanted = false;             // its window opens when the city is entered
+    const StageConfig* stage() const;  // of the battle that the city is in; null: there is none
+    bool hasStrength() const;          // for another one
+    bool isFirst() const { return stageState().towerDefenseInfo.isNewState; }
+    static double repairReadyAt() { return stageState().towerDefenseInfo.restoreTime + kRepairSeconds; }
+    TurretCard cardOf(const FunBuildInfo& building) const;  // what it shoots with: its own level, and the hero who is posted there
+
+    CommandBase* begin();  // these aren't sent yet
+    CommandBase* repair(bool free);
+    void tellKill(int zombie, const std::string& hero, Vec2 at);
+    void tellArrival(int zombie);
+    void enterCity();  // a prize may wait
+    static void onRefreshMonster(Dictionary* params);
+
+private:
+    static void readHealth(const Dictionary& reply);
+};
+
+inline QHTDGameController& cityDefenceGame() { return *QHTDGameController::getInstance(); }

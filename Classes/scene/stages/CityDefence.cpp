@@ -1,0 +1,167 @@
+#include "CityDefence.h"
+#include "Ext/CCLoadSprite.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/LocalController.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/stages/QHTDGameController.h"
+#include "controller/stages/TDGameController.h"
+#include "engine/base/random.h"
+#include "engine/scene/actions.h"
+#include "records/data.h"
+#include "records/heroes/HeroState.h"
+#include "scene/cropscene/CityFeatures.h"
+#include "scene/cropscene/FunBuild.h"
+#include "view/hud/UIComponent.h"
+#include "view/kit/kit.h"
+#include "view/stages/defence.h"
+
+constexpr float kMapHeight = 3798, kFigureSize = 1.7f;
+
+static int depthInCity(Vec2 place) { return int(kMapHeight - place.y); }
+
+CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.addLayer(2000)) {
+    m_zombies.stand(m_layer, depthInCity, kFigureSize);
+    m_observers.on(defenceNotices::kPrize, [] { openDefencePrize(); });
+    m_observers.on(defenceNotices::kHealth, [this] {
+        m_city.part<CityFeatures>().updateHealth(0);
+        m_city.part<CityFeatures>().updateTDDestroyState();
+        if (m_battle && stageState().towerDefenseInfo.healthValueState == 1) stopGame();
+    });
+}
+
+void CityDefence::onBuildingsUp() {
+    if (std::exchange(cityDefenceGame().isWanted, false)) openDefenceStart();
+    if (cityDefenceGame().stage()) startGame();
+}
+
+void CityDefence::onExit() {
+    stopGame();
+    CityPart::onExit();
+}
+
+// --- beginning and end
+
+void CityDefence::startGame() {
+    if (isRunning() || !cityDefenceGame().stage()) return;
+    if (cityDefenceGame().isFirst()) openDefenceTip([this] { begin(); });
+    else begin();
+}
+
+// Who stands where: the headquarters, the wall and its towers always fight, other buildings by the heroes who are posted there.
+static bool fights(const FunBuild& building) {
+    constexpr int kLastOfWall = 3;
+    return !building.isSite() && building.info() && (building.getSite() <= kLastOfWall || building.info()->heroId > 0);
+}
+
+void CityDefence::begin() {
+    const StageConfig* stage = cityDefenceGame().stage();
+    if (isRunning() || !stage) return;
+    for (const char* sheet : {"Battle/Battle_zombie.plist"}) CCLoadSprite::autoDoResourceByPath(sheet, this);
+    CCLoadSprite::autoDoResourceByCommonIndex(36, this);
+    TowerMap map = stages().mapOf(*stage);
+    map.places.resize(DozizedoScene::kSites);
+    for (const FunBuild* building : m_city.actors()) map.places[size_t(building->getSite())] = building->centre();
+    m_battle = std::make_unique<TowerBattle>(*stage, map, randomSource()());
+    const QHTowerDefenseInfo& defence = stageState().towerDefenseInfo;
+    m_battle->defendCity(std::max(1, defence.healthValue), defence.gone);
+    for (const FunBuild* building : m_city.actors()) postTurret(*building);
+    m_rest = 0;
+    m_city.part<CityFeatures>().updateHealth(0);
+    scheduleUpdate();
+}
+
+void CityDefence::stopGame() {
+    m_again.stop();
+    if (!m_battle) return;
+    unscheduleUpdate();
+    m_battle = nullptr;
+    m_zombies.clear();
+    for (auto& [site, post] : std::exchange(m_posts, {})) post->removeFromParent();
+}
+
+// The server ends it when it has heard of every zombie. One whose word was lost comes again.
+void CityDefence::end() {
+    stopGame();
+    constexpr float kForAnswers = 3;
+    m_again.once(kForAnswers, [this] {
+        if (cityDefenceGame().stage()) begin();
+        else cityDefenceGame().enterCity();
+    });
+}
+
+// --- turrets
+
+void CityDefence::postTurret(const FunBuild& building) {
+    const int site = building.getSite();
+    if (!m_battle || site < 0 || site >= DozizedoScene::kSites) return;
+    if (const auto before = m_posts.find(site); before != m_posts.end()) {
+        before->second->removeFromParent();
+        m_posts.erase(before);
+    }
+    if (!fights(building)) return;
+    TurretCard card = cityDefenceGame().cardOf(*building.info());
+    constexpr double kReachInCity = 3;
+    card.range *= kReachInCity;
+    m_battle->stand(site, card);
+    Sprite* post = m_posts[site] = CCLoadSprite::createSprite(fmt::format("td_post_{}.png", card.kind));
+    post->setPosition(building.centre() + Vec2(0, 120));
+    m_layer->addChild(post, depthInCity(building.centre()));
+}
+
+void CityDefence::showExp(const std::string& hero, int exp) {
+    for (auto& [site, post] : m_posts) {
+        if (m_battle->turrets()[size_t(site)].card.hero != hero) continue;
+        CCLabelVQ* text =
+            addText(m_layer, fmt::format("EXP +{}", exp), post->getPosition() + Vec2(-40, 50), {.font = 34, .color = palette::green});
+        text->setLocalZOrder(depthInCity({}) + 1);
+        text->runAction(Sequence::create(MoveBy::create(0.8f, Vec2(0, 70)), RemoveSelf::create()));
+    }
+}
+
+// --- what moves
+
+void CityDefence::update(float seconds) {
+    if (!m_battle || m_isPaused) return;
+    constexpr float kLongestFrame = 0.25f;
+    m_rest += std::min(seconds, kLongestFrame);
+    while (m_rest >= TowerBattle::kStep && !m_battle->isOver()) {
+        m_rest -= float(TowerBattle::kStep);
+        m_battle->step();
+    }
+    for (const TowerBattle::Event& event : m_battle->takeEvents()) show(event);
+    m_zombies.follow(*m_battle);
+    if (m_battle->isOver()) end();
+}
+
+void CityDefence::show(const TowerBattle::Event& event) {
+    using Event = TowerBattle::Event;
+    switch (event.kind) {
+        case Event::kWave: return m_city.part<CityFeatures>().showPlantWaveTip(lang("stage_wave", m_battle->wave()), true, 0);
+        case Event::kSkilled: return;
+        case Event::kShot: {
+            const bool isTar = m_battle->turrets()[size_t(event.place)].card.kind == kSlower;
+            Sprite* shot = CCLoadSprite::createSprite(isTar ? "td_shot_3.png" : "td_shot_1.png");
+            shot->setScale(kFigureSize);
+            shot->setPosition(m_battle->map().places[size_t(event.place)] + Vec2(0, 120));
+            m_layer->addChild(shot, depthInCity({}));
+            shot->runAction(Sequence::create(MoveTo::create(0.2f, event.at + Vec2(0, 40)), RemoveSelf::create()));
+            return;
+        }
+        case Event::kFell:
+            cityDefenceGame().tellKill(event.zombie, event.by < 0 ? "" : m_battle->turrets()[size_t(event.by)].card.hero, event.at);
+            return m_zombies.leave(event);
+        case Event::kArrived:
+            cityDefenceGame().tellArrival(event.zombie);
+            if (FunBuild* main = m_city.getBuildNodeByPos(0)) main->shakeMainCity();
+            return m_zombies.leave(event);
+    }
+}
+
+Vec2 CityDefence::getNewZombiePos() const { return m_battle && !m_battle->zombies().empty() ? m_battle->zombies().back().at : Vec2(); }
+
+bool CityDefence::takeTap(Touch* touch) {
+    FunBuild* main = m_battle ? m_city.getBuildNodeByPos(0) : nullptr;
+    if (!main || !main->isHealthTouched(touch)) return false;
+    openCityHealth();
+    return true;
+}

@@ -1,0 +1,36 @@
+#pragma once
+// The city under attack. Zombies come through the gate and up two streets to the headquarters, and heroes shoot at them from the buildings
+// where they are posted; the player goes on using his city. It draws a TowerBattle and tells the server what becomes of each zombie.
+#include "ZombieCrowd.h"
+#include "scene/cropscene/DozizedoScene.h"
+
+class CityDefence : public CityPart {
+public:
+    explicit CityDefence(DozizedoScene& city);
+    void onBuildingsUp() override;
+    void onExit() override;
+    void update(float seconds) override;
+
+    void startGame();  // the battle that the records tell of, where it had stopped
+    void stopGame();
+    void setQHTDPause(bool paused) { m_isPaused = paused; }  // the tutorial's
+    bool isRunning() const { return m_battle != nullptr; }
+    const TowerBattle* battle() const { return m_battle.get(); }
+    Vec2 getNewZombiePos() const;  // of the last one that came; (0, 0): none is there
+    bool takeTap(Touch* touch);    // the headquarters' health
+    void postTurret(const FunBuild& building);
+    void showExp(const std::string& hero, int exp);
+
+private:
+    void begin();  // after the tip that a new player gets
+    void show(const TowerBattle::Event& event);
+    void end();
+
+    std::unique_ptr<TowerBattle> m_battle;
+    bool m_isPaused = false;
+    float m_rest = 0;  // seconds that no step has used
+    CCSafeObject<Node> m_layer;
+    ZombieCrowd m_zombies;
+    std::map<int, CCSafeObject<Sprite>> m_posts;  // by site
+    Timer m_again{this};
+};

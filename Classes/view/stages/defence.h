@@ -1,0 +1,12 @@
+#pragma once
+// The windows of the city's defence.
+#include <functional>
+
+class PopupBaseView;
+
+PopupBaseView* openDefenceStart();
+void goToDefence();  // from any scene: the window above opens in the city
+PopupBaseView* openDefencePrize();
+PopupBaseView* openDefenceTip(std::function<void()> then);  // before a new player's first battle
+PopupBaseView* openAlarmTip(std::function<void()> then);    // what the alarm's light means
+PopupBaseView* openCityHealth();

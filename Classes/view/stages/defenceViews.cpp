@@ -1,0 +1,221 @@
+// The city's defence: how a battle begins, what it paid, and how the city is repaired.
+#include "defence.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/TipsView.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityNotices.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/core/SceneController.h"
+#include "controller/stages/QHTDGameController.h"
+#include "engine/scene/actions.h"
+#include "records/city/buildingTypes.h"
+#include "records/data.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "view/heroes/heroes.h"
+
+// --- a battle begins when the player wants it
+
+class StartQHTDBattleView : public PopupBaseView {
+public:
+    static StartQHTDBattleView* create() { return make<StartQHTDBattleView>(); }
+    bool init() override {
+        if (!load("FightZombiesByNewMusicView2", {itemIcons()})) return false;
+        constexpr const char* kPreview = "210031;1|210032;1|210033;1";
+        RewardGrid::in(m_infoList, itemRewardsOf(kPreview),
+                       {.size = 112, .gap = 22, .centred = true, .oneLine = true, .item = {.named = true}});
+        closeOutside(m_bg);
+        return true;
+    }
+    Node* getGuideNode(const std::string&) { return m_btnOK; }
+
+private:
+    BIND_ALL(m_bg, m_btnOK, m_infoList, onClickBtn);
+    void onClickBtn() {
+        postNotification(cityNotices::kGuideStep, String::create("MusicZombieView_start"));
+        if (!cityDefenceGame().isFirst()) {
+            if (cityDefenceGame().stage()) return toast("191004");
+            if (!cityDefenceGame().hasStrength()) return toast("E100047");
+        }
+        CommandBase* request = cityDefenceGame().begin();
+        PopupViewController::getInstance()->removeAllPopupView();
+        request->withSpinner()->sendAndRelease();
+        if (cityDefenceGame().isFirst()) CCCommonUtils::recordQHLog(24, "");
+    }
+    CCSafeObject<Node> m_bg, m_infoList;
+    CCSafeObject<ControlButton> m_btnOK;
+};
+
+PopupBaseView* openDefenceStart() { return asDialog(StartQHTDBattleView::create()); }
+
+void goToDefence() {
+    if (DozizedoScene::shown()) return void(openDefenceStart());
+    cityDefenceGame().isWanted = true;
+    SceneController::getInstance()->gotoScene(1);
+}
+
+// --- what it paid
+
+class QHTDBattleResultView : public PopupBaseView {
+public:
+    static QHTDBattleResultView* create() { return make<QHTDBattleResultView>(); }
+    bool init() override {
+        if (!load("QHTDBattleResultView", {itemIcons()})) return false;
+        icon(m_iconNode, "Kulou_bust.png", 190);
+        closeOutside(m_touchNode);
+        m_list.make(m_infoList, {480, 72});
+        return true;
+    }
+    // Stores first, then things, each with a little jump.
+    void onShown() override {
+        Rewards rewards;
+        for (auto& [type, value] : stageState().towerDefenseInfo.rewardList) rewards.push_back({type, 0, value});
+        for (const QHTDBattleRewardData& item : stageState().towerDefenseInfo.itemRewardList)
+            rewards.push_back(Reward::item(toInt(item.itemId), item.count));
+        m_list.show(rewards);
+        for (int row = 0; row < m_list.count(); ++row)
+            if (Node* cell = m_list.cellAt(row)) {
+                cell->setScale(0);
+                cell->runAction(Sequence::create(DelayTime::create(0.3f * float(row) + 0.1f), ScaleTo::create(0.3f, 1)));
+            }
+    }
+
+private:
+    BIND_ALL(m_iconNode, m_touchNode, m_infoList, onGetBtnClicked);
+    void onGetBtnClicked() { closeSelf(); }
+    CCSafeObject<Node> m_iconNode, m_touchNode, m_infoList;
+    ListOf<RewardRow> m_list;
+};
+
+PopupBaseView* openDefencePrize() { return asDialog(QHTDBattleResultView::create()); }
+
+// --- tips for a new player; whoever opens one waits for its end
+
+class DefenceTip : public PopupBaseView {
+public:
+    static DefenceTip* create(const char* layout, std::function<void()> then, float lasts) {
+        return make<DefenceTip>(layout, std::move(then), lasts);
+    }
+    using PopupBaseView::init;
+    bool init(const char* layout, std::function<void()> then, float lasts) {
+        if (!load(layout)) return false;
+        m_then = std::move(then);
+        constexpr float kUntilRead = 0.6f;  // as long as it unfolds, a touch does nothing
+        m_end.once(kUntilRead, [this, lasts] {
+            TapArea::over(this, [this] { closeSelf(); });
+            m_end.once(lasts, [this] { closeSelf(); });
+        });
+        return true;
+    }
+
+protected:
+    void onRemoveAnimationPlayBack(bool keep) override {
+        const auto then = m_then;
+        PopupBaseView::onRemoveAnimationPlayBack(keep);
+        if (then) then();
+    }
+
+private:
+    BIND_ALL(m_textLabel);
+    CCSafeObject<CCLabelVQ> m_textLabel;
+    std::function<void()> m_then;
+    Timer m_end{this};
+};
+
+PopupBaseView* openDefenceTip(std::function<void()> then) { return asDialog(DefenceTip::create("QHTDTips", std::move(then), 20)); }
+PopupBaseView* openAlarmTip(std::function<void()> then) { return asDialog(DefenceTip::create("QHTDTips2", std::move(then), 30)); }
+
+// --- the city's health
+
+class AddHealthView : public PopupBaseView {
+public:
+    static AddHealthView* create() { return make<AddHealthView>(); }
+    bool init() override {
+        if (!load("AddHealthView", {common(28)})) return false;
+        TapArea::over(m_heroListBg, [this] {
+            closeSelf();
+            openHeroList();
+        });
+        TapArea::over(m_buildDefenseBg, [this] { leadTo(kTower); });
+        TapArea::over(m_campBg, [this] {
+            const int building = buildings().getBuildIdWithoutHero();
+            leadTo(building > 0 ? building : kTower);
+        });
+        m_tick.every(1, [this] { updateInfo(); });
+        m_observers.on(defenceNotices::kHealth, [this] { updateInfo(); });
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang("190992"));
+        updateInfo();
+    }
+
+private:
+    BIND_ALL(m_defMsgLabel, m_defMsgLabel2, m_defbarLabel, m_defBtn, m_fireLabel, m_defLabel, m_defbar, m_fullbar, m_middleNode, m_fufeiBtn,
+             m_fuFeiValue, m_fullTip, m_strengthNode, m_heroListBg, m_buildDefenseBg, m_campBg, onClickAddDefense, onFuFeiClick,
+             onHelpClick);
+    static constexpr int kTower = 418000002;  // one of the gate's two
+
+    static int health() { return stageState().towerDefenseInfo.healthValue; }
+
+    void updateInfo() {
+        const bool isWhole = health() >= kCityHealth;
+        const double left = QHTDGameController::repairReadyAt() - data().getTimeStamp();
+        const bool isReady = left < 0;
+        m_defBtn->setVisible(!isWhole);
+        m_defBtn->setEnabled(isReady && !m_isAsking);
+        CCCommonUtils::setButtonTitle(m_defBtn, isReady ? "" : CC_SECTOA((long long)left));
+        m_fireLabel->setString(isReady ? lang("190996") : "");
+        m_defLabel->setString(isReady ? std::to_string(kFreeRepair) : "");
+        m_fuFeiValue->setString(std::to_string(priceOfRepair(health())));
+        m_middleNode->setVisible(!isWhole);
+        m_strengthNode->setVisible(!isWhole);
+        m_fullbar->setVisible(isWhole);
+        m_defMsgLabel->setString(isWhole ? "" : lang("190995"));
+        m_defMsgLabel2->setString(isWhole ? "" : lang("190994"));
+        m_fullTip->setString(isWhole ? lang("191000") : "");
+        m_defbar->setScaleX(std::clamp(float(health()) / kCityHealth, 0.f, 1.f));
+        m_defbarLabel->setString(fmt::format("{}: {}/{}", lang("190992"), health(), kCityHealth));
+    }
+
+    void send(bool free) {
+        m_isAsking = true;
+        cityDefenceGame()
+            .repair(free)
+            ->busy(free ? m_defBtn : m_fufeiBtn)
+            ->atEnd(this,
+                    [this] {
+                        m_isAsking = false;
+                        updateInfo();
+                    })
+            ->sendAndRelease();
+        updateInfo();
+    }
+    void onClickAddDefense() { send(true); }
+
+    // Zombies may go on while the player thinks about it: who agreed to a price pays no more.
+    void onFuFeiClick() {
+        const int price = priceOfRepair(health());
+        askText(
+            lang("191001"),
+            [this, price] {
+                if (priceOfRepair(health()) > price) return onFuFeiClick();
+                if (health() < kCityHealth) send(false);
+            },
+            price);
+    }
+    void onHelpClick() { openDialog(TipsView::create(lang("102333"))); }
+
+    void leadTo(int building) {
+        closeSelf();
+        if (DozizedoScene* city = DozizedoScene::shown()) city->onMoveToBuildAndPlay(building, true);
+    }
+
+    bool m_isAsking = false;
+    CCSafeObject<CCLabelVQ> m_defMsgLabel, m_defMsgLabel2, m_defbarLabel, m_fireLabel, m_defLabel, m_fuFeiValue, m_fullTip;
+    CCSafeObject<ControlButton> m_defBtn, m_fufeiBtn;
+    CCSafeObject<Node> m_defbar, m_fullbar, m_middleNode, m_strengthNode, m_heroListBg, m_buildDefenseBg, m_campBg;
+    Timer m_tick{this};
+    Observers m_observers{this};
+};
+
+PopupBaseView* openCityHealth() { return asPanel(AddHealthView::create()); }

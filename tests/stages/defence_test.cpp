@@ -1,0 +1,107 @@
+// The city's defence, played in its streets, and what the server makes of it.
+#include "tests/test.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/core/SceneController.h"
+#include "controller/items/ToolController.h"
+#include "controller/stages/QHTDGameController.h"
+#include "records/data.h"
+#include "records/heroes/HeroState.h"
+#include "scene/stages/CityDefence.h"
+#include "tests/game.h"
+#include "tests/mishaps.h"
+#include "Ext/CCCommonUtils.h"
+#include "view/stages/defence.h"
+
+namespace {
+QHTowerDefenseInfo& records() { return stageState().towerDefenseInfo; }
+CityDefence& streets() { return DozizedoScene::shown()->part<CityDefence>(); }
+void begin(Game& game) {
+    goToDefence();
+    game.play("until StartQHTDBattleView 5; wait .5; tap m_btnOK; wait 2");
+}
+int expItems() { return ToolController::getInstance()->getToolInfoById(210031).getCNT(); }
+}
+
+TEST_CASE("a new player's first defence has its tip, costs nothing and pays once") {
+    Game game;
+    REQUIRE(records().isNewState);
+    begin(game);
+    CHECK(game.text("m_textLabel") == lang("defence_tip"));
+    CHECK(!streets().isRunning());
+    game.play("tap m_textLabel; wait 1");
+    REQUIRE(streets().isRunning());
+    CHECK(records().plantZombiesId == kFirstDefence);
+    game.play("until QHTDBattleResultView 200; wait 1");
+    CHECK(data().stageStrength == 120);
+    CHECK(expItems() == 3);
+    CHECK(!records().isNewState);
+    game.play("key back; wait 1");
+    checkSameStock(game);
+    game.logInAgain();
+    CHECK(expItems() == 3);
+    CHECK(!records().plantZombiesId);
+}
+
+TEST_CASE("a later one costs Energy, gives loot and EXP, and goes on after a trip to the world") {
+    Game game({.level = 6});
+    begin(game);
+    REQUIRE(streets().isRunning());
+    CHECK(data().stageStrength == 100);
+    const int food = data().resourceInfo.food;
+    game.play("until waveTip 10; wait 30");
+    REQUIRE(streets().isRunning());
+    CHECK(game.sent("towerdefense.kill").size() > 0);
+    CHECK(data().resourceInfo.food > food);
+    const size_t gone = records().gone.size();
+    SceneController::getInstance()->gotoScene(11);
+    game.play("wait 5");
+    SceneController::getInstance()->gotoScene(1);
+    game.play("wait 6");
+    REQUIRE(streets().isRunning());
+    CHECK(records().gone.size() >= gone);
+    game.play("until QHTDBattleResultView 300; wait 1; key back; wait 1");
+    CHECK(expItems() == 3);
+    checkSameStock(game);
+    begin(game);
+    CHECK(!streets().isRunning());  // the zombies need a rest
+    CHECK(data().stageStrength == 100);
+    game.jump(31 * 60);
+    begin(game);
+    CHECK(streets().isRunning());
+}
+
+TEST_CASE("a city that falls is repaired, for nothing or for gold") {
+    Game game({.level = 6});
+    game.play("server health 5; login; wait 4");
+    const auto end = [&] { return game.as(game.player(), "towerdefense.oldPlayer.refreshMonster"); };
+    CHECK(!end().has("errorCode"));
+    const auto arrive = [&](int zombie) {
+        return game.as(game.player(), "towerdefense.damage", fmt::format(R"({{"zombie": {}}})", zombie));
+    };
+    CHECK(arrive(1).getInt("healthValueState") == 1);
+    CHECK(arrive(2).has("errorCode"));
+    CHECK(end().getString("errorCode") == "191005");
+    game.play("login; wait 5; tap m_buttonRebuild; wait 1; tap m_defBtn; wait 1.5");
+    CHECK(records().healthValue == 50);
+    CHECK(records().healthValueState == 0);
+    const int gold = data().playerInfo->gold;
+    game.play("tap m_fufeiBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1.5");
+    CHECK(records().healthValue == 100);
+    CHECK(data().playerInfo->gold == gold - 25);
+    CHECK(game.as(game.player(), "towerdefense.free.healthValue").getString("errorCode") == "191000");
+}
+
+TEST_CASE("each zombie counts once, and only such as there are") {
+    Game game({.level = 6});
+    const auto kill = [&](int zombie) {
+        return game.as(game.player(), "towerdefense.kill", fmt::format(R"({{"zombie": {}, "heroId": 0}})", zombie)).getString("errorCode");
+    };
+    CHECK(kill(1) != "");
+    game.as(game.player(), "towerdefense.oldPlayer.refreshMonster");
+    CHECK(kill(1) == "");
+    CHECK(kill(1) != "");
+    CHECK(kill(0) != "");
+    CHECK(kill(5000) != "");
+    CHECK(game.as(game.player(), "towerdefense.oldPlayer.refreshMonster").getString("errorCode") == "191004");
+}

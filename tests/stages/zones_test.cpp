@@ -1,0 +1,120 @@
+// The city's districts, freed one after another: by battles, by soldiers, and what comes of it.
+#include "tests/test.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "controller/city/FunBuildController.h"
+#include "commands/city/CityCommands.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/items/ToolController.h"
+#include "controller/stages/TDGameController.h"
+#include "engine/host/settings.h"
+#include "records/data.h"
+#include "scene/cropscene/special/CityLand.h"
+#include "scene/cropscene/special/CitySpecials.h"
+#include "scene/stages/TDDozizedoScene.h"
+#include "scene/stages/TDStageSelectScene.h"
+#include "server/troops/army.h"
+#include "tests/game.h"
+#include "view/stages/zones.h"
+
+namespace {
+constexpr int kLastLine = specialIds::kLastLine;
+
+CityLand& land() { return DozizedoScene::shown()->part<CityLand>(); }
+bool hasLastLine() { return DozizedoScene::shown()->part<CitySpecials>().find(kLastLine)->isBuildVisible(); }
+
+// Its window, by a tap on the map; the first time an ally speaks.
+void tapZone(Game& game) {
+    land().searchCurrent();
+    game.play("wait 3");
+    if (game.find("WarCityZoneTipView")) game.play("tap m_contentText; wait 1");
+    REQUIRE(game.find("WarCityZoneView"));
+}
+// By the player's own hands: the first one has no button that plays for him.
+void win(Game& game) {
+    game.play(
+        "tap m_attack; until TDDozizedoScene 6; wait 1; tap place1; wait .4; tap card240030; wait .4; tap place2; wait .4; tap card240030; "
+        "wait .4; tap playSeedBtn; wait 22; tap place3; wait .4; tap card240030; until TDStageResultView 90; wait 1; tap m_go; wait 6");
+    REQUIRE(DozizedoScene::shown());
+}
+}
+
+TEST_CASE("a new city frees its first block, whose box brings the last line") {
+    Game game;
+    CHECK(!hasLastLine());
+    TDStageSelectScene::open();
+    game.play("wait 1");
+    CHECK(!TDStageSelectScene::getInstance());
+    CHECK(buildings().currentZoneOrder == 10001);
+    tapZone(game);
+    game.play("tap m_instant; wait 1");
+    CHECK(game.find("WarCityZoneTroopsView"));
+    game.play("key back; wait 1");
+    win(game);
+    CHECK(buildings().currentZoneOrder == 10002);
+    game.logInAgain();
+    CHECK(buildings().currentZoneOrder == 10002);
+    CHECK(!buildings().blockComplete);
+    tapZone(game);
+    win(game);
+    CHECK(buildings().blockComplete);
+    CHECK(!hasLastLine());
+    const int items = ToolController::getInstance()->getToolInfoById(210032).getCNT();
+    game.play("wait 2; tap m_rewardNode; wait 3");
+    CHECK(buildings().currentZoneOrder == 10003);
+    CHECK(hasLastLine());
+    CHECK(ToolController::getInstance()->getToolInfoById(210032).getCNT() == items + 1);
+    CHECK(data().stageStrength == 120);
+}
+
+TEST_CASE("a block's land can be built on once it is claimed, and after the last one nothing is covered") {
+    Game game({.level = 12});
+    game.play("server zone 10005; server stages 102 3; login; wait 4");
+    REQUIRE(buildings().blockComplete);
+    CHECK(!game.find("site52")->isVisible());
+    land().searchCurrent();
+    game.play("wait 1; tap m_rewardNode; wait 3; key back; wait 1; key back; wait 1");
+    CHECK(game.find("site52")->isVisible());
+    CHECK(buildings().tiles[52].state == 2);
+    game.play("server zone 10017; server stages 106 3; login; wait 4");
+    land().searchCurrent();
+    game.play("wait 1; tap m_rewardNode; wait 3");
+    CHECK(game.find("WarCityZoneUnlockView"));
+    CHECK(buildings().currentZoneOrder == FunBuildController::kAllZonesDone);
+    CHECK(!land().zoneBuilding(8906));
+}
+
+TEST_CASE("soldiers free a district when enough of them come, and the defenders' losses last") {
+    Game game({.level = 8});
+    game.play("server zone 10003; login; wait 4");
+    const auto attack = [&](int soldiers) {
+        return game.as(game.player(), "unlock.city.zone",
+                       fmt::format(R"({{"zoneId": 10003, "heroId": 0, "soldiers": {{"107000": {}}}}})", soldiers));
+    };
+    const int before = server::soldiersAtHome(game.player())["107000"];
+    const auto lost = attack(60);
+    REQUIRE(!lost.getBool("isWin"));
+    CHECK(lost.getInt("monsterDead") > 0);
+    CHECK(server::soldiersAtHome(game.player())["107000"] < before);
+    const auto again = attack(60);
+    CHECK(again.getInt("monsterDead") + again.getInt("monsterLeft") == lost.getInt("monsterLeft"));
+    const auto won = attack(400);
+    CHECK(won.getBool("isWin"));
+    CHECK(won.getDictionary("stageData")->getInt("rate") == 1);
+    CHECK(attack(400).getString("errorCode") == "zone_not_now");
+    CHECK(game.as(game.player(), "unlock.city.zone.pvs", "{}").getString("errorCode") == "zone_not_now");
+}
+
+TEST_CASE("a defeat of soldiers is shown, and leads to training") {
+    Game game({.level = 8});
+    game.play("server zone 10003; login; wait 4");
+    openZoneAttack();
+    game.play("wait 1; tap m_btnContinue; wait 1");
+    REQUIRE(game.find("BattleView"));
+    PopupViewController::getInstance()->removeAllPopupView();
+    (new UnlockCityZoneCommand(10003, server::toWire({{"107000", 3}}), 0))->sendAndRelease();
+    game.play("until WarCityZoneReturnView 8; wait .5");
+    if (game.find("WarCityZoneTipView")) game.play("key back; wait 1");
+    game.play("tap m_trainingBtn; wait 2");
+    CHECK(game.find("WarCityZoneMovePowerView"));
+    CHECK(!land().warRunning);
+}
