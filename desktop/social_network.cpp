@@ -127,6 +127,10 @@ void provideSocialNetwork(bool asksPlayer) {
         });
         return {};
     });
+    answers(facebookPostMethod, [](const Args& args) -> JavaValue {
+        showOutside("a story", text(args, 0) + " " + text(args, 1) + " " + text(args, 2));
+        return {};
+    });
     answers(appInvite, soon([](const Args& args) {
                 if (askToSend("An invitation")) showOutside("an invitation to", text(args, 0));
             }));

@@ -32,6 +32,7 @@ void addQuestRules(Rules& rules);
 void addStageRules(Rules& rules);
 void addEventRules(Rules& rules);
 void addEventViewRules(Rules& rules);
+void addContestRules(Rules& rules);
 void addAllianceEventRules(Rules& rules);
 void addHolidayRules(Rules& rules);
 void addDailyRewardRules(Rules& rules);
@@ -67,6 +68,7 @@ static constexpr void (*features[])(Rules&) = {
     addStageRules,
     addEventRules,
     addEventViewRules,
+    addContestRules,
     addAllianceEventRules,
     addHolidayRules,
     addDailyRewardRules,

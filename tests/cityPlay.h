@@ -33,6 +33,11 @@ inline QueueInfo& queue(int qid = kFirstBuilder) {
     return *queues().getQueueInfoById(qid);
 }
 inline int secondsLeft(int qid = kFirstBuilder) { return int(queue(qid).finishTime - data().getWorldTime()); }
+// The HUD lists more icons than fit.
+inline void tapEventIcon(Game& game, const char* icon) {
+    for (int drags = 0; drags < 12 && !game.find(icon); ++drags) game.play("drag 596,790 596,900 .3; wait .4");
+    game.play(std::string("tap ") + icon);
+}
 inline void closeWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
 
 // A value of the server's tables, for as long as this lives.

@@ -77,6 +77,7 @@ void registerChat();
 void registerCityScenes();
 void registerCityViews();
 void registerCityWindows();
+void registerContests();
 void registerDailyRewards();
 void registerDownloads();
 void registerEquipment();
@@ -144,6 +145,7 @@ void registerFeatures() {
     registerBattle();
     registerChat();
     registerCityViews();
+    registerContests();
     registerDailyRewards();
     registerEquipment();
     registerEventViews();

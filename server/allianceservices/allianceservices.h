@@ -14,4 +14,6 @@ void addContribution(Player& lord, const Alliance& alliance, int progress, int c
 int contributionOf(Player& lord);  // that he has left to spend
 long long pointsOf(const Alliance& alliance);
 
+void addKingdomScore(int kingdom, int wins);  // of the States' leaderboard
+
 }  // namespace server

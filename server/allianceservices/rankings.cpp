@@ -112,6 +112,13 @@ static Dictionary* rankKingdoms(Call&) {
     return wireOf("arr", rows);
 }
 
+}  // namespace server::services
+void server::addKingdomScore(int kingdom, int wins) {
+    Dictionary& score = edit(services::kScores, std::to_string(kingdom));
+    score.setObject(number(double(score.getLong("score") + wins)), "score");
+}
+namespace server::services {
+
 // --- donors
 
 template <int span> Dictionary* rankDonors(Call& call) {

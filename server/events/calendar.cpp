@@ -45,7 +45,8 @@ EventRun runAfter(const Id& id, double time, bool mayHaveBegun = false) {
     const double period = record.has("period") ? record.getDouble("period") * kHour : kRound;
     EventRun first{id};
     if (!calendar || !calendar->isOn || length <= 0) return first;
-    for (std::string_view hour : splitText(record.getString("first"), "|")) {
+    const std::string firsts = record.getString("first");
+    for (std::string_view hour : splitText(firsts, "|")) {
         const double start = calendar->firstMonday + toDouble(hour) * kHour;
         const double round = mayHaveBegun ? std::floor((time - start - length) / period) + 1 : std::ceil((time - start) / period);
         const EventRun run{id, start + std::max(0., round) * period, start + std::max(0., round) * period + length};

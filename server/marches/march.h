@@ -162,6 +162,9 @@ long long embassyRoom(Player& host);                 // for soldiers who reinfor
 bool isPlunderBarred(Player& lord);
 void strikeWall(Player& lord, int points);  // it burns; at 0 the city falls
 void tellCityMarks(Player& lord);           // to those who see it, after a change that no march tells of
+bool isGuest(Player& lord);                 // from another State
+int homeKingdomOf(Player& lord);
+void setVisits(int kingdom, bool areOpen);  // from the other State; guests go home when they end
 Id kingOf(int kingdom);                     // "": none
 void crown(int kingdom, const Id& uid);
 

@@ -28,9 +28,6 @@ const char* checkTarget(Departure& departure);
 Dictionary* warTimes(int kingdom);
 int leaderPointOf(Player& member);  // 0: none
 void describeVisits(Player& lord, Dictionary& area);
-bool isGuest(Player& lord);
-int homeKingdomOf(Player& lord);
-void setVisits(int kingdom, bool areOpen);
 void setThroneWar(int kingdom, bool isOpen, double seconds = 0);  // 0: as long as usual
 void addMissiles(Player& lord, const std::string& id, int count);
 

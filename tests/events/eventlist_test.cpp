@@ -14,7 +14,9 @@ TEST_CASE("a started event is listed after the next login, and its row and banne
     Game game({.level = 12});
     game.play("server event 57100 start 7200");
     CHECK(ids() == "");
-    game.play("login; wait 2; drag 596,790 596,850 1; wait 1; tap TheActivity; until ActivityListView 3; wait 1");
+    game.play("login; wait 1");
+    tapEventIcon(game, "TheActivity");
+    game.play("until ActivityListView 3; wait 1");
     CHECK(ids() == "57100 ");
     for (const char* place : {"event:57100", "banner:57100"}) {
         game.play(fmt::format("tap {}; until ActivityView 2; wait .5; key back; until ActivityListView 2; wait .5", place));

@@ -1,6 +1,7 @@
 // Invitations: requests of friends, codes, links and points; packages that friends earn; ratings and posts.
 #include "tests/test.h"
 #include "Ext/CCDevice.h"
+#include "Ext/javaMethods.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/textUtils.h"
@@ -133,6 +134,12 @@ TEST_CASE("codes, a copied link, and the points of two generations") {
     CHECK(game.text("m_infoLabel2") == "20");
     CHECK(game.text("m_infoLabel3") == "5");
 
+    game.play("social link nimb://deeplink/new/" + c.uid + "; login; wait 2");
+    CHECK(game.player().state->getString("_inviter") == "");  // his own invitee's invitee
+    CHECK(game.sent("newinvite.accept").size() == 1);
+    game.play("social link nimb://deeplink/new/" + game.addLord("Eve", 6).uid + "; login; wait 2");
+    CHECK(!game.player().state->getString("_inviter").empty());
+
     // Another player on this device gets a link of his own.
     GlobalData::purgeData();
     sharing::forgetLink();
@@ -203,4 +210,39 @@ TEST_CASE("three posts a day are paid") {
     CHECK(says(game, lang("share_enough")));
     game.as(game.player(), "feedReward", R"({"key": "a", "type": 0})");
     CHECK(game.player().section("resource").getInt("silver") == silver + 3000);
+}
+
+TEST_CASE("the link that started the game pays once; stories are told now and then") {
+    Game game({.level = 12});
+    const int silver = data().resourceInfo.silver;
+    for (const char* link :
+         {"https://a.b/?request_ids=123&ref=notif", "https://a.b/?feed_key=123_feed", "ferrowmark://promotion?id=77&x=1"}) {
+        settings().setStringForKey("fbAPPLink", link);
+        sharing::followAppLink();
+        sharing::followAppLink();
+    }
+    game.wait(1);
+    CHECK(data().resourceInfo.silver == silver + 1000);
+
+    FBUtilies::fbLogout();
+    std::vector<std::string> told;
+    JavaBridge::getInstance().provide(java::facebook::facebookPostMethod.className, java::facebook::facebookPostMethod.name,
+                                      [&](const auto& args) -> JavaValue {
+                                          told.push_back(std::get<std::string>(args[2]));
+                                          return {};
+                                      });
+    const auto tellAll = [] {
+        sharing::tellStory("wishing_five", {"5"});
+        sharing::tellStory("wishing_ten", {"10"});  // both are one kind
+        sharing::tellStory("achievement", {"medal2", "3", "50"});
+    };
+    tellAll();
+    CHECK(told.empty());  // nobody is signed in
+    game.play("signin Ada");
+    FBUtilies::fbLogin();
+    game.wait(0.5);
+    tellAll();
+    game.jump(3700);
+    tellAll();
+    CHECK(told == std::vector<std::string>{"5", "medal2/3/50", "medal2/3/50"});
 }

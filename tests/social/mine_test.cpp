@@ -10,6 +10,8 @@
 #include "server/account/links.h"
 #include "server/social/network.h"
 #include "server/social/social.h"
+#include "scene/cropscene/DozizedoSceneEx.h"
+#include "scene/cropscene/special/CitySpecials.h"
 #include "server/stock.h"
 #include "tests/mishaps.h"
 
@@ -97,10 +99,22 @@ TEST_CASE("the chest pays at once, whatever becomes of the window") {
     CHECK(errorOf(game.as(game.player(), "mine.dig")) == "mine_rests");
 
     game.jump(86500);
-    game.play("server mine fill; login");
+    game.play("server mine fill");
+    game.logInAgain();
     game.play(std::string(kEnter) + "; wait 1; tap m_clickRewardArea; until BaoZangRewardView 6; wait .5; tap m_thankBtn; wait 3");
     CHECK(friendsMine().level == 2);
     CHECK(errorOf(game.as(game.player(), "mine.dig")) == "mine_rests");
+}
+
+TEST_CASE("a game master sees on the map that the mine is full") {
+    Game game({.level = 12, .prepare = [](server::Player& lord) {
+                   lord.section("user").set("gmFlag", 1);
+                   linkAs(lord, "fb70001");
+               }});
+    const auto bubble = [] { return DozizedoScene::shown()->part<CitySpecials>().find(specialIds::kMine)->getRewardBtn(); };
+    CHECK(!bubble());
+    game.play("server mine fill; login; wait 2");
+    CHECK(bubble());
 }
 
 TEST_CASE("the older entry pays for the link once, and leads to the workers") {

@@ -60,6 +60,10 @@ TEST_CASE("a later one costs Energy, gives loot and EXP, and goes on after a tri
     game.play("wait 6");
     REQUIRE(streets().isRunning());
     CHECK(records().gone.size() >= gone);
+    game.logInAgain();
+    game.wait(2);
+    REQUIRE(streets().isRunning());
+    CHECK(records().gone.size() >= gone);
     game.play("until QHTDBattleResultView 300; wait 1; key back; wait 1");
     CHECK(expItems() == 3);
     checkSameStock(game);

@@ -54,7 +54,25 @@ TEST_CASE("without turrets the stage is lost, and costs nothing") {
     CHECK(game.find("m_failureNode")->isVisible());
     CHECK(data().stageStrength == 120);
     CHECK(!stages().victoryIn(101));
-    game.play("tap m_go; wait 1; tap stage101; until TDStageDetailView 2");
+    game.play("tap m_go; wait 1.5; tap stage101; until TDStageDetailView 2; key back; wait 1");
+
+    // How to do better: the heroes, and the tree.
+    for (auto [button, window] : {std::pair("m_heroBtn", "HeroListPopupView"), {"m_treeBtn", "SkillTreeView"}}) {
+        game.play(kToFight);
+        game.play(
+            fmt::format("tap playSeedBtn; until TDStageResultView 90; wait 1; tap {}; until {} 3; key back; wait 1.5", button, window));
+        CHECK(!battle());
+    }
+}
+
+TEST_CASE("a stage that the server doesn't open isn't fought") {
+    const auto story = [](Game& game) {
+        game.play(kToMap);
+        game.play("tap stage101; until TDStageDetailView 2; wait .5; tap m_go; wait 2");
+    };
+    replayWithMishaps(kWithLine, story, [](Game&, const Mishap& mishap) {
+        if (mishap.request == "zombie.stage.enter") CHECK(!battle());
+    });
 }
 
 TEST_CASE("a refused result says why, and the way back is free") {
@@ -112,6 +130,10 @@ TEST_CASE("a battle stands still in its pause, and can be left") {
     Game game(kWithLine);
     game.play(kToMap);
     game.play(kToFight);
+    game.play("until m_zombieHint1 6; tap m_zombieHint1; until TDStageZombieHintView 2; wait .5");
+    const double introduced = battle()->battle().time();
+    game.play("wait 2; tap m_sureBtn; wait .1");
+    CHECK(battle()->battle().time() < introduced + 0.3);
     game.play("wait 2; tap m_pauseBtn; wait 1");
     const double before = battle()->battle().time();
     game.wait(3);
@@ -139,6 +161,16 @@ TEST_CASE("an hour in another app: Energy has grown, and a battle waits in its p
     game.play("wait 2; tap m_continueBtn; wait 1");
     CHECK(battle()->battle().time() < before + 1.5);
     CHECK(battle()->battle().time() > before);
+}
+
+TEST_CASE("a login in the middle of a battle ends it") {
+    Game game(kWithLine);
+    game.play(kToMap);
+    game.play(kToFight);
+    game.play("tap place1; wait .4; tap card240030; wait 6");
+    game.logInAgain();
+    CHECK(!TDStageSelectScene::getInstance());
+    CHECK(data().stageStrength == 120);
 }
 
 TEST_CASE("what the server takes for a victory") {

@@ -83,6 +83,19 @@ TEST_CASE("a block's land can be built on once it is claimed, and after the last
     CHECK(!land().zoneBuilding(8906));
 }
 
+TEST_CASE("who taps a later district is led to the one that is next") {
+    Game game({.level = 8});
+    game.play("server zone 10003; login; wait 4");
+    land().selectedZone = 10005;
+    openZone(true);
+    game.play("wait 1");
+    CHECK(game.text("m_needSearchText") == "Baker's Row can wait. Mill Lane comes first.");
+    game.play("tap m_attack; wait 4");
+    if (game.find("WarCityZoneTipView")) game.play("tap m_contentText; wait 1");
+    CHECK(game.text("m_attackText") == "Attack");
+    CHECK(game.text("m_titleText") == "Mill Lane");
+}
+
 TEST_CASE("soldiers free a district when enough of them come, and the defenders' losses last") {
     Game game({.level = 8});
     game.play("server zone 10003; login; wait 4");

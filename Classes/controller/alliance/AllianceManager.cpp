@@ -5,6 +5,7 @@
 #include "Ext/shorthands.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/marches/PlaceCommands.h"
+#include "controller/contests/ScoreEvents.h"
 #include "controller/alliancewar/QJTerritoryController.h"
 #include "controller/chat/ChatController.h"
 #include "controller/chat/ChatServiceNative.h"
@@ -34,6 +35,7 @@ bool joinedAlliance(const Dictionary* alliance, const Dictionary& message) {
     alliances().addAnnounceEvent();
     alliances().allianceListDirty = true;
     chats().forgetAlliance();
+    scores().CleanAllianceScoreData();
     ChatServiceNative::setPlayerInfo();
     ChatServiceNative::setPlayerAllianceInfo();
     postNotification(kAllianceBadge);
@@ -48,6 +50,7 @@ void leftAlliance() {
     alliances().applicants.clear();
     territories().clear();
     chats().forgetAlliance();
+    scores().CleanAllianceScoreData();
     ChatServiceNative::resetPlayerIsInAlliance();
     settings().setStringForKey("alliance_member_btn_status", "");
     postNotification(kAllianceBadge);

@@ -6,6 +6,7 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/research/ScienceController.h"
+#include "controller/social/sharing.h"
 #include "records/events/AllianceExchangeInfo.h"
 #include "records/queue/QueueState.h"
 #include "controller/Features.h"
@@ -34,6 +35,7 @@ static void onAccepted(Dictionary* params) {
         player().alSignRewardLog = signIns->getString("alsignrewardlog");
     }
     AppLibHelper::googleRemarketingReporter("joinAlliance", "");
+    sharing::tellStory("join_alliance", {alliance().name});
 }
 
 static void onEnded(const char* why) {

@@ -3,6 +3,8 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/shorthands.h"
 #include "commands/net/LogoutCommand.h"
+#include "commands/CommandBase.h"
+#include "controller/contests/ScoreEvents.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/net/NetController.h"
 #include "controller/research/ScienceController.h"
@@ -138,6 +140,10 @@ std::string ActivityController::getRandomPopActId() const {
 }
 
 // --- logins
+
+void ActivityController::loginEventData() {
+    if (getActObj("57000") && !current.rankReward->count()) scores().login()->silently()->send();
+}
 
 void ActivityController::leaveCKFServer(const Dictionary* farewell) {
     if (!farewell) return;

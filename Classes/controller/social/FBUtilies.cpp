@@ -1,10 +1,8 @@
 #include "FBUtilies.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaMethods.h"
-#include "Ext/serviceSettings.h"
 #include "controller/core/GameController.h"
 #include "engine/base/values.h"
-#include "engine/host/http.h"
 #include "engine/host/settings.h"
 
 using namespace java::facebook;
@@ -97,16 +95,6 @@ void FBUtilies::postFeed_FB(const std::string& text) { run(java::sharing::postFe
 void FBUtilies::postFeed_sina(const std::string& text) { run(java::sharing::postFeed_sina, text); }
 void FBUtilies::postFeed_email(const std::string& subject, const std::string& body) { run(java::sharing::postFeed_email, subject, body); }
 void FBUtilies::postFeed_market() { run(java::sharing::postFeed_playStore); }
-
-void FBUtilies::getFriendsData() {
-    if (service::text("graphToken").empty()) return;
-    const std::string page =
-        service::pageAt("graphBase", "/" + percentEncoded(service::text("graphAppId")) + "/picture", {{"type", "small"}});
-    if (page.empty()) return;
-    auto* request = autoreleased(new HttpRequest);
-    request->setUrl(page);
-    HttpClient::getInstance().send(request);
-}
 
 // --- reports to its analytics
 

@@ -42,8 +42,6 @@ void postFeed_FB(const std::string& text);
 void postFeed_sina(const std::string& text);
 void postFeed_email(const std::string& subject, const std::string& body);
 void postFeed_market();
-inline constexpr const char* getFacebookRewardKey() { return "FacebookLoginReward"; }
-void getFriendsData();  // looks whether the app's own page answers; only with a token
 
 // --- reports to its analytics
 void appEventPurchaseItem(int page, int playerLevel, int cityLevel, int itemId, const std::string& itemText, int price, int count,

@@ -56,7 +56,6 @@ public:
     bool isMyStarFriend(Text uid) const { return getContactState(uid) == Contact::starred; }
     bool isMyFriend(Text uid) const { return isMyPutongFriend(uid) || isMyStarFriend(uid); }
     bool isBeingAppliedByMe(Text uid) const { return getContactState(uid) == Contact::askedByMe; }
-    bool isApplyingMe(Text uid) const { return getContactState(uid) == Contact::asksMe; }
     struct Count {
         int online = 0, total = 0;
     };

@@ -4,6 +4,7 @@
 #include "Ext/utils/textUtils.h"
 #include "FBUtilies.h"
 #include "commands/CommandBase.h"
+#include "commands/social/MineCommands.h"
 #include "controller/net/netHooks.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
@@ -27,6 +28,42 @@ bool sharing::publish(const std::string& id, const std::string& word, int flag) 
 bool sharing::mayPublish(const std::string& id) {
     const Dictionary* share = record(id);
     return share && share->getInt("ON") == 1 && FBUtilies::fbIsLogin() && FBUtilies::fbHasGranted(share->getString("permissions"));
+}
+
+void sharing::tellStory(const std::string& id, const std::vector<std::string>& words) {
+    if (!mayPublish(id)) return;
+    const std::string key = id.starts_with("wishing_") ? "facebookWishingTimeRecord" : id + "_ShareDataTime";
+    const int told = toInt(settings().getStringForKey(key)), now = data().getTimeStamp();
+    const Dictionary& story = *record(id);
+    if (told > 0 && now <= told + story.getDouble("Limit")) return;
+    settings().setStringForKey(key, std::to_string(now));
+    settings().flush();
+    std::string object = story.getString("object");
+    for (size_t i = 0; i < words.size(); ++i) object = replaceAll(object, fmt::format("{{{}}}", i), words[i]);
+    FBUtilies::fbPostMethod(story.getString("method"), story.getString("object_type"), object, "", "", story.getString("ref"));
+}
+
+void sharing::followAppLink() {
+    const std::string link = settings().getStringForKey("fbAPPLink");
+    if (link.empty()) return;
+    const auto between = [&](std::string_view before, std::string_view behind) {
+        const size_t start = link.find(before);
+        if (start == link.npos) return std::string();
+        const std::string rest = link.substr(start + before.size());
+        return rest.substr(0, rest.find(behind));
+    };
+    if (const std::string ids = between("request_ids=", "&ref"); !ids.empty()) {
+        (new FeedRewardCommand(ids, 1))->sendAndRelease();
+        FBUtilies::appEventFBEntrance("request");
+    } else if (const std::string key = between("feed_key=", "_feed"); !key.empty()) {
+        (new FeedRewardCommand(key, 0))->sendAndRelease();
+        FBUtilies::appEventFBEntrance("feed");
+    }
+    const bool isPromotion = link.find("promotion") != link.npos && link.find("ferrowmark") != link.npos;
+    if (const std::string id = between("id=", "&"); isPromotion && !id.empty())
+        (new SimpleCommand("exchange.promotion"))->with("telkomselpromotion", id)->silently()->sendAndRelease();
+    settings().setStringForKey("fbAPPLink", "");
+    settings().flush();
 }
 
 // --- the link

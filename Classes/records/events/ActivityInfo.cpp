@@ -16,7 +16,8 @@ void ActivityInfo::parse(const Dictionary& dict) {
 
     maxTarget = 0;
     targets.clear(), rewardByTarget.clear(), valueByTarget.clear();
-    const auto points = splitText(dict.getString("target"), "|"), values = splitText(dict.getString("value"), "|");
+    const std::string target = dict.getString("target"), value = dict.getString("value");  // the parts point into them
+    const auto points = splitText(target, "|"), values = splitText(value, "|");
     const Array* rewards = dict.getArray("reward");
     if (!rewards || rewards->count() != points.size() || rewards->count() != values.size()) return;
     for (size_t i = 0; i < points.size(); ++i) {

@@ -2,24 +2,20 @@
 #include "engine/base/convert.h"
 
 // "320,1130;320,640"
-static std::vector<Vec2> pointsOf(std::string_view text, bool isMirrored) {
-    constexpr float kFieldWidth = 640;
+static std::vector<Vec2> pointsOf(std::string_view text) {
     std::vector<Vec2> points;
     for (std::string_view entry : splitText(text, ";"))
-        if (const auto numbers = splitText(entry, ","); numbers.size() == 2) {
-            const float x = float(toInt(numbers[0]));
-            points.emplace_back(isMirrored ? kFieldWidth - x : x, float(toInt(numbers[1])));
-        }
+        if (const auto numbers = splitText(entry, ","); numbers.size() == 2)
+            points.emplace_back(float(toInt(numbers[0])), float(toInt(numbers[1])));
     return points;
 }
 
 TowerMap TowerMap::of(const Dictionary& record) {
-    TowerMap map{
-        .ground = record.getString("ground"), .isMirrored = record.getInt("mirrored") == 1, .scale = float(record.getDouble("scale", 1))};
+    TowerMap map{.ground = record.getString("ground"), .scale = float(record.getDouble("scale", 1))};
     const std::string roads = record.getString("roads");
     for (std::string_view road : splitText(roads, "|"))
-        if (auto points = pointsOf(road, map.isMirrored); points.size() > 1) map.roads.push_back(std::move(points));
-    map.places = pointsOf(record.getString("places"), map.isMirrored);
+        if (auto points = pointsOf(road); points.size() > 1) map.roads.push_back(std::move(points));
+    map.places = pointsOf(record.getString("places"));
     return map;
 }
 
@@ -36,7 +32,7 @@ StageConfig::StageConfig(const Dictionary& record)
       box(itemRewardsOf(record.getString("box_item"))), map(record.getString("map")), plot(wordsOf(record.getString("plot"))),
       lent(wordsOf(record.getString("lent"))), toughness(record.getDouble("toughness", 1)), heroLevel(record.getInt("hero_lv", 1)) {
     for (auto [key, point] : {std::pair("position", &position), {"box_position", &boxPosition}})
-        if (const auto place = pointsOf(record.getString(key), false); !place.empty()) *point = place[0];
+        if (const auto place = pointsOf(record.getString(key)); !place.empty()) *point = place[0];
     const std::string all = record.getString("waves");  // "1;4,2;1|1;6"
     for (std::string_view text : splitText(all, "|")) {
         Wave wave;

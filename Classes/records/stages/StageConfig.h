@@ -16,7 +16,6 @@ inline bool isZoneChapter(int chapter) { return chapter >= kFirstZoneChapter && 
 // beyond it.
 struct TowerMap {
     std::string ground;  // its picture
-    bool isMirrored = false;
     std::vector<std::vector<Vec2>> roads;
     std::vector<Vec2> places;
     float scale = 1;  // all that moves does so this much faster and further: the city's map has more points

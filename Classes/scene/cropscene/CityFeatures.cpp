@@ -14,6 +14,7 @@
 #include "FunBuild.h"
 #include "buildingHooks.h"
 #include "citySites.h"
+#include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "commands/account/FlagCommand.h"
@@ -29,6 +30,7 @@
 #include "controller/city/cityNotices.h"
 #include "controller/platform/conversionTracking.h"
 #include "controller/social/FriendsController.h"
+#include "controller/social/sharing.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -130,10 +132,11 @@ void CityFeatures::askServer() {
     welcome->sendAndRelease();
     ScienceController::getInstance()->loadIfMissing();
     if (m_city.isFreshStart() && !needsTutorial()) AprilFoolActController::getInstance()->askForJoke();
-    featureHooks().loadEvents();
+    events().loginEventData();
     if (friends().m_friendEnabled) friends().m_dataReady ? friends().checkHasNewApplyForMe() : friends().startGetFriendsData();
     conversionTracking::recordGaid();
     GameController::getInstance()->recordPushData();
+    sharing::followAppLink();
     if (needsTutorial())
         m_rename.once(3, [] {
             const std::string name = settings().getStringForKey("loadingGPName", "-1");

@@ -18,7 +18,6 @@ struct FeatureHooks {
     std::function<bool()> isLordAway = [] { return false; };  // captured, or worse
 
     // events
-    std::function<void()> loadEvents = [] {};
     std::function<void()> showFoolCrash = [] {};  // the city in ruins, as a joke
 
     // tutorial

@@ -37,7 +37,6 @@ bool TDDozizedoScene::init(const StageConfig& stage) {
     m_zombies.stand(m_field, depthOf);
     Sprite* ground = CCLoadSprite::createSprite(battle().map().ground);
     ground->setPosition(Vec2(kField) / 2);
-    ground->setFlippedX(battle().map().isMirrored);
     m_field->addChild(ground);
     Sprite* base = CCLoadSprite::createSprite("battle_tower.png");
     base->setName("towerBase");

@@ -7,6 +7,7 @@
 #include "engine/base/convert.h"
 #include "records/payment/StoreState.h"
 #include "Ext/LocalController.h"
+#include "view/contests/contests.h"
 
 namespace {
 
@@ -48,7 +49,7 @@ constexpr PickerMode pickerModes[] = {
     {PlayerPick::kMailReceiver,  "115178",   "101380",   true,  ofState,         withoutAlliance},
     {PlayerPick::kFriend,        "115178",   "101000",   true,  ofState,         withoutAlliance},
     {PlayerPick::kFirstFacility, "设施奖励", "110130",   true,  withoutAlliance, ofState},
-    {PlayerPick::kScore,         "115178",   "79000222", false, ofState,         ofState},
+    {PlayerPick::kScore,         "115178",   "79000222", true,  ofState,         ofState},
 };
 // clang-format on
 
@@ -111,7 +112,10 @@ private:
         const std::string& id = myself().getAllianceId();
         (isRemote ? static_cast<CommandBase*>(new GetRemoteAlInfoCommand(id)) : new GetAllianceMembersCommand(id))
             ->fills(m_grid)
-            ->then(this, [=, this](const Dictionary& params) { addLords(params), m_grid.setHasMore(!isRemote); })
+            ->then(this,
+                   [=, this](const Dictionary& params) {
+                       addLords(params), m_grid.setHasMore(!isRemote && m_mode.mode != PlayerPick::kScore);
+                   })
             ->sendAndRelease();
     }
 
@@ -179,7 +183,7 @@ private:
         else if (m_pick.officeId) offerOffice(lord.uid, lord.name, m_pick.officeId, m_serverId);
         else if (m_mode.mode == PlayerPick::kMailReceiver) returnName(lord.name);
         else if (m_mode.mode == PlayerPick::kFriend) offerPackage(lord.uid, lord.name);
-        else if (m_mode.mode == PlayerPick::kScore) m_pick.allotScore ? m_pick.allotScore(lord) : void();
+        else if (m_mode.mode == PlayerPick::kScore) openScoreShare(lord);
         else if (ownAlliance().rank < kOfficerRank) tell("115272");
         else ask("115271", [this, uid = lord.uid] { invite(uid); });
     }

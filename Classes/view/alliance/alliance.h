@@ -45,7 +45,6 @@ struct PlayerPick {
     int officeId = 0;
     std::string presentId = {}, giftNameKey = {};  // for a friend: the package's id
     int backTo = 0;                                // the scripts' window that returns afterwards
-    std::function<void(AllianceInfoMember& lord)> allotScore = {};
 };
 // A mail's receiver is posted by name, as "msg.mail.gift.player.choose".
 PopupBaseView* openPlayerPicker(const PlayerPick& pick = {});

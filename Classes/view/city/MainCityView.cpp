@@ -14,13 +14,13 @@
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
+#include "view/kit/parts.h"
 #include <ranges>
 
 using namespace CCCommonUtils;
 using Text = CCSafeObject<CCLabelVQ>;
 
 static std::string perHour(double amount) { return written::perHour(saturated(amount)); }
-static void putAfter(Node* label, Node* first, float gap = 4) { label->setPositionX(first->boundingBox().getMaxX() + gap); }
 static void putBefore(Node* label, Node* last) { label->setPositionX(last->boundingBox().getMinX() - 4 - label->boundingBox().size.width); }
 
 static void goToBuilding(int id) {

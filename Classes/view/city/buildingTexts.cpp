@@ -8,9 +8,9 @@
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/troops/ArmyController.h"
+#include "controller/troops/TroopsController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
-#include "records/city/CityState.h"
 
 using namespace CCCommonUtils;
 using Building = const FunBuildInfo&;
@@ -32,13 +32,7 @@ static BuildingFact of(int resource, BuildingFact fact) {
     return fact;
 }
 
-// Of all buildings of a type together.
-static int capacity(int type) {
-    int sum = 0;
-    for (auto& [id, building] : cityState().buildingMap)
-        if (building.type == type) sum += para(building, 1);
-    return sum;
-}
+static std::string heroIn(Building b) { return b.heroId ? std::to_string(b.heroId) : ""; }
 
 // Cells of a row of "information"; row 0 is the header.
 static std::vector<std::string> cells(Building b, int row) {
@@ -81,15 +75,12 @@ static Facts mine(Building b) {
 }
 
 static Facts hospital(Building b) {
-    const int beds = capacity(b.type), more = int(beds + effect(73));
-    const int all = int(int(more * (100. + effect(57)) / 100) * (100. + effect(29)) / 100);
+    const int beds = armies().getMaxNumByType(ArmyController::kBeds, true),
+              all = armies().getMaxNumByType(ArmyController::kBeds, false, heroIn(b));
     return {figure("102215", para(b, 1)), figure("102217", beds, plus(all - beds), "102165")};
 }
 
-static Facts logistics(Building b) {
-    const int marchSize = int((buildings().getBaseMarchSize() + para(b, 1) + effect(56)) * (100. + effect(8)) / 100);
-    return {figure("102228", para(b, 1), plus(marchSize - para(b, 1)))};
-}
+static Facts logistics(Building b) { return {figure("102228", para(b, 1), plus(marchTroops().getMaxSoilder() - para(b, 1)))}; }
 
 static Facts rescue(Building b) {
     auto share = [&](const char* name, int number, int bonus) {
@@ -158,7 +149,10 @@ constexpr struct {
     {404000, depot},
     {407000, [](Building b) -> Facts { return {figure("102311", para(b, 1), plus(effect(144)))}; }},
     {409000, mine},
-    {410000, [](Building b) -> Facts { return {figure("102213", para(b, 1)), figure("102214", capacity(b.type), "", "102181")}; }},
+    {410000,
+     [](Building b) -> Facts {
+         return {figure("102213", para(b, 1)), figure("102214", armies().getMaxNumByType(ArmyController::kBatch, true), "", "102181")};
+     }},
     {411000, hospital},
     {412000, mine},
     {413000, mine},
@@ -167,7 +161,10 @@ constexpr struct {
     {416000, nextUnits},
     {418000, tower},
     {419000,
-     [](Building b) -> Facts { return {figure("102223", para(b, 1), plus(effect(88))), figure("102206", para(b, 2), plus(effect(125)))}; }},
+     [](Building b) -> Facts {
+         const int room = armies().getMaxNumByType(ArmyController::kTrapRoom, false, heroIn(b));
+         return {figure("102223", para(b, 1), plus(room - para(b, 1))), figure("102206", para(b, 2), plus(effect(125)))};
+     }},
     {423000, nextUnits},
     {424000, nextUnits},
     {425000, nextUnits},

@@ -96,6 +96,22 @@ void VirtualWorld::wear(const AvatarInfo* look) {
     m_castle->addChild(city);
 }
 
+// The clouds between scenes, over the window alone.
+class PreviewCloud : public Node, public LayoutView {
+public:
+    static PreviewCloud* create() { return make<PreviewCloud>(); }
+    bool init() override { return load("Cloud"); }
+    void hide(std::function<void()> change, std::function<void()> done) {  // what lies behind, while it is changed
+        play("FadeIn", [this, change = std::move(change), done = std::move(done)] {
+            change();
+            play("FadeOut", done);
+        });
+    }
+
+private:
+    void bindLayout(const Layout&) override {}
+};
+
 class AvatarView : public PopupBaseView {
 public:
     static AvatarView* create() { return make<AvatarView>(); }
@@ -117,6 +133,7 @@ private:
     void choose(int index);
     void act();
     void changeScene();
+    void showScene();
     void changeSize();
     void showChosen();
 
@@ -266,6 +283,14 @@ void AvatarView::act() {
 }
 
 void AvatarView::changeScene() {
+    if (m_cloudNode->getChildrenCount()) return;
+    auto* cloud = PreviewCloud::create();
+    m_cloudNode->addChild(cloud);
+    cloud->setPosition(m_cloudNode->convertToNodeSpace(Vec2(getContentSize()) / 2));
+    cloud->hide([this] { showScene(); }, [this] { m_cloudNode->removeAllChildren(); });
+}
+
+void AvatarView::showScene() {
     m_isWorld = !m_isWorld;
     m_worldSpr->setVisible(!m_isWorld);
     m_citySpr->setVisible(m_isWorld);

@@ -7,6 +7,7 @@
 #include "cityviews.h"
 #include "commands/items/PrayerCommands.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/social/sharing.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
@@ -197,6 +198,7 @@ void SacrificePopUpView::celebrate(const Dictionary& luck) {
         Sequence::create(EaseIn::create(ScaleTo::create(0.2f, 1.2f), 2), DelayTime::create(0.65f), FadeOut::create(0.2f), Hide::create()));
     m_hintNode->removeAllChildren();
     if (factor > 1) showLuck(factor);
+    if (factor >= 5) sharing::tellStory(factor == 10 ? "wishing_ten" : "wishing_five", {std::to_string(factor)});
     refresh();
 }
 

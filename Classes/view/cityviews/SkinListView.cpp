@@ -76,7 +76,7 @@ public:
 
 private:
     BIND_ALL(m_dayNode, m_okBtn, m_okLabel, m_goldNode, m_goldNum, m_buyNode, m_timeNode, m_timeLabel, m_desLabel, m_arcNode, onOkClick);
-    void fill();
+    void fill(int chosen = 0);  // the item of the look that stays in the middle; 0: the one that is worn
     void arcScollCallBack() { refresh(m_arc->getSelectedIndex()); }
     void refresh(int index);
     void refreshDayCells();
@@ -100,7 +100,8 @@ bool SkinListView::init() {
     if (!ArcPopupBaseView::init(kListSpotAbovePlate, 1) || !load("SkinListView", {common(11), common(17), itemIcons()})) return false;
     fill();
     m_observers.on("msg.dynamic.download.finish", [this] {  // one more look can be shown
-        fill();
+        const int chosen = m_skins.at(m_index).goods;
+        fill(chosen);
         refresh(m_index);
     });
     m_observers.on("msg.tool.change", [this] { refresh(m_index); });
@@ -108,7 +109,7 @@ bool SkinListView::init() {
     return true;
 }
 
-void SkinListView::fill() {
+void SkinListView::fill(int chosen) {
     std::vector<const ToolInfo*> goods;
     for (Ref* item : *CCCommonUtils::getTypeArray(ToolInfo::kSkin)) goods.push_back(&toolOf(CCCommonUtils::castDict(item)->getInt("id")));
     m_skins.clear();
@@ -117,6 +118,8 @@ void SkinListView::fill() {
     const auto worn = std::ranges::find(m_skins, tools().getReadySkin(), &SkinEntry::art);
     m_index = std::max(0, int(std::min(worn, m_skins.end() - !m_skins.empty()) - m_skins.begin()));
     m_skins.push_back({"pic400000_2", lang("79010475"), lang("101475"), ""});
+    if (const auto kept = std::ranges::find(m_skins, chosen, &SkinEntry::goods); kept != m_skins.end())
+        m_index = int(kept - m_skins.begin());
 
     Array* items = Array::create();
     for (const SkinEntry& skin : m_skins) {

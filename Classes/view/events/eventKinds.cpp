@@ -1,6 +1,7 @@
 #include "events.h"
 #include "Ext/CCCommonUtils.h"
 #include "records/data.h"
+#include "view/contests/contests.h"
 #include "view/allianceevents/allianceevents.h"
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/holidays/holidays.h"
@@ -11,6 +12,12 @@ static void shoot(ActivityEventObj& event) { openShooting(event); }
 static void online(ActivityEventObj&) { openTimeOnline(); }
 static void visit(ActivityEventObj&) { openScientist(); }
 static void scripted(ActivityEventObj& event) { openScriptedEvent(event); }
+static void staged(ActivityEventObj& event) {
+    if (event.id == "57000") openStagedContest();
+}
+static void contest(ActivityEventObj& event) { openContestPage(event); }
+static void coming(ActivityEventObj& event) { openContestWait(event); }
+static void merger(ActivityEventObj&) { openMerger(); }
 
 static void siege(ActivityEventObj&) { openSiege(); }
 static void boss(ActivityEventObj& event) { openWorldBoss(event); }
@@ -27,7 +34,7 @@ constexpr const char *kStages = "event_flag_stages.png", *kOwn = "event_flag_own
 // clang-format off
 constexpr EventKind eventKinds[] = {
     // type, name,     info,       flag,    running,  not running: its row, its banner
-    {1,      nullptr,  nullptr,    kStages, nullptr,  tip,      tip},
+    {1,      nullptr,  nullptr,    kStages, staged,   tip,      tip},
     {3,      nullptr,  nullptr,    kStages, siege,    siege,    siege},
     {4,      nullptr,  nullptr,    nullptr, boss,     boss,     boss},
     {6,      nullptr,  nullptr,    nullptr, scripted, scripted, scripted},
@@ -35,12 +42,12 @@ constexpr EventKind eventKinds[] = {
     {9,      "170122", "170123",   kStages, shoot,    nullptr,  nullptr},
     {10,     "170300", "170301",   nullptr, hunt,     nullptr,  nullptr},
     {11,     "101472", "101473",   nullptr, holiday,  nullptr,  nullptr},
-    {12,     nullptr,  "150415",   kOwn,    nullptr,  nullptr,  nullptr},
-    {13,     nullptr,  "150418",   nullptr, nullptr,  nullptr,  nullptr},
-    {14,     nullptr,  "150427",   kStates, nullptr,  nullptr,  nullptr},
+    {12,     nullptr,  "150415",   kOwn,    contest,  coming,   coming},
+    {13,     nullptr,  "150418",   nullptr, contest,  coming,   coming},
+    {14,     nullptr,  "150427",   kStates, contest,  coming,   coming},
     {15,     nullptr,  "79010000", nullptr, football, football, tip},
-    {16,     nullptr,  "79001022", nullptr, nullptr,  nullptr,  nullptr},
-    {17,     nullptr,  "150427",   nullptr, nullptr,  nullptr,  tip},
+    {16,     nullptr,  "79001022", nullptr, merger,   merger,   merger},
+    {17,     nullptr,  "150427",   nullptr, contest,  coming,   tip},
     {19,     nullptr,  nullptr,    kStages, masks,    nullptr,  nullptr},
     {20,     nullptr,  nullptr,    kTrade,  shares,   nullptr,  tip},
     {21,     nullptr,  nullptr,    nullptr, visit,    tip,      tip},

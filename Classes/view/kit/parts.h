@@ -17,6 +17,9 @@ struct TextLook {
 CCLabelVQ* addText(Node* parent, const std::string& name, Vec2 place, const TextLook& look = {});
 Scale9Sprite* addPlate(Node* parent, const std::string& frame, Rect box);
 
+// Moves a text behind another one, whatever that says now.
+inline void putAfter(Node* text, Node* before, float gap = 5) { text->setPositionX(before->boundingBox().getMaxX() + gap); }
+
 // Takes the place of the one of that name in the holder; in its middle, which for a holder without a size is its place.
 void putInMiddle(Node* holder, Node* node, const std::string& name);
 

@@ -2,6 +2,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "achievements.h"
 #include "controller/quests/AchievementController.h"
+#include "controller/social/sharing.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "questStars.h"
@@ -63,6 +64,13 @@ private:
     void onRewardClick() {
         m_rewardbBtn->setEnabled(false);
         achievements().getReward(m_step.id)->busy(m_rewardbBtn)->orElse(this, [this] { m_rewardbBtn->setEnabled(true); })->send();
+        // Medals that others may hear of.
+        const int id = toInt(m_step.id);
+        if (id >= 9213 && id <= 9228)
+            sharing::tellStory("achievement", {fmt::format("medal{}", id <= 9218   ? 2
+                                                                      : id <= 9223 ? 3
+                                                                                   : 4),
+                                               std::to_string(m_step.level), CC_ITOA(m_step.para1)});
     }
 
     AchievementInfo m_step;

@@ -253,8 +253,12 @@ class InviteStepCell : public LayoutCell<InviteStepCell> {
 public:
     bool init() override { return load("InviteStepCell"); }
     void setData(const CCSafeObject<Dictionary>& step) {
-        m_countTxt->setString(lang("invite_step_friends", step->getInt("count")));
-        RewardGrid::in(m_rewardNode, itemRewardsOf(step->getString("rewards")), {.size = 92, .gap = 10, .oneLine = true});
+        const int count = step->getInt("count");
+        m_countTxt->setString(count == 1 ? lang("105064") : lang("invite_step_friends", count));
+        Rewards rewards = itemRewardsOf(step->getString("rewards"));
+        for (Reward& reward : rewards)  // below the items' ids stand types, as of gold
+            if (reward.id <= Reward::kQueue) reward = {reward.id, 0, reward.count};
+        RewardGrid::in(m_rewardNode, rewards, {.size = 92, .gap = 10, .oneLine = true});
     }
 
 private:

@@ -56,12 +56,6 @@ void MineFriends::make(Node* area, std::function<void()> invite) {
 
 void MineFriends::ask() { FBUtilies::getFBFriendList(); }
 
-void MineFriends::forget() {
-    m_friends.clear();
-    m_answered = false;
-    show();
-}
-
 FBFriendInfo* MineFriends::find(const std::string& id) {
     const auto found = std::ranges::find(m_friends, id, &FBFriendInfo::id);
     return found == m_friends.end() ? nullptr : &*found;

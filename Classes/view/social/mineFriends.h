@@ -30,7 +30,6 @@ public:
     explicit MineFriends(Node* window) : m_window(window) {}
     void make(Node* area, std::function<void()> invite);
     void ask();                                                           // the network who plays, then the server who of them needs help
-    void forget();                                                        // another account
     const std::vector<FBFriendInfo>& known() const { return m_friends; }  // without the empty places
     bool isAnswered() const { return m_answered; }                        // by the server
     std::function<void()> onAnswered;

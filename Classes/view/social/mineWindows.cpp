@@ -182,8 +182,8 @@ private:
             ->then(this,
                    [this, goesHimself](const Dictionary& params) {
                        if (params.has("helpInfo")) readWorkers(params.getString("helpInfo"));
-                       if (goesHimself) ParticleController::burst(m_mineNode, "Appear_", 4);
                        refresh();
+                       if (goesHimself) ParticleController::burst(m_mineNode, "Appear_", 4, {kMarker * float(friendsMine().miner - 1), 0});
                    })
             ->sendAndRelease();
     }
@@ -211,8 +211,19 @@ private:
         std::vector<Worker> workers = m_own;
         if (!mine.isFull()) workers.push_back({});
         m_workers.show(workers);
+        for (Node* place : {m_workerNode.get(), m_mineNode.get()}) place->setVisible(!digs);
+        if (std::exchange(m_marked, mine.miner) != mine.miner) markMiners();
         moveHook(mine.minerShare());
         if (digs != m_digs) changeShift(digs);
+    }
+
+    void markMiners() {
+        m_mineNode->removeAllChildren();
+        for (int i = 0; i < m_marked; ++i) {
+            Sprite* marker = CCLoadSprite::createSprite("UI_facebook_picture_03.png");
+            marker->setPositionX(kMarker * float(i));
+            m_mineNode->addChild(marker);
+        }
     }
 
     void changeShift(bool digs) {
@@ -263,9 +274,10 @@ private:
     CCSafeObject<ControlButton> m_btnSend;
     CCSafeObject<Node> m_friendNode, m_workerNode, m_progress, m_gouGlod, m_goldGouLine, m_btnNode, m_dialogNode, m_frieNode, m_smokingNode,
         m_mineNode;
+    static constexpr float kMarker = 37;
     std::vector<Worker> m_own;
     bool m_digs = false;
-    int m_bubble = 5, m_breath = 0;
+    int m_bubble = 5, m_breath = 0, m_marked = 0;
     MineFriends m_friends{this};
     ListOf<FBWorkderCell> m_workers;
     Timer m_tick{this};

@@ -109,7 +109,7 @@ struct OutsideTask {
     const char *quest, *title, *text, *go, *claim;
     int platform;  // of "praise.receive"
 };
-constexpr OutsideTask rateTask{"2900101", "2000212", "2000213", "105007", "107516", 1},
+constexpr OutsideTask rateTask{"2900101", "2000212", "2000213", "113994", "107516", 1},
     likeTask{"2900102", "2000285", "2000300", "101270", "107516", 2};
 
 class FiveStarTaskView : public PopupBaseView {

@@ -52,18 +52,23 @@ static PopupBaseView* sampleRequests() {
     return openFriendRequests({{"1", "fb70001", "Ada Moreno", "2026-12-24T18:00:00+0000"}, {"2", "fb70002", "Bruno Keller", "2026-12-26"}});
 }
 
+// Ada's account is linked, and she is signed in.
+constexpr const char* kSignedIn = "signin Ada; open FacebookCollectView; tap m_loginBtn; wait 1; close";
+static constexpr WindowRow signedIn(const char* name, PopupBaseView* (*open)()) { return {name, open, kSignedIn, 12, true}; }
+
 constexpr WindowRow socialWindows[] = {
     {"BaoZangRewardView", sampleReward},
-    {"BaoZangView", openFriendsMine},
+    signedIn("BaoZangView", openFriendsMine),
+    {"BaoZangView.stranger", openFriendsMine},
     {"BranchInviteView", openShareLink},
     {"DeepLinkView", openInviteCodes},
     {"EvaluationView", openRatingPrompt},
     {"FBAppRequestFriendView", sampleRequests},
-    {"FBHelpRecordView", openMineRecords},
+    signedIn("FBHelpRecordView", openMineRecords),
     {"FacebookCollectView", openMineEntry},
     {"FacebookInviteView", [] { return openFriendPicker(samplePeople(), kInvites); }},
     {"FacebookLikeView", openLikePrompt},
-    {"FacebookMineView", openMineWorkers},
+    signedIn("FacebookMineView", openMineWorkers),
     {"FiveStarTaskView", [] { return asDialog(makeRatingTask(false)); }},
     {"FiveStarTaskView.like", [] { return asDialog(makeRatingTask(true)); }},
     withFriends("FriendChangeDesView", openOfFriend<openFriendNote>),
@@ -80,9 +85,9 @@ constexpr WindowRow socialWindows[] = {
 
 // --- what others ask
 
-static void askForRating(bool likes) {
-    if (isInTutorial()) PopupViewController::getInstance()->pushPop(makeRatingTask(likes), true);
-    else openDialog(makeRatingTask(likes));
+static void askForRating(bool likes) {  // behind what is open: a new level has its own news
+    PopupBaseView* task = makeRatingTask(likes);
+    if (PopupViewController::getInstance()->pushPop(task, isInTutorial())) openDialog(task);
 }
 
 constexpr LogoutRow socialLogout[] = {{50, sharing::forgetLink}};

@@ -1,0 +1,289 @@
+// What places win, and who held them: for the running contest, and for the past ones.
+#include "Ext/GUI/TipsView.h"
+#include "Ext/utils/timeUtils.h"
+#include "contestKit.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/quests/QuestController.h"
+#include "engine/base/convert.h"
+#include "records/fillRecord.h"
+#include "view/items/itemWindows.h"
+
+namespace {
+
+// --- the running contest
+
+struct RankingLook {
+    ScoreKind kind;
+    const char *title, *info, *historyTitle;
+    HistoryKind history;
+    std::optional<HistoryKind> members = {};
+};
+constexpr RankingLook rankingLooks[] = {
+    {kPersonalScore, "150308", "150309", "150314", kPastPlayers},
+    {kAllianceScore, "150363", "150366", "150367", kPastAlliances, kAllianceMembers},
+    {kKingdomScore, "150467", "150309", "150314", kPastStatePlayers},
+    {kKingdomAllianceScore, "150455", "150309", "150314", kPastStateAlliances, kStateMembers},
+    {kMergedScore, "150467", "150309", "150314", kPastMergedPlayers},
+    {kMergedAllianceScore, "150455", "150309", "150314", kPastMergedAlliances, kAllianceMembers},
+};
+
+class SingleScoreRankView : public PopupBaseView {
+public:
+    static SingleScoreRankView* create(ScoreKind kind) { return make<SingleScoreRankView>(kind); }
+    using PopupBaseView::init;
+    bool init(ScoreKind kind) {
+        if (!load("SinglelListView", {itemIcons()})) return false;
+        m_look = std::ranges::find(rankingLooks, kind, &RankingLook::kind);
+        const bool ofAlliance = isOfAlliances(kind);
+        m_info1Label->setString(lang(m_look->info));
+        m_info2Label->setString(lang(ofAlliance ? "150368" : "150310"));
+        m_info3Label->setString(rankText(std::max(0, scores().of(kind).rank)));
+        putAfter(m_info3Label, m_info2Label);
+        CCCommonUtils::setButtonTitle(m_historyBtn, lang(m_look->historyTitle).c_str());
+        m_conRankBtn->setVisible(m_look->members.has_value());
+        if (!m_look->members) m_historyBtn->setPositionX(m_bottomNode->getContentSize().width / 2);
+        m_brackets.make(m_infoList, ofAlliance ? "150369" : "150702", "105800");
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang(m_look->title));
+        showBrackets();
+        if (!scores().of(m_look->kind).brackets.empty()) return;
+        if (auto request = scores().getCurRankRwd(m_look->kind))
+            request->fills(m_brackets.list())->then(this, [this] { showBrackets(); })->send();
+    }
+
+private:
+    void showBrackets() {
+        const ScoreTable& table = scores().of(m_look->kind);
+        m_brackets.show(table.brackets, table.rank);
+        m_brackets.scrollToOwn();
+    }
+    void onTipBtnClick() { openDialog(TipsView::create(lang("170189"), TextHAlignment::left)); }
+    void onHistoryBtnClick() { openScoreHistory(m_look->history); }
+    void onConRankBtnClick() { openScoreHistory(*m_look->members); }
+    BIND_ALL(m_bottomNode, m_infoList, m_info1Label, m_info2Label, m_info3Label, m_historyBtn, m_conRankBtn, onTipBtnClick,
+             onHistoryBtnClick, onConRankBtnClick);
+    CCSafeObject<Node> m_bottomNode, m_infoList;
+    CCSafeObject<CCLabelVQ> m_info1Label, m_info2Label, m_info3Label;
+    CCSafeObject<ControlButton> m_historyBtn, m_conRankBtn;
+    const RankingLook* m_look = nullptr;
+    BracketList m_brackets;
+};
+
+// --- past contests, and the members of the player's alliance in this one
+
+struct HistoryLook {
+    ScoreKind kind;
+    bool ofMembers;
+    const char *title, *info1, *info2;
+    const char* heading = nullptr;  // of lords or alliances, where States stand above them
+};
+constexpr HistoryLook historyLooks[] = {
+    // by HistoryKind
+    {kPersonalScore, false, "150314", "150589", "150315"},
+    {kAllianceScore, false, "150367", "150366", "150315"},
+    {kAllianceScore, true, "150370", "150380", "150364"},
+    {kKingdomScore, false, "150471", nullptr, "150315", "150469"},
+    {kKingdomAllianceScore, false, "150472", "150366", "150315", "150470"},
+    {kKingdomAllianceScore, true, "150370", "150380", "150364"},
+    {kMergedScore, false, "150471", "150589", "150315", "150469"},
+    {kMergedAllianceScore, false, "150472", "150366", "150315", "150470"},
+};
+
+class SingleScoreHistoryRankView : public PopupBaseView {
+public:
+    static SingleScoreHistoryRankView* create(HistoryKind kind) { return make<SingleScoreHistoryRankView>(kind); }
+    using PopupBaseView::init;
+    bool init(HistoryKind kind) {
+        if (!load("SinglelHistoryListView", {common(111), common(108)})) return false;
+        m_look = &historyLooks[kind];
+        const ActivityInfo* stage = scores().of(m_look->kind).stage;
+        m_info1Label->setString(m_look->info1 ? lang(m_look->info1, buildings().getMainCityLv()) : "");
+        m_info2Label->setString(lang(m_look->info2, CC_CMDITOA(stage ? (long long)stage->userScore : 0)));
+        m_list.make(m_infoList, {m_infoList->getContentSize().width, RankRow::kHeight}, [this](int row) { askForRewards(row); },
+                    {.empty = "150343"});
+        m_observers.on("get.rt.reward.info", [this] { showRewards(); });
+        return true;
+    }
+    void onShown() override {
+        setTitleName(lang(m_look->title));
+        refreshData();
+        auto request = m_look->ofMembers ? scores().getAllianceConRank(m_look->kind) : scores().getHistroyRank(m_look->kind);
+        if (request) request->fills(m_list)->then(this, [this] { refreshData(); })->send();
+    }
+
+private:
+    void refreshData() {
+        m_rewardIds.clear();
+        const ScoreTable& table = scores().of(m_look->kind);
+        if (m_look->ofMembers && table.members) {
+            addHeading(lang("150371") + "  " + lang("150372"));
+            eachDictionary(table.members, [this](const Dictionary& member) {
+                RankEntry entry = entryOf(member);
+                entry.value = "+ " + CC_CMDITOA(member.getLong("score"));
+                addRow(entry);
+            });
+        }
+        if (!m_look->ofMembers)
+            for (const PastContest& contest : table.past) {
+                addHeading(lang("150318", CCCommonUtils::timeStampToDate(long(contest.end))));
+                if (contest.kingdoms) addHeading(lang("150468"));
+                eachDictionary(contest.kingdoms, [this](const Dictionary& state) {
+                    RankEntry entry = entryOf(state);
+                    entry.detail = "#" + state.getString("id");
+                    entry.picture = CCCommonUtils::getCountryIconByName(state.getString("banner"));
+                    addRow(entry);
+                });
+                if (m_look->heading) addHeading(lang(m_look->heading));
+                eachDictionary(contest.ranking, [this](const Dictionary& ranked) {
+                    RankEntry entry = entryOf(ranked);
+                    entry.detail = "#" + ranked.getString("server");
+                    const std::string flag = ranked.getString("icon");
+                    if (isOfAlliances(m_look->kind)) entry.picture = (flag.empty() ? "Allance_flay" : flag) + ".png";
+                    addRow(entry, ranked.getInt("rewardId"));
+                });
+            }
+        m_list.show();
+    }
+
+    static RankEntry entryOf(const Dictionary& ranked) { return {.rank = ranked.getInt("rank"), .lord = LordFace::from(ranked)}; }
+    void addHeading(const std::string& text) {
+        m_list.add<HeadingRow>(44, text);
+        m_rewardIds.push_back(0);
+    }
+    void addRow(const RankEntry& entry, int rewardId = 0) {
+        m_list.add<RankRow>(RankRow::kHeight, entry);
+        m_rewardIds.push_back(rewardId);
+    }
+
+    void askForRewards(int row) {
+        m_chosenReward = m_rewardIds.at(row);
+        if (m_chosenReward < 1) return;
+        if (quests().rewardInfoCache.contains(m_chosenReward)) showRewards();
+        else quests().startGetRewardById(m_chosenReward);
+    }
+    void showRewards() {
+        const auto known = quests().rewardInfoCache.find(std::exchange(m_chosenReward, 0));
+        if (known != quests().rewardInfoCache.end()) openRewardPreview(known->second);
+    }
+
+    void onTipBtnClick() { openDialog(TipsView::create(lang("170190"), TextHAlignment::left)); }
+    BIND_ALL(m_infoList, m_info1Label, m_info2Label, onTipBtnClick);
+    CCSafeObject<Node> m_infoList;
+    CCSafeObject<CCLabelVQ> m_info1Label, m_info2Label;
+    const HistoryLook* m_look = nullptr;
+    MixedList m_list;
+    std::vector<int> m_rewardIds;  // of each row; 0: it has none
+    int m_chosenReward = 0;
+    Observers m_observers{this};
+};
+
+// --- past rounds of the staged contest, its past winners, and those of sieges
+
+struct PastLook {
+    const char *request, *title, *heading, *entries, *emptyKey;
+};
+constexpr PastLook pastLooks[] = {
+    // by PastKind
+    {"score.history", "105825", "105826", "rankList", "105834"},
+    {"score.top.history", "105836", "105827", "rankList", "105834"},
+    {"ms.get.top.info", "133085", "133009", "roundList", "133089"},
+    {"ms.get.user.top.info", "133086", "133063", "roundList", "133089"},
+};
+
+class ActivityHistoryView : public PopupBaseView {
+public:
+    static ActivityHistoryView* create(PastKind kind) { return make<ActivityHistoryView>(kind); }
+    using PopupBaseView::init;
+    bool init(PastKind kind) {
+        if (!load("ActivityHistoryView", {common(19)})) return false;
+        m_kind = kind;
+        const PastLook& look = pastLooks[kind];
+        m_titleTxt->setString(lang(look.title));
+        m_btnHistory->setVisible(kind == kPastRounds);
+        if (kind != kPastRounds) {
+            const float room = m_btnHistory->getContentSize().height + 8;
+            m_infoList->setPositionY(m_infoList->getPositionY() - room);
+            m_infoList->setContentSize({m_infoList->getContentSize().width, m_infoList->getContentSize().height + room});
+        }
+        m_list.make(m_infoList, {m_infoList->getContentSize().width, RankRow::kHeight}, nullptr, {.empty = look.emptyKey});
+        closeOutside(m_viewBg);
+        Request::make(look.request)->fills(m_list)->then(this, [this](const Dictionary& params) { showPast(params); })->send();
+        return true;
+    }
+
+private:
+    void showPast(const Dictionary& params) {
+        const PastLook& look = pastLooks[m_kind];
+        std::vector<const Dictionary*> blocks;
+        eachDictionary(params.getArray("list"), [&](const Dictionary& block) { blocks.push_back(&block); });
+        if (m_kind == kPastRounds) {  // the first one may be the round that runs
+            if (!blocks.empty() && blocks[0]->has("round") && blocks[0]->getInt("round") == 0) blocks.erase(blocks.begin());
+            std::ranges::reverse(blocks);
+        }
+        for (const Dictionary* block : blocks) {
+            const std::string date = CCCommonUtils::timeStampToYMD(long(block->getDouble("time") / 1000));
+            m_list.add<HeadingRow>(44,
+                                   m_kind == kPastRounds ? lang(look.heading, block->getInt("round")) : lang(look.heading) + " " + date);
+            int place = 0;
+            eachDictionary(block->getArray(look.entries), [&](const Dictionary& ranked) {
+                RankEntry entry{.rank = m_kind == kPastSiegeAlliances ? ++place : ranked.getInt("rank"), .lord = LordFace::from(ranked)};
+                if (entry.lord.tag.empty()) entry.lord.tag = ranked.getString("allianceAbbr");
+                if (ranked.has("score")) entry.value = CC_CMDITOA(ranked.getLong("score"));
+                m_list.add<RankRow>(RankRow::kHeight, entry);
+            });
+        }
+        m_list.show();
+    }
+    void onClickHistory() { openPastRankings(kPastContests); }
+    void onCloseClick() { closeSelf(); }
+    BIND_ALL(m_viewBg, m_infoList, m_titleTxt, m_btnHistory, onClickHistory, onCloseClick);
+    CCSafeObject<Node> m_viewBg, m_infoList, m_btnHistory;
+    CCSafeObject<CCLabelVQ> m_titleTxt;
+    MixedList m_list;
+    PastKind m_kind = kPastRounds;
+};
+
+class ActivityRewardView : public PopupBaseView {
+public:
+    static ActivityRewardView* create(const Array* tiers, TierKind kind, const std::string& rank) {
+        return make<ActivityRewardView>(tiers, kind, rank);
+    }
+    using PopupBaseView::init;
+    bool init(const Array* tiers, TierKind kind, const std::string& rank) {
+        constexpr const char* titles[] = {"105821", "105822", "133026", "133062"};
+        constexpr int kRewarded = 100;
+        if (!load("ActivityRewardView", {itemIcons()})) return false;
+        m_titleTxt->setString(lang(titles[kind]));
+        const int place = toInt(CCCommonUtils::replaceString(rank, ",", ""));
+        m_rankBG->setVisible(!rank.empty());
+        m_rankTxt->setString(lang("170417", rank));
+        m_tipTxt->setVisible(place > kRewarded || rank == rankText(0));
+        std::vector<ScoreBracket> brackets;
+        eachDictionary(tiers, [&](const Dictionary& tier) {
+            const int number = int(brackets.size()) + 1;
+            brackets.push_back({number, number, CC_ITOA(number), rewardsOf(tier.getArray("reward"))});
+        });
+        m_brackets.make(m_infoList, "150702", "115240");
+        m_brackets.show(brackets, rank == rankText(0) ? 0 : place);
+        TapArea::over(m_rankBG, [this] { m_brackets.scrollToOwn(); });
+        closeOutside(m_viewBg);
+        return true;
+    }
+
+private:
+    void onCloseClick() { closeSelf(); }
+    BIND_ALL(m_viewBg, m_infoList, m_rankBG, m_titleTxt, m_rankTxt, m_tipTxt, onCloseClick);
+    CCSafeObject<Node> m_viewBg, m_infoList, m_rankBG;
+    CCSafeObject<CCLabelVQ> m_titleTxt, m_rankTxt, m_tipTxt;
+    BracketList m_brackets;
+};
+}
+
+PopupBaseView* openScoreRanking(ScoreKind kind) { return asPanel(SingleScoreRankView::create(kind)); }
+PopupBaseView* openScoreHistory(HistoryKind kind) { return asPanel(SingleScoreHistoryRankView::create(kind)); }
+PopupBaseView* openPastRankings(PastKind kind) { return asDialog(ActivityHistoryView::create(kind)); }
+PopupBaseView* openRankTiers(const Array* tiers, TierKind kind, const std::string& rank) {
+    return asDialog(ActivityRewardView::create(tiers, kind, rank));
+}

@@ -1,0 +1,505 @@
+// The pages of the four contests: one base, and what differs in a record. Also their crates, the wait before them, and the notice on the
+// HUD.
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/TipsView.h"
+#include "controller/city/cityShorthands.h"
+#include "contestKit.h"
+#include "view/events/events.h"
+#include "contestRules.h"
+#include "controller/core/SceneController.h"
+#include "controller/platform/SoundController.h"
+#include "engine/host/settings.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "records/research/ScienceInfo.h"
+#include "view/alliance/alliance.h"
+
+namespace {
+
+struct CrateLook {
+    const char* scoreKey;   // before the points
+    const char* titles[3];  // of the crates
+    bool isBrief;           // "1.5K"
+    bool isGreyed;          // a reached crate turns grey; else it stands open
+    bool slides;            // the bar runs to its place
+};
+
+// --- a crate's contents
+
+class SingleScoreRwdPopView : public PopupBaseView {
+public:
+    static SingleScoreRwdPopView* create(const Rewards& rewards, int target, int value, bool isReached, const std::string& title) {
+        return make<SingleScoreRwdPopView>(rewards, target, value, isReached, title);
+    }
+    using PopupBaseView::init;
+    bool init(const Rewards& rewards, int target, int value, bool isReached, const std::string& title) {
+        if (!load("SingleScoreRwdView", {itemIcons()})) return false;
+        m_titleLabel->setString(title);
+        m_info3Label->setString(CC_CMDITOA(target));
+        putAfter(m_info3Label, m_info1Label);
+        putAfter(m_scoreIcon, m_info3Label, 20);
+        putAfter(m_info2Label, m_scoreIcon);
+        m_priceLabel->setString(lang("150304", CC_CMDITOA(value)));
+        m_stateLabel->setString(lang(isReached ? "150300" : "150299"));
+        m_stateLabel->setColor(isReached ? palette::green : palette::dim);
+        m_noticeLabel->setVisible(isReached);
+        m_list.make(m_infoList, {m_infoList->getContentSize().width, 72});
+        m_list.show(rewards);
+        closeOutside(m_clickArea);
+        return true;
+    }
+
+private:
+    void onCloseBtnClick() { closeSelf(); }
+    BIND_ALL(m_clickArea, m_infoList, m_titleLabel, m_info1Label, m_info2Label, m_info3Label, m_scoreIcon, m_priceLabel, m_stateLabel,
+             m_noticeLabel, onCloseBtnClick);
+    CCSafeObject<Node> m_clickArea, m_infoList, m_scoreIcon;
+    CCSafeObject<CCLabelVQ> m_titleLabel, m_info1Label, m_info2Label, m_info3Label, m_priceLabel, m_stateLabel, m_noticeLabel;
+    ListOf<RewardRow> m_list;
+};
+
+// --- the word when a further tier of crates begins
+
+class CountrySingleFlyHint : public PopupBaseView {
+public:
+    static CountrySingleFlyHint* create(int tier) { return make<CountrySingleFlyHint>(tier); }
+    using PopupBaseView::init;
+    bool init(int tier) {
+        if (!load("CountrySingleFlyHintCCB")) return false;
+        m_shuoming->setString(lang("79000046", tier));
+        return true;
+    }
+    void onShown() override {
+        SoundController::sharedSound()->playEffects("world_march");
+        m_end.once(4, [this] { closeSelf(); });
+    }
+
+private:
+    BIND_ALL(m_shuoming);
+    CCSafeObject<CCLabelVQ> m_shuoming;
+    Timer m_end{this};
+};
+
+// --- three crates on a bar
+
+class CrateSection : public Node, public LayoutView {
+public:
+    static CrateSection* in(Node* holder, const CrateLook& look) {
+        auto* section = make<CrateSection>(look);
+        putInMiddle(holder, section, "m_crates");
+        section->setPosition({0, 0});
+        return section;
+    }
+    using Node::init;
+    bool init(const CrateLook& look) {
+        if (!load("ScoreCrates")) return false;
+        m_look = &look;
+        m_scoreTLabel->setString(lang(look.scoreKey, ""));
+        const std::array boxes = crates();
+        for (int place = 0; place < 3; ++place) TapArea::over(boxes[place].holder, [this, place] { openCrate(place); });
+        return true;
+    }
+
+    // A tier has three of the stage's targets.
+    void show(ActivityInfo& stage, int tier = 0) {
+        m_stage = &stage;
+        m_tier = tier;
+        m_scoreLabel->setString(numberText(stage.userScore));
+        putAfter(m_scoreLabel, m_scoreTLabel);
+        putAfter(m_scoreIcon, m_scoreLabel, 18);
+        const std::array boxes = crates();
+        for (int place = 0; place < 3; ++place) {
+            const std::optional<int> target = targetOf(place);
+            boxes[place].holder->setVisible(target.has_value());
+            boxes[place].target->setString(target ? numberText(*target) : "");
+            if (!target) continue;
+            const bool isReached = *target <= stage.userScore;
+            boxes[place].picture->setSpriteFrame(
+                CCLoadSprite::loadResource(fmt::format("Commond7_5_{}{}.png", 11 - place, isReached && !m_look->isGreyed ? "_open" : "")));
+            CCCommonUtils::setSpriteGray(boxes[place].picture, isReached && m_look->isGreyed);
+        }
+        m_Level1S->setVisible(tier == 1);
+        m_Level2S->setVisible(tier == 2);
+        moveBar(crateShare(stage, tier));
+    }
+
+    // The bar fills, a word tells of the new crates, and it begins anew.
+    void enterTier(int tier) {
+        const float share = crateShare(*m_stage, tier);
+        m_bar->stopAllActions();
+        m_bar->setVisible(true), m_bar2->setVisible(false);
+        m_bar->setScaleX(0);
+        m_bar->runAction(Sequence::create(ScaleTo::create(2, 1, 1), CallAction::create([this, tier] {
+                                              m_bar->setScaleX(0);
+                                              openDialog(CountrySingleFlyHint::create(tier));
+                                          }),
+                                          DelayTime::create(4), ScaleTo::create(2, share, 1)));
+        play(tier == 1 ? "FirstType" : "SecondType");
+    }
+
+private:
+    struct Crate {
+        Node* holder;
+        Sprite* picture;
+        CCLabelVQ* target;
+    };
+    std::array<Crate, 3> crates() const {
+        return {Crate{m_touch1Node, m_box1OpenIcon, m_pt2Label}, Crate{m_touch2Node, m_box2OpenIcon, m_pt3Label},
+                Crate{m_touch3Node, m_box3OpenIcon, m_pt4Label}};
+    }
+    std::optional<int> targetOf(int place) const {
+        const size_t index = m_tier * 3 + place;
+        return m_stage && index < m_stage->targets.size() ? std::optional(m_stage->targets[index]) : std::nullopt;
+    }
+    std::string numberText(double number) const { return m_look->isBrief ? CC_ITOA_K((long long)number) : CC_CMDITOA((long long)number); }
+
+    void moveBar(float share) {
+        m_bar2->setVisible(share >= 1);
+        m_bar->setVisible(share < 1);
+        if (m_look->slides && share == m_share) return;  // it is on its way there
+        m_share = share;
+        m_bar->stopAllActions();
+        m_bar->setScaleX(m_look->slides ? 0 : share);
+        if (m_look->slides) m_bar->runAction(ScaleTo::create(2, share, 1));
+    }
+
+    void openCrate(int place) {
+        const std::optional<int> target = targetOf(place);
+        if (!target || !m_stage->valueByTarget.contains(*target)) return;
+        openDialog(SingleScoreRwdPopView::create(rewardsOf(m_stage->getScroeRweMapByKey(*target)), *target, m_stage->valueByTarget[*target],
+                                                 *target <= m_stage->userScore, lang(m_look->titles[place])));
+    }
+
+    BIND_ALL(m_scoreTLabel, m_scoreLabel, m_scoreIcon, m_bar, m_bar2, m_box1OpenIcon, m_box2OpenIcon, m_box3OpenIcon, m_pt2Label,
+             m_pt3Label, m_pt4Label, m_touch1Node, m_touch2Node, m_touch3Node, m_Level1S, m_Level2S);
+    CCSafeObject<Node> m_scoreIcon, m_bar, m_bar2, m_touch1Node, m_touch2Node, m_touch3Node, m_Level1S, m_Level2S;
+    CCSafeObject<Sprite> m_box1OpenIcon, m_box2OpenIcon, m_box3OpenIcon;
+    CCSafeObject<CCLabelVQ> m_scoreTLabel, m_scoreLabel, m_pt2Label, m_pt3Label, m_pt4Label;
+    const CrateLook* m_look = nullptr;
+    CCSafeObject<ActivityInfo> m_stage;
+    int m_tier = 0;
+    float m_share = -1;
+};
+
+// --- the pages
+
+struct ContestLook {
+    int eventType;
+    ScoreKind own, alliance;                   // the second: also shown, or 0
+    const char *title, *messageKey, *rankKey;  // title null: the event's name
+    CrateLook crates, allianceCrates = {};
+};
+constexpr const char *kOwnCrates[] = {"150461", "150462", "150463"}, *kAllianceCrates[] = {"150464", "150465", "150466"};
+constexpr CrateLook crateLook(const char* scoreKey, const char* const (&titles)[3], bool brief, bool greyed, bool slides) {
+    return {scoreKey, {titles[0], titles[1], titles[2]}, brief, greyed, slides};
+}
+constexpr ContestLook contestLooks[] = {
+    {12, kPersonalScore, ScoreKind(0), nullptr, "150416", "150289", {"150292", {"150435", "150436", "150437"}, false, false, false}},
+    {13, kAllianceScore, ScoreKind(0), "150350", "150365", "150363", {"150364", {"150438", "150439", "150440"}, false, false, false}},
+    {14, kKingdomScore, kKingdomAllianceScore, "150427", "150431", "150289", crateLook("150292", kOwnCrates, true, false, true),
+     crateLook("150364", kAllianceCrates, true, false, true)},
+    {17, kMergedScore, kMergedAllianceScore, "150427", "150431", "150289", crateLook("150292", kOwnCrates, false, true, false),
+     crateLook("150364", kAllianceCrates, false, true, false)},
+};
+const ContestLook* lookOf(int eventType) {
+    const auto* look = std::ranges::find(contestLooks, eventType, &ContestLook::eventType);
+    return look == std::end(contestLooks) ? nullptr : look;
+}
+
+class ContestPage : public Node, public LayoutView {
+public:
+    // As high as the room that it gets.
+    template <class Page> static Page* in(Node* holder, ActivityEventObj* event, const ContestLook& look) {
+        auto* page = make<Page>();
+        page->m_event = event;
+        page->m_look = &look;
+        page->stretch(holder->getContentSize().height - page->getContentSize().height);
+        page->fillOnce();
+        putInMiddle(holder, page, "m_contest");
+        page->setPosition({0, 0});
+        return page;
+    }
+    void onEnter() override {
+        Node::onEnter();
+        refresh();
+        constexpr int kSpan = 59;
+        if (scores().isSingleUpdate(kSpan, m_look->own)) askForStage();
+    }
+
+protected:
+    ScoreTable& table() const { return scores().of(m_look->own); }
+    virtual void addParts() {
+        for (Node* part : {m_msgNode, m_crateNode, m_rankNode, m_earnNode, m_wayNode}) m_page.add(part);
+    }
+    virtual void showParts(ActivityInfo& stage) { m_crates->show(stage); }
+    void refresh() {
+        ActivityInfo* stage = table().stage;
+        m_infoList->setVisible(stage);
+        showTime();
+        if (!stage) return;
+        m_cup2Label->setString(table().rank < 0 ? lang("150290") : rankText(table().rank) + lang("150594"));
+        putAfter(m_cup2Label, m_cup1Label);
+        if (std::exchange(m_ways, stage->score) != stage->score) fillWaysToScore(m_wayNode, m_ways);
+        showParts(*stage);
+        m_page.arrange();
+    }
+    const ContestLook& look() const { return *m_look; }
+
+    CCSafeObject<Node> m_infoList, m_stripNode, m_msgNode, m_crateNode, m_rankNode, m_earnNode, m_wayNode;
+    CCSafeObject<CCLabelVQ> m_ttLabel, m_timeLabel, m_msgLabel, m_cup1Label, m_cup2Label;
+    virtual void OnTipBtnClick() { openDialog(TipsView::create(lang("170188"), TextHAlignment::left)); }
+    PartsPage m_page;
+    CrateSection* m_crates = nullptr;
+
+private:
+    void stretch(float by) {
+        setContentSize({getContentSize().width, getContentSize().height + by});
+        m_stripNode->setPositionY(m_stripNode->getPositionY() + by);
+        m_infoList->setContentSize({m_infoList->getContentSize().width, m_infoList->getContentSize().height + by});
+    }
+    void fillOnce() {
+        m_page.make(m_infoList);
+        m_crates = CrateSection::in(m_crateNode, m_look->crates);
+        addParts();
+        m_msgLabel->setString(lang(m_look->messageKey));
+        m_cup1Label->setString(lang(m_look->rankKey) + ":");
+        TapArea::over(m_rankNode, [this] {
+            if (table().rank < 0) toast("150294");
+            else openScoreRanking(m_look->own);
+        });
+        m_observers.on("MSG_FRESH_SINGLE_SCORE_VIEW", [this] { refresh(); });
+    }
+    void askForStage() { scores().getSingleScoreData(m_event->activityid)->busy(m_stripNode)->send(); }
+
+    void showTime() {
+        const ActivityInfo* stage = table().stage;
+        const double now = data().getWorldTime();
+        m_timeLeft.stop();
+        m_ttLabel->setString(!stage                   ? lang("105800")
+                             : now < stage->startTime ? lang("150283")
+                             : now < stage->endTime   ? lang("150284")
+                                                      : "");
+        m_timeLabel->setString("");
+        if (!stage || now >= stage->endTime) return;
+        putAfter(m_timeLabel, m_ttLabel);
+        // Then its next stage is known.
+        m_timeLeft.start(m_timeLabel, now < stage->startTime ? stage->startTime : stage->endTime, [this] { refresh(), askForStage(); });
+    }
+
+    CCSafeObject<ActivityEventObj> m_event;
+    const ContestLook* m_look = nullptr;
+    std::string m_ways;
+    Countdown m_timeLeft{this};
+    Observers m_observers{this};
+};
+
+class PlainContestPage : public ContestPage {
+public:
+    bool init() override { return load("SingleScoreActiveView", {common(19)}); }
+
+private:
+    BIND_ALL(m_infoList, m_stripNode, m_msgNode, m_crateNode, m_rankNode, m_earnNode, m_wayNode, m_ttLabel, m_timeLabel, m_msgLabel,
+             m_cup1Label, m_cup2Label, OnTipBtnClick);
+};
+// Of States, also when they are merged: what the alliance has, and what each does for it. Without an alliance, the way into one.
+class StateContestPage : public ContestPage {
+public:
+    bool init() override { return load("SingleScoreActiveView3", {common(19), common(108)}); }
+
+protected:
+    void addParts() override {
+        m_allianceCrates = CrateSection::in(m_alBoxNode, look().allianceCrates);
+        for (Node* part : {m_vsNode, m_msgNode, m_alBoxNode, m_noAlNode, m_crateNode, m_rankNode, m_tanhao, m_cell4, m_earnNode, m_wayNode})
+            m_page.add(part);
+        TapArea::over(m_tanhao, [] { openShrinkingPoints(); });
+    }
+
+    void showParts(ActivityInfo& stage) override {
+        const bool isBetweenStates = look().own == kKingdomScore;
+        m_vsNode->setVisible(isBetweenStates && showStates(m_vsNode));
+        ActivityInfo* ofAlliance = scores().of(look().alliance).stage;
+        const bool takesPart = ofAlliance && data().playerInfo->isInAlliance();
+        m_alBoxNode->setVisible(takesPart);
+        m_noAlNode->setVisible(!takesPart);
+        if (takesPart) m_allianceCrates->show(*ofAlliance);
+        m_tanhao->setVisible(isBetweenStates && scores().isFix);
+        m_cell4->setVisible(isBetweenStates && takesPart && scores().hasLeaderFlag);
+        m_allotBtn->setVisible(scores().isLeader);
+        m_scoreLabelC->setString(CC_ITOA_K((long long)scores().remainScore));
+        putAfter(m_scoreLabelC, m_scoreTLabelC);
+        if (isBetweenStates) showOwnTier(stage);
+        else m_crates->show(stage);
+    }
+
+    void OnTipBtnClick() override { openContestSupport(); }
+
+private:
+    // The entry into a tier plays once on a device; it is forgotten between the contests.
+    void showOwnTier(ActivityInfo& stage) {
+        constexpr const char* kTierShown = "CountryScoreActive";
+        const auto opens = [](auto& science) { return science.second.para1 == "220" && science.second.para2 == "1"; };
+        const int tier = crateTier(stage, int(std::ranges::count_if(scienceInfo().scienceMap, opens)));
+        m_crates->show(stage, tier);
+        const bool isFull = crateShare(stage, tier) >= 1;
+        if (tier == 0 || isFull || UserDefault::getInstance().getIntegerForKey(kTierShown) == tier) return;
+        UserDefault::getInstance().setIntegerForKey(kTierShown, tier);
+        UserDefault::getInstance().flush();
+        m_crates->enterTier(tier);
+    }
+
+    void onJoinBtnClick() {
+        PopupViewController::getInstance()->removeAllPopupView();
+        openAllianceLobby();
+    }
+    void onAllotBtnClick() { openPlayerPicker({.mode = PlayerPick::kScore}); }
+    void onCheckBtnClick() { openScoreGifts(); }
+
+    BIND_ALL(m_infoList, m_stripNode, m_msgNode, m_crateNode, m_rankNode, m_earnNode, m_wayNode, m_ttLabel, m_timeLabel, m_msgLabel,
+             m_cup1Label, m_cup2Label, m_vsNode, m_alBoxNode, m_noAlNode, m_tanhao, m_cell4, m_scoreTLabelC, m_scoreLabelC, m_allotBtn,
+             OnTipBtnClick, onJoinBtnClick, onAllotBtnClick, onCheckBtnClick);
+    CCSafeObject<Node> m_vsNode, m_alBoxNode, m_noAlNode, m_tanhao, m_cell4, m_allotBtn;
+    CCSafeObject<CCLabelVQ> m_scoreTLabelC, m_scoreLabelC;
+    CrateSection* m_allianceCrates = nullptr;
+};
+
+// --- their window
+
+class ScoreTableView : public PopupBaseView {
+public:
+    static ScoreTableView* create(ActivityEventObj* event, bool hasTabs) { return make<ScoreTableView>(event, hasTabs); }
+    using PopupBaseView::init;
+    bool init(ActivityEventObj* event, bool hasTabs) {
+        if (!load("SingleScoreTableView")) return false;
+        m_tabNode->setVisible(hasTabs);
+        m_event = event;
+        if (!hasTabs) return showEvent(), true;
+        const float room = m_tabNode->getContentSize().height + 8;
+        m_bodyNode->setContentSize({m_bodyNode->getContentSize().width, m_bodyNode->getContentSize().height - room});
+        m_tabs.make(m_tabNode, {"event_57012", "event_57013", "event_57014"}, [this](int tab) {
+            m_event = eventOf(tab);
+            showEvent();
+            showTitle();
+        });
+        m_tabs.setGuard([](int tab) { return eventOf(tab) || (toast("105800"), false); });
+        const auto* own = std::ranges::find(kTabTypes, event->type);
+        if (own != std::end(kTabTypes) && eventOf(int(own - kTabTypes))) m_tabs.select(int(own - kTabTypes));
+        else showEvent();
+        return true;
+    }
+    void onShown() override { showTitle(); }
+
+private:
+    static constexpr int kTabTypes[] = {12, 13, 14};
+    static ActivityEventObj* eventOf(int tab) {
+        ActivityEventObj* event = events().firstOfType(kTabTypes[tab]);
+        return event && data().getWorldTime() < event->endTime ? event : nullptr;
+    }
+    void showEvent() {
+        const ContestLook& look = *lookOf(m_event->type);
+        if (look.alliance) ContestPage::in<StateContestPage>(m_bodyNode, m_event, look);
+        else ContestPage::in<PlainContestPage>(m_bodyNode, m_event, look);
+    }
+    void showTitle() {
+        const char* title = lookOf(m_event->type)->title;
+        setTitleName(title ? lang(title) : nameOf(*m_event));
+    }
+    BIND_ALL(m_tabNode, m_bodyNode);
+    CCSafeObject<Node> m_tabNode, m_bodyNode;
+    CCSafeObject<ActivityEventObj> m_event;
+    Tabs m_tabs;
+};
+
+// --- before it begins
+
+class SingleScoreWaiteView : public PopupBaseView {
+public:
+    static SingleScoreWaiteView* create(ActivityEventObj* event) { return make<SingleScoreWaiteView>(event); }
+    using PopupBaseView::init;
+    bool init(ActivityEventObj* event) {
+        if (!load("SingleScoreWaitView", {common(19)})) return false;
+        m_event = event;
+        m_titleTxt->setString(nameOf(*event));
+        scrollText(m_readyTip, CCLabelVQ::create(lang(event->desc), 21));
+        m_jumpBtn->setVisible(event->id == kContestOfStates);
+        m_readyTime->setString(lang("105800"));
+        closeOutside(m_clickArea);
+        return true;
+    }
+    void onShown() override {
+        if (!m_event->startTime) return;
+        if (m_event->startTime <= data().getWorldTime()) return m_over.once(0, [this] { closeSelf(); });
+        m_timeLeft.start([this](int left) { m_readyTime->setString(lang("105804", CC_SECTOA(left))); }, m_event->startTime,
+                         [this] { closeSelf(); });
+    }
+
+private:
+    static constexpr const char* kContestOfStates = "57014";
+    void onCloseClick() { closeSelf(); }
+    void onInfoClick() { openDialog(TipsView::create(lang("170192"), TextHAlignment::left)); }
+    void onJumpClick() { closeSelf(), openScoreHistory(kPastStatePlayers); }
+    BIND_ALL(m_clickArea, m_titleTxt, m_readyTip, m_readyTime, m_jumpBtn, onCloseClick, onInfoClick, onJumpClick);
+    CCSafeObject<Node> m_clickArea, m_readyTip, m_jumpBtn;
+    CCSafeObject<CCLabelVQ> m_titleTxt, m_readyTime;
+    CCSafeObject<ActivityEventObj> m_event;
+    Timer m_over{this};
+    Countdown m_timeLeft{this};
+};
+
+// --- the notice on the HUD: shortly before the players' contest begins, or ends
+
+class singleScorePop : public Node, public LayoutView {
+public:
+    static singleScorePop* create(ActivityEventObj* event, int seconds) { return make<singleScorePop>(event, seconds); }
+    using Node::init;
+    bool init(ActivityEventObj* event, int seconds) {
+        if (!load("singleScorepop", {common(19)})) return false;
+        const bool waits = data().getWorldTime() < event->startTime;
+        m_titleText->setString(lang(waits ? "150602" : "150261"));
+        m_contentText->setString(lang(waits ? "150610" : "150618"));
+        TapArea::over(m_touchNode, [this, event = CCSafeObject<ActivityEventObj>(event)] {
+            const CCSafeObject<ActivityEventObj> shown = event;  // the area goes with the notice
+            removeFromParent();
+            openContest(*shown);
+        });
+        m_timeLeft.start(m_timeLabel, waits ? event->startTime : event->endTime, [this] { removeFromParent(); });
+        m_over.once(float(seconds + 1), [this] { removeFromParent(); });
+        return true;
+    }
+
+private:
+    BIND_ALL(m_touchNode, m_titleText, m_contentText, m_timeLabel);
+    CCSafeObject<Node> m_touchNode;
+    CCSafeObject<CCLabelVQ> m_titleText, m_contentText, m_timeLabel;
+    Countdown m_timeLeft{this};
+    Timer m_over{this};
+};
+}
+
+void showContestNotice(ActivityEventObj* event, int seconds) {
+    constexpr int kHintLevel = 5, kOverHints = 1000;
+    Layer* layer = SceneController::getInstance()->getCurrentLayerByLevel(kHintLevel);
+    if (!layer || !event) return;
+    auto* notice = singleScorePop::create(event, seconds);
+    const Size window = Director::getInstance()->getWinSize();
+    notice->setAnchorPoint({0.5f, 0.5f});
+    notice->setPosition({window.width / 2, window.height - 200});
+    layer->addChild(notice, kOverHints);
+}
+
+bool isContest(const ActivityEventObj& event) { return lookOf(event.type); }
+
+static bool lacksAlliance(const ActivityEventObj& event) { return event.type == 13 && !data().playerInfo->isInAlliance(); }
+PopupBaseView* openContest(ActivityEventObj& event) {
+    if (lacksAlliance(event)) return openAllianceLobby();
+    return data().getWorldTime() < event.startTime ? openContestWait(event) : openContestPage(event);
+}
+PopupBaseView* openContestPage(ActivityEventObj& event) {
+    return lacksAlliance(event) ? openAllianceLobby() : asPanel(ScoreTableView::create(&event, false));
+}
+PopupBaseView* openContestWait(ActivityEventObj& event) {
+    return lacksAlliance(event) ? openAllianceLobby() : asDialog(SingleScoreWaiteView::create(&event));
+}
+PopupBaseView* openCrateSample() {
+    return asDialog(SingleScoreRwdPopView::create({{Reward::kGold, 0, 120}, Reward::item(200202, 3)}, 12000, 300, true, lang("150437")));
+}
+PopupBaseView* openContestTabs(ActivityEventObj& event) { return asPanel(ScoreTableView::create(&event, true)); }

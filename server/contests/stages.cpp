@@ -1,0 +1,312 @@
+// The stages of contests: how they follow each other, who stands where, and what that pays.
+#include "contests.h"
+#include "engine/base/convert.h"
+#include "server/allianceservices/allianceservices.h"
+#include "server/city/city.h"
+#include "server/mail/mail.h"
+#include "server/marches/march.h"
+#include "server/rewards.h"
+#include "server/stock.h"
+
+namespace server::contests {
+
+constexpr Kind<Stage> kStages{"contestStage"};  // by event: the one that runs, or ran last
+constexpr const char* kStageEvent = "contest.stage";
+constexpr double kDay = 86400;
+constexpr size_t kPaidPlaces = 100, kResultsKept = 5;
+
+const Contest* contestOf(std::string_view event) {
+    const auto contest = std::ranges::find(all, event.substr(0, event.find('.')), &Contest::event);
+    return contest == std::end(all) ? nullptr : contest;
+}
+
+const Stage* runningStage(const Contest& contest) {
+    const Stage* stage = read(kStages, contest.event);
+    return stage && stage->isRunning ? stage : nullptr;
+}
+
+Stage stageOf(const Contest& contest) {
+    if (const Stage* running = runningStage(contest)) return *running;
+    const Stage* last = read(kStages, contest.event);
+    const EventRun next = nextRun(contest.event);
+    return {.number = (last ? last->number : 0) + 1, .start = next.start, .end = next.end};
+}
+
+const Dictionary& recordOf(const Contest& contest, int phase) {
+    return *configRecord(fmt::format("contest_{}_{}", contest.event, phase + 1));
+}
+
+int phasesOf(const Contest& contest) {
+    int count = 0;
+    while (recordOf(contest, count).count()) ++count;
+    return count;
+}
+
+// --- rankings
+
+template <class T> static void sortPlaces(std::vector<Placed<T>>& all) {
+    std::erase_if(all, [](auto& each) { return each.points <= 0; });
+    std::ranges::sort(all, [](auto& one, auto& other) {
+        if (one.points != other.points) return one.points > other.points;
+        return one.since != other.since ? one.since < other.since : one.who->uid < other.who->uid;
+    });
+}
+
+int rankingOf(const Contest& contest, Player& lord) { return contest.isBetweenStates ? kAllStates : homeKingdomOf(lord); }
+
+// The stages of this round that are over count whole.
+static std::vector<Stage> stagesUpTo(const Stage& stage) {
+    std::vector<Stage> stages{stage};
+    for (int phase = stage.phase - 1; phase >= 0; --phase)
+        stages.push_back({.number = stage.number - (stage.phase - phase), .phase = phase, .start = 0, .end = 1});
+    return stages;
+}
+
+std::vector<Placed<Player>> rankLords(const Contest& contest, const Stage& stage, int kingdom, Over over) {
+    const std::vector<Stage> stages = over == Over::stage ? std::vector{stage} : stagesUpTo(stage);
+    std::vector<Placed<Player>> places;
+    for (Player* lord : lookAtAll()) {
+        if (kingdom != kAllStates && homeKingdomOf(*lord) != kingdom) continue;
+        Placed<Player> place{lord, 0, 0};
+        for (const Stage& each : stages) {
+            const LordScore score = scoreOf(contest, each, *lord);
+            place.points += score.points;
+            if (score.points > 0) place.since = std::max(place.since, score.since);
+        }
+        places.push_back(place);
+    }
+    sortPlaces(places);
+    return places;
+}
+
+std::vector<Placed<const Alliance>> rankAlliances(const Contest& contest, const Stage& stage, int kingdom) {
+    std::vector<Placed<const Alliance>> places;
+    for (const Alliance* alliance : alliancesOf(kingdom)) {
+        const AllianceScore score = scoreOf(contest, stage, *alliance);
+        places.push_back({alliance, sumOf(score), score.since});
+    }
+    sortPlaces(places);
+    return places;
+}
+
+std::vector<std::pair<long long, int>> rankStates(const Contest& contest, const Stage& stage) {
+    std::vector<std::pair<long long, int>> states{{0, kFirstKingdom}, {0, kSecondKingdom}};
+    for (const Placed<Player>& place : rankLords(contest, stage, kAllStates))
+        for (auto& [points, id] : states)
+            if (id == homeKingdomOf(*place.who)) points += place.points;
+    std::ranges::stable_sort(states, std::greater(), [](auto& state) { return state.first; });
+    return states;
+}
+
+// --- prizes
+
+std::vector<const Dictionary*> prizes(const char* of) {
+    std::vector<const Dictionary*> rows;
+    for (auto& [id, entry] : *configGroup("reward_list"))
+        if (const auto* row = static_cast<Dictionary*>(entry); row->getString("of") == of) rows.push_back(row);
+    std::ranges::sort(rows, {}, [](const Dictionary* row) { return row->getInt("last"); });
+    return rows;
+}
+
+static const Dictionary* prizeOf(const char* of, size_t place) {  // from 1; null: it wins nothing
+    for (const Dictionary* prize : prizes(of))
+        if (int(place) <= prize->getInt("last")) return prize;
+    return nullptr;
+}
+
+static void payPlace(const Id& uid, const Contest& contest, const char* of, const char* text, size_t place) {
+    const Dictionary* prize = prizeOf(of, place);
+    if (!prize || lookAt(uid)->isNeighbour()) return;  // nobody reads their mails
+    sendMail(uid,
+             {.title = configRecord(contest.event)->getString("name"),
+              .contents = mailText(text, {std::to_string(place)}),
+              .reward = mailRewardText(parseRewards(prize->getString("rewards")))},
+             turnTime());
+}
+
+// --- results
+
+Id pastIdOf(std::string_view contest, int kingdom) { return fmt::format("{}/{}", contest, kingdom); }
+
+static std::string prizeIdOf(const char* of, size_t place) {
+    const Dictionary* prize = prizeOf(of, place);
+    return prize ? prize->getString("id") : "0";
+}
+
+static Array* listLords(const std::vector<Placed<Player>>& places, const char* prizesOf) {
+    Array* list = Array::create();
+    for (size_t i = 0; i < std::min(places.size(), kPaidPlaces); ++i) {
+        Player& lord = *places[i].who;
+        const Dictionary& user = lord.section("user");
+        const Alliance* alliance = allianceOf(lord);
+        list->addObject(wireOf("uid", lord.uid, "name", lord.name(), "abbr", alliance ? alliance->tag : "", "pic", user.getString("pic"),
+                               "picVer", user.getInt("picVer"), "server", homeKingdomOf(lord), "rank", i + 1, "score", places[i].points,
+                               "rewardId", prizeIdOf(prizesOf, i + 1)));
+    }
+    return list;
+}
+static Array* listAlliances(const std::vector<Placed<const Alliance>>& places, const char* prizesOf) {
+    Array* list = Array::create();
+    for (size_t i = 0; i < std::min(places.size(), kPaidPlaces); ++i) {
+        const Alliance& alliance = *places[i].who;
+        list->addObject(wireOf("allianceId", alliance.uid, "name", alliance.name, "abbr", alliance.tag, "icon", alliance.flag, "server",
+                               alliance.kingdom, "rank", i + 1, "score", places[i].points, "rewardId", prizeIdOf(prizesOf, i + 1)));
+    }
+    return list;
+}
+static std::vector<int> rankingsOf(const Contest& contest) {
+    return contest.isBetweenStates ? std::vector{kAllStates} : std::vector{kFirstKingdom, kSecondKingdom};
+}
+
+static void keepResult(const Id& id, PastRanking result) {
+    std::vector<PastRanking>& past = edit(kPastRankings, id).all;
+    past.insert(past.begin(), std::move(result));
+    if (past.size() > kResultsKept) past.resize(kResultsKept);
+}
+
+static PastRanking resultOf(const Contest& contest, const Stage& stage, int ranking, double end) {
+    PastRanking result{.end = end, .round = stage.phase + 1};
+    if (ranksLords(contest)) result.lords = listLords(rankLords(contest, stage, ranking), contest.places);
+    if (contest.alliances) result.alliances = listAlliances(rankAlliances(contest, stage, ranking), contest.alliancePlaces);
+    if (contest.isBetweenStates) result.states = Array::create();
+    for (auto [points, state] : contest.isBetweenStates ? rankStates(contest, stage) : std::vector<std::pair<long long, int>>())
+        result.states->addObject(merged(stateWire(state, points), wireOf("rank", result.states->count() + 1)));
+    return result;
+}
+
+Dictionary* stateWire(int state, long long points) {
+    const Dictionary& record = *configRecord(fmt::format("kingdom{}", state));
+    return wireOf("id", state, "name", record.getString("title"), "banner", fmt::format("State{}", state), "score", points);
+}
+
+static void payRanking(const Contest& contest, const Stage& stage, int ranking) {
+    const std::vector<Placed<Player>> lords = ranksLords(contest) ? rankLords(contest, stage, ranking) : std::vector<Placed<Player>>();
+    for (size_t i = 0; i < std::min(lords.size(), kPaidPlaces); ++i)
+        payPlace(lords[i].who->uid, contest, contest.places, "contest_place_mail", i + 1);
+    const auto alliances = contest.alliances ? rankAlliances(contest, stage, ranking) : std::vector<Placed<const Alliance>>();
+    for (size_t i = 0; i < std::min(alliances.size(), kPaidPlaces); ++i)
+        for (auto& [uid, points] : scoreOf(contest, stage, *alliances[i].who).members)
+            if (points > 0) payPlace(uid, contest, contest.alliancePlaces, "contest_alliance_mail", i + 1);
+}
+
+// Both before the scores of its stages are forgotten.
+static void payWhole(const Contest& contest, const Stage& last) {
+    for (int ranking : rankingsOf(contest)) {
+        const auto places = rankLords(contest, last, ranking, Over::wholeContest);
+        for (size_t i = 0; i < std::min(places.size(), kPaidPlaces); ++i)
+            payPlace(places[i].who->uid, contest, "place.total", "contest_total_mail", i + 1);
+        keepResult(pastIdOf(kWholeContest, ranking), {.end = turnTime(), .lords = listLords(places, "place.total")});
+    }
+}
+
+// --- from stage to stage
+
+static void beginStage(const Contest& contest, int phase, double end) {
+    Stage& stage = edit(kStages, contest.event);
+    stage = {stage.number + 1, phase, std::floor(turnTime()), end, true};
+    tellStage(contest, stage);
+    const EventRun* run = runningEvent(contest.event);
+    if (run && end < run->end) at(end, kStageEvent, wireOf("id", contest.event), fmt::format("{}.{}", kStageEvent, contest.event));
+}
+
+void endStage(const Contest& contest) {
+    const Stage* running = runningStage(contest);
+    if (!running) return;
+    const Stage stage = *running;
+    for (int ranking : rankingsOf(contest)) {
+        payRanking(contest, stage, ranking);
+        keepResult(pastIdOf(contest.event, ranking), resultOf(contest, stage, ranking, turnTime()));
+    }
+    edit(kStages, contest.event).isRunning = false;
+}
+
+static double endOfPhase(const Contest& contest, const EventRun& run) {
+    return phasesOf(contest) > 1 ? std::min(run.end, std::floor(turnTime()) + kDay) : run.end;
+}
+
+static void open(const EventRun& run) {
+    const Contest& contest = *contestOf(run.id);
+    beginStage(contest, 0, endOfPhase(contest, run));
+    if (run.id == kStatesContest)
+        for (int kingdom : {kFirstKingdom, kSecondKingdom}) setVisits(kingdom, true);
+}
+
+static void close(const EventRun& run) {
+    const Contest& contest = *contestOf(run.id);
+    const Stage stage = stageOf(contest);
+    if (!runningStage(contest)) return;
+    if (run.id == kStatesContest) {
+        if (const auto states = rankStates(contest, stage); states[0].first > states[1].first) addKingdomScore(states[0].second, 1);
+        for (int kingdom : {kFirstKingdom, kSecondKingdom}) setVisits(kingdom, false);
+    }
+    endStage(contest);
+    if (phasesOf(contest) > 1) payWhole(contest, stage);
+    for (const Stage& each : stagesUpTo(stage)) forgetScores(contest, each);
+    cancel(fmt::format("{}.{}", kStageEvent, contest.event));
+}
+
+static const char* nextStage(const EventRun& run) {
+    const Contest& contest = *contestOf(run.id);
+    const int phase = stageOf(contest).phase + 1;
+    if (phase >= phasesOf(contest)) return "that was its last stage";
+    endStage(contest);
+    beginStage(contest, phase, endOfPhase(contest, run));
+    return nullptr;
+}
+static void runNextStage(const Dictionary& args, double) {
+    if (const EventRun* run = runningEvent(args.getString("id"))) nextStage(*run);
+}
+
+// The merger's contest begins in its middle.
+static void describeMerger(const EventRun& run, Player&, Dictionary& entry) {
+    const EventRun *running = runningEvent(kMergedContest), next = nextRun(kMergedContest);
+    const double usual = run.start + (run.end - run.start) * 3 / 7;
+    const double start = running ? running->start : next.start > run.start && next.start < run.end ? next.start : usual;
+    setAll(entry, "preTime", std::floor(start) * 1000, "lastTime", run.end * 1000);
+}
+
+// --- samples: three past results of every contest
+
+static void prepareResults(double now) {
+    constexpr int kResults = 3;
+    for (const Contest& contest : all)
+        for (int ranking : rankingsOf(contest)) {
+            if (read(kPastRankings, pastIdOf(contest.event, ranking))) continue;
+            for (int ago = kResults; ago > 0; --ago) {
+                const Stage stage{.number = -ago, .phase = kResults - ago, .start = 0, .end = 1};
+                const double end = now - ago * 7 * kDay;
+                keepResult(pastIdOf(contest.event, ranking), resultOf(contest, stage, ranking, end));
+                if (phasesOf(contest) > 1)
+                    keepResult(pastIdOf(kWholeContest, ranking),
+                               {.end = end, .lords = listLords(rankLords(contest, stage, ranking), "place.total")});
+            }
+        }
+}
+
+static const char* orderScore(Order& order) {
+    const Contest* contest = contestOf(order.word(0));
+    Player* lord = order.word(2).empty() ? &order.player : order.lordAt(2);
+    if (!contest || !runningStage(*contest)) return "no such contest runs";
+    if (!lord) return "there is no such lord";
+    if (!isOldEnoughFor(*lord, contest->event)) return "his headquarters are too small for it";
+    addPoints(*contest, *lord, order.number(1, 100));
+    return nullptr;
+}
+
+}  // namespace server::contests
+
+namespace server {
+
+void addContestRules(Rules& rules) {
+    using namespace contests;
+    for (const Contest& contest : contests::all)
+        addTimedEvent({.id = contest.event, .open = open, .close = contests::close, .nextStage = nextStage});
+    addTimedEvent({.id = kMerger, .listed = describeMerger});
+    addPointRules(rules);
+    addContestRequests(rules);
+    rules.add(EventRow{kStageEvent, runNextStage});
+    rules.add(WordRow{"score", "CONTEST N [LORD]: points that he has earned", orderScore});
+    rules.add(SampleRow{[](Player&, int, double now) { prepareResults(now); }});
+}
+
+}  // namespace server

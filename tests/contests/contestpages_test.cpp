@@ -1,0 +1,130 @@
+// The contests' windows, played from the city.
+#include "controller/contests/ScoreEvents.h"
+#include "controller/events/ActivityController.h"
+#include "tests/alliance/alliancegame.h"
+#include "view/contests/contests.h"
+
+static void openFromList(Game& game, const std::string& before, const char* event, const char* window) {
+    game.play(before + "; login; wait 1");
+    tapEventIcon(game, "TheActivity");
+    game.play(fmt::format("until ActivityListView 3; wait 1; tap event:{}; until {} 3; wait 1", event, window));
+}
+static std::string frameOf(Game& game, const char* sprite) {
+    auto* shown = dynamic_cast<Sprite*>(game.find(sprite));
+    REQUIRE(shown);
+    return shown->getSpriteFrame() == CCLoadSprite::loadResource("Commond7_5_11_open.png") ? "open" : "closed";
+}
+
+TEST_CASE("the players' contest: points open a crate and fill half the bar, and ranks lead to rewards") {
+    Game game(kLeader);
+    openFromList(game, "server event 57012 start 5400; server score 57012 2400", "57012", "ScoreTableView");
+    CHECK(game.text("m_scoreLabel") == "2,400");
+    CHECK(frameOf(game, "m_box1OpenIcon") == "open");
+    CHECK(game.find("m_bar")->getScaleX() == doctest::Approx(.5).epsilon(.001));
+    game.play("tap m_touch1Node; until SingleScoreRwdPopView 2; wait .5");
+    CHECK(game.text("m_info3Label") == "1,200");
+    game.play("tap 320,20; wait 1");
+
+    game.play("server score 57012 1200; wait 1");  // the open page follows
+    CHECK(game.text("m_scoreLabel") == "3,600");
+    game.play("tap m_rankNode; until SingleScoreRankView 2; wait 1; tap m_historyBtn; until SingleScoreHistoryRankView 2; wait 1");
+    game.play("tap m_nameLabel; until ChestRDView 3");
+}
+
+TEST_CASE("rank 7 is marked among 4-10, and its places come first") {
+    Game game({.level = 12});
+    ScoreTable& table = scores().of(kPersonalScore);
+    table.rank = 7;
+    for (auto [first, last] : {std::pair{1, 1}, {2, 2}, {3, 3}, {4, 10}, {11, 50}, {51, 100}})
+        table.brackets.push_back({first,
+                                  last,
+                                  first == last ? CC_ITOA(last) : fmt::format("{}-{}", first, last),
+                                  {Reward::item(200202, 2), {Reward::kGold, 0, 100}, Reward::item(200302)}});
+    openScoreRanking(kPersonalScore);
+    game.wait(1);
+    CHECK(game.find(lang("150311", "4-10")));
+    CHECK(game.find(lang("150702")));
+    CHECK_FALSE(game.find(lang("150311", "2")));
+}
+
+TEST_CASE("a contest that waits: a notice on the HUD leads to it, and its window closes at the start") {
+    Game game({.level = 12});
+    game.play("server event 57012 soon 900; login; wait 3; tap " + lang("150602") + "; until SingleScoreWaiteView 2; wait 1");
+    CHECK(game.text("m_readyTime").find("00:1") != std::string::npos);
+    game.jump(900);
+    game.wait(2);
+    CHECK_FALSE(game.find("m_readyTime"));
+}
+
+TEST_CASE("without an alliance its contest leads to the lobby") {
+    Game game({.level = 12});
+    openFromList(game, "server event 57013 start", "57013", "JoinAllianceView");
+}
+
+TEST_CASE("the States' contest: a science opens a tier once, and the leader gives 500 points") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    game.addLord("Anna", 12);
+    openFromList(game, "server for Anna alliance join IRW; server science 711000 1; server event 57014 start; server score 57014 15000",
+                 "57014", "CountrySingleFlyHint");
+    CHECK(game.find(lang("79000046", 1)));
+    game.play("wait 12; key back; until ActivityListView 2; wait 1; tap event:57014; until ScoreTableView 3; wait 4");
+    CHECK_FALSE(game.find("m_shuoming"));
+    CHECK((game.text("m_scoreLabelC") == "1.5K" && game.find("m_Level1S")));
+
+    game.play(
+        "drag 320,300 320,700 .3; wait 1; tap m_allotBtn; until AllianceInviteView 3; wait 1; tap Anna; until DistributionScoreView 3; wait 1");
+    CHECK_FALSE(isEnabled(game, "m_allotBtn"));
+    game.play("tap m_editNode; type 500\\n; wait .6; tap m_allotBtn; wait 1; tap m_btnOk; wait 1");
+    REQUIRE(game.sent("hero.event.sbfok.assign").size() == 1);
+    CHECK(game.sent("hero.event.sbfok.assign")[0]->getInt("score") == 500);
+    CHECK(game.text("m_popUpTips") == lang("79000224", "1,000"));
+    CHECK(scores().remainScore == 1000);
+}
+
+TEST_CASE("the merger: both phases, the leading State, its contest, and a shop that sells its last row") {
+    Game game(kLeader);
+    openFromList(game, "server event 57023 start 604800; server event 57024 soon 259200", "57023", "MergePopupView");
+    CHECK(game.text("m_cdText") == lang("79001015"));
+    game.jump(3 * 86400 + 5);
+    game.play("server score 57024 4000; wait 2");
+    CHECK(game.text("m_cdText") == lang("79001025"));
+    game.play(
+        "tap m_storeBtn; wait 1; drag 320,300 320,720 .3; wait 1; tap offer:9160108; until StoreBuyConfirmDialog 2; wait 1; tap m_btnOk; wait 4");
+    CHECK(game.sent("merge.item.buy").size() == 1);
+    CHECK(game.text("m_itemLab") == "320");
+
+    game.play("tap m_StrongerBtn; wait 1.5");
+    CHECK_FALSE(game.text("m_stateLabel").empty());
+    game.play("tap " + lang("79001057") + "; until ScoreTableView 3; wait 1");
+    CHECK(game.find("4,000"));  // his own, below the alliance's
+}
+
+TEST_CASE("the staged contest: targets, places, past rounds, and the next stage on the open page") {
+    Game game(kLeader);
+    openFromList(game, "server event 57000 start 600000; server score 57000 600", "57000", "ActivityBeginView");
+    CHECK((game.text("m_sorceNum") == "600" && game.text("m_targetTxt1") == "1,200"));
+    CHECK(game.find("m_progressBar")->getScaleX() == doctest::Approx(.15));
+    game.play("server score 57000 1800; wait 1");
+    CHECK(game.find("m_progressBar")->getScaleX() == doctest::Approx(.49));
+    CHECK(game.text("m_trTxt1") == lang("115216"));
+    game.play("tap m_tab2; wait .5; tap " + lang("105823") +
+              "; until ActivityRewardView 2; wait 1; tap m_rankBG; wait .5; key back; until ActivityBeginView 2; wait 1");
+    game.play("server event 57000 stage; wait 1.5");
+    CHECK((game.text("m_sorceNum") == "~" && game.text("m_trTxt1") == lang("105817")));
+    openPastRankings(kPastRounds);
+    game.wait(1);
+    CHECK(game.find(lang("105826", 1)));
+    game.play("tap m_btnHistory; wait 1");
+    CHECK(game.sent("score.top.history").size() == 1);
+}
+
+TEST_CASE("refused or lost, a contest's requests leave its page usable") {
+    replayWithMishaps(
+        kLeader,
+        "server event 57012 start 5400; server score 57012 2400; login; open SingleScoreActiveView; wait 1; tap m_rankNode; wait 1; "
+        "tap m_historyBtn; wait 1; tap m_nameLabel; wait 1",
+        [](Game& game, const Mishap&) {
+            closeWindows();
+            game.play("open SingleScoreActiveView; wait 1.5; tap m_rankNode; until SingleScoreRankView 3");
+        });
+}

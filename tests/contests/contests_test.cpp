@@ -1,0 +1,148 @@
+// The contests on the server: what scores, what it wins, who stands where.
+#include "controller/contests/ScoreEvents.h"
+#include "controller/events/ActivityController.h"
+#include "engine/base/convert.h"
+#include "server/contests/contests.h"
+#include "server/deeds.h"
+#include "server/mail/mail.h"
+#include "server/marches/march.h"
+#include "tests/alliance/alliancegame.h"
+
+static const Game::Start kGrown{.level = 12};
+static int mailsOf(const server::Player& lord, std::string_view key) {
+    int count = 0;
+    for (const server::StoredMail* mail : server::mailsOf(lord.uid)) count += mail->contents.starts_with(key);
+    return count;
+}
+static std::string wireOfContest(const char* id) { return fmt::format(R"({{"activityId": "{}"}})", id); }
+static const Dictionary& onlyStage(const Dictionary& reply, size_t place = 0) {
+    REQUIRE(reply.getArray("eventList")->getDictionary(place));
+    return *reply.getArray("eventList")->getDictionary(place);
+}
+static double scoreIn(const Dictionary& stage) { return stage.getDictionary("userScore")->getDouble("score"); }
+
+TEST_CASE("deeds score as their contest's ways say, and each target pays once") {
+    Game game(kGrown);
+    game.play("server event 57012 start 3600; server event 57000 start");
+    using server::Deed;
+    struct Case {
+        Deed deed;
+        int points;
+    };
+    double before = 0;
+    for (const Case& each : {Case{{Deed::gathered, 60000, 3}, 600},
+                             {{Deed::gainedPower, 50, Deed::built}, 50},
+                             {{Deed::gainedPower, 40, Deed::researched}, 40},
+                             {{Deed::trained, 20, 107001, 2}, 40},
+                             {{Deed::beatHorde, 1, 1, 3}, 300},
+                             {{Deed::scouted}, 0},
+                             {{Deed::killed, 10, 107001, 2, 12}, 0}}) {  // no way of this contest
+        server::happened(game.player(), each.deed);
+        const double now = scoreIn(onlyStage(game.as(game.player(), "hero.event.info.get", wireOfContest("57012"))));
+        CHECK(now - before == each.points);
+        before = now;
+    }
+    CHECK(onlyStage(game.as(game.player(), "hero.event.info.get", wireOfContest("57012"))).getString("target") == "1200|3600|12000");
+    CHECK(mailsOf(game.player(), "contest_crate_mail") == 0);
+    game.play("server score 57012 170; server score 57012 100; server score 57012 2400");
+    CHECK(mailsOf(game.player(), "contest_crate_mail") == 2);
+}
+
+TEST_CASE("of equal scores the earlier ranks higher, and at the end each place is paid") {
+    Game game(kGrown);
+    server::Player &anna = game.addLord("Anna", 12), &bert = game.addLord("Bert", 12), &idle = game.addLord("Idle", 12);
+    game.play("server event 57012 start 3600; server score 57012 500 Bert; wait 2; server score 57012 500 Anna");
+    const auto rankOf = [&](server::Player& lord) {
+        return game.as(lord, "hero.event.info.get", wireOfContest("57012")).getInt("ranking");
+    };
+    CHECK((rankOf(bert) == 1 && rankOf(anna) == 2 && rankOf(idle) == -1));
+    game.play("server event 57012 end");
+    CHECK((mailsOf(bert, "contest_place_mail|1") == 1 && mailsOf(anna, "contest_place_mail|2") == 1 &&
+           mailsOf(idle, "contest_place_mail") == 0));
+    const Dictionary& past = game.as(idle, "hero.event.ranking.his.get", R"({"type": 1})");
+    REQUIRE(past.getArray("history")->count() > 0);
+    const Array& ranking = *past.getArray("history")->getDictionary(0)->getArray("userList");
+    CHECK((ranking.count() == 2 && ranking.getDictionary(0)->getString("name") == "Bert"));
+    CHECK(game.as(idle, "get.rd.info", fmt::format(R"({{"rewardId": {}}})", ranking.getDictionary(0)->getInt("rewardId")))
+              .getArray("reward"));
+}
+
+TEST_CASE("an alliance's score is its members' sum, and stays when one leaves") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    server::Player& anna = game.addLord("Anna", 12);
+    game.play("server for Anna alliance join IRW; server event 57013 start; server score 57013 6000; server score 57013 5000 Anna");
+    const auto scoreOf = [&](server::Player& lord) {
+        return scoreIn(onlyStage(game.as(lord, "hero.event.info.get", wireOfContest("57013"))));
+    };
+    CHECK((scoreOf(game.player()) == 11000 && scoreOf(anna) == 11000));
+    CHECK((mailsOf(anna, "contest_crate_mail") == 1 && mailsOf(game.player(), "contest_crate_mail") == 1));
+    const std::string actId = onlyStage(game.as(anna, "hero.event.info.get", wireOfContest("57013"))).getString("actId");
+    const Array& members = *game.as(anna, "hero.al.inside.ranking", fmt::format(R"({{"actId": "{}"}})", actId)).getArray("rankList");
+    CHECK((members.getDictionary(0)->getInt("score") == 6000 && members.getDictionary(1)->getInt("score") == 5000));
+    game.as(anna, "al.leave");
+    CHECK(scoreOf(game.player()) == 11000);
+    CHECK(game.as(anna, "hero.event.info.get", wireOfContest("57013")).getArray("eventList")->count() == 0);
+}
+
+TEST_CASE("the leader gives from the alliance's pool, within its limits") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    server::Player &anna = game.addLord("Anna", 12), &stranger = game.addLord("Stranger", 12);
+    game.play("server for Anna alliance join IRW; server event 57014 start; server score 57014 20000");
+    const auto give = [&](server::Player& who, const server::Player& to, int score) {
+        const Dictionary& answer =
+            game.as(who, "hero.event.sbfok.assign", fmt::format(R"({{"activityId": "57014", "uid": "{}", "score": "{}"}})", to.uid, score));
+        return answer.getString("errorCode");
+    };
+    CHECK(give(anna, anna, 100) == server::kNoAllianceRight);
+    CHECK(give(game.player(), stranger, 100) == "contest_no_member");
+    for (int score : {0, -5, 2001}) CHECK(give(game.player(), anna, score) == "contest_too_much");
+    CHECK(give(game.player(), anna, 500) == "");
+    CHECK(scoreIn(onlyStage(game.as(anna, "hero.event.info.get", wireOfContest("57014")))) == 500);
+    const Dictionary& share =
+        game.as(game.player(), "hero.event.sbfok.personal.score", fmt::format(R"({{"activityId": "57014", "uid": "{}"}})", anna.uid));
+    CHECK((share.getInt("tRemain") == 1500 && share.getInt("pAlready") == 500 && share.getInt("pAssign") == 1500));
+    game.play("server event 57014 end");
+    CHECK(give(game.player(), anna, 100) == "105801");
+}
+
+TEST_CASE("the States' contest: kills of the weaker shrink, the winner's State gains, and guests go home") {
+    Game game(kGrown);
+    server::Player& anna = game.addLord("Anna", 12);
+    const auto wins = [&] {
+        const Array& states = *game.as(anna, "get.kingdom.score").getArray("arr");
+        for (size_t i = 0; i < states.count(); ++i)
+            if (states.getDictionary(i)->getInt("serverId") == game.player().kingdom()) return states.getDictionary(i)->getInt("winScore");
+        return -1;
+    };
+    const int before = wins();
+    game.play("server event 57014 start");
+    for (auto [level, points] : {std::pair{12, 40}, {9, 32}, {1, 8}}) {  // of 20 soldiers of tier 1
+        const double score = scoreIn(onlyStage(game.as(anna, "hero.event.info.get", wireOfContest("57014"))));
+        server::happened(anna, {server::Deed::killed, 20, 107000, 1, level});
+        CHECK(scoreIn(onlyStage(game.as(anna, "hero.event.info.get", wireOfContest("57014")))) - score == points);
+    }
+    const int home = anna.kingdom();
+    game.play("server for Anna item 200002 1");
+    game.as(anna, "cross.world.mv", R"({"point": 0, "serverId": 2, "type": 1, "itemUUid": "item200002"})");
+    CHECK((anna.kingdom() == 2 && server::isGuest(anna)));
+    game.play("server event 57014 end");
+    CHECK((anna.kingdom() == home && wins() == before + 1));
+    CHECK_FALSE(server::isGuest(anna));
+}
+
+TEST_CASE("the staged contest goes through its stages, and pays each and the whole") {
+    Game game(kGrown);
+    game.play("server event 57000 start 600000; server score 57000 700");
+    CHECK(game.as(game.player(), "score.info").getInt("score") == 700);
+    CHECK(game.as(game.player(), "score.info").getArray("reward")->count() == 3);
+    game.play("server event 57000 stage");
+    const Dictionary& second = game.as(game.player(), "score.info");
+    CHECK((second.getInt("score") == 0 && second.getInt("rank") == 0 && second.getInt("totalRank") == 1));
+    CHECK(game.as(game.player(), "score.login").getDictionary("scoreAct")->getInt("curPhase") == 1);
+    CHECK(mailsOf(game.player(), "contest_place_mail|1") == 1);
+    game.jump(86400);
+    CHECK(game.as(game.player(), "score.login").getDictionary("scoreAct")->getInt("curPhase") == 2);
+    game.play("server event 57000 end");
+    CHECK(mailsOf(game.player(), "contest_total_mail|1") == 1);
+    CHECK(game.as(game.player(), "score.top.history").getArray("list")->count() > 0);
+}
