@@ -27,6 +27,18 @@ TEST_CASE("a started event is listed after the next login, and its row and banne
     CHECK(events().list.at(0)->startTime > data().getWorldTime());
 }
 
+TEST_CASE("a contest that ends while the list is open is asked for once more") {
+    Game game({.level = 12});
+    game.play("server event 57014 start 7200; login; wait 1");
+    tapEventIcon(game, "TheActivity");
+    game.play("until ActivityListView 3");
+    CHECK_FALSE(events().getActObj("57014")->scoreRefreshed);
+    game.skip(7300);
+    game.play("wait 2");
+    CHECK(events().getActObj("57014")->scoreRefreshed);
+    game.play("until ActivityListView 1");
+}
+
 TEST_CASE("which events are listed, and in which order") {
     Game game;
     const int now = data().getWorldTime() - data().timeZone * 3600;

@@ -10,6 +10,8 @@
 #include "events.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
+#include "view/contests/contests.h"
+#include "view/hud/hudHooks.h"
 #include "view/kit/Pager.h"
 #include "view/kit/kit.h"
 
@@ -102,7 +104,11 @@ public:
 
 private:
     BIND_ALL(m_aIcon, m_typeFlag, m_nameLabel, m_infoTTF, m_timeLabel1);
-    void showTime() { m_timeLabel1->setString(timeTextOf(*m_event, "170304")); }
+    void showTime() {
+        m_timeLabel1->setString(timeTextOf(*m_event, "170304"));
+        if (isContest(*m_event) && !m_event->scoreRefreshed && data().getWorldTime() > m_event->endTime)
+            hudHooks().scoreEventEnded(m_event->id);
+    }
 
     EventRef m_event;
     CCSafeObject<Node> m_aIcon;
