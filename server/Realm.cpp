@@ -487,7 +487,9 @@ Player* Realm::create(const std::string& device, double now, std::optional<int> 
     turn(now, [&] {
         Player& player = m_inside->hold(uid);
         m_inside->beginLord(player, deviceKey(device));
-        m_inside->giveSample(player, sampleLevel.value_or(m_inside->options.sampleLevel));
+        const int level = sampleLevel.value_or(m_inside->options.sampleLevel);
+        m_inside->giveSample(player, level);
+        if (m_inside->options.leadsNewPlayers && level == 0) player.section("_tutorial").set("isLed", 1);
         tellOfDamage(player, device, now);
         return true;
     });

@@ -155,17 +155,28 @@ Dictionary* describeWar(const March& march, Player& viewer) {
     return war;
 }
 
-Array* warsOf(const Alliance& alliance, Player& viewer) {
-    Array* list = Array::create();
+static std::vector<const March*> warMarchesOf(const Alliance& alliance) {
+    std::vector<const March*> found;
     for (const KingdomInfo& kingdom : kingdoms)
         for (const March* march : movingMarches(kingdom.id)) {
             if (!isWarlike(*march)) continue;
             const Site* site = siteAt(march->target);
-            if (allianceOfLord(march->owner) == alliance.uid || (site && alliancesAt(*site).contains(alliance.uid)))
-                list->addObject(describeWar(*march, viewer));
+            if (allianceOfLord(march->owner) == alliance.uid || (site && alliancesAt(*site).contains(alliance.uid))) found.push_back(march);
         }
+    return found;
+}
+
+Array* warsOf(const Alliance& alliance, Player& viewer) {
+    Array* list = Array::create();
+    for (const March* march : warMarchesOf(alliance)) list->addObject(describeWar(*march, viewer));
     listFallingBuildings(alliance, viewer, *list);
     return list;
+}
+
+static int countWars(const Alliance& alliance, Player& viewer) {
+    Array* falling = Array::create();
+    listFallingBuildings(alliance, viewer, *falling);
+    return int(warMarchesOf(alliance).size()) + falling->count();
 }
 
 void tellWarCounts(const March& march) {
@@ -182,7 +193,7 @@ void tellWarCountOf(const Id& uid) {
     if (!alliance) return;
     std::vector<Id> online = alliance->uids();
     std::erase_if(online, [](const Id& member) { return !isOnline(member); });
-    if (!online.empty()) tell(online, "push.alliance.num", wireOf("t", 0, "n", warsOf(*alliance, *lookAt(online[0]))->count()));
+    if (!online.empty()) tell(online, "push.alliance.num", wireOf("t", 0, "n", countWars(*alliance, *lookAt(online[0]))));
 }
 
 void noteAllianceFight(const March& attacker, const Site& site, const Id& city, bool hasWon) {
@@ -211,7 +222,7 @@ void addWarListRules(Rules& rules) {
     rules.add(SampleRow{writeSampleFights});
     addAllianceRow({.dissolved = [](const Alliance& alliance) { erase(kBulletins, alliance.uid); },
                     .describe = [](const Alliance& alliance, Player& member,
-                                   Dictionary& wire) { setAll(wire, "militaryNum", warsOf(alliance, member)->count()); }});
+                                   Dictionary& wire) { setAll(wire, "militaryNum", countWars(alliance, member)); }});
 }
 
 }  // namespace server

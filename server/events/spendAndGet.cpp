@@ -1,4 +1,5 @@
 #include "spendAndGet.h"
+#include "calendar.h"
 #include "server/deeds.h"
 #include "server/mail/mail.h"
 #include "server/rewards.h"
@@ -7,33 +8,23 @@
 
 namespace server {
 
+constexpr const char *kSpendAndGet = "57030", *kLatest = "now";
+
 struct SpendRound {
-    double start = 0, end = 0;
     std::map<Id, int> points;  // by lord
-    void fields(auto& field) { field("start", start), field("end", end), field("points", points); }
+    void fields(auto& field) { field("points", points); }
 };
 constexpr Kind<SpendRound> kSpendRounds{"spendAndGet"};
-constexpr const char* kOnlyRound = "now";
-
-static const SpendRound* runningSpendRound() {
-    const SpendRound* round = read(kSpendRounds, kOnlyRound);
-    return round && turnTime() < round->end ? round : nullptr;
-}
-
-// Clients count it as running only after its first second.
-void startSpendAndGet(double seconds) {
-    edit(kSpendRounds, kOnlyRound) = {std::floor(turnTime()) - 1, std::floor(turnTime()) + seconds, {}};
-}
 
 int spendPointsOf(Player& lord) {
-    const SpendRound* round = runningSpendRound();
+    const SpendRound* round = runningEvent(kSpendAndGet) ? read(kSpendRounds, kLatest) : nullptr;
     return round && round->points.contains(lord.uid) ? round->points.at(lord.uid) : 0;
 }
 
 static void countSpending(Player& lord, const Deed& deed) {
-    if (deed.kind != Deed::paid || !runningSpendRound()) return;
+    if (deed.kind != Deed::paid || !runningEvent(kSpendAndGet)) return;
     const int before = spendPointsOf(lord), after = int(std::min<long long>(before + deed.amount, INT_MAX));
-    edit(kSpendRounds, kOnlyRound).points[lord.uid] = after;
+    edit(kSpendRounds, kLatest).points[lord.uid] = after;
     for (auto& [id, entry] : *configGroup("repay_tier")) {
         const Dictionary& tier = *static_cast<Dictionary*>(entry);
         if (tier.getInt("point") <= before || tier.getInt("point") > after) continue;
@@ -46,8 +37,8 @@ static void countSpending(Player& lord, const Deed& deed) {
 }
 
 static void fillSpendRound(Player& lord, double, Dictionary& init) {
-    const SpendRound* round = runningSpendRound();
-    if (!round) return;
+    const EventRun* run = runningEvent(kSpendAndGet);
+    if (!run) return;
     Array* tiers = Array::create();
     for (auto& [id, entry] : *configGroup("repay_tier")) {
         const Dictionary& record = *static_cast<Dictionary*>(entry);
@@ -58,21 +49,17 @@ static void fillSpendRound(Player& lord, double, Dictionary& init) {
         tiers->addObject(tier);
     }
     Dictionary* info = Dictionary::create();
-    info->setObject(number(round->start * 1000), "startTime");
-    info->setObject(number(round->end * 1000), "endTime");
+    info->setObject(number((run->start - 1) * 1000), "startTime");
+    info->setObject(number(run->end * 1000), "endTime");
     info->set("payPoint", spendPointsOf(lord));
     info->setObject(tiers, "payRewards");
     init.setObject(info, "repayinfo");
 }
 
 void addSpendAndGetRules(Rules& rules) {
+    addTimedEvent({.id = kSpendAndGet, .open = [](const EventRun&) { edit(kSpendRounds, kLatest) = {}; }});
     rules.add(DeedRow{countSpending});
     rules.add(InitRow{fillSpendRound});
-    rules.add(WordRow{"repay", "SECONDS: starts the spend-and-get event; clients learn of it at their next login",
-                      [](Order& order) -> const char* {
-                          startSpendAndGet(order.number(0, 86400));
-                          return nullptr;
-                      }});
 }
 
 }  // namespace server

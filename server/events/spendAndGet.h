@@ -4,8 +4,7 @@
 
 namespace server {
 
-void startSpendAndGet(double seconds);  // everybody begins at 0
-int spendPointsOf(Player& lord);        // for a payment's "repay_add"; 0 while it doesn't run
+int spendPointsOf(Player& lord);  // for a payment's "repay_add"; 0 while it doesn't run
 void addSpendAndGetRules(Rules& rules);
 
 }  // namespace server

@@ -25,6 +25,7 @@ public:
         std::string files;                            // folder of packages to download; "": none
         bool neighbours = false;                      // a home without them gets its sample lords
         int sampleLevel = 0;                          // above 0: new players get a grown city of this level
+        bool leadsNewPlayers = false;                 // by the tutorial, but for those
     };
     static std::unique_ptr<GameServer> start(const Options& options);  // null: a port is taken, or the store
     ~GameServer();

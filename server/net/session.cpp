@@ -15,7 +15,6 @@ static constexpr HandlerRow handlers[] = {
     {"push.record", nothing},
     {"record.fileLog", nothing},
     {"stat.log", nothing},
-    {"stat.tt", noteGuideStep},
     {"time.heartbeat.check", nothing, kVisitorsToo},
     {"user.clean.post", nothing},
     {"user.xml.ver.set", nothing},

@@ -2,6 +2,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/configUtils.h"
 #include "allianceevents.h"
+#include "commands/alliance/AllianceServiceCommands.h"
 #include "controller/chat/ChatController.h"
 #include "controller/events/ActivityController.h"
 #include "controller/payment/PayController.h"
@@ -214,5 +215,6 @@ private:
 
 PopupBaseView* openGroupPurchase() {
     if (!data().playerInfo->isInAlliance()) return tell("171831"), nullptr;
+    (new AllianceExchangeCommand)->sendAndRelease();  // his alliance may be another since the login
     return asDialog(AllianceExchangePopupView::create());
 }

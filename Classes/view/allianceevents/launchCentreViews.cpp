@@ -26,7 +26,7 @@ public:
                      {.valueKey = "102163", .emptyKey = "launch_centre_no_users", .ownRow = false, .tapped = [](const RankEntry& entry) {
                           openProfile(entry.lord.uid);
                       }});
-        m_scores.make(m_scoresNode, {.emptyKey = "launch_centre_no_scores", .ownRow = false});
+        m_scores.make(m_scoresNode, {.nameKey = "108102", .emptyKey = "launch_centre_no_scores", .ownRow = false});
         m_tabs.make(m_tabNode, {"launch_centre_scores", "launch_centre_users"});
         m_tabs.setPages({m_scoresNode, m_usersNode});
         m_tabs.select(0);

@@ -11,6 +11,7 @@
 #include "records/marches/worldGrid.h"
 #include "view/alliance/alliance.h"
 #include "view/alliancewar/alliancewar.h"
+#include "view/contests/contests.h"
 #include "view/kit/kit.h"
 
 namespace {
@@ -196,7 +197,8 @@ public:
 
 private:
     enum { kGoalsTab, kAllianceTab, kLordTab };
-    BIND_ALL(m_clickArea, m_timeTxt, m_tabNode, m_scNode, m_tipTxt2, m_tipTxt3, onInfoClick, onCloseClick);
+    BIND_ALL(m_clickArea, m_timeTxt, m_tabNode, m_scNode, m_tipTxt2, m_tipTxt3, m_btnNode, onRewardClick, onPlayerClick, onAllianceClick,
+             onInfoClick, onCloseClick);
 
     void fetch() {
         askForSiege()->silently()->then(this, [this] { m_tabs.select(m_tabs.selected()); })->send();
@@ -234,6 +236,7 @@ private:
         m_tipTxt3->setString(tab == kGoalsTab      ? all
                              : tab == kAllianceTab ? rankText("133028", s.allRank, "100+")
                                                    : rankText("133010", s.userRank, "5000+"));
+        m_btnNode->setVisible(tab != kGoalsTab);
         if (tab == kGoalsTab) {
             eachDictionary(state.goals, [this](Dictionary& goal) {
                 m_list.add<SiegeGoalRow>(SiegeGoalRow::kHeight, CCSafeObject<Dictionary>(&goal));
@@ -247,10 +250,15 @@ private:
     }
     static const Array* tiers(int tab) { return tab == kAllianceTab ? siegeState().allianceTiers : siegeState().lordTiers; }
 
+    void onRewardClick() {
+        openRankTiers(tiers(m_tabs.selected()), m_tabs.selected() == kAllianceTab ? kSiegeAllianceTiers : kSiegePlayerTiers);
+    }
+    void onPlayerClick() { openPastRankings(kPastSiegeAlliances); }  // the buttons' names and their lists are crossed
+    void onAllianceClick() { openPastRankings(kPastSiegePlayers); }
     void onInfoClick() { openDialog(TipsView::create(lang("133015"))); }
     void onCloseClick() { closeSelf(); }
 
-    CCSafeObject<Node> m_clickArea, m_tabNode, m_scNode;
+    CCSafeObject<Node> m_clickArea, m_tabNode, m_scNode, m_btnNode;
     CCSafeObject<CCLabelVQ> m_timeTxt, m_tipTxt2, m_tipTxt3;
     Tabs m_tabs;
     MixedList m_list;

@@ -138,7 +138,8 @@ Row allianceRow(int duty) {
 Row rewardRow(int which) {
     enum { kSignIn = 1, kSupplies = 2 };
     constexpr int kLeast = 4;
-    if (which == kSignIn) return portActs().signTaken ? Row{.note = lang("170057")} : Row{.button = Row::go, .act = [] { openSignIn(); }};
+    if (which == kSignIn)
+        return portActs().hasSignedToday() ? Row{.note = lang("170057")} : Row{.button = Row::go, .act = [] { openSignIn(); }};
     if (buildings().getMainCityLv() < kLeast) return {.note = lang("102299", kLeast), .isWarning = true};
     if (portActs().isCanRwd()) return {.button = Row::go, .act = [] { openSupplies(); }};
     return {.time = CC_SECTOA(portActs().cargoRewardTime - data().getTimeStamp())};

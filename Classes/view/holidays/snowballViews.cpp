@@ -48,6 +48,7 @@ private:
         m_throwBtnGoldNum->setString(std::to_string(snowman.goldCostThrow));
         m_buyBtnGoldNum->setString(std::to_string(snowman.goldCostRecover));
         m_buyNode->setVisible(!snowman.isFree);
+        m_buyBtnName->setPositionY(m_buyBtn->getContentSize().height / 2 + (snowman.isFree ? 0 : 14));
         m_leftThrowCountLabel->setString(fmt::format("{} {}/{}", lang("101301"), snowman.throwsLeft(), snowman.maxThrowCount));
         m_expLabel->setString(lang("107054", CC_CMDITOA(snowman.expLevels[snowman.curLevel - 1])));
         const bool mayThrow = snowman.throwsLeft() > 0;

@@ -40,7 +40,10 @@ static constexpr WindowRow withFriends(const char* name, PopupBaseView* (*open)(
 
 static std::vector<OutsideFriend> samplePeople() {
     std::vector<OutsideFriend> people;
-    for (int i = 0; i < 60; ++i) people.push_back({fmt::format("fb{}", 70101 + i), i % 2 ? "Wanda Kowalski" : "Omar Ito", ""});
+    for (int i = 0; i < 60; ++i) {
+        const std::string id = fmt::format("fb{}", 70101 + i);
+        people.push_back({id, i % 2 ? "Wanda Kowalski" : "Omar Ito", outsidePicture(id)});
+    }
     return people;
 }
 static PopupBaseView* sampleReward() {

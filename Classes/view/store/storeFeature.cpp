@@ -42,7 +42,7 @@ constexpr const char* kStockedBag = "server item 200741 10; server item 200742 5
                                     "server item 200422 2; server item 200734 1; server state 510020 20000; server state 501051 3000";
 constexpr const char* kOpenVipStore = R"(server as me vip.store {"method":"upgradeVipStore"}; login)";
 
-constexpr const char* kRunningRepay = "server repay 86400; login";
+constexpr const char* kRunningRepay = "server event 57030 start; login";
 
 constexpr WindowRow storeWindows[] = {
     {"ItemStatusView", openItemStatusList, kStockedBag},

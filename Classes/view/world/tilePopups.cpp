@@ -11,6 +11,7 @@
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/AllianceRecords.h"
 #include "records/alliance/allianceRights.h"
+#include "records/allianceevents/LaunchCentre.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/core/ResourceInfo.h"
 #include "Ext/GUI/TipsView.h"
@@ -36,6 +37,15 @@ static int radarLevel() { return highestBuilding(kRadarBuilding) ? highestBuildi
 static bool isAtHome(const WorldCityInfo& tile) { return ::world().isInSelfServer(tile.serverId); }
 
 // --- empty land
+
+static const char* whyNotToCentre() {
+    const GreatLaunchCenterInfo& centre = launchCentre();
+    const bool isStrong = data().playerInfo->getTotalPower() >= centre.crossPlayerPower &&
+                          buildings().getMainCityLv() >= centre.crossFightMoveLevel && centre.serverOpenDate >= centre.crossOpenDate;
+    if (!CCCommonUtils::checkIsOpenByKey("great_military_fortress") || centre.startTime <= 0) return "171778";
+    if (!isStrong) return "171776";
+    return ToolController::getInstance()->isItemEnough(centre.crossTicket, 1) ? nullptr : "171777";
+}
 
 static double kingdomMoveEnd() { return data().playerInfo->regTime + data().teleportLimitTime * 3600.; }
 
@@ -113,7 +123,7 @@ class BlankTile : public NewBaseTileInfo {
     void onClickTeleport(bool invades) {
         const bool entersCentre = !isAtHome(m_tile) && ::world().isInGreatLaunchCenter();
         if ((invades || entersCentre) && armies().isHeroBeCaptured()) return toast("79000004");
-        if (entersCentre && !CCCommonUtils::checkIsOpenByKey("great_military_fortress")) return toast("171778");
+        if (const char* why = entersCentre ? whyNotToCentre() : nullptr) return toast(why);
         if (movesForGood() && !data().isCityMoved) return stayOpen(), tell("79000000");
         const bool isBarred = buildings().getMainCityLv() < data().beginnerMoveLevel && ::world().isInFresherForbidenArea(m_tile.index);
         if (isBarred && (isAtHome(m_tile) || movesForGood())) return stayOpen(), tell(isAtHome(m_tile) ? "108878" : "104948");

@@ -162,7 +162,7 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::addSignBoxInfo() {
         entries.push_back({5, gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png", gifts ? "79010330" : "8000001", openSevenDays,
                            sevenDays().canBuy() || sevenDays().isHave_Buff()});
     entries.push_back({3, "icon_sign.png", "20000000", checkIn,
-                       !data().sevenDayOpen && CCCommonUtils::canRewardMonthCard("9006") && !portActs().signTaken});
+                       !data().sevenDayOpen && CCCommonUtils::canRewardMonthCard("9006") && !portActs().hasSignedToday()});
     return entries;
 }
 
