@@ -79,7 +79,7 @@ private:
     void finish(HeroCommand::Type type, const char* timeline, float fadesAfter, const char* event);
     const HeroInfo* current() const { return m_current < int(m_convicts.size()) ? convictOf(m_convicts[size_t(m_current)]) : nullptr; }
     bool mayRename() const {
-        return false && current() && current()->heroId == kLordHero && CCCommonUtils::checkIsOpenByKey("change_officer_name_switch");
+        return current() && current()->heroId == kLordHero && CCCommonUtils::checkIsOpenByKey("change_officer_name_switch");
     }
 
     std::vector<std::string> m_convicts;
@@ -271,6 +271,7 @@ void PrisonView::onTouchEnded(Touch* touch, Event*) {
     if (!convict) return;
     const Vec2 way = touch->getLocation() - touch->getStartLocation();
     if (isTouchInside(m_convictInfo, touch)) return openProfile(convict->heroUid);
+    if (mayRename() && isTouchInside(m_nameTouch, touch)) return void(openRenaming(m_convicts[size_t(m_current)]));
     if (isTouchInside(m_leftBtn, touch)) return choose(m_current - 1);
     if (isTouchInside(m_rightBtn, touch)) return choose(m_current + 1);
     if (isTouchInside(m_funList, touch)) {
