@@ -1,6 +1,7 @@
 // The chat, played by taps, with others at the server's end.
 #include "tests/mail/mailPlay.h"
 #include "controller/chat/ChatController.h"
+#include "Ext/CCDevice.h"
 #include "Ext/LocalController.h"
 #include "records/chat/ChatMailInfo.h"
 #include "records/chat/ChatShieldInfo.h"
@@ -178,6 +179,24 @@ TEST_CASE("chat: a shared report opens from its line, as long as its owner keeps
     game.as(ben, "mail.delete.batch", R"({"uids": ")" + report + "\"}");
     game.play("tap m_joinBtn; wait 1");
     CHECK(game.find(lang("115282")));
+}
+
+TEST_CASE("chat: from a line to its sender's alliance, profile and mail, and to the clipboard") {
+    Game game({.level = 6});
+    server::Player& ben = game.addLord("Ben", 6);
+    onServer(game, [&](server::Player&) { server::foundAlliance(server::lord(ben.uid), "Iron Wolves", "IRW"); });
+    game.as(ben, "chat.country", R"({"msg": "Read this"})");
+    game.play("wait 1; tap m_chatBG; wait 1.5; tap m_touchNode1; wait 1; tap copy; wait .5");
+    CHECK(CCDevice::clipboardGetText() == "Read this");
+    const std::string chat = shownWindow();
+    for (const char* action : {"alliance", "profile", "mail"}) {
+        INFO(action);
+        game.play(fmt::format("tap m_touchNode1; wait 1; tap {}; wait 2", action));
+        CHECK(shownWindow() != chat);
+        CHECK(game.find(action == std::string("alliance") ? "Iron Wolves" : "Ben"));
+        game.play("key back; wait 1");
+        CHECK(shownWindow() == chat);
+    }
 }
 
 TEST_CASE("chat: a lucky draw is shared, and opens from its line") {

@@ -200,7 +200,7 @@ private:
             else if (m_steps) icon(slots[i], "iron_lock.png", 50);
         }
         m_progressBar->setScaleX(float(m_invited) / kLastStep);
-        m_countTxt->setString(fmt::format("{}/{}", m_invited, step));
+        m_countTxt->setString(std::to_string(m_invited));
         m_rewardBtn->setEnabled(isOpen);
     }
 
