@@ -20,9 +20,15 @@ TEST_CASE("alliance events") {
         const double start = gameClock::processorTime();
         game.order(anna, "siege wave");
         const double leaving = gameClock::processorTime();
-        game.pass(61);
+        game.pass(57);
+        double longest = 0;
         constexpr double kFrame = 1 / 40.;
-        fmt::print("wave {}: leaves in {:.2f} frames, fights 50 cities in {:.2f} frames (aim: 1)\n", wave, (leaving - start) / kFrame,
-                   (gameClock::processorTime() - leaving) / kFrame);
+        for (int frame = 0; frame < 4 / kFrame; ++frame) {
+            const double before = gameClock::processorTime();
+            game.pass(kFrame);
+            longest = std::max(longest, gameClock::processorTime() - before);
+        }
+        fmt::print("wave {}: leaves in {:.2f} frames, its longest frame takes {:.2f} (aim: 1)\n", wave, (leaving - start) / kFrame,
+                   longest / kFrame);
     }
 }

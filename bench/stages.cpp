@@ -36,6 +36,7 @@ TEST_CASE("stages") {
     scene->speed = 2;
     game.wait(20);
     const size_t drawn = scene->battle().zombies().size();
-    const double whole = framesOf(40, [&] { game.wait(0.025); }) - idle;
-    fmt::print("with its drawing: {:.3f} of a frame with {} zombies (aim: 0.5 with 100)\n", whole, drawn);
+    const double whole = framesOf(40, [&] { game.wait(0.025); });
+    fmt::print("the whole game: {:.3f} of a frame with {} zombies, {:.3f} on the map without a battle (aim: 0.5 with 100)\n", whole, drawn,
+               idle);
 }

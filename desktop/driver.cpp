@@ -13,13 +13,17 @@
 #include "engine/scene/director.h"
 #include "engine/ui/text_input.h"
 #include "gesture.h"
+#include "java_standin.h"
 #include "label_faults.h"
 #include "screen_names.h"
 #include "server/waiting.h"
 #include "server_words.h"
 #include "sign_in.h"
+#include "view/tutorial/GuideController.h"
+#include "view/tutorial/GuideView.h"
 #include "social_network.h"
 #include <climits>
+#include <filesystem>
 #include <fmt/ranges.h>
 #include <fstream>
 #include <istream>
@@ -77,7 +81,10 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"server", "WORD [TEXT]", &Driver::server, false, "changes what the server knows, or lets another lord act: see below"},
         {"billing", "buy|cancel|fail|hold|list", &Driver::billing, true,
          "how the next purchase ends (hold: paid, never reported); receipts"},
+        {"photo", "FILE", &Driver::photo, true, "the picture that the next visit to the phone's album brings, or \"cancel\""},
         {"signin", "NAME", &Driver::signin, true, "who the next sign-in to an outside account is: a test person, \"cancel\" or \"fail\""},
+        {"guide", "[follow|STEP]", &Driver::guide, false,
+         "the tutorial's step, its target and the hole over it; begins a step; or does by a tap what the running one asks"},
         {"social", "TEXT", &Driver::social, true,
          "send|cancel: the network's next dialog; request NAME: that test person invites the player; link ADDRESS: opens the game by it"},
         {"shot", "FILE", &Driver::shot, false, "the screen as a PNG"},
@@ -351,12 +358,46 @@ std::string Driver::server(const Words& words, const std::string& text) {
     return result;
 }
 
+std::string Driver::guide(const Words&, const std::string& text) {
+    GuideController& tutorial = ::guide();
+    const auto state = [&] {
+        const Rect hole = tutorial.view() ? tutorial.view()->hole() : Rect();
+        return fmt::format("{} {} {:.0f},{:.0f} {:.0f}x{:.0f}", tutorial.step().empty() ? "-" : tutorial.step(),
+                           tutorial.area().empty() ? "-" : tutorial.area(), hole.origin.x, hole.origin.y, hole.size.width,
+                           hole.size.height);
+    };
+    if (text.empty()) return state();
+    if (text != "follow") {
+        tutorial.setGuide(text);
+        m_host.step();
+        if (tutorial.step() != text) fail("no step " + text + ", or it can't begin");
+        return state();
+    }
+    constexpr double kLongest = 40;
+    const std::string before = tutorial.step();
+    for (double waited = 0; tutorial.step() == before && waited < kLongest; waited += 0.5) {
+        const Rect hole = tutorial.view() ? tutorial.view()->hole() : Rect();
+        std::optional<Vec2> place;
+        if (hole.size.width > 1) place = Vec2(hole.getMidX(), hole.getMidY());
+        for (const char* name : {"m_continueArea", "m_btnLeft", "m_txtNode"})  // what stands over everything
+            if (Node* asked = node(name)) place = asked->convertToWorldSpace(Vec2(asked->getContentSize()) / 2);
+        if (place) play(Gesture({{*place, *place}}, 0));
+        wait(0.5);
+    }
+    return state();
+}
+
 std::string Driver::billing(const Words&, const std::string& text) {
     constexpr std::string_view answers[] = {"buy", "cancel", "fail", "hold"};
     if (text == "list") return fmt::format("{}", fmt::join(unconsumedReceipts(), "\n"));
     const auto answer = std::ranges::find(answers, text);
     if (answer == std::end(answers)) fail("buy, cancel, fail, hold or list?");
     setNextBillingAnswer(BillingAnswer(answer - answers));
+    return {};
+}
+
+std::string Driver::photo(const Words&, const std::string& text) {
+    setNextPhoto(text == "cancel" ? "" : std::filesystem::absolute(text).string());
     return {};
 }
 

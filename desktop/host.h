@@ -16,6 +16,7 @@ struct Options {
     bool pictures = true;     // false: frames are put together, but nothing paints them
     bool neighbours = true;   // a new home begins with sample lords
     int sampleLevel = 0;      // above 0: a new player gets a grown city of this level
+    bool tutorial = true;     // leads new players; never in a grown city, and without a window only by `server guide on`
 };
 
 class Host {

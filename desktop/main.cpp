@@ -16,6 +16,7 @@ static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --listen ADDRESS     lets the game server be reached at that address of this machine, not at 127.0.0.1
   --home DIR           keeps settings, downloads and the server's players in DIR
   --sample LEVEL       a new player begins with a grown city of that level
+  --no-tutorial        a new player is left to himself
   --verbose            also logs what goes well, and the calls to the phone
   --region NAME        the store channel, whose test billing is played: market_global, amazon, onestore, nstore, cafebazaar, mycard...
   --chat-module        with a stand-in for the phone's own chat, which keeps lines but has no screens
@@ -44,6 +45,7 @@ int main(int count, char** words) {
         else if (word == "--verbose") setLogLevel(LogLevel::info);
         else if (word == "--chat-module") options.chatModule = true;
         else if (word == "--headless") options.headless = true;
+        else if (word == "--no-tutorial") options.tutorial = false;
         else if (word == "--server-only") options.serverOnly = true;
         else {
             std::fputs(usage, word == "--help" ? stdout : stderr);

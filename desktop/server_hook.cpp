@@ -19,6 +19,7 @@ static std::unique_ptr<GameServer> open(const Options& wanted, bool usualPorts) 
     options.files = wanted.home + "/packages";
     options.sampleLevel = wanted.sampleLevel;
     options.neighbours = wanted.neighbours;
+    options.leadsNewPlayers = wanted.tutorial && !wanted.headless;
     if (!usualPorts) options.ports = {0};
     auto server = GameServer::start(options);
     // Headless runs steer events by themselves.

@@ -1,9 +1,11 @@
 #include "web_pages.h"
+#include "view/kit/TapArea.h"
 #include "Ext/javaMethods.h"
 #include "billing.h"
 #include "engine/base/convert.h"
 #include "engine/host/http.h"
 #include "engine/host/threads.h"
+#include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/scene/scene.h"
 #include "engine/text/label.h"
@@ -46,8 +48,8 @@ void fetchPage(const std::string& address, std::function<void(std::optional<std:
 
 class DesktopViews : public HostViews {
 public:
-    bool playVideo(VideoPlayer*, const std::string&, Rect) override { return false; }
-    void stopVideo(VideoPlayer*) override {}
+    bool playVideo(VideoPlayer* video, const std::string& file, Rect) override;
+    void stopVideo(VideoPlayer* video) override { video->removeAllChildren(); }
     bool loadPage(WebView* view, const std::string& address, Rect) override;
     void closePage(WebView* view) override { m_open.erase(view); }
     void placePage(WebView*, Rect, bool) override {}  // the sheet is the view's child
@@ -61,6 +63,23 @@ private:
     };
     std::map<WebView*, Page> m_open;
 } desktopViews;
+
+// No films here: a black card names it, until a tap or for two seconds.
+bool DesktopViews::playVideo(VideoPlayer* video, const std::string& file, Rect) {
+    const Size size = video->getContentSize();
+    auto* card = LayerColor::create({0, 0, 0, 255}, size.width, size.height);
+    Label* name = Label::createWithSystemFont(file, "", 24);
+    name->setPosition(Vec2(size) / 2);
+    card->addChild(name);
+    video->addChild(card);
+    const auto end = [video, card] {
+        card->stopAllActions();
+        video->happened(VideoPlayer::EventType::completed);
+    };
+    TapArea::over(card, end);
+    card->runAction(Sequence::create(DelayTime::create(2), CallAction::create(end)));
+    return true;
+}
 
 bool DesktopViews::loadPage(WebView* view, const std::string& address, Rect) {
     if (address.empty()) return false;

@@ -17,10 +17,11 @@ namespace server {
 class Realm {
 public:
     struct Options {
-        std::string file;         // of the store; "": nothing is kept
-        std::string oldPlayers;   // a folder with a file for each player, as earlier versions kept them; taken over once
-        int sampleLevel = 0;      // above 0: new players get a grown city of this level
-        bool neighbours = false;  // a home that has none yet gets its sample lords
+        std::string file;              // of the store; "": nothing is kept
+        std::string oldPlayers;        // a folder with a file for each player, as earlier versions kept them; taken over once
+        int sampleLevel = 0;           // above 0: new players get a grown city of this level
+        bool leadsNewPlayers = false;  // by the tutorial, but for those with a grown city
+        bool neighbours = false;       // a home that has none yet gets its sample lords
     };
     Realm(const Options& options, double now);
     ~Realm();
@@ -41,7 +42,7 @@ public:
     Player* findDevice(const std::string& device);                                               // who last played there; null: nobody
     Player* create(const std::string& device, double now, std::optional<int> sampleLevel = {});  // null: he can't be saved
     Id nextUid();                                                                                // the one that `create` gives
-    // Forgets everything. `kept` begins anew under his uid, secret and device, with the sample of `level` if that is above 0.
+    // Forgets everything. `kept` begins anew under his uid, secrets and device, with the sample of `level` if that is above 0.
     void startOver(Player& kept, int level, bool neighbours, double now);
 
     // --- connections

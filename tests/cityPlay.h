@@ -35,7 +35,12 @@ inline QueueInfo& queue(int qid = kFirstBuilder) {
 inline int secondsLeft(int qid = kFirstBuilder) { return int(queue(qid).finishTime - data().getWorldTime()); }
 // The HUD lists more icons than fit.
 inline void tapEventIcon(Game& game, const char* icon) {
-    for (int drags = 0; drags < 12 && !game.find(icon); ++drags) game.play("drag 596,790 596,900 .3; wait .4");
+    constexpr float kListEnd = 800;
+    const auto isInSight = [&] {
+        Node* node = game.find(icon);
+        return node && node->convertToWorldSpace(Vec2(node->getContentSize()) / 2).y > kListEnd;
+    };
+    for (int drags = 0; drags < 12 && !isInSight(); ++drags) game.play("drag 596,790 596,850 .3; wait .4");
     game.play(std::string("tap ") + icon);
 }
 inline void closeWindows() { PopupViewController::getInstance()->removeAllPopupView(); }

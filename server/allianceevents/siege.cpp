@@ -4,6 +4,7 @@
 #include "engine/base/convert.h"
 #include "server/alliance/alliance.h"
 #include "server/events/calendar.h"
+#include "server/exploration/exploration.h"
 #include "server/mail/mail.h"
 #include "server/marches/marchStore.h"
 #include "server/reports/reports.h"
@@ -16,6 +17,7 @@ namespace {
 constexpr const char *kSiegeEvent = "57003", *kWaveStep = "siege.wave", *kPayStep = "siege.pay";
 constexpr int kWaves = 20, kLeastRank = 4, kMostDefeats = 2;
 constexpr double kBetweenWaves = 240, kWayOfHorde = 60, kUntilRewards = 600, kNeedsLeft = 90 * 60;
+constexpr int kBetweenHordes = 40;        // milliseconds: each fights in a frame of its own
 constexpr const char* kFigures = "9430";  // how hordes look on their way
 
 struct Score {
@@ -180,11 +182,11 @@ double powerOfTroops(const Troops& troops) {
     return std::round(power);
 }
 
-void sendHorde(const Id& alliance, const HordeSiege& siege, Player& lord) {
+void sendHorde(const Id& alliance, const HordeSiege& siege, Player& lord, int milliseconds) {
     const std::string horde = hordeOfWave(siege.wave);
     March march{.method = kZombieMarch, .home = siege.ruin, .target = cityOf(lord), .targetType = kCityTile, .subject = lord.uid};
     march.troops = troopsOfRecord(horde);
-    march.way = {int(kWayOfHorde * 1000)};
+    march.way = {milliseconds};
     march.more = wireOf("ouid", kFigures, "uid", kFigures, "monsterId", horde, "monsterLevel", siege.wave, "monsterCount", 1, "name",
                         configRecord(horde)->getString("name"), "allianceId", powerOfTroops(march.troops), "siege", alliance);
     launch(march);
@@ -207,7 +209,12 @@ std::vector<Player*> besieged(const Id& alliance, const HordeSiege& siege) {
 void sendWave(const Id& alliance) {
     HordeSiege& siege = edit(kSieges, alliance);
     ++siege.wave;
-    for (Player* member : besieged(alliance, siege)) siege.defenders[member->uid], sendHorde(alliance, siege, *member);
+    int way = int(kWayOfHorde * 1000);
+    for (Player* member : besieged(alliance, siege)) {
+        siege.defenders[member->uid];  // he is in it from now on
+        sendHorde(alliance, siege, *member, way);
+        way -= kBetweenHordes;
+    }
     const bool isLast = siege.wave >= kWaves;
     if (isLast) siege.end = turnTime() + kWayOfHorde;
     at(turnTime() + (isLast ? kWayOfHorde + kUntilRewards : kBetweenWaves), isLast ? kPayStep : kWaveStep, wireOf("alliance", alliance),
@@ -215,6 +222,7 @@ void sendWave(const Id& alliance) {
 }
 
 void assail(March& march, Site* city) {
+    if (!march.more->has("siege")) return attackAsHorde(march, city);
     if (!city) return endMarch(march);  // it has moved
     const Id alliance = march.more->getString("siege");
     const std::string horde = hordeOf(march);

@@ -1,6 +1,6 @@
 // Rewards that wait for those who come back, one after three days away. Each is paid once.
 #include "dailyRewards.h"
-#include "engine/base/convert.h"
+#include "records/core/namedRewards.h"
 #include "server/rewards.h"
 #include "server/wire.h"
 
@@ -31,26 +31,13 @@ static void fillPushRewards(Player& lord, double, Dictionary& init) {
     init.setObject(&waitingRewards(lord), "pushActivity");
 }
 
-// "gold,,100|wood,,500", as clients show it.
-static Rewards pushRewardsOf(const std::string& text) {
-    constexpr std::pair<std::string_view, int> types[] = {
-        {"gold", Reward::kGold}, {"iron", Reward::kIron}, {"money", Reward::kSilver}, {"wood", Reward::kWood}};
-    Rewards rewards;
-    for (std::string_view entry : splitText(text, "|")) {
-        const auto parts = splitText(entry, ",");
-        const auto* type = std::ranges::find(types, parts[0], &std::pair<std::string_view, int>::first);
-        if (parts.size() > 2 && type != std::end(types)) rewards.push_back({type->second, 0, toInt(parts[2])});
-    }
-    return rewards;
-}
-
 static Dictionary* takePushReward(Call& call) {
     Array& waiting = waitingRewards(call.player);
     for (size_t i = 0; i < waiting.count(); ++i) {
         const CCSafeObject<Dictionary> reward = waiting.getDictionary(i);
         if (reward->getString("actId") != call.params.getString("actId")) continue;
         waiting.removeObjectAtIndex(i);
-        return wireOf("reward", give(call.player, pushRewardsOf(reward->getString("reward"))));
+        return wireOf("reward", give(call.player, namedRewardsOf(reward->getString("reward"))));
     }
     return refusal("88160027");
 }

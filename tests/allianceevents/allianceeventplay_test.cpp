@@ -10,8 +10,6 @@
 #include "view/allianceevents/allianceevents.h"
 
 namespace {
-const char* toEvents = "wait 1; drag 596,790 596,850 1; wait 1; tap TheActivity; until ActivityListView 2; wait .5; ";
-
 struct Officer : Game {
     server::Player& ben = addLord("Ben", 12);
     server::Id alliance = server::foundAlliance(player(), "Iron Wolves", "IRW");
@@ -25,7 +23,8 @@ struct Officer : Game {
 TEST_CASE("the leader calls the siege from the list of events, lands on the ruin, and the page follows the waves") {
     Officer game("57003");
     CHECK(game.as(game.ben, "monster.siege.start").getString("errorCode") == "133031");
-    game.play(std::string(toEvents) + "tap event:57003; until AllianceActivityView 2; wait .5; tap m_btnBattle; wait 4");
+    tapEventIcon(game, "TheActivity");
+    game.play("until ActivityListView 2; wait .5; tap event:57003; until AllianceActivityView 2; wait .5; tap m_btnBattle; wait 4");
     const WorldCityInfo* ruin = world().getWorldCityInfo(server::marchesOf("").at(0)->home.index);
     REQUIRE(ruin);
     CHECK(ruin->type == kRuinTile);

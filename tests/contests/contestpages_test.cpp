@@ -1,7 +1,10 @@
 // The contests' windows, played from the city.
 #include "controller/contests/ScoreEvents.h"
 #include "controller/events/ActivityController.h"
+#include "commands/CommandBase.h"
 #include "tests/alliance/alliancegame.h"
+#include "tests/payment/buyer.h"
+#include "tests/wireData.h"
 #include "view/contests/contests.h"
 
 static void openFromList(Game& game, const std::string& before, const char* event, const char* window) {
@@ -27,6 +30,9 @@ TEST_CASE("the players' contest: points open a crate and fill half the bar, and 
 
     game.play("server score 57012 1200; wait 1");  // the open page follows
     CHECK(game.text("m_scoreLabel") == "3,600");
+    game.play("server lord Rival 12; server score 57012 9000000 Rival");
+    game.skip(60);  // the open page asks for its place each minute
+    CHECK(game.text("m_cup2Label") == "2" + lang("150594"));
     game.play("tap m_rankNode; until SingleScoreRankView 2; wait 1; tap m_historyBtn; until SingleScoreHistoryRankView 2; wait 1");
     game.play("tap m_nameLabel; until ChestRDView 3");
 }
@@ -127,4 +133,33 @@ TEST_CASE("refused or lost, a contest's requests leave its page usable") {
             closeWindows();
             game.play("open SingleScoreActiveView; wait 1.5; tap m_rankNode; until SingleScoreRankView 3");
         });
+}
+
+TEST_CASE("the HUD's icon shows both States and sells a gift") {
+    Buyer game;
+    game.play("server event 57014 start; login; wait 1");
+    tapEventIcon(game, "StatesContest");
+    game.play("until CountryActiveView 3; wait 1.5");
+    CHECK((game.find("Ferrowmark") && game.find("Saltmarsh") && game.find(lang("79000187"))));
+    game.play("tap m_buyBtn; wait 1");
+    CHECK(game.gained() == 2100);
+}
+
+TEST_CASE("odd replies leave an open page as it is") {
+    Game game({.level = 12});
+    game.play("server event 57012 start 5400; server score 57012 2400; login; open SingleScoreActiveView; wait 1.5");
+    for (const char* odd :
+         {"{}", R"({"type": 99, "eventList": [{}]})", R"({"type": "x", "vsCountry": [3]})",
+          R"({"type": 3, "vsCountry": [{"score": "many"}, {}], "eventList": [5, {"t": 3, "et": "99999999999999", "target": "1|2"}]})"}) {
+        INFO(odd);
+        game.answer("hero.event.info.get", wireData(odd));
+        scores().getSingleScoreData("57012")->send();
+        game.wait(.3);
+        CHECK(game.text("m_scoreLabel") == "2,400");
+    }
+    game.push("push.act.score.obtain", wireData(R"({"type": 77, "score": 5})"));
+    game.push("push.act.score.obtain", wireData(R"({"type": 1, "score": 5, "actId": "of another"})"));
+    game.wait(.3);
+    CHECK(game.text("m_scoreLabel") == "2,400");
+    game.play("open CountryScoreActiveView; wait 1.5");
 }

@@ -42,6 +42,17 @@ TEST_CASE("signing in opens by itself on a new day, pays once, and begins again 
     CHECK(portActs().signDay == 1);
 }
 
+TEST_CASE("the window that opens after midnight is about the new day") {
+    Game game({.level = 12});
+    game.play("tap TheSignReward; wait 1.5; close; wait .5");
+    CHECK(portActs().hasSignedToday());
+    game.play("clock 23:59; wait 70");
+    CHECK_FALSE(portActs().hasSignedToday());
+    game.play("tap TheSignReward; wait 1.5; tap m_rwdBtn; wait .6");
+    CHECK(portActs().signDay == 4);
+    checkSameStock(game);
+}
+
 TEST_CASE("who signs in late goes on where he was; the second reward needs a running VIP") {
     Game game({.level = 12});
     server::Player& ben = game.addLord("Ben", 5);

@@ -73,6 +73,9 @@ TEST_CASE("the window opens after the last day too, and a ticket from the bag is
     CHECK(sevenDays().curStage == 8);
     CHECK(game.find("m_completeNode"));
     CHECK_FALSE(game.find("m_buyBtn"));
-    game.as(game.player(), "item.use", R"({"uuid": "item200750", "num": 1})");
+    game.play("close; wait .5");
+    tools().useTool(200750);
+    game.wait(0.5);
+    CHECK(sevenDays().lotteryNum == 1);
     CHECK(game.as(game.player(), "sevenday.info").getInt("lotteryNum") == 1);
 }

@@ -12,9 +12,9 @@ constexpr int kToken = AprilFoolActController::kToken;
 TEST_CASE("the list of events leads to the jesters' exchange, whose levels are bought in order; midnight brings a new list") {
     Game game({.level = 12});
     game.play("server event 57110 start 200000; server item 209174 12; login; wait 1");
+    tapEventIcon(game, "TheActivity");
     game.play(
-        "wait 1; drag 596,790 596,850 1; wait 1; tap TheActivity; until ActivityListView 2; wait .5; tap event:57110; wait 1; tap m_openBtn");
-    game.play("until AprilFoolActView 2; wait 1; tap m_btnReward; wait 1");
+        "until ActivityListView 2; wait .5; tap event:57110; wait 1; tap m_openBtn; until AprilFoolActView 2; wait 1; tap m_btnReward; wait 1");
     CHECK(held(kToken) == 10);
     CHECK(AprilFoolActController::getInstance()->level == 1);
     game.refuse("activity.exchange.reward");

@@ -8,6 +8,7 @@
 #include "view/allianceservices/allianceservices.h"
 #include "server/deeds.h"
 #include "server/lord/profiles.h"
+#include "server/mail/mail.h"
 #include "server/marches/march.h"
 #include "records/lord/GeneralState.h"
 #include "server/lord/skillTrees.h"
@@ -118,6 +119,20 @@ TEST_CASE("another lord's profile, and a virtual one's") {
     openVirtualProfile("77");
     game.wait(1);
     CHECK(!game.find("VirtualPlayerInfoView"));
+}
+
+TEST_CASE("from his profile a lord without an alliance is invited, once") {
+    Game game({.level = 12, .neighbours = true});
+    server::Player& anna = game.addLord("Anna", 12);
+    openProfile(anna.uid);
+    game.play("until GeneralsPopupViewNew 2; wait .5; tap door 115178; wait 1");
+    const auto invitations = [&] {
+        return std::ranges::count_if(server::mailsOf(anna.uid), [](auto* mail) { return mail->type == mailType::invitation; });
+    };
+    CHECK(invitations() == 1);
+    game.play("wait 2; tap door 115178; wait 1");
+    CHECK(says(game, lang("alliance_invited_already")));
+    CHECK(invitations() == 1);
 }
 
 TEST_CASE("a slot of the profile leads to the wardrobe, and the lord's figures list what he wears") {

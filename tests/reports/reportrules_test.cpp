@@ -65,6 +65,27 @@ TEST_CASE("both lords read of the same fight, each with his own loot") {
     CHECK(lastReport(anna, mailType::battle).getDictionary("defUser")->getString("name") != ben.name());
 }
 
+TEST_CASE("talents count in a fight, and its report names them") {
+    constexpr int kInfantryAttack = 801;
+    const auto killed = [](int talent) {
+        Kingdom kingdom;
+        Player &anna = kingdom.lord(600, 500), &ben = kingdom.lord(610, 500, 10);
+        addUnits(ben, "107000", 600);
+        anna.section("_talents").set("5701", talent);
+        const Id march = kingdom.send(anna, 610, 500, 900);
+        kingdom.arrive(march);
+        const Dictionary& report = lastReport(anna, mailType::battle);
+        double shown = 0;
+        for (Dictionary* row : rows(*report.getArray("atkWarEffect")))
+            if (row->has(std::to_string(kInfantryAttack))) shown = row->getDouble(std::to_string(kInfantryAttack));
+        CHECK(shown == effect(anna, kInfantryAttack));
+        return std::pair(shown, sumIn(report, "defReport", "hurt") + sumIn(report, "defReport", "dead"));
+    };
+    const auto plain = killed(0), taught = killed(10);
+    CHECK(taught.first > plain.first);
+    CHECK(taught.second > plain.second);
+}
+
 TEST_CASE("against ten times as many nobody comes back to tell") {
     Kingdom kingdom;
     Player &anna = kingdom.lord(600, 500), &ben = kingdom.lord(610, 500, 10);

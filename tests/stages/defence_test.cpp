@@ -5,6 +5,7 @@
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
 #include "controller/stages/QHTDGameController.h"
+#include "controller/stages/TDGameController.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "scene/stages/CityDefence.h"
@@ -75,6 +76,14 @@ TEST_CASE("a later one costs Energy, gives loot and EXP, and goes on after a tri
     CHECK(streets().isRunning());
 }
 
+TEST_CASE("a zombie of whose end the server hasn't heard comes again") {
+    Game game({.level = 6});
+    begin(game);
+    game.refuse("towerdefense.kill");
+    game.play("until QHTDBattleResultView 400");
+    CHECK(int(game.sent("towerdefense.kill").size() + game.sent("towerdefense.damage").size()) == stages().stage(31004)->zombies() + 1);
+}
+
 TEST_CASE("a city that falls is repaired, for nothing or for gold") {
     Game game({.level = 6});
     game.play("server health 5; login; wait 4");
@@ -94,6 +103,22 @@ TEST_CASE("a city that falls is repaired, for nothing or for gold") {
     CHECK(records().healthValue == 100);
     CHECK(data().playerInfo->gold == gold - 25);
     CHECK(game.as(game.player(), "towerdefense.free.healthValue").getString("errorCode") == "191000");
+}
+
+TEST_CASE("a battle or a repair that is refused or lost costs nothing, and can be asked for again") {
+    replayWithMishaps({.level = 6}, begin, [](Game&, const Mishap& mishap) {
+        if (mishap.request == "towerdefense.oldPlayer.refreshMonster") CHECK(data().stageStrength == 120);
+    });
+    const auto repair = [](Game& game) {
+        game.play("server health 40; login; wait 4");
+        openCityHealth();
+        game.play("wait 1; tap m_defBtn; wait 1.5; tap m_fufeiBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1.5");
+    };
+    replayWithMishaps({.level = 6}, repair, [](Game& game, const Mishap& mishap) {
+        if (mishap.request != "towerdefense.free.healthValue") return;
+        game.play("tap m_defBtn; wait 1.5");
+        CHECK(records().healthValue == 90);
+    });
 }
 
 TEST_CASE("each zombie counts once, and only such as there are") {

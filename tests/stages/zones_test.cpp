@@ -14,6 +14,7 @@
 #include "scene/stages/TDStageSelectScene.h"
 #include "server/troops/army.h"
 #include "tests/game.h"
+#include "tests/mishaps.h"
 #include "view/stages/zones.h"
 
 namespace {
@@ -81,6 +82,20 @@ TEST_CASE("a block's land can be built on once it is claimed, and after the last
     CHECK(game.find("WarCityZoneUnlockView"));
     CHECK(buildings().currentZoneOrder == FunBuildController::kAllZonesDone);
     CHECK(!land().zoneBuilding(8906));
+}
+
+TEST_CASE("a box that isn't answered stays where it is") {
+    const auto claim = [](Game& game) {
+        game.play("server zone 10005; server stages 102 3; login; wait 4");
+        land().searchCurrent();
+        game.play("wait 1; tap m_rewardNode; wait 3");
+    };
+    replayWithMishaps({.level = 12}, claim, [](Game& game, const Mishap& mishap) {
+        if (mishap.request != "unlock.city.zone.pvs") return;
+        CHECK(buildings().blockComplete);
+        game.play("tap m_rewardNode; wait 3");
+        CHECK(buildings().currentZoneOrder == 10006);
+    });
 }
 
 TEST_CASE("who taps a later district is led to the one that is next") {

@@ -56,6 +56,8 @@ int FunBuildController::getOutPut(int id) const {
 }
 
 bool FunBuildController::canShowOutPut(int id) const {
+    constexpr int kFarm = 415000;
+    if (isInNewGuide() && buildingIds::typeOf(id) == kFarm) return true;  // a newcomer needn't wait
     const int output = getOutPut(id);
     return output != 0 && output >= int(getMaxOutPut(id) * 0.02);
 }

@@ -7,6 +7,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/dailyReset.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/RewardController.h"
@@ -36,6 +37,7 @@ void PortActController::endGetDailyRwdData(const Dictionary& reply) {
     signTaken = reply.getInt("isValid") != 0;
     vipSignTaken = reply.getInt("isVipValid") != 0;
     newDayFlag = false;
+    signDataEnds = nextDailyReset();
     const Array* days = reply.getArray("loginReward");
     if (signDay == 0 && signTaken) signDay = 7;
     eachDictionary(days, [this](const Dictionary& day) {
@@ -69,6 +71,8 @@ void PortActController::endGetCheckInRwd(const Dictionary& reply, bool vip) {
     }
     postNotification(vip ? "port.vip.loginRd.end" : "port.loginRd.end", Integer::create(signDay));
 }
+
+bool PortActController::hasSignedToday() const { return signTaken && serverNow() < signDataEnds; }
 
 void PortActController::noteDayOfMonth(int day) {
     if (m_dayOfMonth != 0 && m_dayOfMonth != day) newDayFlag = true;

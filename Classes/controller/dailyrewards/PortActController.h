@@ -17,6 +17,8 @@ public:
     // --- signing in
     int signDay = 0;  // days signed of this round
     bool signTaken = false, vipSignTaken = false;
+    double signDataEnds = 0;  // server seconds: the day that all this is about is over then
+    bool hasSignedToday() const;
     std::map<int, DailyRwdInfo> signRewards;  // by day
     int dailyTabOpens = 0;                    // of the page, since its data came
     bool newDayFlag = false;                  // the calendar has turned since then

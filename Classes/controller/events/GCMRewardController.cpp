@@ -12,7 +12,7 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
-#include "records/core/Reward.h"
+#include "records/core/namedRewards.h"
 #include "records/fillRecord.h"
 #include "records/lord/GeneralState.h"
 
@@ -120,24 +120,11 @@ std::string GCMRewardController::getPicByType(const std::string& kind, int value
 
 // --- what waits for who comes back
 
-// "gold,,100|general,240037,1"; an entry with fewer fields, or of another kind, is left out.
-static Rewards pushRewardsOf(const std::string& text) {
-    Rewards rewards;
-    for (std::string_view entry : splitText(text, "|")) {
-        const auto parts = splitText(entry, ",");
-        if (parts.size() < 3) continue;
-        const auto total = std::ranges::find_if(namedTotals, [&](const NamedTotal& each) { return parts[0] == each.kind; });
-        if (total != std::end(namedTotals)) rewards.push_back({total->type, 0, toLong(parts[2])});
-        else if (parts[0] == "general") rewards.push_back({Reward::kGeneral, toInt(parts[1]), toLong(parts[2])});
-    }
-    return rewards;
-}
-
 void GCMRewardController::initGCMRewardData(const Dictionary& init) {
     waiting.clear();
     eachDictionary(init.getArray("pushActivity"), [this](const Dictionary& reward) {
         waiting.push_back({reward.getString("actId"), reward.getString("title"), reward.getString("contents"),
-                           pushRewardsOf(reward.getString("reward"))});
+                           namedRewardsOf(reward.getString("reward"))});
     });
 }
 

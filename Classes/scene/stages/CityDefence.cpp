@@ -1,6 +1,6 @@
 #include "CityDefence.h"
 #include "Ext/CCLoadSprite.h"
-#include "Ext/GUI/touchTests.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/stages/QHTDGameController.h"
@@ -21,7 +21,9 @@ static int depthInCity(Vec2 place) { return int(kMapHeight - place.y); }
 
 CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.addLayer(2000)) {
     m_zombies.stand(m_layer, depthInCity, kFigureSize);
-    m_observers.on(defenceNotices::kPrize, [] { openDefencePrize(); });
+    m_observers.on(defenceNotices::kPrize, [] {
+        if (!isInTutorial()) openDefencePrize();
+    });
     m_observers.on(defenceNotices::kHealth, [this] {
         m_city.part<CityFeatures>().updateHealth(0);
         m_city.part<CityFeatures>().updateTDDestroyState();
@@ -56,7 +58,7 @@ static bool fights(const FunBuild& building) {
 void CityDefence::begin() {
     const StageConfig* stage = cityDefenceGame().stage();
     if (isRunning() || !stage) return;
-    for (const char* sheet : {"Battle/Battle_zombie.plist"}) CCLoadSprite::autoDoResourceByPath(sheet, this);
+    CCLoadSprite::autoDoResourceByPath("Battle/Battle_zombie.plist", this);
     CCLoadSprite::autoDoResourceByCommonIndex(36, this);
     TowerMap map = stages().mapOf(*stage);
     map.places.resize(DozizedoScene::kSites);

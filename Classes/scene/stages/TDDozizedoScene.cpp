@@ -1,4 +1,6 @@
 #include "TDDozizedoScene.h"
+#include "Ext/GUI/screenOwner.h"
+#include "TDStageSelectScene.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/shorthands.h"
 #include "controller/platform/SoundController.h"
@@ -63,6 +65,7 @@ void TDDozizedoScene::showPlotEnd() {
 }
 
 void TDDozizedoScene::start(std::vector<TurretCard> cards) {
+    playsItself |= m_stage.id == kDemoStage && needsTutorial();
     m_cards = std::move(cards);
     m_isWaiting = false;
 }
@@ -251,5 +254,6 @@ void TDDozizedoScene::show(const TowerBattle::Event& event) {
 void TDDozizedoScene::end(int stars) {
     m_hasEnded = true;
     choose(-1);
+    if (m_stage.id == kDemoStage && needsTutorial()) return TDStageSelectScene::getInstance()->exitFight();  // it was only a show
     openStageResult(m_stage.id, stars);
 }

@@ -224,6 +224,7 @@ public:
         refresh();
         constexpr int kSpan = 59;
         if (scores().isSingleUpdate(kSpan, m_look->own)) askForStage();
+        m_rankTick.every(kSpan, [this] { askForRank(); });  // others score meanwhile
     }
 
 protected:
@@ -269,6 +270,9 @@ private:
         });
         m_observers.on("MSG_FRESH_SINGLE_SCORE_VIEW", [this] { refresh(); });
     }
+    void askForRank() {
+        if (auto request = scores().getRank(m_look->own)) request->silently()->then(this, [this] { refresh(); })->send();
+    }
     void askForStage() { scores().getSingleScoreData(m_event->activityid)->busy(m_stripNode)->send(); }
 
     void showTime() {
@@ -290,6 +294,7 @@ private:
     const ContestLook* m_look = nullptr;
     std::string m_ways;
     Countdown m_timeLeft{this};
+    Timer m_rankTick{this};
     Observers m_observers{this};
 };
 

@@ -150,7 +150,7 @@ private:
 class CrossSeverIcon : public Node, public LayoutView {
 public:
     static CrossSeverIcon* create() { return make<CrossSeverIcon>(); }
-    bool init() override { return load("M_CrossSever"); }
+    bool init() override { return setName("StatesContest"), load("M_CrossSever"); }
 };
 }
 

@@ -10,10 +10,13 @@ namespace {
 
 class CaptionIcon : public Node, public LayoutView {
 public:
-    static CaptionIcon* create(const char* layout, const char* caption) { return make<CaptionIcon>(layout, caption); }
+    static CaptionIcon* create(const char* name, const char* layout, const char* caption) {
+        return make<CaptionIcon>(name, layout, caption);
+    }
     using Node::init;
-    bool init(const char* layout, const char* caption) {
+    bool init(const char* name, const char* layout, const char* caption) {
         if (!load(layout, {common(15)})) return false;
+        setName(name);
         m_nameLabel->setString(lang(caption));
         return true;
     }
@@ -80,5 +83,5 @@ private:
 }
 
 PopupBaseView* openSecondDay() { return asDialog(TheSecondDayRewardView::create()); }
-Node* makeDailyIcon(const char* layout, const char* caption) { return CaptionIcon::create(layout, caption); }
+Node* makeDailyIcon(const char* name, const char* layout, const char* caption) { return CaptionIcon::create(name, layout, caption); }
 Node* makeClock() { return TheActivityClockIcon::create(); }

@@ -138,7 +138,8 @@ public:
         return true;
     }
     void onShown() override {
-        if (!portActs().signRewards.empty() && !portActs().newDayFlag) return showPage();
+        const bool isOld = portActs().newDayFlag || data().getTimeStamp() >= portActs().signDataEnds;
+        if (!portActs().signRewards.empty() && !isOld) return showPage();
         portActs()
             .startGetDailyRwdData()
             ->busy(m_actNode)

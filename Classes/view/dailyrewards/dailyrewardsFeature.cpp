@@ -1,9 +1,11 @@
 // How the day's rewards plug in.
+#include "Ext/utils/dailyReset.h"
 #include "controller/Features.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/dailyrewards/SevenDayController.h"
 #include "controller/net/PushBase.h"
 #include "controller/events/GCMRewardController.h"
+#include "controller/items/ToolController.h"
 #include "dailyrewards.h"
 #include "records/data.h"
 #include "view/hud/hudHooks.h"
@@ -11,8 +13,10 @@
 #include "view/kit/kit.h"
 
 static void readDailyRewards(Ref*, Dictionary* init) {
-    if (const Dictionary* user = init->getDictionary("user"); user && user->has("signIn"))
+    if (const Dictionary* user = init->getDictionary("user"); user && user->has("signIn")) {
         portActs().signTaken = user->getInt("signIn") != 0;
+        portActs().signDataEnds = nextDailyReset();
+    }
     if (const Dictionary* config = init->getDictionary("dataConfig"); config && config->getDictionary("online_reward"))
         portActs().parseTimeDiv(*config->getDictionary("online_reward"));
     if (const Dictionary* cargo = init->getDictionary("cargo")) portActs().readCargo(*cargo);
@@ -48,7 +52,7 @@ constexpr WindowRow dailyWindows[] = {
 
 static void addDailyIcons() {
     constexpr int kSecondDayIcon = 12, kSignInIcon = 13;
-    hudHooks().icons[kSecondDayIcon] = {.make = [] { return makeDailyIcon("TheSecondDayRewardIcon", "100216"); },
+    hudHooks().icons[kSecondDayIcon] = {.make = [] { return makeDailyIcon("secondday", "TheSecondDayRewardIcon", "100216"); },
                                         .tap =
                                             [] {
                                                 if (data().receiveStat == 2) toast("100220");
@@ -56,7 +60,8 @@ static void addDailyIcons() {
                                             },
                                         .isOn = [] { return data().receiveStat <= 1; }};
     hudHooks().makeClockIcon = makeClock;
-    hudHooks().icons[kSignInIcon] = {.make = [] { return makeDailyIcon("TheSignRewardIcon", "170682"); }, .tap = [] { openSignIn(); }};
+    hudHooks().icons[kSignInIcon] = {.make = [] { return makeDailyIcon("TheSignReward", "TheSignRewardIcon", "170682"); },
+                                     .tap = [] { openSignIn(); }};
 }
 
 // Each waits until the one before it is closed.
@@ -64,13 +69,16 @@ void openDailyRewards() {
     const auto show = [](PopupBaseView* window) {
         if (PopupViewController::getInstance()->pushPop(window)) openDialog(window);
     };
-    if (!portActs().signTaken && data().facebookGiftK7 == 1) show(makeSignIn());
+    if (!portActs().hasSignedToday() && data().facebookGiftK7 == 1) show(makeSignIn());
     if (data().loginAwardAvailable) show(makeWelcomeDraw());
     show(makePushRewards());
 }
 
 void registerDailyRewards() {
     addDailyIcons();
+    static constexpr UseEffectRow ticket[] = {
+        {"lotteryNum", [](const ToolInfo&, const Dictionary& effects) { sevenDays().lotteryNum = effects.getInt("lotteryNum"); }}};
+    ToolController::addUseEffects(ticket);
     features::add(dailyInitRows);
     features::add(dailyPushes);
     features::add(dailyWindows);

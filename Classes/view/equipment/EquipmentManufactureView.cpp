@@ -271,3 +271,7 @@ void EquipmentManufactureView::onTipBtnClick1() {
 }
 
 PopupBaseView* openForge(int itemId) { return asPanel(EquipmentManufactureView::create(itemId)); }
+Node* forgeGuideNode(PopupBaseView* window) {
+    auto* forge = dynamic_cast<EquipmentManufactureView*>(window);
+    return forge ? forge->getGuideNode("") : nullptr;
+}

@@ -20,6 +20,9 @@ PopupBaseView* openWarehouse(bool fromHud, bool materials = false);
 PopupBaseView* openPiece(const std::string& uuid);
 PopupBaseView* openScrapping(const std::string& uuid);
 
+Node* equipmentListGuideNode(PopupBaseView* window);  // what the tutorial points to: a piece that can be made, and the button that makes it
+Node* forgeGuideNode(PopupBaseView* window);
+
 // --- materials
 PopupBaseView* openMaterialMaking(bool speedUp = false);
 PopupBaseView* openMerging(int type, int itemId);  // 7: materials, 9: gems

@@ -395,3 +395,8 @@ void QJEquipDescriptionView::showBonuses() {
 }
 
 PopupBaseView* openSuitDescription(int suitId) { return asPanel(QJEquipDescriptionView::create(suitId)); }
+
+Node* equipmentListGuideNode(PopupBaseView* window) {
+    auto* list = dynamic_cast<EquipListView*>(window);
+    return list && list->isHaveCreate() ? list->getGuideNode(0) : nullptr;
+}

@@ -177,3 +177,7 @@ private:
 
 HeroPage* makeHeroPropertyView() { return HeroPropertyView::create(); }
 PopupBaseView* openHero(const std::string& heroId, HeroTab tab) { return asPanel(NewHeroPopupView::create(heroId, tab)); }
+Node* heroGuideNode(PopupBaseView* window, const std::string& name) {
+    auto* hero = dynamic_cast<NewHeroPopupView*>(window);
+    return hero ? hero->getGuideNode(name) : nullptr;
+}

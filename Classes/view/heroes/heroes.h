@@ -9,6 +9,7 @@ PopupBaseView* openHeroList();
 
 enum class HeroTab { property, level, advance, evolution };
 PopupBaseView* openHero(const std::string& heroId, HeroTab tab = HeroTab::level);  // one of the player's own
+Node* heroGuideNode(PopupBaseView* window, const std::string& name);               // what the tutorial points to in that one, or null
 PopupBaseView* openHeroStory(const std::string& heroId);
 PopupBaseView* openNewHeroCard(const std::string& heroId);
 PopupBaseView* openHeroUpgrade(const std::string& heroId, bool promoted);  // what he has gained

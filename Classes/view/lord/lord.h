@@ -33,6 +33,7 @@ PopupBaseView* openSkillTree(GeneralInfo* general, const std::string& abilityId)
 PopupBaseView* openHeroTree(GeneralInfo* hero, const std::string& abilityId = "50000");                    // saved through "user.hero"
 PopupBaseView* openTowerTalents(const std::string& focusSkill = "");
 PopupBaseView* openTalents();
+Node* talentGuideNode(PopupBaseView* window, const std::string& name);  // "slot" of a tree, "study" of a skill; null: not there
 
 // --- others
 PopupBaseView* openPortraits();

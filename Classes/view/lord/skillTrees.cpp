@@ -505,3 +505,9 @@ PopupBaseView* openHeroTree(GeneralInfo* hero, const std::string& abilityId) { r
 PopupBaseView* openTowerTalents(const std::string& focusSkill) {
     return openTree(ownTree(TreeUse::defence), abilityGroups::kTurrets, focusSkill);
 }
+
+Node* talentGuideNode(PopupBaseView* window, const std::string& name) {
+    if (auto* tree = dynamic_cast<SkillTreeView*>(window)) return tree->getGuideNode(name);
+    auto* study = dynamic_cast<SkillStudyView*>(window);
+    return study ? study->getGuideNode(name) : nullptr;
+}

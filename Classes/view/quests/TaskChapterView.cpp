@@ -183,3 +183,9 @@ private:
 };
 
 PopupBaseView* openChapter() { return asDialog(TaskChapterView_New::create()); }
+
+Node* questGuideNode(PopupBaseView* window, const std::string& name) {
+    if (auto* chapter = dynamic_cast<TaskChapterView_New*>(window)) return chapter->getGuideNode(name);
+    auto* quests = dynamic_cast<QuestWindow*>(window);
+    return quests ? quests->getGuideNode(name) : nullptr;
+}

@@ -8,5 +8,4 @@ PopupBaseView* openQuestGroups();     // with the switch "new_mission_switch"
 PopupBaseView* openShortQuestList();  // without it
 PopupBaseView* openFinishedQuest(const char* id);
 PopupBaseView* openChapterReward(const Rewards& rewards);  // a tap leads on to the next chapter
-PopupBaseView* openChapterPicture();                       // of the present one
 PopupBaseView *openDailyBox(), *openDailyTask();           // the first ones of the day

@@ -10,8 +10,10 @@ struct DailyActiveItemInfo;
 
 void openQuests();  // the window of all, as the player's server has it
 PopupBaseView* openChapter();
-Node* makeDailyActivity();                       // the page of the day's tasks, for the alliance's rewards
-void playPhoneCall(std::function<void()> then);  // over everything; three lines of a story
+PopupBaseView* openChapterPicture();                                   // of the present one
+Node* questGuideNode(PopupBaseView* window, const std::string& name);  // what the tutorial points to in any of them; null: nothing
+Node* makeDailyActivity();                                             // the page of the day's tasks, for the alliance's rewards
+void playPhoneCall(std::function<void()> then);                        // over everything; three lines of a story
 
 bool leadsOutside(const QuestInfo& quest);  // to a page of the store, a network, or the gold store
 

@@ -1,0 +1,283 @@
+#include "GuideController.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "GuideView.h"
+#include "commands/hud/HudCommands.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/core/SceneController.h"
+#include "controller/net/NetController.h"
+#include "controller/platform/loadingRecords.h"
+#include "controller/quests/QuestController.h"
+#include "controller/social/FBUtilies.h"
+#include "engine/base/convert.h"
+#include "engine/base/log.h"
+#include "Ext/shorthands.h"
+#include "engine/scene/actions.h"
+#include "records/data.h"
+#include "records/queue/QueueState.h"
+#include "records/stages/StageState.h"
+#include "scene/cropscene/CityGuide.h"
+#include "scene/cropscene/FunBuild.h"
+#include "scene/world/WorldMapView.h"
+#include "tutorialParts.h"
+#include "view/hud/UIComponent.h"
+
+void tellGuide(const char* done) { postNotification("guide_index_change", String::create(done)); }
+
+constexpr const char* kFirstScene = "50000100";
+constexpr float kTick = 0.1f;
+
+static std::string ownKey(const char* name) { return data().playerInfo->uid + name; }
+static std::string ofStep(const std::string& step, const char* attribute) {
+    return step.empty() ? std::string() : CCCommonUtils::getPropById(step, attribute);
+}
+static bool isOn(const std::string& step) { return ofStep(step, "working") == "1"; }
+
+static CCSafeObject<GuideController>& kept() {
+    static CCSafeObject<GuideController> controller;
+    return controller;
+}
+
+GuideController& GuideController::share() {
+    if (!kept()) kept() = createNode<GuideController>();
+    // The levels are made anew with the window.
+    Node* level = SceneController::getInstance()->getCurrentLayerByLevel(6);
+    if (level && kept()->getParent() != level) {
+        kept()->removeFromParentAndCleanup(false);
+        level->addChild(kept(), 999);
+    }
+    return *kept();
+}
+
+bool GuideController::init() {
+    addChild(m_actions = Node::create());
+    return true;
+}
+
+void GuideController::onEnter() {
+    Node::onEnter();
+    m_observers.onAny("guide_index_change", [this](Ref* what) {
+        auto* text = dynamic_cast<String*>(what);
+        checkUserAction(text ? text->str() : "");
+    });
+    m_tick.every(kTick, [this] { everyTenth(); });
+}
+void GuideController::onExit() { Node::onExit(); }
+
+void GuideController::purgeData() {
+    if (!kept()) return;
+    kept()->m_step.clear();
+    kept()->letGo();
+    kept()->removeFromParent();
+    kept() = nullptr;
+}
+
+// --- what there is to do
+
+std::string GuideController::of(const char* attribute) const { return ofStep(m_step, attribute); }
+
+bool GuideController::mayGuide() {
+    return !settings().getBoolForKey(ownKey("skipGuide")) && CCCommonUtils::checkIsOpenByKey("guide_switch");
+}
+
+bool GuideController::needGuide() {
+    constexpr int kFirstDistrict = 10002;  // it isn't won yet
+    return mayGuide() && stageState().towerDefenseInfo.isNewState && !settings().getBoolForKey(ownKey("finishedGuide")) &&
+           buildings().currentZoneOrder <= kFirstDistrict;
+}
+
+static void save(const std::string& step) {
+    settings().setStringForKey(ownKey("guideStep"), step);
+    settings().flush();
+}
+
+bool GuideController::start() {
+    if (std::exchange(m_isStarted, true)) return false;
+    if (!needGuide()) {
+        // The server may not have heard that the opening is over: the first chapter waits for that.
+        if (settings().getBoolForKey(ownKey("finishedGuide")) && stageState().towerDefenseInfo.isNewState) endOpening();
+        save("");
+        return false;
+    }
+    std::string step = settings().getStringForKey(ownKey("guideStep"));
+    if (!isOn(step)) step = kFirstScene;  // the first time, or a step that no longer exists
+    constexpr int kBuilderQueue = 1101;
+    const auto queue = queueState().queueMap.find(kBuilderQueue);
+    if (ofStep(step, "mainCityGuideFinished") == "1" && buildings().getMainCityLv() == 1 && queue != queueState().queueMap.end() &&
+        queue->second.itemId == buildingTypes::kMain)
+        step = "15010100";
+    setGuide(step);
+    return true;
+}
+
+// --- changing the step
+
+void GuideController::setGuide(const std::string& step) {
+    if (m_isBusy) {
+        m_wanted = step;
+        return;
+    }
+    change(step);
+    while (m_wanted) change(*std::exchange(m_wanted, std::nullopt));
+}
+
+void GuideController::change(const std::string& step) {
+    if (step == m_step && !step.empty()) return;
+    if (!step.empty() && (!isOn(step) || m_failed.contains(step))) return;
+    if (step == "15110100") postNotification("scene_changed");
+    m_actions->stopAllActions();
+    m_seek.stop();
+    m_seeks = false;
+    m_limitLeft = 0;
+    m_silentTicks = 0;
+    if (m_view) m_view->removeFromParent();
+    m_view = nullptr;
+    m_target = nullptr;
+    const bool wasLed = !m_step.empty();
+    m_step = step;
+    if (DozizedoScene* city = DozizedoScene::shown()) city->setUnMoveScence(false);  // a step that needs it still locks it again
+    if (step == "6080100") FBUtilies::appEventGuideComplete(1);
+    if (ofStep(step, "mark") == "1") m_isOpening = true, save(step);
+    tellMapOfLesson();
+    if (!step.empty()) {
+        m_isBusy = true;
+        run();
+        m_isBusy = false;
+        return;
+    }
+    if (!needGuide()) save("");
+    m_isOpening = false;
+    if (wasLed) letGo();
+    postNotification("guide_end");
+}
+
+void GuideController::letGo() {
+    m_actions->stopAllActions();
+    m_seek.stop();
+    m_seeks = false;
+    if (m_view) m_view->removeFromParent();
+    m_view = nullptr;
+    m_target = nullptr;
+    if (DozizedoScene* city = DozizedoScene::shown()) {
+        city->setUnMoveScence(false);
+    }
+    if (UIComponent* hud = UIComponent::getInstance()) hud->setVisible(true);
+    PopupViewController::getInstance()->setPushPopEnabled(true);
+    if (auto window = std::exchange(m_levelUp, nullptr)) PopupViewController::getInstance()->addPopupView(window, false, true, true);
+}
+
+void GuideController::next() {
+    if (m_step.empty()) return;
+    if (DozizedoScene* city = DozizedoScene::shown()) city->setClickId(-1);
+    CCCommonUtils::recordStep(std::to_string(toInt(m_step) + 2));
+    const std::string next = of("next");
+    setGuide(isOn(next) && !m_failed.contains(next) ? next : "");
+}
+
+void GuideController::willGuide(const std::string& step) {
+    if (!mayGuide() || !isOn(step)) return;
+    m_waiting = step;
+    if (!m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView() || (needGuide() && !m_isOpening)) return;
+    m_waiting.clear();
+    setGuide(step);
+}
+
+void GuideController::holdLevelUp(PopupBaseView* window) { m_levelUp = window; }
+
+// What the player did, or a scene that has ended.
+void GuideController::checkUserAction(const std::string& what) {
+    if (m_step.empty()) return;
+    m_idleTicks = m_silentTicks = 0;
+    if (auto* building = dynamic_cast<FunBuild*>(m_target.get())) building->stopShadow();
+    if (what.empty()) return;
+    for (const std::string& awaited : {area(), of("cartoon"), of("explanation")})
+        if (what == awaited) return next();
+    constexpr const char *kLastTraining = "4073900", *trainings[] = {"4073700", "4073800", kLastTraining};
+    if ((what == "BU_423000_cd" || what == "BU_425000_cd") && std::ranges::count(trainings, m_step)) {
+        m_step = kLastTraining;
+        next();
+    }
+}
+
+// --- what keeps the player from being locked in
+
+void GuideController::cannotBeDone() {
+    const std::string step = m_step;
+    m_failed.insert(step);
+    logWarn("the tutorial's step {} can't be done", step);
+    setGuide(m_isOpening && needGuide() ? nextScene(step) : "");
+}
+
+// The next step behind this one from which the opening can go on.
+std::string GuideController::nextScene(const std::string& from) const {
+    std::string step = from;
+    for (int i = 0; i < 100 && !step.empty(); ++i) {
+        step = ofStep(step, "next");
+        if (ofStep(step, "mark") == "1" && isOn(step) && !m_failed.contains(step)) return step;
+    }
+    return "";
+}
+
+static bool isShown(const Node* node) {  // on screen, up to the scene
+    for (; node; node = node->getParent()) {
+        if (!node->isVisible()) return false;
+        if (dynamic_cast<const SceneContainer*>(node)) return true;
+    }
+    return false;
+}
+
+void GuideController::everyTenth() {
+    constexpr const char* lasting[] = {"6031200", "6031300", "6031400", "6030300", "6030400", "6030500", "8190003"};
+    if (!m_waiting.empty()) willGuide(m_waiting);
+    if (m_changedBuilding) buildingUpdate(m_changedBuilding);
+    if (m_target && m_view && !isShown(m_target) && !std::ranges::count(lasting, m_step)) {
+        m_target = nullptr;
+        next();
+    }
+    followTarget();
+    const bool isConnected = NetController::shared()->isConnected();
+    if (m_limitLeft > 0 && isConnected && (m_limitLeft -= kTick) <= 0) cannotBeDone();
+    auto* popups = PopupViewController::getInstance();
+    if (m_step.empty() && !popups->isPushPopEnabled() && ++m_idleTicks >= 2) {
+        m_idleTicks = 0;
+        popups->setPushPopEnabled(true);
+        popups->showPushPop();
+    }
+    if (isConnected) watchOpening();
+}
+
+bool GuideController::isSilent() const {
+    const DozizedoScene* city = DozizedoScene::shown();
+    if (!m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView()) return false;
+    if (!city) return false;
+    const CityGuide& events = city->part<CityGuide>();
+    return !events.isInStartFight && !events.isInCargoBattle;
+}
+
+// All of it is behind the player, or none of the rest can be done.
+void GuideController::endOpening() {
+    settings().setBoolForKey(ownKey("finishedGuide"), true);
+    save("");
+    settings().setStringForKey("hideQuestGuide", "");
+    settings().setStringForKey("onFixWatchTower", "");
+    (new QHTDRemoveNewStateCommand)->sendAndRelease();
+    if (UIComponent* hud = UIComponent::getInstance()) hud->showBars();
+}
+
+// A scene of the opening that was cut off begins again; the second time, the next one does.
+void GuideController::watchOpening() {
+    constexpr int kPatience = 30;
+    if (!m_isStarted || !needGuide() || !isSilent()) {
+        m_silentTicks = 0;
+        return;
+    }
+    if (++m_silentTicks < kPatience) return;
+    m_silentTicks = 0;
+    std::string scene = settings().getStringForKey(ownKey("guideStep"));
+    if (!isOn(scene)) scene = kFirstScene;
+    if (scene == m_restarted || m_failed.contains(scene)) scene = nextScene(scene);
+    m_restarted = scene;
+    if (scene.empty()) return endOpening();
+    logInfo("the tutorial goes on with {}", scene);
+    setGuide(scene);
+}

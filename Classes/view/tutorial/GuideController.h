@@ -1,0 +1,92 @@
+#pragma once
+// Leads new players through chains of steps. A step is a record of the configuration (data/config/features/tutorial.txt): it speaks,
+// points at something to touch, plays a scene of the game, or waits. It ends when "guide_index_change" comes with the name of what it
+// points at, plays or says. There are two sorts of chains: the opening, which goes on after a restart from its last marked step, and
+// lessons, which don't.
+#include "Ext/GUI/OnScreen.h"
+#include <optional>
+#include <set>
+
+class GuideView;
+class PopupBaseView;
+
+class GuideController : public Node {
+public:
+    static GuideController& share();
+    static void purgeData();  // at logout
+    bool init() override;
+    void onEnter() override;
+    void onExit() override;
+
+    // --- the running step
+    bool start();                            // after a login: the opening, where it was left
+    void setGuide(const std::string& step);  // "": ends the chain
+    void next();
+    void endOpening();                        // for good
+    void willGuide(const std::string& step);  // as soon as no step runs and no window is open
+    void holdLevelUp(PopupBaseView* window);  // until the chain is over
+    bool isInTutorial() const { return !m_step.empty(); }
+    const std::string& step() const { return m_step; }
+    std::string of(const char* attribute) const;  // the running step's
+    std::string area() const;                     // the key of what it points at
+    GuideView* view() const { return m_view; }
+    Node* target() const { return m_target; }
+
+    static bool needGuide();  // the opening isn't over
+    static bool mayGuide();   // the server wants this player to be led
+
+    // --- what others ask of it (conditions.cpp)
+    static bool checkRequirement(const std::string& id);
+    int getWillBuildItemId();  // a type of building, 0: none
+    void setWillBuildItemId(int type) { m_willBuild = type; }
+    static bool isFakePosition(int site);
+    static int getTrainNum(), getTrainTime();
+    bool isInGuideTrain() const;
+    void checkSpeStepForRecord(int touch);
+    void buildingUpdate(int buildingId);  // it has a new level: a lesson may begin
+    bool startFortGuide(const std::string& step);
+
+    int renameStage = 0;  // of the HUD's greeting
+
+private:
+    friend class GuideView;
+    void change(const std::string& step);
+    void letGo();  // all that a step may hold: cover, camera, touches, HUD, windows that wait
+    void checkUserAction(const std::string& what);
+    void everyTenth();
+    void watchOpening();
+    void cannotBeDone();  // goes on with the opening's next scene, or ends the lesson
+    std::string nextScene(const std::string& step) const;
+    bool isSilent() const;  // nothing goes on that could lead further
+
+    // steps.cpp
+    void run();
+    void runCommonPart();
+    void playCartoon(const std::string& name);
+    void after(float seconds, std::function<void()> then);  // forgotten with the step
+    void nextAfter(float seconds);
+    void hold();  // an unseen cover that stops all touches
+    void clearCover();
+    void limit(float seconds);  // how long the step may take at most, waiting for the game
+
+    // placement.cpp
+    void seekTarget();
+    void found(const std::string& key);
+    void place(bool afterMove);
+    Rect targetRect(float scale) const;
+    void followTarget();
+
+    std::string m_step, m_waiting, m_restarted;
+    std::optional<std::string> m_wanted;  // a change that was asked for in the middle of another
+    std::set<std::string> m_failed;       // steps that couldn't be done: never tried again until the next login
+    bool m_isStarted = false, m_isBusy = false, m_isOpening = false, m_seeks = false;
+    int m_willBuild = 0, m_changedBuilding = 0, m_idleTicks = 0, m_silentTicks = 0;
+    float m_sought = 0, m_limitLeft = 0;  // seconds
+    CCSafeObject<GuideView> m_view;
+    CCSafeObject<Node> m_target, m_actions;
+    CCSafeObject<PopupBaseView> m_levelUp;
+    Timer m_tick{this}, m_seek{this};
+    Observers m_observers{this};
+};
+
+inline GuideController& guide() { return GuideController::share(); }

@@ -1,0 +1,100 @@
+// What a step needs, what it wants built or trained, and which lessons begin by themselves.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/LocalController.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "GuideController.h"
+#include "commands/core/smallCommands.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/core/SceneController.h"
+#include "controller/platform/loadingRecords.h"
+#include "controller/research/ScienceController.h"
+#include "engine/base/convert.h"
+#include "Ext/shorthands.h"
+#include "engine/scene/actions.h"
+#include "records/city/CityState.h"
+#include "records/city/buildingTypes.h"
+#include "records/data.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "tutorialParts.h"
+#include "view/kit/kit.h"
+
+// --- what a step needs: "build" and "science" are a type or an id times 1,000, and the least level
+
+bool GuideController::checkRequirement(const std::string& id) {
+    const auto of = [&id](const char* what) { return CCCommonUtils::getPropById(id, what); };
+    for (auto [name, type] : {std::pair("wood", 0), {"food", 3}, {"iron", 2}, {"stone", 1}})
+        if (const std::string amount = of(name); !amount.empty() && !CCCommonUtils::isEnoughResourceByType(type, toInt(amount)))
+            return false;
+    const long long build = toLong(of("build")), science = toLong(of("science"));
+    if (build && buildings().getBuildLevelById(int(build / 1000)) < build % 1000) return false;
+    return !science || ScienceController::getInstance()->getScienceLevel(int(science / 1000)) >= science % 1000;
+}
+
+std::string GuideController::area() const {
+    constexpr int kUsual = 16;
+    const std::string key = of("area");
+    if (key != "MC_XXX") return key;
+    const DozizedoScene* city = DozizedoScene::shown();
+    return "MC_" + std::to_string(city ? city->findCanBuildTile(kUsual, "") : kUsual);
+}
+
+int GuideController::getWillBuildItemId() {
+    if (m_step.empty()) return std::exchange(m_willBuild, 0);
+    const auto ground = CCCommonUtils::splitString(area(), "_"),
+               choice = CCCommonUtils::splitString(CCCommonUtils::getPropById(of("next"), "area"), "_");
+    return ground.size() >= 2 && ground[0] == "MC" && choice.size() >= 2 && choice[0] == "LI" ? toInt(choice[1]) : 0;
+}
+
+bool GuideController::isFakePosition(int site) { return site == 10 && needGuide(); }
+
+static int trainingSetting(const char* key, int otherwise) {
+    const Dictionary* settings =
+        LocalController::shared()->getGroupByKey("new_player_guide_settings", 6)->getDictionary("guide_training_time");
+    const int value = settings ? settings->getInt(key) : -1;
+    return value < 0 ? otherwise : value;
+}
+int GuideController::getTrainNum() { return trainingSetting("k2", 10); }
+int GuideController::getTrainTime() { return trainingSetting("k1", 3); }
+
+bool GuideController::isInGuideTrain() const {
+    constexpr const char* steps[] = {"4073400", "4073500", "264072400", "264073400", "264073401", "264073402", "4081610", "4081620"};
+    return std::ranges::count(steps, m_step) > 0;
+}
+
+void GuideController::checkSpeStepForRecord(int touch) {
+    if (m_step == "6074400") CCCommonUtils::recordStep(std::to_string(6074400 + touch));
+}
+
+// --- lessons that a building starts: items of the group "guide" with "open" 1, and in "para1" its type plus its level
+
+void GuideController::buildingUpdate(int id) {
+    constexpr int kTraps = 416000;
+    if (!id || !mayGuide()) return;
+    m_changedBuilding = id;
+    if (!m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView() || needGuide()) return;  // it waits
+    m_changedBuilding = 0;
+    const FunBuildInfo* building = buildings().getFunbuildById(id);
+    if (!building) return;
+    const int type = buildingIds::typeOf(id);
+    for (auto& [other, record] : cityState().buildingMap)
+        if (other != id && buildingIds::typeOf(other) == type && record.level >= building->level) return;
+    for (auto& [key, entry] : *LocalController::shared()->getGroupByKey("guide")) {
+        const Dictionary& lesson = *CCCommonUtils::castDict(entry);
+        if (lesson.getInt("open") != 1 || lesson.getInt("para1") != type + building->level) continue;
+        const std::string step = lesson.getString("id");
+        if (type == kTraps) startFortGuide(step);
+        else setGuide(step);
+        return;
+    }
+}
+
+bool GuideController::startFortGuide(const std::string& step) {
+    constexpr const char* kDone = "key_fort_zombie";
+    if (step.empty() || !mayGuide() || settings().getBoolForKey(kDone)) return false;
+    settings().setBoolForKey(kDone, true);
+    auto* request = new QuietCommand("get.zombie");
+    if (const std::string zombie = CCCommonUtils::getPropById(step, "zombie"); !zombie.empty()) request->putParam("zombieId", zombie);
+    request->sendAndRelease();
+    setGuide(step);
+    return true;
+}

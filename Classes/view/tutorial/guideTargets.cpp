@@ -1,0 +1,155 @@
+// What the keys of steps point at: "UI_quest" is a button of the HUD, "MC_423000" a building, "BC_400000" the button of its window. A key
+// is a source and its arguments, joined by "_". Until the thing is on screen there is nothing.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/shorthands.h"
+#include "Ext/GUI/HelpViews.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "GuideController.h"
+#include "GuideView.h"
+#include "controller/core/SceneController.h"
+#include "engine/base/convert.h"
+#include "records/data.h"
+#include "scene/cropscene/CityAlarms.h"
+#include "scene/cropscene/CityGuide.h"
+#include "scene/cropscene/FunBuild.h"
+#include "scene/cropscene/special/CitySpecials.h"
+#include "scene/cropscene/special/RescueHelicopter.h"
+#include "scene/cropscene/special/SpeBuildBtnsView.h"
+#include "scene/world/MapGuide.h"
+#include "scene/world/WorldMapView.h"
+#include "storyViews.h"
+#include "tutorialParts.h"
+#include "view/equipment/equipment.h"
+#include "view/heroes/heroes.h"
+#include "view/hud/UIComponent.h"
+#include "view/hud/hudCalls.h"
+#include "view/lord/lord.h"
+#include "view/marches/marches.h"
+#include "view/queue/AcceleratePropsView.h"
+#include "view/quests/quests.h"
+#include "view/research/ScienceListViewEx.h"
+#include "view/research/SciencePopupView.h"
+#include "view/research/ScienceView.h"
+#include "view/store/store.h"
+#include "view/troops/troops.h"
+#include "view/upgrade/BuildListView.h"
+#include "view/upgrade/UpgradeWindow.h"
+#include "view/world/world.h"
+
+namespace {
+struct Key {
+    std::string all;
+    std::vector<std::string> parts;
+    int number() const { return toInt(parts[1]); }
+    const std::string& name() const { return parts[1]; }
+};
+
+int sceneNow() { return SceneController::getInstance()->currentSceneId; }
+DozizedoScene* cityShown() { return sceneNow() == kCity ? DozizedoScene::shown() : nullptr; }
+PopupBaseView* topWindow() {  // the topmost, once it has come
+    PopupBaseView* top = PopupViewController::getInstance()->getCurrentPopupView();
+    return top && top->isAniComplete() ? top : nullptr;
+}
+template <class View> View* open() { return dynamic_cast<View*>(topWindow()); }
+
+Node* ofHud(const Key& key) {
+    return sceneNow() != 2 && UIComponent::getInstance() ? UIComponent::getInstance()->getNodeByIndex(key.all) : nullptr;
+}
+Node* ofCity(int id) { return cityShown() ? cityShown()->getBuildById(id, true) : nullptr; }
+Node* ofRing(const Key& key) {
+    if (key.parts.size() < 3 || !cityShown()) return nullptr;
+    return cityShown()->getBuildNameById(key.number(), key.parts[2], toInt(guide().of("num")), toInt(guide().of("show_light")) == 1);
+}
+Node* ofTroops(const Key& key) {
+    auto* troops = dynamic_cast<GuidedTroopsWindow*>(topWindow());
+    return troops ? troops->getGuideNode(key.parts.back()) : nullptr;  // "train", "immediate", "attack", "quick", "cure"
+}
+Node* ofMap(const Key& key) {
+    return sceneNow() == kWorld && WorldMapView::instance() ? WorldMapView::instance()->guide().getNodeByType(key.name()) : nullptr;
+}
+Node* ofHelicopter(const Key& key) {
+    if (!cityShown()) return nullptr;
+    const CitySpecials& specials = cityShown()->part<CitySpecials>();
+    if (key.all == "helicopter_sos") return specials.ring() ? specials.ring()->getSOSBtn() : nullptr;
+    return specials.helicopter();
+}
+Node* ofRadar(const Key&) {
+    postNotification("msg.guide.fix.bubble");
+    FunBuild* tower = cityShown() ? cityShown()->part<CityAlarms>().getWatchTowerNode() : nullptr;
+    return tower ? tower->getFixRadarBubble() : nullptr;
+}
+
+struct Source {
+    const char* name;  // a whole key, or its first part
+    Node* (*find)(const Key& key);
+};
+// clang-format off
+constexpr Source sources[] = {
+    {"AC",        [](const Key& key) { return questGuideNode(topWindow(), key.all); }},
+    {"AV",        [](const Key& key) -> Node* { auto* view = open<AcceleratePropsView>(); return view ? view->getGuideNode(key.all) : nullptr; }},
+    {"BC",        [](const Key& key) -> Node* { auto* view = open<UpgradeWindow>(); return view ? view->getGuideNode(key.number()) : nullptr; }},
+    {"BH_cure",   ofTroops},
+    {"BQC",       [](const Key& key) { return key.all == "BQC_cd" ? ofHud(key) : ofRing(key); }},
+    {"BU",        [](const Key& key) { return key.all == "BU_417000_fixradar" ? ofRadar(key) : ofRing(key); }},
+    {"CARGO",     [](const Key&) { return ofCity(specialIds::kCargo); }},
+    {"CZ",        ofTroops},
+    {"ED",        ofTroops},
+    {"EQUIP2",    [](const Key&) { return equipmentListGuideNode(topWindow()); }},
+    {"EQUIP3",    [](const Key&) { return forgeGuideNode(topWindow()); }},
+    {"GD",        [](const Key& key) { return storeGuideNode(topWindow(), key.all); }},
+    {"HG_BTN",    [](const Key&) -> Node* { auto* hud = UIComponent::getInstance(); return hud ? hud->m_newuserHelpNode.get() : nullptr; }},
+    {"HG_TRAIN",  [](const Key&) -> Node* { auto* view = open<HelpPopupView>(); return view ? view->getGuideNode() : nullptr; }},
+    {"LI",        [](const Key& key) -> Node* { auto* view = open<BuildListView>(); return view ? view->getGuideNode(key.name()) : nullptr; }},
+    {"MC",        [](const Key& key) { return key.parts.size() == 2 ? ofCity(key.number()) : nullptr; }},
+    {"MT",        [](const Key& key) { return key.parts.size() == 3 ? ofCity(key.number()) : nullptr; }},
+    {"NHV",       [](const Key& key) -> Node* {
+         if (key.name() != "upOk") return heroGuideNode(topWindow(), key.name());
+         auto* question = open<YesNoDialog>();
+         return question ? question->getGuideNode("upOk") : nullptr;
+     }},
+    {"REWARD",    [](const Key& key) { return key.parts.size() == 2 ? ofCity(key.number() * 100) : nullptr; }},
+    {"SC1",       [](const Key& key) -> Node* { auto* view = open<ScienceListViewEx>(); return view ? view->getGuideNode(key.number()) : nullptr; }},
+    {"SC2",       [](const Key& key) -> Node* {
+         if (key.name() == "out") return hudReturnButton();
+         auto* view = open<ScienceView>();
+         return view ? view->getGuideNode(key.number()) : nullptr;
+     }},
+    {"SC3",       [](const Key& key) -> Node* { auto* view = open<SciencePopupView>(); return view ? view->getGuideNode(key.number()) : nullptr; }},
+    {"SO_back",   [](const Key&) { return hudReturnButton(); }},
+    {"SO_train",  ofTroops},
+    {"SO_train_immediate", ofTroops},
+    {"TX_15",     [](const Key& key) { return worldGuideNode(topWindow(), key.all); }},
+    {"TowerTalent", [](const Key& key) { return key.name() == "close" ? hudReturnButton() : talentGuideNode(topWindow(), key.name()); }},
+    {"UI",        ofHud},
+    {"WL",        ofMap},
+    {"WM",        [](const Key& key) { return worldGuideNode(topWindow(), key.name()); }},
+    {"WR",        ofMap},
+    {"XQ",        [](const Key&) -> Node* { auto* hud = UIComponent::getInstance(); return hud ? hud->m_storeBG.get() : nullptr; }},
+    {"chapter",   [](const Key& key) { return questGuideNode(topWindow(), key.name()); }},
+    {"fixRadar",  ofRadar},
+    {"helicopter", ofHelicopter},
+    {"plot",      [](const Key&) { return guide().view() ? guide().view()->getGuideNode() : nullptr; }},
+    {"show_firstkill", [](const Key&) { return firstKillGuideNode(topWindow()); }},
+};
+// clang-format on
+
+const Source* sourceOf(const Key& key) {
+    const auto whole = std::ranges::find(sources, std::string_view(key.all), &Source::name);
+    const auto first = std::ranges::find(sources, std::string_view(key.parts[0]), &Source::name);
+    return whole != std::end(sources) ? whole : first != std::end(sources) ? first : nullptr;
+}
+}
+
+Node* findGuideTarget(const std::string& text) {
+    const Key key{text, CCCommonUtils::splitString(text, "_")};
+    if (key.parts.size() < 2) return nullptr;
+    const Source* source = sourceOf(key);
+    Node* node = source ? source->find(key) : nullptr;
+    return node && node->getParent() && node->hasVisibleParents() && node->isVisible() ? node : nullptr;
+}
+
+bool isKnownTarget(std::string_view text) {
+    const Key key{std::string(text), CCCommonUtils::splitString(std::string(text), "_")};
+    return text == "World_attackFakeMonster" || (key.parts.size() >= 2 && sourceOf(key));
+}

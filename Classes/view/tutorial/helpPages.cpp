@@ -1,0 +1,139 @@
+// What a new player could do next, as the HUD's question mark lists it, and the way there.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/HelpViews.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/LocalController.h"
+#include "GuideController.h"
+#include "commands/alliance/AllianceCommands.h"
+#include "controller/alliance/AllianceManager.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/core/SceneController.h"
+#include "controller/marches/WorldController.h"
+#include "engine/base/random.h"
+#include "Ext/shorthands.h"
+#include "records/data.h"
+#include "records/world/worldState.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "tutorialParts.h"
+#include "view/alliance/alliance.h"
+#include "view/hud/hudHooks.h"
+#include "view/kit/kit.h"
+#include "view/lord/lord.h"
+#include "view/marches/marches.h"
+
+namespace {
+enum Item { kBuild = 1000, kGather, kTrain, kResearch, kHordes, kAlliance, kRename, kMoveCity };
+
+DozizedoScene* cityNow() { return SceneController::getInstance()->currentSceneId == kCity ? DozizedoScene::shown() : nullptr; }
+void closeWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
+
+std::vector<int> idleBarracks() {
+    std::vector<int> types;
+    for (int type : {423000, 424000, 425000, 426000})
+        if (queues().checkIsExistAndCanMake(type) && buildings().isNormalStateBuildByType(type)) types.push_back(type);
+    return types;
+}
+bool hasMarchLeft() { return world().getCurrentMarchCount() < world().getMaxMarchCount(); }
+int leaderTile() { return data().playerInfo->isInAlliance() ? ownAlliance().leaderWorldPoint : -1; }
+bool offersMove() { return settings().getBoolForKey(data().playerInfo->uid + "isFirstHelpMoveCity", true) && leaderTile() >= 0; }
+
+bool canDo(int item) {
+    constexpr int kBuilders = 0, kStudies = 6;
+    switch (item) {
+        case kBuild: return queues().canMakeItemByType(kBuilders, 1) != QUEUE_NONE;
+        case kGather:
+        case kHordes: return hasMarchLeft();
+        case kTrain: return !idleBarracks().empty();
+        case kResearch:
+            if (!buildings().getMaxLvBuildByType(buildingTypes::kResearch)) return buildings().getMainCityLv() > 1;
+            return queues().canMakeItemByType(kStudies, 1) != QUEUE_NONE && buildings().isNormalStateBuildByType(buildingTypes::kResearch);
+        case kAlliance: return !data().playerInfo->isInAlliance();
+        case kRename: return data().playerInfo->chNameCount == 0;
+        case kMoveCity: return offersMove();
+        default: return true;
+    }
+}
+
+std::vector<HelpItem> itemsOf(int list) {
+    constexpr int kSecond = 2;
+    const bool asks = list == kSecond && data().playerInfo->isInAlliance() && leaderTile() < 0;
+    if (asks) (new GetLeaderPointCommand)->sendAndRelease();  // known by the next time
+    struct Sorted {
+        int place;
+        HelpItem item;
+    };
+    std::vector<Sorted> all;
+    for (auto& [key, entry] : *LocalController::shared()->getGroupByKey("new_player_guide_content", 6)) {
+        const Dictionary& record = *CCCommonUtils::castDict(entry);
+        const bool isSecond = record.getInt("order1") == kSecond;
+        if (isSecond != (list == kSecond)) continue;
+        const int id = record.getInt("id");
+        all.push_back({record.getInt(isSecond ? "order2" : "order1"),
+                       {id, record.getString("name"), record.getString("icon"), canDo(id), isSecond && record.getInt("first") == 1}});
+    }
+    std::ranges::stable_sort(all, {}, &Sorted::place);
+    std::vector<HelpItem> result;  // what can be done comes first; the rest stands in reverse
+    for (auto& each : all)
+        if (each.item.enabled) result.push_back(each.item);
+    for (auto each = all.rbegin(); each != all.rend(); ++each)
+        if (!each->item.enabled) result.push_back(each->item);
+    return result;
+}
+
+void goBuild() {
+    constexpr int kUsual = 2;
+    const int site = cityNow() ? cityNow()->findCanBuildTile(kUsual, "") : -1;
+    if (!cityNow()) return;
+    closeWindows();
+    if (site >= 0) cityNow()->onMoveToBuildAndPlay(site, false, false, false);
+}
+void goToMap(bool WorldLesson::* wish) {
+    worldLesson().*wish = true;
+    closeWindows();
+    SceneController::getInstance()->gotoScene(kWorld);
+    tellGuide("UI_world_go");
+}
+void goTrain() {
+    const std::vector<int> types = idleBarracks();
+    if (!cityNow() || types.empty()) return;
+    const int type = guide().isInTutorial() && !isInNewGuide() ? 425000 : types[randomInt(0, int(types.size()) - 1)];
+    closeWindows();
+    cityNow()->onMoveToBuildAndPlay(buildings().getMaxLvBuildByType(type), false, false, false);
+}
+void goResearch() {
+    if (!cityNow()) return;
+    if (const int institute = buildings().getMaxLvBuildByType(buildingTypes::kResearch)) {
+        closeWindows();
+        return cityNow()->onMoveToBuildAndPlay(institute, false, false, false);
+    }
+    if (buildings().getMainCityLv() <= 1) return CCCommonUtils::flyHint("", "", lang("170667", 2), 0, 3);
+    const int site = cityNow()->findCanBuildTileInInnerCity(0);
+    if (site < 0) return;
+    closeWindows();
+    guide().setWillBuildItemId(buildingTypes::kResearch);
+    cityNow()->onMoveToBuildAndPlay(site, false, false, false);
+}
+
+void go(int item) {
+    if (item != kResearch && !canDo(item)) return;
+    switch (item) {
+        case kBuild: return goBuild();
+        case kGather: return goToMap(&WorldLesson::findsResource);
+        case kHordes: return goToMap(&WorldLesson::findsMonster);
+        case kTrain: return goTrain();
+        case kResearch: return goResearch();
+        case kAlliance: return closeWindows(), void(openAllianceLobby());
+        case kRename: return closeWindows(), void(openProfile());
+        case kMoveCity: return offerMoveTo(leaderTile());
+        default: return;
+    }
+}
+}
+
+void addHelpHooks() {
+    uiHooks().helpItems = itemsOf;
+    uiHooks().goToHelpItem = go;
+    hudHooks().openNewUserHelp = [] { openDialog(HelpPopupView::create()); };
+}

@@ -1,0 +1,114 @@
+// The first things that a new player sees: a comic of four pages, then a helicopter over the city.
+#include "Ext/CCCommonUtils.h"
+#include "GuideController.h"
+#include "GuideView.h"
+#include "controller/core/SceneController.h"
+#include "Ext/shorthands.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "engine/scene/scene.h"
+#include "introScenes.h"
+#include "records/data.h"
+#include "records/stages/StageConfig.h"
+#include "scene/stages/TDStageSelectScene.h"
+#include "tutorialParts.h"
+#include "view/kit/kit.h"
+
+constexpr int kHelicopterScene = 16;
+
+class GuideMangaScene : public Touchable<Layer>, public LayoutView {
+public:
+    GuideMangaScene() : Touchable(true) {}
+    static GuideMangaScene* create() { return createNode<GuideMangaScene>(); }
+    bool init() override {
+        if (!Layer::init()) return false;
+        CCCommonUtils::recordQHLog(3, "");
+        if (!load("StartAnimation", {common(103), common(109), common(113), common(273), general(100)})) return false;
+        m_continueSpr->runAction(RepeatForever::create(Sequence::create(FadeIn::create(0.5f), FadeOut::create(0.5f))));
+        return true;
+    }
+    void onEnter() override {
+        Layer::onEnter();
+        setTouchEnabled(true);
+    }
+    void onExit() override {
+        setTouchEnabled(false);
+        SceneController::getInstance()->addGUI();
+        Layer::onExit();
+    }
+    void onTouchEnded(Touch* touch, Event*) override {
+        if (isTouchInside(m_continueArea, touch)) changeToNextScene();
+    }
+
+private:
+    BIND_ALL(m_continueSpr, m_continueArea, onAnimationStage05);
+    void onAnimationStage05() { changeToNextScene(); }
+    void changeToNextScene() {  // a tap and the last page may come together
+        if (!std::exchange(m_isLeaving, true)) SceneController::getInstance()->gotoScene(kHelicopterScene);
+    }
+    bool m_isLeaving = false;
+    CCSafeObject<Node> m_continueSpr, m_continueArea;
+};
+
+// Its first half ends with what the tutorial says; that over, the second half leads into the city.
+class GuidePopupView : public Node, public LayoutView {
+public:
+    static GuidePopupView* create() { return make<GuidePopupView>(); }
+    bool init() override {
+        if (!load("StartAnimationBG", {dozizedo(0), dozizedo(28), common(103)})) return false;
+        auto* helicopter = BAMovieClip::create();
+        helicopter->setAnimFrames({"helicopter_SW_1.png", "helicopter_SW_2.png"});
+        helicopter->setFPS(14);
+        helicopter->play();
+        m_helicopterNode->addChild(helicopter);
+        play("Default Timeline", [this] { flown(); });
+        return true;
+    }
+    void onEnter() override {
+        Node::onEnter();
+        m_observers.on("ON_START_ANIMATION_POP_DIALOG_FINISH", [this] { leave(); });
+    }
+
+private:
+    BIND_ALL(m_helicopterNode);
+    void flown() {
+        constexpr float kPatience = 60;
+        guide().setGuide("21000100");
+        if (!guide().isInTutorial()) return leave();
+        m_patience.once(kPatience, [this] { leave(); });
+    }
+    void leave() {
+        if (std::exchange(m_isLeaving, true)) return;
+        m_patience.stop();
+        m_start.once(0.1f, [this] { play("FinishedAnimation", [this] { land(); }); });
+    }
+    void land() {
+        settings().setBoolForKey(data().playerInfo->uid + "firstTimeEnterGuideWorld", true);
+        settings().setStringForKey("onFixWatchTower", "watchTowerUnFixed");  // the radar is one of the first things to mend
+        settings().flush();
+        guide().setGuide("");
+        TDStageSelectScene::fight(kDemoStage);  // and from there into the city
+    }
+    bool m_isLeaving = false;
+    CCSafeObject<Node> m_helicopterNode;
+    Timer m_start{this}, m_patience{this};
+    Observers m_observers{this};
+};
+
+class GuideWorldScene : public Layer {
+public:
+    static GuideWorldScene* create() { return createNode<GuideWorldScene>(); }
+    void onEnter() override {
+        Layer::onEnter();
+        CCCommonUtils::recordQHLog(4, "");
+        SceneController::getInstance()->removeGUI();
+        if (!getChildrenCount()) addChild(GuidePopupView::create(), 5);
+    }
+    void onExit() override {
+        SceneController::getInstance()->addGUI();
+        Layer::onExit();
+    }
+};
+
+Node* makeComic(const SceneRequest&) { return GuideMangaScene::create(); }
+Node* makeHelicopterScene(const SceneRequest&) { return GuideWorldScene::create(); }

@@ -1,0 +1,7 @@
+#pragma once
+#include "engine/fwd.h"
+
+struct SceneRequest;
+
+Node* makeComic(const SceneRequest&);
+Node* makeHelicopterScene(const SceneRequest&);

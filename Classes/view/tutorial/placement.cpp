@@ -1,0 +1,162 @@
+// Where a step's target is on the screen, and the cover over everything else.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "GuideController.h"
+#include "GuideView.h"
+#include "controller/core/SceneController.h"
+#include "controller/net/NetController.h"
+#include "engine/base/convert.h"
+#include "controller/platform/loadingRecords.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/director.h"
+#include "records/data.h"
+#include "records/world/worldState.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "scene/world/WorldMapView.h"
+#include "tutorialParts.h"
+
+constexpr float kSeek = 0.05f;
+
+// --- looking for it
+
+void GuideController::seekTarget() {
+    m_seeks = true;
+    m_sought = 0;
+    m_seek.every(kSeek, [this] {
+        constexpr float kPatience = 10, kForcedPatience = 30;
+        if (!m_seeks) return m_seek.stop();
+        if (NetController::shared()->isConnected()) m_sought += kSeek;
+        if (m_sought >= (of("force") == "1" ? kForcedPatience : kPatience)) return cannotBeDone();
+        const std::string key = area(), step = m_step;
+        m_isBusy = true;  // looking may end the step: that waits until the look has ended
+        Node* node = findGuideTarget(key);
+        m_isBusy = false;
+        if (m_wanted) return setGuide(*std::exchange(m_wanted, std::nullopt));
+        if (!node || step != m_step) return;
+        m_seeks = false;
+        m_seek.stop();
+        m_target = node;
+        found(key);
+    });
+}
+
+// Some lie elsewhere: the camera goes there first.
+void GuideController::found(const std::string& key) {
+    PopupViewController::getInstance()->setPushPopEnabled(false);
+    const auto parts = CCCommonUtils::splitString(key, "_");
+    DozizedoScene* city = DozizedoScene::shown();
+    const auto placeAfter = [this](float seconds) {
+        if (m_view) m_view->hold(true);
+        after(seconds, [this] { place(true); });
+    };
+    if (parts.size() == 2 && parts[0] == "MC" && parts[1] != "9922") {
+        if (city) city->onMoveToBuild(toInt(parts[1]), true);
+        placeAfter(1);
+    } else if (parts.size() == 3 && parts[0] == "MT") {
+        if (city) city->onMoveToBuild(toInt(parts[1]), false);
+        if (m_view) m_view->hold(true);
+        nextAfter(float(toDouble(parts[2])));
+    } else if (key == "WL_wood" || key == "WL_relic" || key == "WL_food") placeAfter(1.1f);
+    else if (key == "helicopter") {
+        if (city) city->onMoveToPos(2869, CCCommonUtils::isPad() ? 2241 : 2041, kMoveCentre, 1, 1, true, true);
+        placeAfter(1);
+    } else if (key == "helicopter_sos") placeAfter(1);
+    else place(key == "BU_417000_fixradar" || key == "HG_BTN" || key == "HG_TRAIN");
+}
+
+// --- its rectangle
+
+namespace {
+struct Correction {
+    const char* key;  // the whole one, or its beginning
+    float x, y, width, height;
+};
+constexpr Correction corrections[] = {
+    // the first that fits
+    {"WL_wood", 40, 20, -90, -60},     {"WL_food", 40, 20, -90, -60},  {"TDS_tower_2", 20, 10, -40, -40}, {"SC2_out", -3, -3, 20, 20},
+    {"MC_9990002", -20, -10, -10, 20}, {"MC_9990017", 0, 0, 0, -30},   {"MC_403000", 0, 10, -10, -40},    {"MC_423000", 0, 0, 0, 0},
+    {"MC_", -20, -10, 40, 20},         {"UI_goods", -17, -17, 34, 34}, {"HG_BTN", -40, -40, 80, 80},      {"HG_TRAIN", 17, 17, 40, 50},
+};
+constexpr Correction onTablets[] = {{"HG_BTN", -28, -35, 80, 80}, {"HG_TRAIN", 30, 30, 50, 65}};
+
+Rect corrected(Rect rect, const std::string& key) {
+    const auto apply = [&rect](const Correction& by) {
+        rect = {rect.origin + Vec2(by.x, by.y), {rect.size.width + by.width, rect.size.height + by.height}};
+    };
+    const auto fits = [&key](const Correction& row) { return key.starts_with(row.key); };
+    const auto tablet = CCCommonUtils::isPad() ? std::ranges::find_if(onTablets, fits) : std::end(onTablets);
+    const auto row = std::ranges::find_if(corrections, fits);
+    if (tablet != std::end(onTablets)) apply(*tablet);
+    else if (row != std::end(corrections)) apply(*row);
+    else if (key.ends_with("_collect")) apply({"", -20, -20, 40, 40});
+    const Size screen = Director::getInstance()->getWinSize();
+    if (key == "MC_9922" || key == "REWARD_9922") return {screen.width / 2 - 150, screen.height / 2 - 150, 300, 300};
+    if (key == "BU_481000_stationed") return {rect.origin + Vec2(-40, -35), {70, 70}};
+    return rect;
+}
+}
+
+// Some nodes have no size of their own: then that of what hangs on them, in their parent's points.
+static Rect boxOf(const Node* node) {
+    constexpr float kTooSmall = 8;
+    Rect box = node->boundingBox();
+    if (box.size.width >= kTooSmall) return box;
+    for (const Node* child : node->getChildren()) {
+        if (!child->isVisible()) continue;
+        const Rect part = boxOf(child), shifted{node->getPosition() + part.origin, part.size};
+        box = box.size.width < kTooSmall ? shifted : box.united(shifted);
+    }
+    return box;
+}
+
+Rect GuideController::targetRect(float scale) const {
+    constexpr float kMargin = 2;
+    const Rect box = boxOf(m_target);
+    const Node* parent = m_target->getParent();
+    const Vec2 corner = m_view->convertToNodeSpace(parent->convertToWorldSpace(box.origin)),
+               far = m_view->convertToNodeSpace(parent->convertToWorldSpace(box.origin + Vec2(box.size)));
+    (void)scale;
+    const Rect seen{corner + Vec2(kMargin, kMargin), {far.x - corner.x - 2 * kMargin, far.y - corner.y - 2 * kMargin}};
+    return corrected(seen, area());
+}
+
+// --- the cover
+
+void GuideController::place(bool afterMove) {
+    if (!m_target || !m_target->getParent() || !m_view) return;
+    const std::string key = area();
+    if (key == "WL_wood" || key == "WL_relic" || key == "WL_food") {
+        m_target = findGuideTarget(key);
+        if (!m_target) return cannotBeDone();
+    }
+    m_view->hold(false);
+    m_view->setClickTimes(std::max(0, toInt(of("click"))));
+    const Rect rect = targetRect(afterMove);
+    const int arrow = toInt(of("arrow"));
+    if (key == "MC_9922" || key == "REWARD_9922")
+        if (DozizedoScene* city = DozizedoScene::shown()) city->setUnMoveScence(true);
+    if (of("enforce") == "1") {
+        m_view->setClickTimes(0);
+        m_view->addCover(rect, arrow != 0);
+    } else m_view->removeModelLayer();
+    m_view->setArrow(rect, arrow);
+    if (const std::string finger = of("showFinger"); !finger.empty()) m_view->addFinger(rect, finger);
+    if (const std::string tip = of("guideTips"); !tip.empty()) m_view->addTip(rect, tip);
+    CCCommonUtils::recordStep(std::to_string(toInt(m_step) + 1));
+}
+
+// What points at something goes along when that moves.
+void GuideController::followTarget() {
+    if (!m_target || !m_view || !m_target->getParent() || m_view->hole().size.width <= 1 || of("enforce") != "1") return;
+    const Rect rect = targetRect(1);
+    if (m_view->hole().containsPoint({rect.getMidX(), rect.getMidY()})) return;
+    m_view->addCover(rect, toInt(of("arrow")) != 0);
+    m_view->setArrow(rect, toInt(of("arrow")));
+}
+
+void tellMapOfLesson() {
+    WorldLesson& lesson = worldLesson();
+    lesson.step = guide().step();
+    lesson.fieldMonster = guide().of("filed") == "1";
+    lesson.firstEntry = guide().of("worldFirstGuide") == "1";
+}

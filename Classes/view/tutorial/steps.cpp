@@ -1,0 +1,289 @@
+// What a step does when it begins: it speaks, points, plays a scene of the game, or waits.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "GuideController.h"
+#include "GuideView.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/core/SceneController.h"
+#include "controller/marches/WorldController.h"
+#include "controller/quests/QuestController.h"
+#include "controller/world/marchActions.h"
+#include "engine/base/convert.h"
+#include "Ext/shorthands.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/scene.h"
+#include "records/data.h"
+#include "scene/cropscene/CityGuide.h"
+#include "scene/cropscene/special/CitySpecials.h"
+#include "scene/stages/CityDefence.h"
+#include "scene/stages/TDStageSelectScene.h"
+#include "scene/world/MapGuide.h"
+#include "scene/world/MapTaps.h"
+#include "scene/world/WorldMapView.h"
+#include "stepViews.h"
+#include "tutorialParts.h"
+#include "view/account/account.h"
+#include "view/hud/UIComponent.h"
+#include "view/kit/kit.h"
+#include "view/marches/marches.h"
+#include "view/quests/quests.h"
+
+static void lockClicks() { settings().setStringForKey("GuideLockClick", "Lock"); }
+
+// --- tools of the steps
+
+void GuideController::after(float seconds, std::function<void()> then) {
+    m_actions->runAction(Sequence::create(DelayTime::create(seconds), CallAction::create(std::move(then))));
+}
+void GuideController::nextAfter(float seconds) {
+    after(seconds, [this] { next(); });
+}
+void GuideController::clearCover() {
+    if (m_view) m_view->setModelLayerOpacity(0);
+}
+void GuideController::hold() {
+    if (!m_view) return;
+    m_view->hold(true);
+    clearCover();
+}
+void GuideController::limit(float seconds) {
+    constexpr float kSlack = 5;
+    m_limitLeft = seconds + kSlack;
+}
+
+// --- scenes
+
+namespace {
+struct Played {
+    enum class Ends { byName, atOnce, byItself };  // by its name, posted when it is over; the rest lead on by their own clock
+    const char* name;
+    Ends ends;
+    float seconds;  // until then at the latest it is over; of those by themselves: exactly then, and 0 for ones that others end
+    void (*play)(GuideController& guide);
+};
+constexpr auto byName = Played::Ends::byName, atOnce = Played::Ends::atOnce, byItself = Played::Ends::byItself;
+
+void focus(GuideView::Focus kind, float from) {
+    if (guide().view()) guide().view()->setFilmFocus({window().width / 2, window().height * 0.75f}, from, 1, kind);
+}
+DozizedoScene* city() { return DozizedoScene::shown(); }
+WorldMapView* map() { return WorldMapView::instance(); }
+void look(float x, float y, float seconds, float scale, bool force = false, int kind = kMoveCentre) {
+    if (city()) city()->onMoveToPos(x, y, kind, seconds, scale, true, force);
+}
+void lookFromGate(float x, float y, float seconds, float scale) {
+    look(data().guidePointX + x, data().guidePointY + y, seconds, scale, true);
+}
+void openPicture() {
+    if (quests().inChapter) openChapterPicture();
+}
+void closeAllWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
+
+// Once for each player, as a card that names the film: this game has none.
+void showFilm(const char* flag, const char* file) {
+    const std::string key = data().playerInfo->uid + "skipVideo" + flag;
+    if (settings().getBoolForKey(key)) return guide().next();
+    settings().setBoolForKey(key, true);
+    settings().flush();
+    postNotification("show_guide_video", String::create(file));
+}
+
+// The screen goes black, and it is some hours later.
+void fadeToLater(GuideController& guide) {
+    if (!guide.view()) return;
+    auto* night = LayerColor::create({0, 0, 0, 255}, window().width, window().height);
+    auto* text = CCLabelVQ::create(lang("77775111"), 30);
+    text->setPosition(Vec2(window()) / 2);
+    text->setAnchorPoint({0.5f, 0.5f});
+    text->setVisible(false);
+    night->addChild(text);
+    night->setOpacity(0);
+    const auto show = [text](bool shown) { return CallAction::create([text, shown] { text->setVisible(shown); }); };
+    night->runAction(Sequence::create(DelayTime::create(5), FadeIn::create(1), CallAction::create([] {
+                                          if (map()) map()->guide().movetoFakeMonster();
+                                          onChangeMarchTime();
+                                      }),
+                                      show(true), DelayTime::create(1.5f), show(false), FadeOut::create(1),
+                                      CallAction::create([] { ::guide().next(); })));
+    guide.view()->addChild(night, 5);
+}
+
+// The special building behind the district that is being won.
+void lookAtReward(GuideController&) {
+    for (auto& [id, block] : buildings().zoneBlocks)
+        if (buildings().isCityZoneListUnlocking(id) && city() && city()->part<CitySpecials>().find(id))
+            return city()->part<CitySpecials>().onMoveToSpeBuildAndPlay(id, false);
+}
+
+using Guide = GuideController&;
+// clang-format off
+constexpr int kFirstDefence = 30001;
+constexpr Played scenes[] = {
+    // flow and notices
+    {"ChapterTaskEnd",          byItself, 0.5f, [](Guide) { openPicture(); }},
+    {"NHV_upgradeClick",        byName,   60,   [](Guide) { postNotification("msg_advance_add_guide"); }},
+    {"StartAnimationEnd",       byItself, 0,    [](Guide) { postNotification("ON_START_ANIMATION_POP_DIALOG_FINISH"); }},
+    {"after_foodshop_build",    byItself, 1.5f, [](Guide) {}},
+    {"backto_city",             atOnce,   0,    [](Guide) {}},
+    {"backup_troop_choice",     byItself, 0,    [](Guide) { showBackupTroopChoice(); }},
+    {"begin1",                  atOnce,   0,    [](Guide) { if (city()) city()->setUnMoveScence(false); }},
+    {"begin2",                  byName,   60,   [](Guide) {}},
+    {"continue",                byName,   20,   [](Guide) {}},
+    {"firstShowChapterTaskPicture", byItself, 1, [](Guide) { openPicture(); }},
+    {"fixRadar",                byName,   10,   [](Guide) { postNotification("msg_guide_warning_light"); }},
+    {"gps_scan",                byName,   10,   [](Guide) { postNotification("msg_guide_startscene_first"); }},
+    {"hidebadman",              atOnce,   0,    [](Guide guide) {
+         guide.runAction(Sequence::create(DelayTime::create(0.5f), CallAction::create([] { postNotification("showbadman", Integer::create(0)); })));
+     }},
+    {"ka_appear",               byName,   20,   [](Guide) { lockClicks(); postNotification("ka_appear"); }},
+    {"mailMonster_List_Change", byName,   20,   [](Guide) { postNotification("mailMonster_List_Change"); }},
+    {"open_firstkill",          atOnce,   0,    [](Guide) { openFirstKill("9400", {}); }},
+    {"showChapterTaskPicture",  byItself, 0.5f, [](Guide) { openPicture(); }},
+    {"showbadman",              byItself, 1,    [](Guide) { postNotification("showbadman", Integer::create(1)); }},
+    {"tank_appear",             byName,   20,   [](Guide) { postNotification("tank_appear"); }},
+    {"zombie1",                 atOnce,   0,    [](Guide) {}},
+
+    // the city; its own scenes stand in CityGuide
+    {"Zoom_Out",                byItself, 0.6f, [](Guide) { look(623, 1524, 0.5f, 0.7f, true); }},
+    {"fly_science_icon",        byName,   10,   [](Guide) { if (auto* hud = UIComponent::getInstance()) hud->flyScienceAni(); }},
+    {"move_to_zombie",          byName,   5,    [](Guide) {
+         focus(GuideView::Focus::closes, 5);
+         lookFromGate(2560, 950, 0.5f, 0.8f);
+     }},
+    {"moveto_badman",           byItself, 0.6f, [](Guide) { look(1180, 2100, 0.5f, 1, true); }},
+    {"play_battle_2",           byItself, 3,    [](Guide) { postNotification("guide_soldier_shoot"); }},
+    {"play_battle_run",         byItself, 3.5f, [](Guide) {
+         focus(GuideView::Focus::opens, 5);
+         lookFromGate(2500, 1400, 3, 0.8f);
+         postNotification("guide_zombie_escape");
+     }},
+    {"play_battle_video_1",     byName,   10,   [](Guide) { showFilm("1", "video/battle1.mp4"); }},
+    {"play_battle_video_2",     byName,   10,   [](Guide) { showFilm("2", "video/battle2.mp4"); }},
+    {"play_unlock_zombie_reward", byItself, 1,  lookAtReward},
+    {"quest_ani",               byName,   10,   [](Guide) { if (auto* hud = UIComponent::getInstance()) hud->telephoneShowAni(); }},
+    {"remove_film_focus",       byItself, 1.5f, [](Guide) { focus(GuideView::Focus::opens, 10); }},
+    {"resetScale",              byItself, 0.5f, [](Guide) { look(1362, 2125, 0.25f, 0.68f); }},
+
+    // the map
+    {"UI_world_back_force",     byItself, 1,    [](Guide) { closeAllWindows(); SceneController::getInstance()->gotoScene(1); }},
+    {"go_explore",              byName,   10,   [](Guide) { if (map()) map()->guide().gotoExplorePoint(0); }},
+    {"go_explore_1",            byName,   10,   [](Guide) { if (map()) map()->guide().gotoExplorePoint(1); }},
+    {"heimu",                   byItself, 0,    fadeToLater},
+    {"moveto_wasteland",        byName,   10,   [](Guide) { if (map()) map()->guide().gotoFakeCamp(); }},
+    {"popDialog",               byName,   10,   [](Guide) {
+         if (map()) postNotification("msg_world_popdialog", Integer::create(map()->guide().getFakeCampIndex()));
+     }},
+    {"songbing",                byItself, 5,    [](Guide) { if (map()) world().addGuideData1(map()->guide().getFakeCampIndex()); }},
+    {"songbing1",               byItself, 5,    [](Guide) { world().addGuideData(); }},
+    {"watchZombie",             byItself, 2,    [](Guide guide) { guide.view()->hold(true); if (map()) map()->autoFollowZombieMarch(); }},
+    {"watchZombieEnd",          atOnce,   0,    [](Guide) { if (map()) map()->showTroopInfo("", false); }},
+
+    // the last line, and the city's own defence
+    {"EndQHTDBattle",           byItself, 0.5f, [](Guide guide) { guide.endOpening(); }},
+    {"QHTDBattleMove",          byItself, 1.5f, [](Guide) {
+         const Vec2 zombie = city() ? city()->part<CityDefence>().getNewZombiePos() : Vec2();
+         if (zombie != Vec2()) look(zombie.x, zombie.y, 0.25f, 0.6f, false, kMoveAside);
+     }},
+    {"StartQHTDBattle",         byItself, 0.5f, [](Guide) {
+         Request::make("towerdefense.request.refreshMonster")->with("plantZombiesId", kFirstDefence)->silently()->send();
+     }},
+    {"enter_vaz_boss",          byItself, 0,    [](Guide) { TDStageSelectScene::fight(kDemoStage); }},
+};
+// clang-format on
+
+// Those of the city's own that go on by their clock.
+constexpr std::pair<const char*, float> cityClocks[] = {{"get_cargo", 0.6f},          {"moveto_radar", 1}, {"play_paobing", 2},
+                                                        {"play_paobing_moveCity", 5}, {"shake", 0.8f},     {"shake_redCase", 0.8f},
+                                                        {"click_zombie", 1},          {"hide_build", 0.1f}};
+constexpr float kLongestInCity = 30;
+}
+
+void GuideController::playCartoon(const std::string& name) {
+    clearCover();
+    if (const auto scene = std::ranges::find(scenes, std::string_view(name), &Played::name); scene != std::end(scenes)) {
+        scene->play(*this);
+        if (scene->ends == atOnce) nextAfter(0.1f);
+        else if (scene->ends == byName) limit(scene->seconds);
+        else if (scene->seconds > 0) nextAfter(scene->seconds);
+        return;
+    }
+    if (const auto clock = std::ranges::find(cityClocks, std::string_view(name), &std::pair<const char*, float>::first);
+        clock != std::end(cityClocks))
+        nextAfter(clock->second);
+    else if (name == "play_battle" || name == "play_battle_zombie") {  // its pause calls for the next step
+    } else limit(kLongestInCity);
+    if (city()) city()->part<CityGuide>().playCartoon(name);
+    if (name == "fengshou1" && !city()) {
+        closeAllWindows();
+        if (map()) map()->leaveWorld();
+    }
+}
+
+bool isKnownCartoon(std::string_view name) {
+    return std::ranges::count(scenes, name, &Played::name) || std::ranges::count(cityClocks, name, &std::pair<const char*, float>::first) ||
+           std::ranges::count(CityGuide::cartoons(), name, &CityGuide::Cartoon::name);
+}
+
+// --- the step
+
+void GuideController::run() {
+    if (m_step == "16010100") return m_step.clear();  // ends without a word
+    if (m_step == "7830000") {
+        openRenaming();
+        return nextAfter(0.1f);
+    }
+    if (m_step == "15010100")
+        if (auto* hud = UIComponent::getInstance()) hud->setFeedBackVisible();
+    if (m_step == "9990070" && CCCommonUtils::checkIsOpenByKey("discovery_guide_switch")) world().getExplorePoint(nullptr);
+    if (m_step == "6120300") lockClicks();
+    if (m_step == "50001300") look(1362, 2125, 0.25f, 0.6f);
+    runCommonPart();
+}
+
+void GuideController::runCommonPart() {
+    if (const std::string needed = of("questRequirement"); !needed.empty() && !checkRequirement(needed)) {
+        toast("guide_not_possible");
+        return after(0, [this] { cannotBeDone(); });
+    }
+    m_view = GuideView::create();
+    SceneController::getInstance()->getCurrentLayerByLevel(8)->addChild(m_view);
+
+    const std::string lag = of("lag"), plot = of("plot"), explanation = of("explanation");
+    if (!lag.empty()) {
+        clearCover();
+        nextAfter(float(toDouble(lag)));
+    }
+    if (!plot.empty()) {
+        m_view->setModelLayerOpacity(of("filmfocus") == "1" ? 255 : 90);
+        m_view->doPlot(plot);
+        if (of("filmfocus") == "1") focus(GuideView::Focus::closes, 5);
+    }
+    if (!explanation.empty()) {
+        clearCover();
+        m_view->doPlot1(explanation);
+        limit(10);
+    }
+    const std::string key = area(), cartoon = of("cartoon");
+    if (lag.empty() && plot.empty() && explanation.empty()) {
+        clearCover();
+        if (key.empty() && cartoon.empty())
+            after(5, [this] {
+                if (m_view) m_view->removeModelLayer();
+            });
+    }
+    if (key == "World_attackFakeMonster" && map()) return map()->guide().attackFakeMonster(), limit(20);
+    if (!key.empty()) seekTarget();
+    for (const std::string& piece : CCCommonUtils::splitString(of("fakeQuest"), "|"))
+        if (const auto parts = CCCommonUtils::splitString(piece, ";"); parts.size() >= 2)
+            quests().generateFakeQuest(parts[0], toInt(parts[1]));
+    if (!cartoon.empty()) playCartoon(cartoon);
+
+    if (const std::string wait = of("wait"); !wait.empty()) after(float(toInt(wait)), [this] { setGuide(""); });
+    if (!of("showUI").empty())
+        if (auto* hud = UIComponent::getInstance()) hud->setVisible(true);
+    for (auto [attribute, notice] : {std::pair("autoFixWatchTower", "msg_auto_fix_watch_tower"),
+                                     {"showBuildOutWall", "showBuildOutWall"},
+                                     {"showBeerPub", "showBeerPub"},
+                                     {"showCargo", "showCargo"}})
+        if (!of(attribute).empty()) postNotification(notice);
+}
