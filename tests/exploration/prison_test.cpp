@@ -201,11 +201,11 @@ TEST_CASE("a captured lord is renamed for what the window asks, an execution cou
     };
     choose(kLord);
     const int gold = goldOf(game.player()), cards = itemCount(game.player(), 200021);
-    game.play("tap m_nameTouch; until ChangeNickNameView 2; wait .5; tap m_nameEdit; type Poor Tom; wait 1; tap m_okBtn; "
+    game.play("tap m_nameTouch; until ChangeNickNameView 2; wait .5; tap m_nameEdit; type PoorTom; wait 1; tap m_okBtn; "
               "until YesNoDialog 2; wait .5");
     const int price = toInt(game.text("m_goldNum"));
     game.play("tap m_btnOk; wait 1.5");
-    CHECK(game.text("m_leaderName") == "Poor Tom");
+    CHECK(game.text("m_leaderName") == "PoorTom");
     CHECK(gold - goldOf(game.player()) == price);
     CHECK(itemCount(game.player(), 200021) == cards);
     checkSameStock(game);
