@@ -7,6 +7,7 @@
 #include "server/stock.h"
 #include "server/exploration/exploration.h"
 #include "server/mail/mail.h"
+#include "tests/mail/mailPlay.h"
 #include "tests/marches/kingdom.h"
 #include "tests/mishaps.h"
 #include "tests/world/map.h"
@@ -117,6 +118,9 @@ TEST_CASE("by taps: the panel counts down, lists what lies there, and closes wit
     CHECK(game.typeAt(303, 300) == kEmptyTile);
     CHECK(world().marches.empty());
     checkSameStock(game);
+    openMail(game, heldOf(mailType::expedition).at(0)->uid);
+    CHECK(game.find("Explored for 00:10:00"));
+    CHECK(game.text("m_posText") == "X:303 Y:300");
 }
 
 TEST_CASE("by taps: who holds a dangerous place is scouted and driven off, and the winner's wounded stand in his report") {
