@@ -94,18 +94,18 @@ TEST_CASE("groups fold and sort, and the next player sees none of it") {
 
 TEST_CASE("a group that folds leaves the rest of a long list where the player had scrolled it") {
     Game game({.level = 12});
-    for (int i = 0; i < 15; ++i) {
-        const server::Player& lord = game.addLord(fmt::format("Extra{}", i));
-        server::befriend(game.player(), server::lord(lord.uid));
-        if (i < 3) game.as(game.player(), "contact.favo", to(lord));
+    for (int i = 0; i < 18; ++i) {  // 3 ask, 5 are starred
+        server::Player& lord = game.addLord(fmt::format("Extra{}", i));
+        i < 3 ? server::askFriendship(lord, game.player()) : server::befriend(lord, game.player());
+        if (i >= 3 && i < 8) game.as(game.player(), "contact.favo", to(lord));
     }
     game.logInAgain();
-    game.play(std::string(kOpenList) + "; drag 320,500 320,525 .5; wait 1");
+    game.play(std::string(kOpenList) + "; drag 320,500 320,650 .5; wait 1.5");
     const auto heading = [&] { return game.find(lang("132105"))->convertToWorldSpace({}).y; };
     const float before = heading();
     game.play("tap " + lang("132105") + "; wait .5");
-    CHECK(says(game, "Extra3#1"));
-    CHECK(!says(game, "Extra2#1"));
+    CHECK(says(game, "Extra10#1"));
+    CHECK(!says(game, "Extra3#1"));
     CHECK(heading() == doctest::Approx(before));
 }
 

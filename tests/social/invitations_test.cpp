@@ -5,6 +5,7 @@
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/textUtils.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/net/netHooks.h"
 #include "controller/social/FBUtilies.h"
 #include "controller/social/sharing.h"
@@ -17,7 +18,6 @@
 #include "server/stock.h"
 #include "server/wire.h"
 #include "tests/mishaps.h"
-#include "view/payment/paymentWindows.h"
 #include "view/social/social.h"
 #include "view/social/socialWindows.h"
 
@@ -154,8 +154,8 @@ TEST_CASE("a package that three friends earn") {
     Game game({.level = 12});
     linkAs(game.player(), "fb70001");
     game.play("login");
-    openOffers("9140");
-    game.play("wait 1; tap m_freeBtn; until InviteForPackageView 2; wait 1");
+    openInviteForPackage("9140");
+    game.play("until InviteForPackageView 2; wait 1");
     CHECK(game.text("m_valueText") == "0/3");
     game.play("tap m_rewardBtn; wait .5");
     CHECK(game.sent("invite.exchange.reward").empty());
@@ -217,8 +217,7 @@ TEST_CASE("the headquarters' fourth level brings the rating, and the next the li
         CAPTURE(level);
         Game game({.level = level});
         data().rateTaskOpened = level == 4;
-        game.play("tap 400000000; until FunBuildBtnsView; wait 1; tap m_btn1; until m_upBtn; wait 1; tap m_upBtn; wait 1");
-        game.jump(86400);
+        REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000, 1000));  // for gold, at once
         game.play("until FortUpReward 5; wait .5; tap _btn_enter; until FiveStarTaskView 5; wait .5");
         CHECK(says(game, lang(level == 3 ? "2000212" : "2000285")));
     }
