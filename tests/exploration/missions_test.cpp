@@ -3,6 +3,7 @@
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/exploration/HelicopterController.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/host/settings.h"
 #include "engine/scene/node.h"
