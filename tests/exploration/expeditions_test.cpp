@@ -1,5 +1,6 @@
 // Lonely places that marches explore, by the rules and by taps on the map.
 #include "controller/exploration/MazeController.h"
+#include "controller/mail/MailController.h"
 #include "controller/marches/WorldController.h"
 #include "Ext/CCCommonUtils.h"
 #include "desktop/screen_names.h"
@@ -7,7 +8,6 @@
 #include "server/stock.h"
 #include "server/exploration/exploration.h"
 #include "server/mail/mail.h"
-#include "tests/mail/mailPlay.h"
 #include "tests/marches/kingdom.h"
 #include "tests/mishaps.h"
 #include "tests/world/map.h"
@@ -118,7 +118,8 @@ TEST_CASE("by taps: the panel counts down, lists what lies there, and closes wit
     CHECK(game.typeAt(303, 300) == kEmptyTile);
     CHECK(world().marches.empty());
     checkSameStock(game);
-    openMail(game, heldOf(mailType::expedition).at(0)->uid);
+    mails().openMailReadPop(mailsOf(game.player().uid).back()->uid);
+    game.wait(1);
     CHECK(game.find("Explored for 00:10:00"));
     CHECK(game.text("m_posText") == "X:303 Y:300");
 }
@@ -154,6 +155,7 @@ TEST_CASE("by taps: who holds a dangerous place is scouted and driven off, and t
         game.arrive();
         int wounded = 0;
         for (auto& [unit, count] : game.ownMarch().troops) wounded += count * 2 / 100;
+        game.skip(15);  // until Bea's troops are out of the way
         game.tap(303, 300);
         game.press("info");
         CHECK(game.find("TroopArmyCell"));

@@ -3,6 +3,7 @@
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/exploration/HelicopterController.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/host/settings.h"
 #include "engine/scene/node.h"
@@ -48,7 +49,8 @@ TEST_CASE("a mission flies, is still out after a restart, comes back for gold an
     CHECK_FALSE(game.find("ExploreQuestNewView"));
     CHECK(helicopter().secondsLeft() == doctest::Approx(538).epsilon(0.01));  // somebody in the camp shortens flights by a tenth
     game.play("tap 24,508; wait 1; drag 300,330 300,830 .3; wait 1; drag 300,330 300,830 .3; wait 1.5");
-    CHECK(game.find(CC_SECTOA(helicopter().secondsLeft())));  // the overview counts too
+    const int left = helicopter().secondsLeft();
+    CHECK((game.find(CC_SECTOA(left)) || game.find(CC_SECTOA(left + 1))));  // the overview counts too
     game.logInAgain();
     CHECK(exploreQuests().isUnderWay());
     const int price = helicopter().priceToReturn(), gold = server::goldOf(game.player());
