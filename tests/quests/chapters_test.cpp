@@ -141,7 +141,7 @@ TEST_CASE("quests: without groups three are listed, the claimable first, and one
     const size_t listed = quests().currentQuests.size();
     game.play("tap Recommended; wait .3");
     CHECK(game.find("AchievementDetailPopUpView"));
-    game.play("tap Recommended; wait .3");
+    game.play("key back; wait .5; tap m_mailBGNew; until AchievementNewPopUpView 2; wait .5");  // the next one begins folded
     CHECK(!game.find("AchievementDetailPopUpView"));
     CHECK(listed == quests().currentQuests.size());
 
@@ -182,6 +182,18 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
         }
         CHECK(quests().targetOnEntry.empty());
     }
+}
+
+TEST_CASE("a quest for a building that finds no free site asks, and leads to the next district") {
+    Game game({.level = 12});
+    game.play("server zone 10003; login");
+    auto quest = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
+    quest->gotype = 1, quest->go = 403000006;  // the Institute stands there
+    CHECK(!goToQuestTarget(quest));
+    game.play("until YesNoDialog 2; wait .5");
+    CHECK(says(game, lang("3040003")));
+    game.play("tap m_btnOk; wait 2");
+    CHECK(isPointing());
 }
 
 TEST_CASE("a quest for a building of the island leads to its place there") {
