@@ -18,12 +18,13 @@ constexpr const char *kNotNow = "zone_not_now", *kCityLow = "stage_city_low";
 
 static const Dictionary& blockRecord(int block) { return *configRecord(std::to_string(block)); }
 static bool exists(int block) { return blockRecord(block).has("city"); }
-static std::vector<int> zonesOf(int block) {
-    std::vector<int> zones;
-    const std::string all = blockRecord(block).getString("city");
-    for (std::string_view zone : splitText(all, ",")) zones.push_back(toInt(zone));
-    return zones;
+static std::vector<int> numbersOf(const std::string& list) {
+    std::vector<int> numbers;
+    for (std::string_view part : splitText(list, ","))
+        if (!part.empty()) numbers.push_back(toInt(part));
+    return numbers;
 }
+static std::vector<int> zonesOf(int block) { return numbersOf(blockRecord(block).getString("city")); }
 static const Dictionary& zoneRecord(int zone) { return *configRecord(std::to_string(zone)); }
 
 static bool owns(Player& lord, const std::string& land) {
@@ -151,15 +152,15 @@ static const char* orderZone(Order& order) {
         if (const std::string land = blockRecord(before).getString("land"); !land.empty()) opened += (opened.empty() ? "" : ",") + land;
     user.set("openedPos", opened);
     order.player.state->set("_block", std::to_string(block));
-    Array* kept = Array::create();  // nothing stands on land that isn't free
-    for (Dictionary* building : rows(order.player.list("building"))) {
-        bool stands = true;
+    const auto isClosed = [block](int site) {
         for (int closed = block; exists(closed); ++closed)
-            stands =
-                stands && ("," + blockRecord(closed).getString("unit") + ",").find(fmt::format(",{},", 98500 + building->getInt("pos"))) ==
-                              std::string::npos;
-        if (stands) kept->addObject(building);
-    }
+            for (int unit : numbersOf(blockRecord(closed).getString("unit")))
+                if (configRecord(std::to_string(unit))->getInt("position") == site) return true;
+        return false;
+    };
+    Array* kept = Array::create();  // nothing stands on land that isn't free
+    for (Dictionary* building : rows(order.player.list("building")))
+        if (!isClosed(building->getInt("pos"))) kept->addObject(building);
     order.player.state->setObject(kept, "building");
     order.player.section("_zoneArmy").removeAllObjects();
     for (int each = kFirstBlock; exists(each); ++each)

@@ -58,7 +58,7 @@ static bool fights(const FunBuild& building) {
 void CityDefence::begin() {
     const StageConfig* stage = cityDefenceGame().stage();
     if (isRunning() || !stage) return;
-    for (const char* sheet : {"Battle/Battle_zombie.plist"}) CCLoadSprite::autoDoResourceByPath(sheet, this);
+    CCLoadSprite::autoDoResourceByPath("Battle/Battle_zombie.plist", this);
     CCLoadSprite::autoDoResourceByCommonIndex(36, this);
     TowerMap map = stages().mapOf(*stage);
     map.places.resize(DozizedoScene::kSites);
