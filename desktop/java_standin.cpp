@@ -45,8 +45,9 @@ std::string freshId() {
 // The screens of the platform's game service and of customer support say that there is nothing behind them.
 static void provideOutsideScreens() {
     using namespace java::support;
-    for (const JavaMethod* screen : {&java::googlePlus::openLeaderBoards, &java::googlePlus::openAchievements, &showFAQList, &showFAQSection,
-                                     &showFAQ, &showConversation, &showElvaChatServiceFrom2dx, &showElvaChatServiceOPFrom2dx})
+    for (const JavaMethod* screen :
+         {&java::googlePlus::openLeaderBoards, &java::googlePlus::openAchievements, &showFAQList, &showFAQSection, &showFAQ,
+          &showConversation, &showElvaChatServiceFrom2dx, &showElvaChatServiceOPFrom2dx})
         answer(*screen, [](const Args&) -> JavaValue {
             CCCommonUtils::flyHint("", "", lang("desktop_platform_screen"));
             return {};

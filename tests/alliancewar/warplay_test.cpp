@@ -232,7 +232,8 @@ TEST_CASE("a rally that isn't started, thinned or called off stays as it was") {
                             server::marchesOf(game.player().uid)[0]->uuid, tileAt(300, 300)));
         game.play("close; wait .5");
         openAllianceWar();
-        game.play(fmt::format("wait 1.5; {}; tap m_playerName#2; wait .6; tap m_sendHomeBtn; wait 1; tap m_jieSanBtn; wait 1", kOpenFirstRally));
+        game.play(
+            fmt::format("wait 1.5; {}; tap m_playerName#2; wait .6; tap m_sendHomeBtn; wait 1; tap m_jieSanBtn; wait 1", kOpenFirstRally));
     };
     replayWithMishaps({.level = 12, .prepare = prepare}, story, [](Game& game, const Mishap& mishap) {
         if (mishap.request == "world.march") CHECK(server::marchesOf(game.player().uid).empty());

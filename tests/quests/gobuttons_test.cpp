@@ -105,7 +105,8 @@ struct Newcomer : Game {
             play(fmt::format("tap {}; wait 2", buildings().getMaxLvBuildByType(task.go)));
             closeWhatOpens();
         }
-        if (goal == "renamed") play("until ChangeNickNameView 2; wait .5; tap m_nameEdit; type Trailblazer\\n; wait 1; tap m_okBtn; wait 1; close");
+        if (goal == "renamed")
+            play("until ChangeNickNameView 2; wait .5; tap m_nameEdit; type Trailblazer\\n; wait 1; tap m_okBtn; wait 1; close");
         if (goal == "hordes") play("until m_btn 12; wait 1; tap m_btn"), marchAndReturn();
         if (goal == "gathered") play("until occupy 12; wait 1; tap occupy"), marchAndReturn();
         if (goal == "alliance")
@@ -141,9 +142,11 @@ TEST_CASE("five chapters by their Go buttons") {
             if (task->state == QuestInfo::kOpen) game.fulfil(*task);
             REQUIRE(task->state == QuestInfo::kComplete);
         }
-        game.play("tap m_bigKuang; until TaskChapterView_New 3; wait .6; tap m_getBtn; until FreeBuildChapterRewardView 3; wait 1; tap 320,200");
+        game.play(
+            "tap m_bigKuang; until TaskChapterView_New 3; wait .6; tap m_getBtn; until FreeBuildChapterRewardView 3; wait 1; tap 320,200");
         if (chapter < kChapters)
-            game.play("until FreeBuildChapterTaskPicture 4; wait 1; tap 320,200; wait .2; tap 320,200; until TaskChapterView_New 4; wait .5; close; wait .5");
+            game.play(
+                "until FreeBuildChapterTaskPicture 4; wait 1; tap 320,200; wait .2; tap 320,200; until TaskChapterView_New 4; wait .5; close; wait .5");
     }
     game.wait(2);
     CHECK(game.play("tree").find("Opens at Headquarters level 7.") != std::string::npos);

@@ -471,9 +471,8 @@ public:
         m_list.make(m_infoList, {608, 112});
         m_observers.onAny(territoryNotices::kTilesTold, [this](Ref*) { m_list.show(std::vector{0, 1, 2, 3}); });
         hudRecord().help = true;
-        m_observers.on("msg.popup.view.help", [] {
-            data().aiServiceSwitch ? ECServiceNative::showSingleFAQ("1838") : CCCommonUtils::showSingleFAQ("45208");
-        });
+        m_observers.on("msg.popup.view.help",
+                       [] { data().aiServiceSwitch ? ECServiceNative::showSingleFAQ("1838") : CCCommonUtils::showSingleFAQ("45208"); });
         return true;
     }
     void onShown() override {
