@@ -2,11 +2,9 @@
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/configUtils.h"
 #include "controller/alliance/AllianceManager.h"
-#include "desktop/server_hook.h"
 #include "pack.h"
 #include "records/alliance/AllianceRecords.h"
 #include "server/heroes/heroRules.h"
-#include "server/net/GameServer.h"
 #include "tests/mishaps.h"
 #include "view/alliancewar/alliancewar.h"
 
@@ -113,17 +111,7 @@ TEST_CASE("the war list has an attack, missiles from here and abroad, and hordes
     CHECK(!game.find("AllianceWarView"));
     CHECK(game.map().taps().popup());
 
-    server::Id horde;
-    const auto turn = [&](const std::function<void()>& rule) {
-        REQUIRE(runningServer()->realm().turn(game.now(), [&] { return rule(), true; }));
-    };
-    turn([&] {
-        server::March march{.method = kZombieMarch, .home = OnMap::place(320, 320), .target = server::cityOf(game.player())};
-        march.targetType = kCityTile, march.subject = game.player().uid, march.way = {900'000};
-        march.troops = server::troopsOfRecord(kHorde);
-        march.more = server::wireOf("ouid", "9430", "uid", "9430", "monsterId", kHorde, "monsterLevel", 1, "monsterCount", 1);
-        horde = server::launch(march).uuid;
-    });
+    game.play(fmt::format("server zombies {} 900; wait .5", kHorde));
     game.openWars();
     game.play("tap m_tabBtn2; wait .5");
     CHECK(game.reads(CCCommonUtils::getNameById(kHorde)));
@@ -132,7 +120,6 @@ TEST_CASE("the war list has an attack, missiles from here and abroad, and hordes
     game.skip(90);
     CHECK(!game.find("war:Rex"));
     CHECK(game.find("war:Kai"));
-    turn([&] { server::endMarch(server::editMarch(horde)); });
 }
 
 TEST_CASE("the bulletin of past fights comes in pages of twenty, to its end") {
