@@ -9,7 +9,11 @@
 namespace {
 constexpr int kStone = 200460;
 constexpr const char* kGiveUp = "tap m_withdrawBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1; tap m_btnOk; wait 3";
-constexpr const char* kOpenPlunder = "close; wait .5; tap allianceBuildTip; until AllianceOccupyPop 2; wait 1";
+void openPlunder(Pack& game, worldGrid::Tile building) {
+    game.play("close; wait .5");
+    game.look(building.x, building.y);
+    game.play("tap allianceBuildTip; until AllianceOccupyPop 2; wait 1");
+}
 
 // A main building whose garrison is full with 500 soldiers.
 struct SmallGarrison {
@@ -93,7 +97,7 @@ TEST_CASE("too few plunderers read how many are missing; enough of them take a t
     game.marchOut();
     game.arrive();
     game.refresh();
-    game.play(kOpenPlunder);
+    openPlunder(game, hall);
     CHECK(game.text("m_timeLabel") == "2000/3000");
     CHECK(territories().getTerritoryInfo("6001")->level == 0);  // that is the enemy's
 
@@ -101,7 +105,7 @@ TEST_CASE("too few plunderers read how many are missing; enough of them take a t
     REQUIRE(game.as(game.ben, "world.march", help).getString("errorCode") == "");
     game.arriveAs(game.ben);
     game.refresh();
-    game.play(kOpenPlunder);
+    openPlunder(game, hall);
     CHECK(game.text("m_timeLabel").starts_with(lang("171653", "00:09:")));
     const int stones = server::itemCount(game.player(), kStone);
     game.jump(600);
@@ -110,10 +114,10 @@ TEST_CASE("too few plunderers read how many are missing; enough of them take a t
 
 TEST_CASE("the owners of a plundered building see when they lose the next stones") {
     Pack game;
-    game.put("territory 6001 3 1");
+    const worldGrid::Tile hall = game.put("territory 6001 3 1");
     game.play("server territory stones 300; server territory attack 6001 4000; wait 4");
     game.refresh();
-    game.play(kOpenPlunder);
+    openPlunder(game, hall);
     CHECK(game.text("m_timeLabel").starts_with(lang("171657", "00:09:")));
     CHECK(game.text("m_plunderTips1").find("Rex") != std::string::npos);
 }

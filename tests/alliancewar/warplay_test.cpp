@@ -4,6 +4,7 @@
 #include "controller/alliance/AllianceManager.h"
 #include "pack.h"
 #include "records/alliance/AllianceRecords.h"
+#include "records/city/buildingTypes.h"
 #include "server/heroes/heroRules.h"
 #include "tests/mishaps.h"
 #include "view/alliancewar/alliancewar.h"
@@ -49,20 +50,20 @@ TEST_CASE("a rally is started at an enemy's city, joined, thinned and called off
 }
 
 TEST_CASE("an ally is helped from the war list: it tells who comes but not with what, and how much his Embassy takes") {
-    constexpr int kEmbassy = 402000;
     Pack game;
-    const auto setEmbassy = [&](int level) {
-        for (Dictionary* building : server::rows(game.ben.list("building")))
-            if (building->getInt("itemId") == kEmbassy) building->set("level", level);
-    };
+    Dictionary* embassy = nullptr;
+    for (Dictionary* building : server::rows(game.ben.list("building")))
+        if (building->getInt("itemId") == buildingTypes::kAllianceHall) embassy = building;
+    REQUIRE(embassy);
     const server::Place city = server::cityOf(game.ben);
-    setEmbassy(0);
+    embassy->set("itemId", buildingTypes::kHospital);
     game.tapAt(city.tile());
     game.press("reinforce");
     game.play("until YuanJunTipView 2; wait 1");
     CHECK(game.text("m_tipTxt1") == lang("115174"));
+    game.play("close; wait .5");
 
-    setEmbassy(10);
+    server::setAll(*embassy, "itemId", buildingTypes::kAllianceHall, "level", 10);
     server::foundAlliance(game.rex, "Night Owls", "OWL");
     server::addUnits(game.rex, "107000", 500);
     server::endShield(game.ben);

@@ -5,6 +5,7 @@
 #include "desktop/server_hook.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/special/CitySpecials.h"
+#include "scene/cropscene/special/SpeBuild.h"
 #include "server/alliance/alliance.h"
 #include "server/deeds.h"
 #include "server/net/GameServer.h"
@@ -49,7 +50,8 @@ static const Game::Start kMember{.level = 12, .prepare = [](server::Player& lord
 
 TEST_CASE("the tab's badge counts the crates that wait") {
     Game game(kMember);
-    game.play("tap m_allianceKuang; until AllianceInfoView 3; wait 1; tap entry:5000105; until AllianceSignView 3; wait 1");
+    game.play("tap m_allianceKuang; until AllianceInfoView 3; wait 1; tap entry:5000105; until AllianceSignView 3; wait 1; "
+              "drag 160,600 480,600 .3; wait 1");
     const auto badge = [&] {
         Node* node = game.find("m_activeBtn")->findByName("m_badge");
         return node->isVisible() ? textOf(node->findByName("m_badgeCount")) : "";
@@ -63,7 +65,7 @@ TEST_CASE("the tab's badge counts the crates that wait") {
 
 TEST_CASE("the tavern, where it is shown, leads to the day's tasks") {
     Game game(kMember);
-    DozizedoScene::shown()->part<CitySpecials>().find(kTavern)->onClickThis();
+    DozizedoScene::shown()->part<CitySpecials>().find(specialIds::kTavern)->showBoxBuildBtnsView();
     game.play("wait .8; tap " + lang("133190") + "; until AllianceSignView 3; wait 1");
     CHECK(game.find("activity crate 20"));
 }

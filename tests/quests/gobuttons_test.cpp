@@ -37,7 +37,15 @@ struct Newcomer : Game {
         for (int i = 0; i < 5 && queue().isBusy(data().getWorldTime()); ++i) jump(std::max(1, secondsLeft()) + 1);
         closeWhatOpens();
     }
-    void openRing(int type) { play(fmt::format("tap {}; until FunBuildBtnsView 3; wait 1", buildings().getMaxLvBuildByType(type))); }
+    void openChapter() {
+        closeWhatOpens();
+        play("tap m_bigKuang; until TaskChapterView_New 3; wait .6");
+    }
+    void openRing(int type) {  // a tap closes the ring that a Go button opened
+        wait(1.2);
+        for (int i = 0; i == 0 || (i < 3 && !find("m_btn1")); ++i)
+            play(fmt::format("tap {}; wait 1.2", buildings().getMaxLvBuildByType(type)));
+    }
 
     void build(int type, int site) {
         play(fmt::format("tap site{}; until BuildListView 2; wait 1; tap m_upBtn; wait 1.5; tap m_upBtn; wait 1", site));
@@ -70,7 +78,7 @@ struct Newcomer : Game {
 
     // The button in the task's row.
     void go(QuestInfo& task) {
-        play("tap m_bigKuang; until TaskChapterView_New 3; wait .6");
+        openChapter();
         for (Node* button : findNodes("m_btnGoBuy")) {
             Node *row = button, *name = nullptr;
             while (row && !(name = row->findByName("m_introLabel"))) row = row->getParent();
@@ -142,8 +150,9 @@ TEST_CASE("five chapters by their Go buttons") {
             if (task->state == QuestInfo::kOpen) game.fulfil(*task);
             REQUIRE(task->state == QuestInfo::kComplete);
         }
+        game.openChapter();
         game.play(
-            "tap m_bigKuang; until TaskChapterView_New 3; wait .6; tap m_getBtn; until FreeBuildChapterRewardView 3; wait 1; tap 320,200");
+            "tap m_getBtn; until FreeBuildChapterRewardView 3; wait 1; tap 320,200");
         if (chapter < kChapters)
             game.play(
                 "until FreeBuildChapterTaskPicture 4; wait 1; tap 320,200; wait .2; tap 320,200; until TaskChapterView_New 4; wait .5; close; wait .5");
