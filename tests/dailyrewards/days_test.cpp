@@ -155,6 +155,15 @@ TEST_CASE("crates for time online open in order, also over a break") {
     checkSameStock(game);
 }
 
+TEST_CASE("the HUD's clock turns to night, and back") {
+    Game game({.level = 12});
+    const auto isDay = [&] { return game.find(lang("105390")) != nullptr; };
+    const bool atFirst = isDay();
+    CHECK((atFirst || game.find(lang("daily_night"))));
+    game.jump(43200);
+    CHECK(isDay() != atFirst);
+}
+
 TEST_CASE("of three rewards that wait the second is claimed, and the others stay") {
     Game game({.level = 12});
     game.play("server pushreward; server pushreward; server pushreward; login; wait 1.5");

@@ -92,10 +92,15 @@ Row troopRow(int type) {
     const int id = buildings().getMaxLvBuildByType(type);
     const FunBuildInfo* record = buildings().getFunbuildById(id);
     if (!record) return missing(type);
-    const int qid = jobs().getMinTimeQidByType(queueTypes::ofBuilding(type));
-    const QueueInfo* queue = jobs().getQueueInfoById(qid);
-    if (queue && queue->isBusy(data().getWorldTime())) return running(*queue, {.note = lang("83000239")});
-    if (record->state != buildingState::idle) return {.note = lang("115431")};
+    const auto busy = [](int qid) -> const QueueInfo* {
+        const QueueInfo* queue = jobs().getQueueInfoById(qid);
+        return queue && queue->isBusy(data().getWorldTime()) ? queue : nullptr;
+    };
+    if (record->state != buildingState::idle) {
+        const QueueInfo* builder = busy(jobs().getQueueQidByKey(std::to_string(id)));
+        return builder ? running(*builder, {.note = lang("115431")}) : Row{.note = lang("115431")};
+    }
+    if (const QueueInfo* queue = busy(jobs().getMinTimeQidByType(queueTypes::ofBuilding(type)))) return running(*queue, {.note = lang("83000239")});
     return {.button = Row::go, .act = [type] { visit(type); }};
 }
 
