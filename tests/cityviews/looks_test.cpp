@@ -8,6 +8,7 @@
 #include "server/marches/land.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
+#include "tests/wireData.h"
 #include "view/cityviews/cityviews.h"
 
 namespace {
@@ -85,6 +86,22 @@ TEST_CASE("the wardrobe: one is lit, an item makes three days four, and changing
     CHECK(days() == doctest::Approx(4).epsilon(.01));
 }
 
+TEST_CASE("what a reply says of ends: over, for good, and more than a year ahead") {
+    Game game({.level = 12});
+    const auto ends = [&](double end) {
+        looks().initWardrobeData(*wireData(fmt::format(R"({{"skin_array": [{{"skinId": 510901, "endTime": {:.0f}}}]}})", end)));
+        const auto pieces = looks().wardrobe();
+        return pieces.size() < 3 ? "over" : pieces[1].endTime < 0 ? "for good" : "timed";
+    };
+    const double now = game.now() * 1000;
+    game.play(kOpen + "close; wait .5");  // its pack comes
+    CHECK(ends(0) == std::string("over"));
+    CHECK(ends(now - 5000) == std::string("over"));
+    CHECK(ends(now + 9e8) == std::string("timed"));
+    CHECK(ends(now + 400 * 86400e3) == std::string("for good"));
+    CHECK(ends(-1) == std::string("for good"));
+}
+
 TEST_CASE("a look that ends leaves the open wardrobe and the castle") {
     Game game({.level = 12});
     game.play("server skin 510901 60; login; wait 1");
@@ -98,7 +115,7 @@ TEST_CASE("a look that ends leaves the open wardrobe and the castle") {
 
 TEST_CASE("what is refused or lost buys nothing; a look that comes in a package leads there, if there is one") {
     Game game({.level = 12});
-    game.play(kOpen);
+    game.play(kOpen + "wait .1");
     strike(game, "item.buy", "tap m_buyBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait .5", [&] { CHECK(worn().empty()); });
     game.play("drag " + placeOf(game, 3) + " " + placeOf(game, 0) +
               " .3; wait 1; tap Big top; wait .5; tap m_buyBtn; until GoldExchangeMoreListView 2; wait .5");

@@ -81,9 +81,9 @@ TEST_CASE("a new level's news waits for the window that bought it, and explains 
 }
 
 // The button in the overview's row of that name.
-static void press(Game& game, const std::string& row) {
+static void press(Game& game, const std::string& row, const char* name = "m_moreBtn") {
     for (Node* label : findNodes(row)) {
-        Node* button = label->getParent() ? label->getParent()->getChildByName("m_moreBtn") : nullptr;
+        Node* button = label->getParent() ? label->getParent()->getChildByName(name) : nullptr;
         if (!button || !isOnScreen(button)) continue;
         const Vec2 middle = button->convertToWorldSpace(Vec2(button->getContentSize()) / 2);
         return void(game.play(fmt::format("tap {:.0f},{:.0f}; wait 1.5", middle.x, middle.y)));
@@ -135,6 +135,18 @@ TEST_CASE("the locked builder leads to the month card, which brings him") {
     CHECK(queue(kSecondBuilder).endTime > data().getWorldTime());
 }
 
+TEST_CASE("without a month card the overview's locked builder is hired for gold") {
+    Game game({.level = 12});
+    data().monthlyCardSwitch = false;
+    queue(kSecondBuilder).endTime = 1;
+    const int before = gold();
+    game.play("tap 24,508; wait 1");
+    press(game, lang("83000227"), "m_openBtn");
+    game.play("tap m_btnUseDiamond; wait 1");
+    CHECK(gold() == before - 250);
+    CHECK(queue(kSecondBuilder).endTime > data().getWorldTime());
+}
+
 TEST_CASE("missiles are made faster by their own items") {
     Game game({.level = 22});
     game.play("open QJMissileListLayer; wait .5; tap m_actBtn; wait 1");
@@ -157,7 +169,7 @@ TEST_CASE("what soldiers eat and what the commander has learned stand in the cit
     const int eaten = figure("m_info4Label");
     CHECK(eaten > 0);
     game.play("tap m_moreBtn; until MainCityMoreView 2; wait .5");  // Fuel
-    CHECK(figure("m_msg2Label3") > 0);
+    CHECK(game.text("m_msg2Label3") != "0/h");
     game.play("close; server units 107000 50000; login; wait 1; open MainCityView; wait 1");
     CHECK(figure("m_info4Label") > eaten);
 }

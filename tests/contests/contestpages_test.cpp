@@ -163,7 +163,7 @@ TEST_CASE("the HUD's icon shows both States and sells a gift") {
     tapEventIcon(game, "StatesContest");
     game.play("until CountryActiveView 3; wait 1.5");
     CHECK((game.find("Ferrowmark") && game.find("Saltmarsh") && game.find(lang("79000187"))));
-    game.answer("hero.event.info.get", wireData(R"({"vsCountry": [{"name": "A", "score": 3000}, {"name": "B", "score": 1000}]})"));
+    game.answer("hero.event.info.get", wireData(R"({"vsCountry": [{"banner": "State1", "score": 3000}, {"banner": "State2", "score": 1000}]})"));
     scores().getSingleScoreData("57014")->send();
     game.wait(.5);
     CHECK(game.find("m_blueBar")->getScaleX() == doctest::Approx(.75));

@@ -2,6 +2,7 @@
 #include "Ext/javaMethods.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/events/GCMRewardController.h"
+#include "desktop/screen_names.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/payment/monthCards.h"
 #include "tests/cityPlay.h"
@@ -157,11 +158,14 @@ TEST_CASE("crates for time online open in order, also over a break") {
 
 TEST_CASE("the HUD's clock turns to night, and back") {
     Game game({.level = 12});
-    const auto isDay = [&] { return game.find(lang("105390")) != nullptr; };
-    const bool atFirst = isDay();
-    CHECK((atFirst || game.find(lang("daily_night"))));
+    const auto reads = [](const std::string& text) {
+        return std::ranges::any_of(findNodes(text), [&](Node* node) { return textOf(node) == text && isOnScreen(node); });
+    };
+    const bool isDay = reads(lang("105390"));
+    CHECK(reads(lang("daily_night")) != isDay);
     game.jump(43200);
-    CHECK(isDay() != atFirst);
+    game.wait(1);
+    CHECK(reads(lang("105390")) != isDay);
 }
 
 TEST_CASE("of three rewards that wait the second is claimed, and the others stay") {

@@ -69,6 +69,7 @@ TEST_CASE("the mad scientist introduces himself once, in three lines, and works 
         game.play("tap m_nextTalk; wait .5");
     }
     CHECK_FALSE(game.find("m_readyTime"));
+    game.wait(1.2);
     CHECK_FALSE(findNodes("scientist's light").empty());  // over the Institute
     game.play("login; wait 2");
     CHECK_FALSE(game.find("m_readyTime"));

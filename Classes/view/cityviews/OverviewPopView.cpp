@@ -79,9 +79,7 @@ Row builderRow(int qid) {
     if (!queue) return {};
     const double now = data().getWorldTime();
     if (queue->endTime > 0 && queue->endTime <= now)
-        return {.button = Row::open, .caption = "115052", .act = [] {
-                    if (!CCCommonUtils::checkMonthCardStates(1, true)) openDialog(HireWorkerView::create(nullptr));
-                }};
+        return {.button = Row::open, .caption = "115052", .act = [qid] { offerHire(qid); }};
     if (!queue->isBusy(now)) return {.button = Row::go, .act = [] { goToNextBuilding(false); }};
     return running(*queue, {.button = Row::speedUp, .act = [key = toInt(queue->key), qid] {
                                 openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, key, qid));
