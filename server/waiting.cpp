@@ -27,9 +27,6 @@ constexpr Waiting waitingRows[] = {
     // events
     {notification, "sevenday.send.world"},
 
-    // exploration
-    {notification, "request_init_rescue_infor"},
-
     // heroes
 
     // lord
