@@ -129,7 +129,7 @@ TEST_CASE("what is refused or lost buys nothing; a look that comes in a package 
 TEST_CASE("other lords see what the city wears, and that it was taken off") {
     Game game({.level = 12});
     server::Player& anna = game.addLord("Anna", 12);
-    const worldGrid::Tile city = server::cityOf(game.player()).tile();
+    const auto city = server::cityOf(game.player()).tile();
     const auto isSeen = [&] {
         const Dictionary& map = game.as(anna, "world.get", fmt::format(R"({{"x": {}, "y": {}, "serverId": 1}})", city.x, city.y));
         return map.getString("points").find("510901") != std::string::npos;

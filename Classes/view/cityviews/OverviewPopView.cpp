@@ -145,7 +145,9 @@ Row rescueRow(int) {
     if (buildings().getMainCityLv() < kOpensAt) return {.note = lang("102299", kOpensAt), .isWarning = true};
     if (data().receiveStat <= 1) return {.time = lang("200536"), .button = Row::go, .act = [] { openSecondDay(); }};
     if (const int left = helicopter().secondsLeft(); left > 0)
-        return {.time = CC_SECTOA(left), .note = lang("77775034"), .done = 1 - float(left / std::max(1., helicopter().getCDTime()))};
+        return {.time = CC_SECTOA(left),
+                .note = lang("77775034"),
+                .done = std::min(1.f, float(left / std::max(1., helicopter().getCDTime())))};  // it empties, unlike the others
     return {.time = lang("77004103", exploreQuests().taskLimit - exploreQuests().taskCount), .button = Row::go, .act = [] {
                 if (auto* city = dynamic_cast<DozizedoScene*>(DozizedoBaseScene::shown())) city->onMoveToSpeBuildAndPlay(kGrounds, true);
             }};
