@@ -14,8 +14,7 @@
 namespace {
 constexpr int kKeep = 510901;
 constexpr const char *kRing = "tap 400000000; until FunBuildBtnsView 2; wait 1",
-                     *kLooks = "tap City skin; until AvatarView 3; until Iron Keep 8; wait 1",
-                     *kWardrobe = "tap m_wardrobeBtn; wait .7";
+                     *kLooks = "tap City skin; until AvatarView 3; until Iron Keep 8; wait 1", *kWardrobe = "tap m_wardrobeBtn; wait .7";
 const std::string kOpen = std::string(kRing) + "; " + kLooks + "; ";
 
 AvatarController& looks() { return *AvatarController::getInstance(); }
@@ -38,6 +37,7 @@ TEST_CASE("a look is tried on the castle and on the map, and closing gives castl
     game.play(kRing);
     const Vec2 before = castle();
     game.play(kLooks);
+    for (int i = 0; i < 20 && looks().store().size() < 5; ++i) game.wait(1);  // the other packs are on their way
     CHECK(looks().store().size() == 5);
     game.play("tap Winter fortress; wait .5");
     CHECK(game.find("castle skin_winter"));

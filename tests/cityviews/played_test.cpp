@@ -92,7 +92,7 @@ static void press(Game& game, const std::string& row, const char* name = "m_more
 }
 
 TEST_CASE("the overview's times are those of the jobs, and each button leads to its place") {
-    constexpr const char *kOpen = "tap 24,508; wait 1", *kFurther = "; drag 300,380 300,720 .3; wait 1";
+    constexpr const char *kOpen = "tap 24,508; wait 1", *kFurther = "; drag 300,380 300,640 1.5; wait 1";
     const FarmTime time(7200);
     Game::Start start = farmCity([](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); });
     start.level = 12;
@@ -112,17 +112,17 @@ TEST_CASE("the overview's times are those of the jobs, and each button leads to 
     const auto march = std::ranges::find_if(queueState().queueMap, [](auto& queue) { return queue.second.isShowProgress(); });
     REQUIRE(march != queueState().queueMap.end());
     CHECK(shows(progressOfMarch(march->first).secondsLeft));
-    game.play(std::string("wait .1") + kFurther + kFurther);
+    game.play(std::string("wait .1") + kFurther + kFurther + kFurther);
     press(game, lang("133130"));
     CHECK((game.find("AllianceScienceView") && !game.find("OverviewPopCell")));
-    game.play(std::string("close; wait 1; ") + kOpen + kFurther + kFurther + kFurther);
+    game.play(std::string("close; wait 1; ") + kOpen + kFurther + kFurther + kFurther + kFurther);
     press(game, lang("102319"));  // the well's
     CHECK_FALSE(game.find("OverviewPopCell"));
 }
 
-TEST_CASE("in a new city the overview names the levels that its places need") {
-    Game game;
-    game.play("tap 24,508; wait 1");
+TEST_CASE("in a young city the overview names the levels that its places need") {
+    Game game({.level = 3});
+    game.play("tap 24,508; wait 1; drag 300,380 300,720 .2; wait 1; drag 300,380 300,720 .2; wait 1");
     std::string words = lang("102299", "#");
     words.resize(words.find('#'));
     CHECK(game.find(words));
@@ -131,7 +131,9 @@ TEST_CASE("in a new city the overview names the levels that its places need") {
 TEST_CASE("the locked builder leads to the month card, which brings him") {
     Buyer game;
     queue(kSecondBuilder).endTime = 1;  // his rent is over
-    game.play("wait 1; tap 60,615; until MonthCardMainView 2; wait 1; tap m_costBtn; wait 3");
+    game.play("tap 24,508; wait 1");
+    press(game, lang("83000227"), "m_openBtn");
+    game.play("until MonthCardMainView 2; wait 1; tap m_costBtn; wait 3");
     CHECK(queue(kSecondBuilder).endTime > data().getWorldTime());
 }
 
@@ -164,11 +166,11 @@ TEST_CASE("missiles are made faster by their own items") {
 
 TEST_CASE("what soldiers eat and what the commander has learned stand in the city's production") {
     Game game({.level = 12});
-    game.play("server learn 610004 5; login; wait 1; open MainCityView; wait 1");
+    game.play("server learn 610007 5; login; wait 1; open MainCityView; wait 1");
     const auto figure = [&](const char* label) { return toInt(CCCommonUtils::replaceString(game.text(label), ",", "")); };
     const int eaten = figure("m_info4Label");
     CHECK(eaten > 0);
-    game.play("tap m_moreBtn; until MainCityMoreView 2; wait .5");  // Fuel
+    game.play("tap m_moreBtn; until MainCityMoreView 2; wait .5");  // Alloy
     CHECK(game.text("m_msg2Label3") != "0/h");
     game.play("close; server units 107000 50000; login; wait 1; open MainCityView; wait 1");
     CHECK(figure("m_info4Label") > eaten);

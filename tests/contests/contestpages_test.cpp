@@ -92,10 +92,8 @@ TEST_CASE("the States' contest: a science opens a tier once, and the leader give
 TEST_CASE("an alliance's page shows its members' sum and what each brought in, and follows them") {
     Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
     server::Player& anna = game.addLord("Anna", 12);
-    openFromList(
-        game,
-        "server for Anna alliance join IRW; server event 57013 start; server score 57013 6000; server score 57013 5000 Anna", "57013",
-        "ScoreTableView");
+    openFromList(game, "server for Anna alliance join IRW; server event 57013 start; server score 57013 6000; server score 57013 5000 Anna",
+                 "57013", "ScoreTableView");
     CHECK(game.text("m_scoreLabel") == "11,000");
     game.play("server score 57013 2000 Anna; wait 1");
     CHECK(game.text("m_scoreLabel") == "13,000");
@@ -163,7 +161,8 @@ TEST_CASE("the HUD's icon shows both States and sells a gift") {
     tapEventIcon(game, "StatesContest");
     game.play("until CountryActiveView 3; wait 1.5");
     CHECK((game.find("Ferrowmark") && game.find("Saltmarsh") && game.find(lang("79000187"))));
-    game.answer("hero.event.info.get", wireData(R"({"vsCountry": [{"banner": "State1", "score": 3000}, {"banner": "State2", "score": 1000}]})"));
+    game.answer("hero.event.info.get",
+                wireData(R"({"vsCountry": [{"banner": "State1", "score": 3000}, {"banner": "State2", "score": 1000}]})"));
     scores().getSingleScoreData("57014")->send();
     game.wait(.5);
     CHECK(game.find("m_blueBar")->getScaleX() == doctest::Approx(.75));

@@ -9,8 +9,9 @@ TEST_CASE("an officer sends the masks out; a gate that keeps shut is marked, and
     Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
     for (const server::Site* site : server::sitesAround(OnMap::place(300, 300), 12)) server::removeSite(site->place);
     game.addLord("Ben", 12);
-    game.play("server place 300 300; server place 303 300 Ben; server for Ben alliance join IRW; server event 57019 start 200000; login; wait 1; "
-              "tap TheActivity; until ActivityListView 3; wait 1; tap event:57019; until HalloweenActivityInfoPopUpView 3; wait 1");
+    game.play(
+        "server place 300 300; server place 303 300 Ben; server for Ben alliance join IRW; server event 57019 start 200000; login; wait 1; "
+        "tap TheActivity; until ActivityListView 3; wait 1; tap event:57019; until HalloweenActivityInfoPopUpView 3; wait 1");
     CHECK(game.text("m_timeLabel") == lang("171602"));
     game.play("tap m_jumpBtn; until WorldMapView 8; wait 3");
     game.skip(90);

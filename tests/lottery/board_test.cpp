@@ -33,7 +33,7 @@ TEST_CASE("nine shots end a board with cheers, and reach four stages of the cont
         game.play("tap " + lang("7000007") + "; wait 1.5");  // the first that can be claimed
         closeTop(game);
     }
-    CHECK(ShootingRewardController::getInstance()->takenIds.size() == 4);
+    CHECK(game.sent("shooting.activity.reward").size() == 4);
     CHECK_FALSE(game.find(lang("7000007")));
     checkSameStock(game);
 }
@@ -43,7 +43,8 @@ TEST_CASE("a board is told to the State, and opens from its line") {
     server::Player& ann = game.addLord("Ann", 12);
     game.play(std::string("server lottery 200200; login; ") + kToRange);
     shoot(game, 3);
-    game.play("tap " + lang("170104") + "; until QJLotteryActShowView 2; wait .5; tap m_ShareBtn; until QJLotteryShareConfirmView 2; wait .5; "
+    game.play("tap " + lang("170104") +
+              "; until QJLotteryActShowView 2; wait .5; tap m_ShareBtn; until QJLotteryShareConfirmView 2; wait .5; "
               "tap m_kingShareBtn; wait 1; close; wait 1");
     REQUIRE(!game.pushedTo(ann, "push.chat").empty());
     const std::string board = game.pushedTo(ann, "push.chat").back()->getString("lotteryInfo");

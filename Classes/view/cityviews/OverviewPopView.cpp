@@ -80,8 +80,7 @@ Row builderRow(int qid) {
     const QueueInfo* queue = jobs().getQueueInfoById(qid);
     if (!queue) return {};
     const double now = data().getWorldTime();
-    if (queue->endTime > 0 && queue->endTime <= now)
-        return {.button = Row::open, .caption = "115052", .act = [qid] { offerHire(qid); }};
+    if (queue->endTime > 0 && queue->endTime <= now) return {.button = Row::open, .caption = "115052", .act = [qid] { offerHire(qid); }};
     if (!queue->isBusy(now)) return {.button = Row::go, .act = [] { goToNextBuilding(false); }};
     return running(*queue, {.button = Row::speedUp, .act = [key = toInt(queue->key), qid] {
                                 openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, key, qid));
@@ -100,7 +99,8 @@ Row troopRow(int type) {
         const QueueInfo* builder = busy(jobs().getQueueQidByKey(std::to_string(id)));
         return builder ? running(*builder, {.note = lang("115431")}) : Row{.note = lang("115431")};
     }
-    if (const QueueInfo* queue = busy(jobs().getMinTimeQidByType(queueTypes::ofBuilding(type)))) return running(*queue, {.note = lang("83000239")});
+    if (const QueueInfo* queue = busy(jobs().getMinTimeQidByType(queueTypes::ofBuilding(type))))
+        return running(*queue, {.note = lang("83000239")});
     return {.button = Row::go, .act = [type] { visit(type); }};
 }
 
