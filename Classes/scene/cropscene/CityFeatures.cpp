@@ -39,6 +39,7 @@
 #include "records/data.h"
 #include "records/stages/StageState.h"
 #include "scene/battle/ScriptedBattles.h"
+#include "sceneHooks.h"
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/exploration/exploration.h"
@@ -91,7 +92,12 @@ void CityFeatures::listen() {
 
 void CityFeatures::takeTaps() {
     m_city.onTap(TapRank::plants, [this](Touch* touch) { return m_city.part<CityDefence>().takeTap(touch); });
-    m_city.onTap(TapRank::zombies, tapCityZombie);
+    m_city.onTap(TapRank::zombies, [](Touch* touch) {
+        constexpr int kTapOnZombie = 8;  // as the tutorial's reports count
+        if (!tapCityZombie(touch)) return false;
+        sceneHooks().reportLostTap(kTapOnZombie);
+        return true;
+    });
     auto onArea = [this](TapRank rank, const char* name, std::function<bool()> act) {
         if (Node* area = m_city.anchor(name)) m_city.onTap(rank, [area, act](Touch* touch) { return isTouchInside(area, touch) && act(); });
     };

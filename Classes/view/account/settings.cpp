@@ -76,7 +76,7 @@ static const std::vector<SettingEntry>& entries() {
         {19, "79010600", always("QJ_account_icon.png"), [] { return isOpen("mail_confirm"); }, [] { openMailAccount(); }},
         {20, "105075", always("invite_icon.png"), [] { return isOpen("new_invite"); }, [] { openInviteCodes(); }},
         {23, "132000", always("setting_moderator.png"), toEverybody, [] { openModeratorContact(); }},
-        {24, "132013", always("setting_desk.png"), [] { return data().playerInfo->isMOD(); }, [] { openModeratorDesk(); }},
+        {24, "132005", always("setting_desk.png"), [] { return data().playerInfo->isMOD(); }, [] { openModeratorDesk(); }},
     };
     return all;
 }

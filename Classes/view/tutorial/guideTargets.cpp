@@ -21,6 +21,7 @@
 #include "storyViews.h"
 #include "tutorialParts.h"
 #include "view/equipment/equipment.h"
+#include "view/exploration/exploration.h"
 #include "view/heroes/heroes.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudCalls.h"
@@ -129,8 +130,10 @@ constexpr Source sources[] = {
     {"chapter",   [](const Key& key) { return questGuideNode(topWindow(), key.name()); }},
     {"fixRadar",  ofRadar},
     {"helicopter", ofHelicopter},
+    {"helicoptertask", [](const Key& key) { return missionGuideNode(topWindow(), key.parts[0]); }},
     {"plot",      [](const Key&) { return guide().view() ? guide().view()->getGuideNode() : nullptr; }},
     {"show_firstkill", [](const Key&) { return firstKillGuideNode(topWindow()); }},
+    {"survivor",  [](const Key& key) { return missionGuideNode(topWindow(), key.parts[0]); }},
 };
 // clang-format on
 
