@@ -13,9 +13,7 @@ TEST_CASE("a request of the account's windows that fails changes nothing") {
         const char *name, *story;
     } stories[] = {
         {"a flag", "open LanguageSettingView.flags; wait 0.6; tap choice:AE; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1"},
-        {"a name",
-         "open ChangeNickNameView; wait 0.3; tap m_nameEdit; type Margot\\n; wait 1; tap m_okBtn; until YesNoDialog 3; wait 0.3; tap "
-         "m_btnOk; wait 1"},
+        {"a name", "server item 200021 1; open ChangeNickNameView; wait 0.3; tap m_nameEdit; type Margot\\n; wait 1; tap m_okBtn; wait 1"},
         {"linking an address",
          "open QJAcountView; wait 0.3; tap m_addressEdit; type me@example.org\\n; tap m_pwdEdit; type rainy-days\\n; tap m_pwdConfirmEdit; "
          "type rainy-days\\n; tap m_okBtn; wait 1"},
