@@ -8,13 +8,6 @@ using enum Waiting::Sort;
 // clang-format off
 constexpr Waiting waitingRows[] = {
     // account
-    {request, "gm.ch.sv"},
-    {request, "parse.push.set"},
-    {request, "suggestion.get"},
-    {request, "suggestion.make"},
-    {request, "suggestion.save"},
-    {notification, "TESTFEEDBACK_DATACHANGE"},
-    {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
 
     // alliance

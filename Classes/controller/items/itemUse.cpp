@@ -109,10 +109,18 @@ bool ToolController::checkUseStateTool(int id, Callback onConfirm) {
 // The card goes when the server has agreed.
 static CommandBase* changeByCard(const char* name, int card, const char* key, std::string PlayerInfo::* member, const std::string& value) {
     auto* request = new ToolCommand(name);
-    request->with(key, value)->then([=](const Dictionary&) {
-        GlobalData::shared()->playerInfo.get()->*member = value;
+    const bool isName = member == &PlayerInfo::name;
+    request->with(key, value)->then([=](const Dictionary& reply) {
+        PlayerInfo& player = *GlobalData::shared()->playerInfo;
+        player.*member = value;
+        for (auto [field, number] : {std::pair("picVer", &PlayerInfo::picVer), {"gold", &PlayerInfo::gold}})
+            storeValue(player.*number, reply.objectForKey(field));
+        if (isName) player.nickName = value, ++player.chNameCount;
         ChatServiceNative::setPlayerInfo();
-        ToolController::getInstance()->useTool(card, 1, false);
+        if (ToolController::getInstance()->isHaveToolByID(card)) ToolController::getInstance()->useTool(card, 1, false);
+        if (isName) CCCommonUtils::flyHint("", "", lang("105227"));
+        postNotification("city_resources_update");
+        postNotification(isName ? "msg_change_player_NAME" : "msg_change_player_pic");
     });
     if (member == &PlayerInfo::name) request->putParam("goodsUid", ToolController::getInstance()->getToolInfoById(card).uuid);
     return request->sent();

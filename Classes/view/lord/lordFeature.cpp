@@ -116,6 +116,7 @@ constexpr const char* kTreeSample =
     "server learn 610001 3; server learn 610002 1; server learn 610004 2; server points turret 12; server learn 3002200 2; login";
 constexpr WindowRow lordWindows[] = {
     {"ChangePicPopupView", openPortraits},
+    {"GeneralCustomPicView", openPhotoSources},
     {"GeneralSkillListPopUpView", [] { return openSkillTree(abilityGroups::kGrowth); }, kTreeSample},
     {"GeneralSkillListPopUpView.report", sampleReportTree},
     {"GeneralsPopupViewNew", [] { return openProfile(); }, kProfileSample},
@@ -153,7 +154,7 @@ void registerLord() {
                                       .tap = [] { openHistory(); },
                                       .isOn = [] { return yearStory() != nullptr; }};
     addItemWay({.id = 200021, .use = [](int) { openRenaming(); }});
-    addItemWay({.id = 200026, .use = [](int) { openPortraits(); }});
+    addItemWay({.id = 200026, .use = [](int) { openPortraitChoice(); }});
     addItemWay({.type = 3, .type2 = 16, .use = [](int) { openProfile(); }});
     features::add(lordPushes);
     features::add(lordInit);
