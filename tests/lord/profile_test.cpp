@@ -127,7 +127,7 @@ TEST_CASE("from his profile a lord without an alliance is invited, once") {
     openProfile(anna.uid);
     game.play("until GeneralsPopupViewNew 2; wait .5; tap door 115178; wait 1");
     const auto invitations = [&] {
-        return std::ranges::count_if(server::mailsOf(anna.uid), [](auto* mail) { return mail->type == server::mailType::invitation; });
+        return std::ranges::count_if(server::mailsOf(anna.uid), [](auto* mail) { return mail->type == mailType::invitation; });
     };
     CHECK(invitations() == 1);
     game.play("wait 2; tap door 115178; wait 1");
