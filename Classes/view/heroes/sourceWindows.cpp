@@ -127,7 +127,7 @@ private:
     }
     void onGoToBtnClicked() {
         closeSelf();
-        if (m_mode != Sources::stars) return openGoldStore();
+        if (m_mode != Sources::stars) return void(openGoldStore());
         const int chapter = stages().getLatestChapter(0);
         TDStageSelectScene::open(chapter * kStagesOfChapter + stages().stageToPlay(chapter));
     }
