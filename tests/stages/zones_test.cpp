@@ -19,6 +19,7 @@
 
 namespace {
 constexpr int kLastLine = specialIds::kLastLine;
+const std::string kTapHeroHall = "tap 9990013; ";
 
 CityLand& land() { return DozizedoScene::shown()->part<CityLand>(); }
 bool hasLastLine() { return DozizedoScene::shown()->part<CitySpecials>().find(kLastLine)->isBuildVisible(); }
@@ -42,6 +43,7 @@ void win(Game& game) {
 TEST_CASE("a new city frees its first block, whose box brings the last line") {
     Game game;
     CHECK(!hasLastLine());
+    game.play(kTapHeroHall + "until " + lang("190969") + " 1; wait 4");
     TDStageSelectScene::open();
     game.play("wait 1");
     CHECK(!TDStageSelectScene::getInstance());
@@ -63,6 +65,7 @@ TEST_CASE("a new city frees its first block, whose box brings the last line") {
     game.play("wait 2; tap m_rewardNode; wait 3");
     CHECK(buildings().currentZoneOrder == 10003);
     CHECK(hasLastLine());
+    game.play("wait 4; key back; wait 1; " + kTapHeroHall + "until " + lang("77775116", 10) + " 1");  // only its level is missing
     CHECK(ToolController::getInstance()->getToolInfoById(210032).getCNT() == items + 1);
     CHECK(data().stageStrength == 120);
 }
@@ -111,6 +114,17 @@ TEST_CASE("who taps a later district is led to the one that is next") {
     CHECK(game.text("m_titleText") == "Mill Lane");
 }
 
+TEST_CASE("a district's battle that is left changes nothing") {
+    Game game({.level = 8});
+    game.play("server zone 10003; login; wait 4");
+    tapZone(game);
+    game.play("tap m_attack; until TDDozizedoScene 6; wait 2; key back; until TDStagePauseView 2; wait .5; tap m_returnMapBtn; wait 8");
+    REQUIRE(DozizedoScene::shown());
+    CHECK(buildings().currentZoneOrder == 10003);
+    CHECK(!land().warRunning);
+    tapZone(game);
+}
+
 TEST_CASE("soldiers free a district when enough of them come, and the defenders' losses last") {
     Game game({.level = 8});
     game.play("server zone 10003; login; wait 4");
@@ -144,5 +158,15 @@ TEST_CASE("a defeat of soldiers is shown, and leads to training") {
     if (game.find("WarCityZoneTipView")) game.play("key back; wait 1");
     game.play("tap m_trainingBtn; wait 2");
     CHECK(game.find("WarCityZoneMovePowerView"));
+    CHECK(!land().warRunning);
+
+    // All of them meet only the rest.
+    PopupViewController::getInstance()->removeAllPopupView();
+    game.wait(4);
+    openZoneAttack();
+    game.play("wait 1; tap m_btnContinue; until m_marchBtn 3; wait 1; tap m_marchBtn; wait .5");
+    if (game.find("YesNoDialog")) game.play("tap m_btnOk; wait .5");  // some of them guard the city
+    game.play("until WarCityZoneReturnView 8; wait .5; tap m_btnClose; wait 4");
+    CHECK(buildings().currentZoneOrder == 10004);
     CHECK(!land().warRunning);
 }

@@ -183,6 +183,7 @@ public:
     std::map<int, std::pair<int, int>> remainArmy;  // army id, count
     std::set<int> blockingFields;
     struct WarResult {
+        int zone = 0;  // that was fought for
         int attLeft = 0, attPowerLost = 0, attWounded = 0, attKill = 0, monsterLeft = 0, monsterDead = 0, monsterPowerLost = 0,
             monsterKill = 0;
         std::map<std::string, std::pair<int, int>> armyLost;

@@ -54,9 +54,7 @@ constexpr float kPoleHeight = 200;
 static void track(const char* screen) { GATrackingController::getInstance()->changeScreen(screen); }
 
 CityFeatures::CityFeatures(DozizedoScene& city) : CityPart(city) {
-    m_plants = city.addLayer(2005);
     m_flag = city.addLayer(2017);
-    m_skills = city.addLayer(3000);
     listen();
     takeTaps();
 }
@@ -303,12 +301,6 @@ void CityFeatures::onFBLikeResult(int result) {
 }
 
 // --- tower defence
-
-void CityFeatures::onActorsChanged() {
-    for (FunBuild* actor : m_city.actors())
-        if (!actor->isSite() && std::exchange(m_planted[actor->getSite()], WeakObject<Node>(actor)).get() != actor)
-            m_city.part<CityDefence>().postTurret(*actor);
-}
 
 // Style 1 warns.
 static Node* makeWaveTip(const std::string& text, int style) {
