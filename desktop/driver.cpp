@@ -13,6 +13,7 @@
 #include "engine/scene/director.h"
 #include "engine/ui/text_input.h"
 #include "gesture.h"
+#include "java_standin.h"
 #include "label_faults.h"
 #include "screen_names.h"
 #include "server/waiting.h"
@@ -22,6 +23,7 @@
 #include "view/tutorial/GuideView.h"
 #include "social_network.h"
 #include <climits>
+#include <filesystem>
 #include <fmt/ranges.h>
 #include <fstream>
 #include <istream>
@@ -79,6 +81,7 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"server", "WORD [TEXT]", &Driver::server, false, "changes what the server knows, or lets another lord act: see below"},
         {"billing", "buy|cancel|fail|hold|list", &Driver::billing, true,
          "how the next purchase ends (hold: paid, never reported); receipts"},
+        {"photo", "FILE", &Driver::photo, true, "the picture that the next visit to the phone's album brings, or \"cancel\""},
         {"signin", "NAME", &Driver::signin, true, "who the next sign-in to an outside account is: a test person, \"cancel\" or \"fail\""},
         {"guide", "[follow|STEP]", &Driver::guide, false,
          "the tutorial's step, its target and the hole over it; begins a step; or does by a tap what the running one asks"},
@@ -390,6 +393,11 @@ std::string Driver::billing(const Words&, const std::string& text) {
     const auto answer = std::ranges::find(answers, text);
     if (answer == std::end(answers)) fail("buy, cancel, fail, hold or list?");
     setNextBillingAnswer(BillingAnswer(answer - answers));
+    return {};
+}
+
+std::string Driver::photo(const Words&, const std::string& text) {
+    setNextPhoto(text == "cancel" ? "" : std::filesystem::absolute(text).string());
     return {};
 }
 

@@ -45,6 +45,7 @@ private:
     std::string open(const Words& words, const std::string& text);
     std::string server(const Words& words, const std::string& text);
     std::string billing(const Words& words, const std::string& text);
+    std::string photo(const Words& words, const std::string& text);
     std::string social(const Words& words, const std::string& text);
     std::string signin(const Words& words, const std::string& text);
     std::string guide(const Words& words, const std::string& text);

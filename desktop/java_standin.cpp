@@ -4,7 +4,9 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaMethods.h"
 #include "engine/base/convert.h"
+#include "engine/gfx/texture.h"
 #include "engine/host/files.h"
+#include "engine/host/threads.h"
 #include <SDL.h>
 #include <filesystem>
 #include <malloc.h>
@@ -49,6 +51,46 @@ static void provideGameService() {
         });
 }
 
+// --- photos: nobody takes one, so the picker draws it
+
+static std::optional<std::string> nextPhoto;
+void setNextPhoto(const std::string& file) { nextPhoto = file; }
+
+static std::string drawnPhoto() {
+    constexpr int kSide = 256;
+    Pixels picture{kSide, kSide, Pixels::rgba, {}};
+    for (int y = 0; y < kSide; ++y)
+        for (int x = 0; x < kSide; ++x) {
+            const float fromHead = std::hypot(x - 128.f, y - 104.f), fromBody = std::hypot(x - 128.f, (y - 250.f) * 1.1f);
+            const bool isPerson = fromHead < 52 || fromBody < 100;
+            const int tone = isPerson ? 235 - y / 4 : 90 + y / 4;
+            for (int part : {tone, isPerson ? tone * 3 / 4 : tone * 4 / 5, isPerson ? tone / 2 : tone, 255})
+                picture.bytes.push_back(uint8_t(part));
+        }
+    std::vector<uint8_t> png;
+    const std::string file = FileUtils::getInstance().getWritablePath() + "photo.png";
+    return encodePng(picture, png) && FileUtils::write(file, std::string(png.begin(), png.end())) ? file : "";
+}
+
+static void providePhotos() {
+    answer(java::services::onUploadPhoto, [](const Args&) -> JavaValue {
+        runOnMainThread([] {
+            const std::string file = nextPhoto ? *std::exchange(nextPhoto, std::nullopt) : drawnPhoto();
+            postNotification("MSG_GetHeadImgUrl", file.empty() ? nullptr : String::create(file));
+        });
+        return {};
+    });
+}
+
+// The app's files go, as a phone would clear them. What the server beside it keeps isn't the app's, and receipts are the billing's.
+static void clearAppFiles() {
+    constexpr const char* kept[] = {"clock", "packages", "players", "receipts", "settings"};
+    std::error_code error;
+    for (const auto& entry : std::filesystem::directory_iterator(FileUtils::getInstance().getWritablePath(), error))
+        if (std::ranges::none_of(kept, [&](const char* name) { return entry.path().filename() == name; }))
+            std::filesystem::remove_all(entry.path(), error);
+}
+
 void provideJavaPart() {
     auto [language, country] = languageAndCountry();
     CCDevice::setPackageName("ferrowmark.desktop");
@@ -82,5 +124,7 @@ void provideJavaPart() {
         return text && *text ? std::string(text.get()) : copied;
     });
     provideGameService();
+    providePhotos();
+    answer(java::services::clearApplicationData, [](const Args&) -> JavaValue { return clearAppFiles(), JavaValue(); });
     JavaBridge::getInstance().setLogCalls(true);
 }

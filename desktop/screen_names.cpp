@@ -23,7 +23,8 @@ Size shownSize(const Node* node) {
 }
 
 std::string textOf(Node* node) {
-    if (auto* field = dynamic_cast<EditBox*>(node)) return field->getText();
+    if (auto* field = dynamic_cast<EditBox*>(node))
+        return field->isPassword() ? std::string(field->getText().size(), '*') : field->getText();
     auto* label = dynamic_cast<Label*>(node);
     return label ? label->getString() : "";
 }

@@ -3,11 +3,11 @@
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "server/Records.h"
+#include "server/account/secrets.h"
 #include "server/neighbours.h"
 #include "server/waiting.h"
 #include <cmath>
 #include <filesystem>
-#include <random>
 
 namespace server {
 namespace {
@@ -125,10 +125,7 @@ Player* Realm::Inside::lookAt(const Id& uid) {
     auto* record = static_cast<PlayerRecord*>(records.find(kPlayerKind, uid, makePlayerRecord));
     if (!record) return nullptr;
     Player& player = record->player;
-    if (player.uid.empty()) {
-        player.uid = uid;
-        player.uuid = player.section("user").getString("uuid");
-    }
+    if (player.uid.empty()) player.uid = uid;
     return &player;
 }
 
@@ -403,13 +400,12 @@ void Realm::Inside::takeOverOldFiles() {
         }
         Player& player = hold(uid);
         player.state = state;
-        player.uuid = user->getString("uuid");
         claimName(player);
     }
 }
 
 void Realm::Inside::beginLord(Player& player, const std::string& device) {
-    if (!device.empty()) player.state->set("_device", device);
+    player.section("user").set("serverId", beginOn(player, device));
     start(player, now);
     claimName(player);
 }
@@ -468,10 +464,7 @@ Player* Realm::find(const Id& uid) {
 
 Player* Realm::findDevice(const std::string& device) {
     const InRealm here(*m_inside);
-    if (device.empty()) return nullptr;
-    for (Player* player : lookAtAll())
-        if (player->state->getString("_device") == device) return player;
-    return nullptr;
+    return lastPlayerOn(device);
 }
 
 Id Realm::nextUid() {
@@ -485,18 +478,15 @@ Id Realm::nextUid() {
 // Who lost a city can't be known any more. So each device that begins anew within a week hears of it, once.
 static void tellOfDamage(Player& player, const std::string& device, double now) {
     const DamageNote* note = read(kDamageNotes, "last");
-    if (note && now < note->time + 7 * kCalendarDay && edit(kDamageNotes, "last").toldDevices.insert(device).second)
+    if (note && now < note->time + 7 * kCalendarDay && edit(kDamageNotes, "last").toldDevices.insert(deviceKey(device)).second)
         leaveWord(player.uid, "push.save.damaged", Dictionary::create());
 }
 
 Player* Realm::create(const std::string& device, double now, std::optional<int> sampleLevel) {
     const Id uid = nextUid();
     turn(now, [&] {
-        if (Player* former = findDevice(device)) lord(former->uid).state->removeObjectForKey("_device");
         Player& player = m_inside->hold(uid);
-        std::random_device random;
-        for (int i = 0; i < 4; ++i) player.uuid += fmt::format("{:08x}", random());
-        m_inside->beginLord(player, device);
+        m_inside->beginLord(player, deviceKey(device));
         const int level = sampleLevel.value_or(m_inside->options.sampleLevel);
         m_inside->giveSample(player, level);
         if (m_inside->options.leadsNewPlayers && level == 0) player.section("_tutorial").set("isLed", 1);
@@ -509,6 +499,7 @@ Player* Realm::create(const std::string& device, double now, std::optional<int> 
 void Realm::startOver(Player& kept, int level, bool neighbours, double now) {
     Inside& inside = *m_inside;
     const std::string device = kept.state->getString("_device");
+    const CCSafeObject<Array> secrets = &kept.list("_secrets");
     inside.held.clear();
     inside.told.clear();
     inside.agenda.clear();
@@ -523,6 +514,7 @@ void Realm::startOver(Player& kept, int level, bool neighbours, double now) {
         inside.records.erase(kPlayerKind, kept.uid);  // nobody may meet him half made
         inside.open(neighbours);
         inside.beginLord(inside.hold(kept.uid), device);
+        kept.state->setObject(secrets, "_secrets");
         inside.giveSample(kept, level);
         return true;
     });

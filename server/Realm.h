@@ -42,7 +42,7 @@ public:
     Player* findDevice(const std::string& device);                                               // who last played there; null: nobody
     Player* create(const std::string& device, double now, std::optional<int> sampleLevel = {});  // null: he can't be saved
     Id nextUid();                                                                                // the one that `create` gives
-    // Forgets everything. `kept` begins anew under his uid, secret and device, with the sample of `level` if that is above 0.
+    // Forgets everything. `kept` begins anew under his uid, secrets and device, with the sample of `level` if that is above 0.
     void startOver(Player& kept, int level, bool neighbours, double now);
 
     // --- connections

@@ -34,7 +34,7 @@ struct Message {
 // begin with "_" stay here.
 struct Player {
     Id uid;
-    std::string uuid;  // the player's secret
+    std::string uuid;  // the secret with which he logged in; never stored
     CCSafeObject<Dictionary> state = Dictionary::create();
     bool isVisitor = false;       // of another kingdom: only looks, nothing is kept, and nothing proves the uid
     std::vector<Message> pushes;  // what this turn tells him

@@ -1,10 +1,12 @@
 #pragma once
-// What a stand-in of the outside world signs, and the server believes: receipts, sign-ins. The key is a service setting.
+// Signatures, digests and secrets. What a stand-in of the outside world signs (receipts, sign-ins), the server believes; the key is a
+// service setting.
 #include "Ext/serviceSettings.h"
 #include <fmt/ranges.h>
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
 #include <openssl/hmac.h>
+#include <openssl/rand.h>
 
 inline std::string signatureOf(const std::string& data, const char* keySetting) {
     const std::string key = service::text(keySetting);
@@ -22,4 +24,10 @@ inline std::string sha256Of(const std::string& text) {
     uint8_t digest[32];
     EVP_Digest(text.data(), text.size(), digest, nullptr, EVP_sha256(), nullptr);
     return fmt::format("{:02x}", fmt::join(digest, ""));
+}
+
+inline std::string randomSecret() {  // 32 digits
+    uint8_t bytes[16];
+    if (RAND_bytes(bytes, sizeof bytes) != 1) std::abort();
+    return fmt::format("{:02x}", fmt::join(bytes, ""));
 }

@@ -8,13 +8,6 @@ using enum Waiting::Sort;
 // clang-format off
 constexpr Waiting waitingRows[] = {
     // account
-    {request, "gm.ch.sv"},
-    {request, "parse.push.set"},
-    {request, "suggestion.get"},
-    {request, "suggestion.make"},
-    {request, "suggestion.save"},
-    {notification, "TESTFEEDBACK_DATACHANGE"},
-    {notification, "onResponsed3rdPlatform"},
     {notification, "onResponsed3rdPlatformLoading"},
 
     // alliance
@@ -33,9 +26,6 @@ constexpr Waiting waitingRows[] = {
 
     // events
     {notification, "sevenday.send.world"},
-
-    // exploration
-    {notification, "request_init_rescue_infor"},
 
     // heroes
 
@@ -58,19 +48,9 @@ constexpr Waiting waitingRows[] = {
 
     // tutorial
     {notification, "troops.tip.msg"},
-    {notification, "msg_advance_add_guide"},
-    {notification, "msg_auto_fix_watch_tower"},
-    {notification, "msg_guide_startscene_first"},
-    {notification, "msg_guide_warning_light"},
     {notification, "msg_play_build_shadow"},
     {notification, "msg_quest_vaz_enter"},
     {notification, "msg_stop_build_shadow"},
-    {notification, "msg_world_popdialog"},
-    {notification, "showBeerPub"},
-    {notification, "showBuildOutWall"},
-    {notification, "showCargo"},
-    {notification, "show_guide_video"},
-    {notification, "showbadman"},
 
     // of no feature
     {request, "queue.open"},

@@ -4,6 +4,8 @@
 #include "commands/net/LogoutCommand.h"
 #include "controller/core/SceneController.h"
 #include "desktop/driver.h"
+#include "Ext/utils/timeUtils.h"
+#include "engine/host/settings.h"
 #include "desktop/screen_names.h"
 #include "desktop/server_hook.h"
 #include "engine/base/clock.h"
@@ -48,6 +50,11 @@ static void waitForCity(Game& game) {
     game.wait(2);
 }
 
+// To link the game: it would open over the city of high lords.
+static void skipReminder(const Game& game) {
+    UserDefault::getInstance().setStringForKey("bindingTime", CCCommonUtils::timeStampToYMD(long(game.now())));
+}
+
 Game::Game(const Start& start) {
     server::takeUnknownRequests();  // of tests without a game
     play(std::string("screen ") + start.screen);
@@ -71,6 +78,7 @@ Game::Game(const Start& start) {
         return server::Answer{other.mapped()};
     };
     randomSource().seed(1);
+    skipReminder(*this);
     waitForCity(*this);
 }
 
@@ -84,6 +92,7 @@ Game::~Game() {
 
 void Game::logInAgain() {
     server::endRewardsOfToday(player());
+    skipReminder(*this);
     play("login");
 }
 

@@ -32,7 +32,7 @@ inline constexpr JavaMethod gotoMarket{kClass, "gotoMarket", "(Ljava/lang/String
 inline constexpr JavaMethod createBranchLinkUrl{kClass, "createBranchLinkUrl", "(Ljava/lang/String;)V"};
 inline constexpr JavaMethod sendMail{kClass, "sendMail", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod onUploadPhoto{kClass, "onUploadPhoto", "(III)V"};
-inline constexpr JavaMethod testNetwork{kClass, "testNetwork", "(Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod testNetwork{kClass, "testNetwork", "(Ljava/lang/String;Ljava/lang/String;)V", true};
 inline constexpr JavaMethod sendTraceLogToHelpshift{kClass, "sendTraceLogToHelpshift", "(Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod getPingResult{kClass, "getPingResult", "(Ljava/lang/String;)V"};
 inline constexpr JavaMethod firstOpenAppsflyer{kClass, "firstOpenAppsflyer", "()V"};

@@ -49,6 +49,8 @@ constexpr Row table[] = {
     // what a post in the social network links to, and shows
     {"feedLink", "", ""},
     {"feedPictureBase", "", ""},
+    // where players talk among themselves
+    {"communityPage", "", ""},
     // the social network: pictures of its people ("https://HOST"), and the link that asks people to install the game
     {"appLinkPage", "", ""},
     {"graphBase", "", ""},
@@ -110,11 +112,14 @@ constexpr Row table[] = {
     {"billingKey", "", "no-money-moves-here"},
     // likewise of the test people who sign in
     {"signInKey", "", "nobody-real-signs-in-here"},
+    // what it takes the server to check a password: about a tenth of a second
+    {"passwordRounds", "", "300000"},
 
     // what both ends know
     {"accountScrambleByte", "", "90"},
     {"codecKey", "", "qumbreltoxaphinyedsor"},
     {"listSalt", "", "@Qm7vTbx2HcRkWp9eNs3Yd-LfJa8GuZo5XiVn1Ey6"},
+    {"uploadSalt", "", "k3Vw9Lq2Zx7Rn5Tb8Yh4"},
     {"translationSalt", "", "Vq8Lr2Nw_kTz5Hp-Jm3Ds7Fg9Xc4Bn6Y"},
 };
 
@@ -153,13 +158,14 @@ void service::set(const std::string& name, const std::string& value) {
 }
 
 void service::useServer(const std::string& host, int port) {
-    for (const char* name :
-         {"gameHost", "listHost", "probeHost", "statisticsHost", "feedbackHost", "contentHost", "contentRetryHost", "translationHost"})
+    for (const char* name : {"gameHost", "listHost", "probeHost", "statisticsHost", "feedbackHost", "contentHost", "contentRetryHost",
+                             "translationHost", "pictureHost"})
         set(name, host);
     // The server answers web requests on its game ports as well.
     constexpr int kUsualPort = 9933;
     const std::string web = std::to_string(port ? port : kUsualPort);
-    for (const char* name : {"webPort", "configPort", "statisticsPort", "feedbackPort", "contentPort", "contentRetryPort"}) set(name, web);
+    for (const char* name : {"webPort", "configPort", "statisticsPort", "feedbackPort", "contentPort", "contentRetryPort", "picturePort"})
+        set(name, web);
     const std::string base = "http://" + host + ":" + web;
     for (const char* name : {"scriptBase", "scriptPackBase", "scriptPackRetryBase", "pointMallBase", "webPayBase", "graphBase",
                              "downloadBase", "dynamicLinkBase", "feedPictureBase"})

@@ -27,6 +27,7 @@
 #include "engine/host/threads.h"
 #include "engine/scene/scheduler.h"
 #include "records/account/AccountStore.h"
+#include "view/account/account.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 

@@ -103,6 +103,3 @@ private:
     int m_tipDelay = 2;
     CCSafeObject<LoginCommand> m_login;
 };
-
-// To be accepted before the first login.
-void showTerms(const std::vector<std::string>& service, const std::vector<std::string>& privacy);

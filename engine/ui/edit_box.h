@@ -33,6 +33,7 @@ public:
     int getMaxLength() const { return m_maxLength; }
     void setInputMode(InputMode mode) { m_kind.mode = mode; }
     void setPassword(bool password);
+    bool isPassword() const { return m_kind.password; }
     void setReturnType(ReturnType type) { m_kind.returnKey = type; }
     void setDelegate(EditBoxDelegate* delegate) { m_delegate = delegate; }
 

@@ -1,4 +1,7 @@
 #include "links.h"
+#include "notices.h"
+#include "records/account/accountKinds.h"
+#include "secrets.h"
 #include "server/mail/mail.h"
 #include "server/net/address.h"
 #include "server/signature.h"
@@ -10,17 +13,19 @@ namespace server {
 constexpr Kind<Id> kLinkOwners{"link"};  // uids, by "facebook:ID"
 
 Dictionary* gameOf(Player& owner) {
-    return wireOf("gameUid", owner.uid, "gameUserName", owner.name(), "gameUserLevel", owner.section("user").getInt("level"), "ip",
-                  serverAddress.host, "port", std::to_string(serverAddress.port), "zone", kingdoms[owner.kingdom() - 1].zone, "uuid",
-                  owner.uuid);
+    Dictionary* who = wireOf("gameUserName", owner.name(), "gameUserLevel", owner.section("user").getInt("level"));
+    if (isBanned(owner)) return merged(refusal("E100200"), who);
+    return merged(who, wireOf("gameUid", owner.uid, "ip", serverAddress.host, "port", std::to_string(serverAddress.port), "zone",
+                              kingdoms[owner.kingdom() - 1].zone, "uuid", newSecret(owner)));
 }
 
-void rewardFirstLink(Player& player) {
+bool rewardFirstLink(Player& player) {
     Dictionary& user = player.section("user");
-    if (user.getBool("bindFlag")) return;
+    if (user.getBool("bindFlag")) return false;
     user.set("bindFlag", true);
     sendMail(player.uid, {.title = "first_link_title", .contents = "first_link_text", .reward = mailRewardText({{Reward::kGold, 0, 200}})},
              turnTime());
+    return true;
 }
 
 void link(Player& player, const AccountKind& kind, const std::string& id, const std::string& name) {

@@ -7,7 +7,8 @@ namespace server {
 
 Dictionary* gameOf(Player& owner);  // what a device needs to go on as him, with a new secret; for who has proved that he is it
 
-void rewardFirstLink(Player& player);  // once in a lifetime
+bool rewardFirstLink(Player& player);  // once in a lifetime; false: he has had it
+void addLinkRules(Rules& rules);
 
 std::string linkedIdOf(Player& player, const AccountKind& kind);                                     // "": none
 Id ownerOfLink(const AccountKind& kind, const std::string& id);                                      // whose game it opens; "": nobody's

@@ -71,7 +71,8 @@ static const Dictionary& supplyOf(int claimed) {  // today's next one; the last 
     std::vector<const Dictionary*> all;
     for (auto& [id, record] : *configGroup("supply")) all.push_back(static_cast<Dictionary*>(record));
     std::ranges::sort(all, {}, [](auto* supply) { return supply->getInt("number"); });
-    return *all.at(std::min<size_t>(claimed, all.size() - 1));
+    static const CCSafeObject<Dictionary> none = Dictionary::create();
+    return all.empty() ? *none : *all[std::min<size_t>(claimed, all.size() - 1)];
 }
 
 static double supplyTime(Player& lord) {

@@ -195,9 +195,12 @@ const char* whyNotName(const std::string& name, const Player& asker) {
     return holder.empty() || holder == asker.uid ? nullptr : "name_taken";
 }
 
+// While it is typed: how long it counts, and whether somebody has it. A short one isn't finished yet.
 static Dictionary* checkName(Call& call) {
-    const char* why = whyNotName(call.params.getString("nickName"), call.player);
-    return why ? refusal(why) : Dictionary::create();
+    const std::string name = call.params.getString("nickName"), why = whyNotName(name, call.player) ? whyNotName(name, call.player) : "";
+    const int length = Utf8Utils::strlen(name.c_str());
+    if (why == "name_bad" && length >= 3 && length <= 16) return refusal(why);
+    return wireOf("length", length, "exist", why == "name_taken" ? -1 : 0);
 }
 
 // The card that is held, or its price.

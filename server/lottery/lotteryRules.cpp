@@ -163,6 +163,7 @@ constexpr HandlerRow lotteryHandlers[] = {{"lottery.cancel", endBoard}, {"lotter
 // --- what a login tells
 
 void fillLottery(Player& lord, double now, Dictionary& init) {
+    if (configGroup("lottery_prize")->count() < kDrawPrizes) return;
     constexpr int kBoards = 1, kShots = 2;
     const LuckyDraw* draw = read(kLuckyDraws, lord.uid);
     if (!draw || (draw->board.empty() && draw->isNew)) {  // his guide needs one

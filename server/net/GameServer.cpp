@@ -5,6 +5,8 @@
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include "server/account/notices.h"
+#include "server/account/secrets.h"
 #include <poll.h>
 
 using namespace SNCHelper;
@@ -55,6 +57,8 @@ template <class Listener> void GameServer::connect(Listener& listener, int index
             session = std::make_unique<Session>();
             session->write = [&listener, id](std::span<const uint8_t> packet) { listener.Write(id, packet); };
             session->close = [&listener, id] { listener.Close(id); };
+            if constexpr (std::is_same_v<Listener, TcpListener>)
+                session->isFromHere = [&listener, id] { return listener.isFromThisMachine(id); };
             session->reader.onBody = [this, s = session.get()](const std::vector<uint8_t>& body) { onMessage(*s, body); };
         }
         receive(*session, bytes);
@@ -153,9 +157,18 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     const std::string uid = name.empty() ? device->getString("gameUid") : name;
     // A newcomer has no secret yet, and may name the number that it would get anyway.
     const bool isNew = uid.empty() || (uid == m_realm.nextUid() && device->getString("uuid").empty());
+    if (isNew) m_realm.turn(m_now, [&] { return beginNextIn(device->getString("deviceId"), params.getString("zn")), true; });
     Player* player = isNew ? m_realm.create(device->getString("deviceId"), m_now) : m_realm.find(uid);
-    if (!player || (!isNew && device->getString("uuid") != player->uuid)) return refuse(session, "E001");
-    if (const std::string reason = player->state->getString("_refused"); !reason.empty()) return refuse(session, reason);
+    if (!player) return refuse(session, "E001");
+    const std::string secret = device->getString("uuid"), phone = device->getString("deviceId");
+    std::string refused;
+    m_realm.turn(m_now, [&] {
+        refused = isNew || mayPlay(*player, secret, phone) ? player->state->getString("_refused") : "E001";
+        if (refused.empty()) refused = banOf(*player, phone);
+        if (refused.empty()) playsOn(lord(player->uid), secret, phone);
+        return true;
+    });
+    if (!refused.empty()) return refuse(session, refused);
     if (Dictionary* elsewhere = player->state->getDictionary("_server")) reply->setObject(elsewhere, "serverInfo");
     if (const std::string region = device->getString("pf"); region != player->state->getString("_region"))
         m_realm.turn(m_now, [&] { return lord(player->uid).state->set("_region", region.substr(0, 32)), true; });

@@ -13,6 +13,7 @@ namespace server {
 struct WebRequest {
     std::string method, path;
     std::map<std::string, std::string> query;
+    bool isFromHere = false;  // from this machine
 };
 
 class GameServer {
@@ -49,6 +50,7 @@ private:
     struct Session {
         std::function<void(std::span<const uint8_t>)> write;
         std::function<void()> close;
+        std::function<bool()> isFromHere;  // only of TCP
         SNCHelper::PacketReader reader;
         Id address;  // of who is logged in; "": nobody
         std::string zone = kingdoms[0].zone;
@@ -76,6 +78,7 @@ private:
     void onWebData(Session& session, std::span<const uint8_t> bytes);
     std::string answerWeb(const WebRequest& request);
     std::string serverList(const WebRequest& request);
+    class Value listEntry(const KingdomInfo& kingdom) const;
     std::optional<std::string> packageFile(const std::string& path) const;
     void namePackages(Dictionary& reply) const;  // in the reply to a login: the fields of "login.json" among the packages
 

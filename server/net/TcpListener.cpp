@@ -91,6 +91,15 @@ bool TcpListener::isSending() const {
     return false;
 }
 
+bool TcpListener::isFromThisMachine(Id id) const {
+    const auto peer = m_peers.find(id);
+    sockaddr_storage address{};
+    socklen_t size = sizeof address;
+    if (peer == m_peers.end() || getpeername(peer->second.socket, reinterpret_cast<sockaddr*>(&address), &size) != 0) return false;
+    if (address.ss_family == AF_INET6) return IN6_IS_ADDR_LOOPBACK(&reinterpret_cast<sockaddr_in6&>(address).sin6_addr);
+    return address.ss_family == AF_INET && ntohl(reinterpret_cast<sockaddr_in&>(address).sin_addr.s_addr) >> 24 == 127;
+}
+
 void TcpListener::drop(Id id) {
     const auto peer = m_peers.find(id);
     close(peer->second.socket);

@@ -21,6 +21,7 @@ public:
     void Write(Id id, std::span<const uint8_t> bytes);
     void Close(Id id);  // once everything written is sent
     bool isSending() const;
+    bool isFromThisMachine(Id id) const;  // by the loopback address
 
 private:
     struct Peer {

@@ -6,10 +6,12 @@
 
 namespace server {
 
-using PageQuery = std::map<std::string, std::string>;
+using PageQuery = std::map<std::string, std::string>;  // with the fields of a form
+enum PageReaders { kEverybody, kThisMachineOnly };
 struct PageRow {
-    const char* path;                                              // one "*" stands for any name, which the query has as "*"
+    const char* path;  // one "*" stands for any name, or at the end for all that follows; the query has it as "*"
     std::optional<std::string> (*answer)(const PageQuery& query);  // nothing: forbidden, and all is taken back
+    PageReaders readers = kEverybody;
 };
 void addPage(const PageRow& row);  // where a feature adds its rules
 

@@ -8,30 +8,12 @@ namespace server {
 
 static Dictionary* nothing(Call&) { return Dictionary::create(); }
 
-// The old player stays, but this device no longer leads to it.
-static Dictionary* newAccount(Call& call) {
-    call.player.state->removeObjectForKey("_device");
-    Dictionary* reply = Dictionary::create();
-    reply->set("result", true);
-    return reply;
-}
-
-static Dictionary* setFlag(Call& call) {
-    const std::string country = call.params.getString("flag");
-    if (country.size() != 2 || !std::ranges::all_of(country, [](char letter) { return letter >= 'A' && letter <= 'Z'; }))
-        return refusal("E100085");
-    call.player.section("user").set("countryflag", country);
-    return Dictionary::create();
-}
-
 static constexpr HandlerRow handlers[] = {
     {"bind.gaid", nothing},
     {"change.user.parseid", nothing},
     {"login.init", [](Call& call) { return initData(call.player, call.now); }},
-    {"new_account", newAccount},
     {"push.record", nothing},
     {"record.fileLog", nothing},
-    {"set.countryflag", setFlag},
     {"stat.log", nothing},
     {"time.heartbeat.check", nothing, kVisitorsToo},
     {"user.clean.post", nothing},
@@ -51,10 +33,8 @@ static void forEachStart(const char* id, const std::function<void(const std::str
 static void startPlayer(Player& player, double now) {
     Dictionary& user = player.section("user");
     user.set("uid", player.uid);
-    user.set("uuid", player.uuid);
     user.set("name", "Commander" + player.uid);
     user.set("level", 1);
-    user.set("serverId", 1);
     user.setObject(number(std::floor(now) * 1000), "regTime");
     forEachStart("stock", [&](const std::string& key, int amount) {
         if (key == "gold") user.set("gold", amount);

@@ -7,6 +7,7 @@
 #include "engine/host/files.h"
 #include "engine/host/json.h"
 #include "pages.h"
+#include "server/account/secrets.h"
 #include "server/mail/translation.h"
 #include "server/stateFile.h"
 #include <cctype>
@@ -14,7 +15,7 @@
 
 namespace server {
 
-constexpr size_t kLongestRequest = 64 << 10;
+constexpr size_t kLongestRequest = 64 << 10, kLongestUpload = (1 << 20) + kLongestRequest;
 
 static std::string percentDecoded(std::string_view text) {
     std::string result;
@@ -37,13 +38,37 @@ static void readForm(std::string_view form, WebRequest& request) {
     }
 }
 
-static WebRequest parse(std::string_view line, std::string_view body) {
+// The parts of a form with files: each has a head, of which its name counts, and a body.
+static void readParts(std::string_view body, const std::string& boundary, WebRequest& request) {
+    const std::string line = "--" + boundary, mark = "\r\n" + line;
+    if (!body.starts_with(line)) return;
+    for (body.remove_prefix(line.size()); body.starts_with("\r\n");) {
+        const size_t end = body.find(mark), start = body.find("\r\n\r\n");
+        if (end == body.npos || start == body.npos || start + 4 > end) return;
+        const std::string_view head = body.substr(0, start);
+        constexpr std::string_view name = " name=\"";
+        if (const size_t at = head.find(name); at != head.npos) {
+            const std::string_view rest = head.substr(at + name.size());
+            request.query[std::string(rest.substr(0, rest.find('"')))] = body.substr(start + 4, end - start - 4);
+        }
+        body.remove_prefix(end + mark.size());
+    }
+}
+
+static WebRequest parse(std::string_view head, std::string_view body) {
+    const std::string_view line = head.substr(0, head.find("\r\n"));
     const auto words = splitText(line, " ");
     if (words.size() < 2) return {};
     const size_t mark = words[1].find('?');
     WebRequest request{std::string(words[0]), std::string(words[1].substr(0, mark)), {}};
     if (mark != words[1].npos) readForm(words[1].substr(mark + 1), request);
-    readForm(body, request);
+    constexpr std::string_view boundary = "multipart/form-data; boundary=";
+    if (const size_t at = head.find(boundary); at != head.npos) {
+        const std::string_view rest = head.substr(at + boundary.size());
+        readParts(body, std::string(rest.substr(0, rest.find("\r\n"))), request);
+    } else {
+        readForm(body, request);
+    }
     return request;
 }
 
@@ -61,39 +86,68 @@ static std::string response(int status, std::string_view body = {}) {
 
 void GameServer::onWebData(Session& session, std::span<const uint8_t> bytes) {
     session.web.append(bytes.begin(), bytes.end());
-    const size_t end = session.web.find("\r\n\r\n");
-    if (end == std::string::npos || session.web.size() < end + 4 + bodyLengthOf(session.web.substr(0, end))) {
-        if (session.web.size() > kLongestRequest) session.close();
-        return;
-    }
     const std::string_view all = session.web;
-    const std::string answer = answerWeb(parse(all.substr(0, all.find("\r\n")), all.substr(end + 4)));
+    const size_t end = all.find("\r\n\r\n"),
+                 most = all.starts_with("POST /gameservice/upload_photo.php") ? kLongestUpload : kLongestRequest;
+    if (all.size() > most) return session.close();
+    if (end == all.npos || all.size() < end + 4 + bodyLengthOf(session.web.substr(0, end))) return;
+    WebRequest request = parse(all.substr(0, end + 2), all.substr(end + 4));
+    request.isFromHere = session.isFromHere && session.isFromHere();
+    const std::string answer = answerWeb(request);
     session.write({reinterpret_cast<const uint8_t*>(answer.data()), answer.size()});
     session.close();
 }
 
+Value GameServer::listEntry(const KingdomInfo& kingdom) const {
+    Value server = Value::map();
+    server.set("id", std::to_string(kingdom.id));
+    server.set("ip", m_options.address);
+    server.set("port", std::to_string(port()));
+    server.set("zone", kingdom.zone);
+    return server;
+}
+
+static std::string serverListOf(const std::vector<Value>& servers) {
+    Value list = Value::list(), reply = Value::map();
+    for (const Value& server : servers) list.add(server);
+    reply.set("country", 1);
+    reply.set("serverList", list);
+    return response(200, reply.toJson());
+}
+
+// With a signature: who plays on this device, and what proves it. Without one: which kingdoms there are.
 std::string GameServer::serverList(const WebRequest& request) {
     const auto value = [&](const char* name) {
         const auto found = request.query.find(name);
         return found == request.query.end() ? std::string() : found->second;
     };
     const std::string device = value("uuid");
+    if (!request.query.contains("sig")) {
+        std::vector<Value> servers;
+        m_realm.turn(m_now, [&] {
+            const std::map<int, Id> players = playersOn(device);
+            for (const KingdomInfo& kingdom : kingdoms) {
+                if (kingdom.id == kLaunchCentre) continue;
+                Value& server = servers.emplace_back(listEntry(kingdom));
+                server.set("name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title"));
+                const Player* player = players.contains(kingdom.id) ? lookAt(players.at(kingdom.id)) : nullptr;
+                if (!player) continue;
+                server.set("gameUid", player->uid);
+                server.set("gameUserName", player->name());
+                server.set("gameUserLevel", player->state->getDictionary("user")->getString("level"));
+            }
+            return true;
+        });
+        return serverListOf(servers);
+    }
     if (value("sig") != md5Hex(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
     Player* player = m_realm.findDevice(device);
     if (!player) player = m_realm.create(device, m_now);
     if (!player) return response(404);
-    Value server = Value::map();
-    server.set("id", std::to_string(player->kingdom()));
-    server.set("ip", m_options.address);
-    server.set("port", std::to_string(port()));
-    server.set("zone", kingdoms[player->kingdom() - 1].zone);
+    Value server = listEntry(kingdoms[player->kingdom() - 1]);
     server.set("gameUid", player->uid);
-    server.set("uuid", player->uuid);
-    Value list = Value::list(), reply = Value::map();
-    list.add(server);
-    reply.set("country", 1);
-    reply.set("serverList", list);
-    return response(200, reply.toJson());
+    m_realm.turn(m_now, [&] { return server.set("uuid", newSecret(lord(player->uid))), true; });
+    return serverListOf({server});
 }
 
 // Only plain names below the folder.
@@ -133,7 +187,7 @@ static std::optional<std::string> nameIn(const PageRow& row, std::string_view pa
     const std::string_view before = pattern.substr(0, star), behind = pattern.substr(star + 1);
     if (path.size() <= before.size() + behind.size() || !path.starts_with(before) || !path.ends_with(behind)) return std::nullopt;
     const std::string name(path.substr(before.size(), path.size() - before.size() - behind.size()));
-    return name.find('/') == name.npos ? std::optional(name) : std::nullopt;
+    return behind.empty() || name.find('/') == name.npos ? std::optional(name) : std::nullopt;
 }
 
 std::string GameServer::answerWeb(const WebRequest& request) {
@@ -146,12 +200,12 @@ std::string GameServer::answerWeb(const WebRequest& request) {
     for (const PageRow& row : pageRows()) {
         const auto name = nameIn(row, request.path);
         if (!name) continue;
+        if (row.readers == kThisMachineOnly && !request.isFromHere) return response(403);
         PageQuery query = request.query;
         if (!name->empty()) query["*"] = *name;
         std::optional<std::string> page;
         return m_realm.turn(m_now, [&] { return (page = row.answer(query)).has_value(); }) ? response(200, *page) : response(403);
     }
-    if (request.path == "/gameservice/probe.php") return response(200, R"({"code":0})");
     if (request.path == "/gameservice/opengame.php" || request.path == "/messagefeedback.do") return response(200);
     const std::string path = replaceAll(request.path, "//", "/");  // clients ask for packs of scripts so
     const bool isPackage = path.starts_with("/qj/lua/") || path.starts_with("/qh/lua/") || path.starts_with("/qh/config/");

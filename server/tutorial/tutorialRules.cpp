@@ -16,9 +16,7 @@ static Dictionary* tellStep(Call& call) { return wireOf("tutorial", call.player.
 
 // Clients read it among the switches, which are the same for all others.
 static void tellWhetherLed(Player& player, double, Dictionary& init) {
-    Dictionary* own = copyOf(switches());
-    own->set("guide_switch", player.section("_tutorial").getInt("isLed"));
-    init.setObject(own, "dataConfig");
+    init.getDictionary("dataConfig")->set("guide_switch", player.section("_tutorial").getInt("isLed"));
 }
 
 static const char* orderGuide(Order& order) {

@@ -1,12 +1,30 @@
-#include "desktop/sign_in.h"
+#include "desktop/server_hook.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/shorthands.h"
+#include "records/account/AccountStore.h"
 #include "records/account/accountKinds.h"
+#include "records/data.h"
+#include "server/city/city.h"
+#include "server/dailyrewards/dailyRewards.h"
+#include "server/mail/mail.h"
+#include "server/net/GameServer.h"
 #include "server/signature.h"
 #include "tests/game.h"
+#include "tests/mishaps.h"
 #include "tests/test.h"
 
 static std::string bindAs(const char* field, const std::string& id, int type, const std::string& token = "") {
     return fmt::format(R"({{"{}": "{}", "optType": {}, "accessToken": "{}"}})", field, id, type,
                        token.empty() ? signatureOf(fmt::format("{}:{}", field, id), "signInKey") : token);
+}
+
+static size_t rewardMails(const server::Player& player) {
+    return std::ranges::count(server::mailsOf(player.uid), std::string("first_link_title"), &server::StoredMail::title);
+}
+
+static void openAccountFromCity(Game& game) {
+    game.play("tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:0; until SetAccountView 3; wait 1");
+    if (game.find("AccountBindPopUp")) game.play("tap OK; wait 0.5");
 }
 
 TEST_CASE("an outside account leads to one player, and only who proves it hears of him") {
@@ -29,4 +47,128 @@ TEST_CASE("an outside account leads to one player, and only who proves it hears 
     CHECK(game.as(anna, "bind.cancel", R"({"type": "1"})").getString("errorCode") == "101292");
     game.as(ben, "bind.cancel", R"({"type": "1"})");
     CHECK(game.as(anna, "user.bind", bindAs("facebook", "fb1", 2)).getString("gameUid") == "");
+
+    game.as(ben, "user.bind", bindAs("facebook", "fb1", 1));
+    game.play("server for Ben ban forever");
+    const Dictionary& banned = game.as(anna, "user.bind", bindAs("facebook", "fb1", 2));
+    CHECK(banned.getString("errorCode") == "E100200");
+    CHECK(banned.getString("uuid") == "");
+}
+
+TEST_CASE("who wants to quit links his game, is paid for it once, and takes the link off again") {
+    Game game({.level = 5});
+    game.play("key back; until QuitGameView 3; wait 0.6; signin cancel; tap kind:fb; wait 1");
+    CHECK(linkedId(accountKind("fb")) == "");
+    game.play("signin Ada; tap kind:fb; wait 1");
+    CHECK(game.player().section("user").getString("facebook") == "fb70001");
+    CHECK(game.text("m_tipsTxt1") == lang("105295"));
+    CHECK(rewardMails(game.player()) == 1);
+    game.play("close; wait 0.5");
+    openAccountFromCity(game);
+    CHECK(game.text("m_fbActMsgLabel") == "Ada Moreno " + lang("105295"));
+    CHECK(game.text("m_noAct1Label") == lang("105255") + lang("105256"));
+
+    game.play("tap m_bindBtn; until SetAccountNextView 3; wait 0.6; tap kind:fb; until WarningView 3; tap m_cancelBtn; wait 0.5");
+    CHECK(linkedId(accountKind("fb")) == "fb70001");
+    game.play("tap kind:fb; until WarningView 3; tap m_okBtn; wait 1");
+    CHECK(linkedName(accountKind("fb")) == "");
+    CHECK(settings().getScrambledForKey("tmpFaceBook_token") == "");
+    game.play("signin Ada; tap kind:fb; wait 1");
+    CHECK(linkedId(accountKind("fb")) == "fb70001");
+    CHECK(rewardMails(game.player()) == 1);
+}
+
+TEST_CASE("the game of an outside account is played here after two questions, or the link moves to this one") {
+    const struct {
+        const char *kind, *field;
+    } kinds[] = {{"fb", "facebook"}, {"gp", "googlePlay"}};
+    for (auto& row : kinds) {
+        INFO(std::string(row.kind));
+        Game game({.level = 5});
+        const std::string id = row.kind + std::string("70002"),
+                          tap = fmt::format("signin Bruno; tap kind:{}; until YesNoDialog 3; wait 0.5", row.kind);
+        server::Player& anna = game.addLord("Anna", 7);
+        game.as(anna, "user.bind", bindAs(row.field, id, 1));
+        const Account before = AccountStore::load();
+
+        openAccountFromCity(game);
+        game.play("tap m_bindBtn; until SetAccountNextView 3; wait 0.6; " + tap);
+        CHECK(game.find(lang("105297") + "  Anna"));
+        game.play("tap m_btnCancel; wait 1.5; tap m_btnCancel; wait 0.5");  // move it here? no
+        CHECK(linkedId(accountKind(row.kind)) == "");
+        game.play(tap + "; tap m_btnCancel; wait 1.5; tap m_btnOk; wait 1");
+        CHECK(linkedId(accountKind(row.kind)) == id);
+        CHECK(anna.section("user").getString(row.field) == "");
+
+        game.as(game.player(), "bind.cancel", fmt::format(R"({{"type": "{}"}})", accountKind(row.kind).cancelCode));
+        game.as(anna, "user.bind", bindAs(row.field, id, 1));
+        rememberLink(accountKind(row.kind), "", "");
+        game.play("close; wait 0.5");
+        openAccountFromCity(game);
+        game.play("tap m_changeBtn; until SetAccountNextView 3; wait 0.6; signin Bruno; " + fmt::format("tap kind:{}", row.kind) +
+                  "; until WarningView 3; tap m_okBtn; until YesNoDialog 3; wait 0.5; tap m_btnOk; wait 1.5; tap m_btnCancel; wait 0.5");
+        CHECK(AccountStore::load().uid == before.uid);
+        game.play(fmt::format("signin Bruno; tap kind:{}", row.kind) +
+                  "; until WarningView 3; tap m_okBtn; until YesNoDialog 3; wait 0.5; tap m_btnOk; wait 1.5; tap m_btnOk; wait 1; until "
+                  "DozizedoScene 10; wait 2");
+        CHECK(data().playerInfo->name == "Anna");
+        CHECK(AccountStore::load().uid == anna.uid);
+    }
+}
+
+TEST_CASE("a new game warns what is lost, and a device begins three") {
+    Game game;
+    const auto grow = [&](const std::string& uid) {
+        runningServer()->realm().turn(game.now(), [&] {
+            server::growBuildings(server::lord(uid), 4, game.now());
+            server::endRewardsOfToday(server::lord(uid));
+            return true;
+        });
+        game.logInAgain();
+    };
+    openAccountFromCity(game);
+    game.play("tap m_newBtn; until WarningView 3; wait 0.3");
+    CHECK(game.text("m_infoLabel") == lang("137436", 1, 1, 2));
+    game.play("tap m_okBtn; wait 0.5");
+    CHECK(game.text("m_infoLabel") == lang("171044"));
+    game.play("tap m_okBtn; wait 1; until DozizedoScene 10; wait 2");
+    const std::string second = data().playerInfo->uid;
+    CHECK(second != "1001");
+    CHECK(data().playerInfo->name == "Commander" + second);
+
+    openAccountFromCity(game);
+    game.play("tap m_newBtn; until WarningView 3; tap m_okBtn; wait 0.5; tap m_okBtn; wait 0.3");
+    CHECK(game.find(lang("171201", 3)));
+    CHECK(data().playerInfo->uid == second);
+    grow(second);
+    openAccountFromCity(game);
+    game.play("tap m_newBtn; until WarningView 3; tap m_okBtn; wait 0.5; tap m_okBtn; wait 1; until DozizedoScene 10; wait 2");
+    const std::string third = data().playerInfo->uid;
+    CHECK(third != second);
+
+    grow(third);
+    openAccountFromCity(game);
+    game.play("tap m_newBtn; until WarningView 3; wait 0.3");
+    CHECK(game.text("m_infoLabel") == lang("137438", 1));
+    game.play("tap m_okBtn; wait 0.5");
+    CHECK(game.text("m_infoLabel") == lang("137441"));
+    game.play("tap m_okBtn; wait 1");
+    CHECK(game.text("m_infoLabel") == lang("105265"));
+    CHECK(AccountStore::load().uid == third);
+}
+
+TEST_CASE("a grown city that nothing leads back to isn't left") {
+    Game game({.level = 12});
+    openAccountFromCity(game);
+    game.play("tap m_changeBtn; until YesNoDialog 3; wait 0.3");
+    CHECK(game.find(lang("171234", 10)));
+}
+
+TEST_CASE("a sign-in that the server refuses or never answers says so, and changes nothing here") {
+    replayWithMishaps({.level = 5}, "signin Ada; open SetAccountNextView; wait 0.6; tap kind:gp; wait 1",
+                      [](Game& game, const Mishap& mishap) {
+                          CHECK((mishap.isLost || game.find(lang("105291"))));
+                          CHECK(linkedId(accountKind("gp")) == "");
+                          CHECK(AccountStore::load().uid == "1001");
+                      });
 }

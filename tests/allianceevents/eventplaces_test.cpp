@@ -2,7 +2,7 @@
 #include "server/alliance/alliance.h"
 #include "tests/world/map.h"
 
-static const char* toEvents = "wait 1; drag 596,790 596,850 1; wait 1; tap TheActivity; until ActivityListView 2; wait .5; ";
+static const char* toEvents = "wait 1; tap TheActivity; until ActivityListView 2; wait .5; ";
 
 TEST_CASE("a boss is announced with a countdown; then its page leads a member to it, and another lord to join an alliance") {
     Game game({.level = 12});

@@ -185,7 +185,7 @@ TEST_CASE("players' own pictures") {
     CHECK(getCustomPicUrl("7000123456", 3) == "http://pictures.test:80/qh/img/123456/65fd1d719c5e5f593b9a36e5189c6101.jpg");
     CHECK(getCustomPicUrl("12345", 3).starts_with("http://pictures.test:80/qh/img/12345/"));
     CHECK_FALSE(isUseCustomPic(3));
-    utilHooks().canUploadPictures = [] { return true; };
+    GlobalData::shared()->canUploadPictures = true;
     CHECK((isUseCustomPic(3) && !isUseCustomPic(0) && !isUseCustomPic(1000000)));
     service::set("pictureHost", "");
 }

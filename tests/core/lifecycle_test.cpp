@@ -289,7 +289,7 @@ TEST_CASE("scenes change behind the clouds, one switch at a time, and the back k
     PopupViewController::getInstance()->addPopupView(plainWindow());
     game.play("wait 1; key back; wait 1");
     CHECK(windows() == 0);
-    game.play("key back; until YesNoDialog 1; wait 1; key back; wait 1");
+    game.play("key back; until QuitGameView 1; wait 1; key back; wait 1");  // of a game that is linked to nothing
     CHECK(windows() == 0);
     CHECK_FALSE(IsQuitGame());
 }

@@ -916,7 +916,7 @@ TEST_CASE("hud: event icons stand in their order, and the fourth brings the arro
     for (int type : {14, 9, 6}) game.addIcon(type);
     game.rebuild();
     CHECK_FALSE(shown("m_ArrowNode"));
-    CHECK((middle(icon(6)).y > middle(icon(14)).y && middle(icon(14)).y > middle(icon(9)).y));
+    CHECK((middle(icon(14)).y > middle(icon(6)).y && middle(icon(6)).y > middle(icon(9)).y));
     tapAt(middle(icon(14)), {0, 21});
     game.wait(1);
     tapAt(middle(icon(14)));

@@ -143,7 +143,7 @@ TEST_CASE("a renamed lord's profile has his new name, and from there he is invit
     CHECK(!game.find("m_equipNode1"));
     game.play("tap door 115178; wait 1");
     const auto invitations = [&] {
-        return std::ranges::count_if(server::mailsOf(anna.uid), [](auto* mail) { return mail->type == server::mailType::invitation; });
+        return std::ranges::count_if(server::mailsOf(anna.uid), [](auto* mail) { return mail->type == mailType::invitation; });
     };
     CHECK(invitations() == 1);
     game.play("wait 2; tap door 115178; wait 1");

@@ -6,6 +6,7 @@
 #include "Ext/javaMethods.h"
 #include "Ext/net/HFHttpClient.h"
 #include "Ext/utils/utilHooks.h"
+#include "records/GlobalData.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
 #include "engine/scene/render_texture.h"
@@ -30,7 +31,7 @@ struct Web : Stage {
     Web() {
         files.makeFolder(folder);
         files.setRoots(files.getPackagedPath(), folder);
-        utilHooks().canUploadPictures = [] { return true; };
+        GlobalData::shared()->canUploadPictures = true;
     }
     ~Web() {
         utilHooks() = hooks;
@@ -131,7 +132,7 @@ TEST_CASE("a head picture: the last one asked for, also from a damaged file") {
     REQUIRE(round);
     CHECK(round->getSprite()->boundingBox().size == Size(60, 60));  // a whole disc, from its middle
 
-    utilHooks().canUploadPictures = [] { return false; };
+    GlobalData::shared()->canUploadPictures = false;
     CHECK_FALSE(head->initHeadImgUrl2(holder, web.server("/small")));
 }
 

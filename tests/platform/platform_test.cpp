@@ -471,9 +471,10 @@ TEST_CASE("answers to push requests") {
         CHECK(setting->onHandleRecieve(answer("parse.push.set", refused)));
         CHECK(code == (refused ? 24 : 0));
     }
+    device.taken();  // the hint that told of the refusal
     auto record = CCSafeObject<PushRecordCommand>::adopt(new PushRecordCommand("", "data"));
     CHECK_FALSE(record->onHandleRecieve(answer("other", false)));
-    CHECK(device.taken().empty());
+    CHECK(device.taken() == Calls{});
     CHECK(record->onHandleRecieve(answer("push.record", false)));
     CHECK(device.taken() == Calls{"Jni.clearPushCache()"});
 }

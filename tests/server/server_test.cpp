@@ -118,7 +118,9 @@ TEST_CASE("server: web requests") {
     CHECK(entry["port"].asString() == std::to_string(s.server->port()));
     CHECK(entry["gameUid"].asString() == "1001");
     CHECK(entry["uuid"].asString().size() == 32);
-    CHECK(s.page(list + "08425b02397c83c629f8d2f28c1567d7") == answer);  // the same player
+    const std::string again = s.page(list + "08425b02397c83c629f8d2f28c1567d7");
+    CHECK(again.find("\"1001\"") != again.npos);  // the same player, with another secret
+    CHECK(again != answer);
     CHECK(s.page(list + "00000000000000000000000000000000").starts_with("HTTP/1.1 403"));
     CHECK(s.page("/gameservice/probe.php?uuid=x").ends_with("{\"code\":0}"));
 

@@ -1,8 +1,8 @@
 #include "HFHeadImgNode.h"
+#include "records/data.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCThreadManager.h"
 #include "Ext/utils/uiUtils.h"
-#include "Ext/utils/utilHooks.h"
 #include "WebImages.h"
 #include "engine/host/files.h"
 #include "engine/scene/render_texture.h"
@@ -114,7 +114,7 @@ void HFHeadImgNode::cancel() {
 bool HFHeadImgNode::load(const std::string& url, Show show) {
     CCSafeObject<Ref> kept = this;
     cancel();
-    if (url.empty() || !utilHooks().canUploadPictures()) return false;
+    if (url.empty() || !data().canUploadPictures) return false;
     m_url = url;
     m_show = std::move(show);
     m_retries = 0;

@@ -8,6 +8,7 @@
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/account/accountKinds.h"
 #include "records/data.h"
 #include "textUtils.h"
 
@@ -69,11 +70,6 @@ bool CCCommonUtils::isShowFlagForChinese() {
     return !chinese || data().functionOn5K4 != 2 || isMaster();
 }
 
-bool CCCommonUtils::accountNeedBind() {
-    constexpr const char* accounts[] = {"facebookUserID", "FaceBook_Name", "googlePlayID", "googlePlayName",
-                                        "OICQ_USERID",    "OICQ_USERNAME", "WEIBO_USERID", "WEIBO_USERNAME"};
-    return std::all_of(std::begin(accounts), std::end(accounts),
-                       [](auto* key) { return UserDefault::getInstance().getStringForKey(key).empty(); });
-}
+bool CCCommonUtils::accountNeedBind() { return !hasLinkedAccount(); }
 
 void CCCommonUtils::onUploadPhoto(const std::string& uid, int a, int b) { CCDevice::onUploadPhoto(toInt(uid), a, b); }

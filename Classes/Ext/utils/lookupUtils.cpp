@@ -190,7 +190,7 @@ VQSkeletonAnimation* CCCommonUtils::getPlayerSpine(const std::string& id) {
 }
 
 bool CCCommonUtils::isUseCustomPic(int pictureVersion) {
-    return !data().isCafebazaar() && pictureVersion >= 1 && pictureVersion <= 999999 && utilHooks().canUploadPictures();
+    return !data().isCafebazaar() && pictureVersion >= 1 && pictureVersion <= 999999 && data().canUploadPictures;
 }
 
 std::string CCCommonUtils::getCustomPicUrl(const std::string& uid, int pictureVersion) {

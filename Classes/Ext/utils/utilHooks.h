@@ -28,9 +28,6 @@ struct UtilHooks {
     std::function<void(const std::string& itemId)> takeMonthCardReward = [](const std::string&) {};
     std::function<double(int type)> speedUpEnd = [](int) { return 0.; };  // of a working speed-up item, server milliseconds; 0: none
 
-    // players' own pictures
-    std::function<bool()> canUploadPictures = [] { return false; };
-
     // reports
     std::function<void(const std::string& category, const std::string& action, int value)> countChange =
         [](const std::string&, const std::string&, int) {};  // of the player's resources

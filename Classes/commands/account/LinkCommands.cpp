@@ -4,8 +4,10 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/shorthands.h"
 #include "controller/account/accountSwitch.h"
+#include "controller/account/signIn.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
+#include "records/data.h"
 
 UserBindCommand::UserBindCommand(const OutsideAccount& account, Type type) : CommandBase("user.bind"), m_account(account), m_type(type) {
     // The server looks for all of them.
@@ -21,7 +23,12 @@ UserBindCommand::UserBindCommand(const OutsideAccount& account, Type type) : Com
     m_spinner = true;
 }
 
-static void cancelled(const std::string& kind) { postNotification("UserBindCancel", String::create(kind)); }
+// Whoever was signed in for it is so no more.
+static void cancelled(const std::string& name) {
+    const auto kind = std::ranges::find(accountKinds, std::string_view(name), &AccountKind::name);
+    if (kind != std::end(accountKinds)) signOut(*kind);
+    postNotification("UserBindCancel", String::create(name));
+}
 
 void UserBindCommand::undo() { cancelled(std::string(m_account.kind->name)); }
 
@@ -45,6 +52,7 @@ void UserBindCommand::onReply(const Dictionary& params) {
         return undo();
     }
     rememberLink(*m_account.kind, m_account.id, m_account.name);
+    data().playerInfo->bindFlag = true;
     CCCommonUtils::flyHint("", "", lang("105290"));
     postNotification("UserBindOK");
     if (m_account.kind->name == "fb") FBUtilies::getAppRequestList();
@@ -97,4 +105,11 @@ void UserBindCancelCommand::onReply(const Dictionary&) {
         settings().flush();
         cancelled(forgotten.second);
     }
+}
+
+void UpdateGoogleName::onReply(const Dictionary& params) {
+    const std::string name = params.getString("newName");
+    settings().setStringForKey("googleName", name);
+    settings().flush();
+    if (!name.empty()) data().playerInfo->name = data().playerInfo->nickName = name;
 }

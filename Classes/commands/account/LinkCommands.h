@@ -34,3 +34,13 @@ public:
 private:
     std::string m_type;
 };
+
+// The name that the phone's platform knows, for a player who has chosen none.
+class UpdateGoogleName : public CommandBase {
+public:
+    explicit UpdateGoogleName(const std::string& name) : CommandBase("user.modify.nickName.google") {
+        putParam("nickName", name);
+        m_errors = Errors::none;
+    }
+    void onReply(const Dictionary& params) override;
+};

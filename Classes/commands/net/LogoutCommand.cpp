@@ -7,6 +7,7 @@
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/account/accountSwitch.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/Features.h"
 #include "controller/net/NetController.h"
 #include "controller/core/SceneController.h"
@@ -76,17 +77,22 @@ void LogoutCommand::doReload(float) {
 NewACCCommand::NewACCCommand(int old, int step) : CommandBase("new_account") {
     putParam("old", old);
     if (step == 2) putParam("confirm", 1);
+    m_spinner = true;
 }
 
 bool NewACCCommand::handleRecieve(Dictionary* reply) {
-    Dictionary* params = reply->getDictionary("params");
+    const Dictionary* params = reply->getDictionary("params");
     if (params && params->has("errorCode")) {
+        m_errors = Errors::none;
         if (params->has("limitmainlevel")) CCCommonUtils::flyHint("", "", lang("171201", params->getString("limitmainlevel")));
         else postNotification("msg_ret_waring_acc");
-        return true;
     }
-    if (!params || !params->getBool("result")) return true;
-    callSuccess(NetResult::createWithSuccess(params));
+    return CommandBase::handleRecieve(reply);
+}
+
+void NewACCCommand::onReply(const Dictionary& params) {
+    if (!params.getBool("result")) return;
+    ChatServiceNative::changeGameUid();
     forgetSocialLogin();
     AccountStore::clear();
 
@@ -103,5 +109,4 @@ bool NewACCCommand::handleRecieve(Dictionary* reply) {
     CommandBase::create("user.clean.post")->sendAndRelease();
     NetController::shared()->disconnect();
     LogoutCommand::reloadNow();
-    return true;
 }

@@ -19,4 +19,5 @@ class NewACCCommand : public CommandBase {  // a brand-new player on this device
 public:
     NewACCCommand(int old, int step);
     bool handleRecieve(Dictionary* reply) override;
+    void onReply(const Dictionary& params) override;
 };

@@ -1,5 +1,7 @@
 #include "PushCommands.h"
 #include "Ext/CCDevice.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 
 PushSettingCommand::PushSettingCommand(int type, int status, int audio) : CommandBase("parse.push.set"), type(type), status(status) {
     putParam("type", type);
@@ -10,8 +12,11 @@ PushSettingCommand::PushSettingCommand(int type, int status, int audio) : Comman
 bool PushSettingCommand::handleRecieve(Dictionary* reply) {
     Dictionary* params = reply->getDictionary("params");
     if (!params) return false;
-    if (params->has("errorCode")) callFail(NetResult::create(24));
-    else callSuccess(NetResult::create(0));
+    if (params->has("errorCode")) {
+        CCCommonUtils::flyHint("", "", lang(params->getString("errorCode")));
+        m_errors = Errors::none;  // 24 would also tell of a lost connection
+        callFail(NetResult::create(24));
+    } else callSuccess(NetResult::create(0));
     return true;
 }
 

@@ -240,8 +240,8 @@ void ChatServiceNative::showChatActivityFrom2dx() {
     setRedPackageShake();
     setPlayerAllianceJoinTime();
     JNIScheduleObject::getInstance()->stopReturnToChat();
-    JavaBridge::getInstance().run(kShowChat, chats().noticeCharMax, m_channelType, chats().secondsBetweenLines, m_rememberPosition, false,
-                                  m_isNoticItemUsed);
+    JavaBridge::getInstance().run(kShowChat, chats().noticeCharMax, m_channelType, chats().secondsBetweenLines, m_rememberPosition,
+                                  data().canUploadPictures && !data().isCafebazaar(), m_isNoticItemUsed);
     isChatShowing = true;
     m_rememberPosition = false;
 }

@@ -185,6 +185,7 @@ void FunBuildController::updateDataAboutBuild(int id) {
 
 void FunBuildController::reactToMainLevel(int level) {
     postNotification(kMainUpgraded);
+    UserDefault::getInstance().setBoolForKey("AccountBindPopUp", false);  // how to keep the game safe is told once for each level
     cityHooks().mainBuildingRose(level);
     if (level == 3) postNotification("msg_person_talk");
     if (level == 4) UserDefault::getInstance().setIntegerForKey("survivor_flag", 0);

@@ -106,6 +106,7 @@ constexpr PartRule<G> switchParts[] = {
     {"facebook_gift", "k7", &G::facebookGiftK7},
     {"function_on", "k5", &G::functionOnK5},
     {"function_on", "k11", &G::functionOnK11},
+    {"function_on2", "k10", &G::canUploadPictures, isOne},
     {"function_on3", "k4", &G::chatTrumpetOn},
     {"function_on3", "k7", &G::functionOn3K7, isOne},
     {"function_on3", "k8", &G::functionOn3K8, isOne},
@@ -261,7 +262,8 @@ static void readConfig(G& data, const Dictionary& config) {
 
     data.playerMaxK1 = data.playerMaxK2 = data.playerMaxK3 = 99999;
     data.functionOn8K9 = data.functionOn8K10 = data.functionOn8K11 = false;
-    data.chatTrumpetOn = data.agent = false;
+    data.chatTrumpetOn = false;
+    data.agent = UserDefault::getInstance().getBoolForKey("agent");
     data.functionOn5K4 = data.onOtherK1 = 0;
     applyRules(data, switches, config);
     applyRules(data, switchParts, config);

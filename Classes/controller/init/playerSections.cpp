@@ -8,6 +8,7 @@
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
 #include "records/account/AccountStore.h"
+#include "records/account/accountKinds.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountState.h"
 #include "records/chat/ChatShieldInfo.h"
@@ -51,6 +52,9 @@ static void rememberAccounts(const Dictionary& user) {
         std::string value = user.getString(row.key);
         if (settings.getStringForKey(row.setting) != value) settings.setStringForKey(row.setting, value);
     }
+    // Of some kinds only the id is told: a name goes with it.
+    for (const AccountKind& kind : accountKinds)
+        if (linkedId(kind).empty()) rememberLink(kind, "", "");
     Account account = AccountStore::load();
     account.uuid = user.getString("uuid");
     if (!player().uid.empty()) account.uid = player().uid;

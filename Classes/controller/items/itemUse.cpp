@@ -7,6 +7,7 @@
 #include "commands/items/ItemCommands.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/exploration/PrisonController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
@@ -109,10 +110,18 @@ bool ToolController::checkUseStateTool(int id, Callback onConfirm) {
 // The card goes when the server has agreed.
 static CommandBase* changeByCard(const char* name, int card, const char* key, std::string PlayerInfo::* member, const std::string& value) {
     auto* request = new ToolCommand(name);
-    request->with(key, value)->then([=](const Dictionary&) {
-        GlobalData::shared()->playerInfo.get()->*member = value;
+    const bool isName = member == &PlayerInfo::name;
+    request->with(key, value)->then([=](const Dictionary& reply) {
+        PlayerInfo& player = *GlobalData::shared()->playerInfo;
+        player.*member = value;
+        for (auto [field, number] : {std::pair("picVer", &PlayerInfo::picVer), {"gold", &PlayerInfo::gold}})
+            storeValue(player.*number, reply.objectForKey(field));
+        if (isName) player.nickName = value, ++player.chNameCount;
         ChatServiceNative::setPlayerInfo();
-        ToolController::getInstance()->useTool(card, 1, false);
+        if (ToolController::getInstance()->isHaveToolByID(card)) ToolController::getInstance()->useTool(card, 1, false);
+        if (isName) CCCommonUtils::flyHint("", "", lang("105227"));
+        postNotification("city_resources_update");
+        postNotification(isName ? "msg_change_player_NAME" : "msg_change_player_pic");
     });
     if (member == &PlayerInfo::name) request->putParam("goodsUid", ToolController::getInstance()->getToolInfoById(card).uuid);
     return request->sent();
@@ -163,12 +172,6 @@ static void showUseHint(const ToolInfo& tool, int used, bool wanted) {
         else if (tool.type2 != kForHeroes) hintAbout(tool, "", lang("104913", name));
     } else if (wanted && tool.type != ToolInfo::kChest && tool.type != kWithoutHint && tool.type != kMissiles)
         hintAbout(tool, lang("104908"), tool.type == kOwnHint ? lang("79011020") : lang("104909", name));
-}
-
-// Behind a shield the heroes of other lords go free.
-static void releasePrisoners() {
-    GlobalData& data = *GlobalData::shared();
-    std::erase_if(heroState().heroMap, [&](auto& hero) { return hero.first.find(data.playerInfo->uid) == std::string::npos; });
 }
 
 static void readMissiles(const ToolInfo& tool, const Dictionary& effects) {
@@ -239,7 +242,7 @@ void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
     const int used = tool.CNT - reply.getInt("count");
     addTool(id, reply.getInt("count"));
     eachDictionary(effects.getArray("extra"), [this](const Dictionary& key) { addTool(key.getInt("itemId"), key.getInt("count")); });
-    if (isProtectTool(id) && used > 0) releasePrisoners();
+    if (isProtectTool(id) && used > 0) PrisonController::releaseAll();  // behind a shield the heroes of other lords go free
     showUseHint(tool, used, showHint);
 
     const bool opensLikeChest = tool.type == ToolInfo::kPack && tool.paraMap.contains(4) && !tool.paraMap.at(4).empty();

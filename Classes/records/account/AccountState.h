@@ -6,7 +6,8 @@
 struct AccountState {
     std::vector<CCSafeObject<PushSettingInfo>> pushSettingList;
     std::vector<std::string> languageList;
-    std::string newHeadPictures;  // names of those that came lately
+    std::string newHeadPictures;      // names of those that came lately
+    std::vector<ServerInfo> servers;  // the States, once they were asked for
 };
 
 inline AccountState& accountState() { return GlobalData::state<AccountState>(); }

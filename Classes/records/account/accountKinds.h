@@ -13,19 +13,19 @@ struct AccountKind {
     const char *idSetting, *nameSetting;  // the linked one, as this device knows it
     const char *lastId, *lastName;        // settings: who signed in last
     const char *linkStep, *linkedStep;    // what is counted when a player who quits links one
-    const char* label;                    // text key
+    const char *label, *icon;             // text key, picture
     bool sendsName;
 };
 // clang-format off
 inline constexpr AccountKind accountKinds[] = {
     {"fb",    -1, "facebook",   "facebookAccountName", "fbEmail", "1", "facebookUserID", "FaceBook_Name",
-     "tmpFaceBook_uid",   "tmpFaceBook_Name",  "15070907", "15070910", "105269",   true},
+     "tmpFaceBook_uid",   "tmpFaceBook_Name",  "15070907", "15070910", "105269",   "facebook_icon.png", true},
     {"gp",     0, "googlePlay", "googleAccountName",   "gmail",   "2", "googlePlayID",   "googlePlayName",
-     "tmpGooglePlay_uid", "tmpGooglePlayName", "15070906", "15070909", "105270",   true},
+     "tmpGooglePlay_uid", "tmpGooglePlayName", "15070906", "15070909", "105270",   "icon_google-play.png", true},
     {"oicq",   1, "oicq",       "oicqName",            "",        "6", "OICQ_USERID",    "OICQ_USERNAME",
-     "tmpOicq_uid",       "tmpOicqName",       "",         "",         "654999",   false},
+     "tmpOicq_uid",       "tmpOicqName",       "",         "",         "654999",   "icon_qq.png", false},
     {"weibo",  2, "weibo",      "weiboName",           "",        "7", "WEIBO_USERID",   "WEIBO_USERNAME",
-     "tmpWeibo_uid",      "tmpWeiboName",      "15070908", "15070911", "79010447", false},
+     "tmpWeibo_uid",      "tmpWeiboName",      "15070908", "15070911", "79010447", "icon_weibo.png", false},
 };
 // clang-format on
 constexpr const AccountKind& accountKind(std::string_view name) { return *std::ranges::find(accountKinds, name, &AccountKind::name); }

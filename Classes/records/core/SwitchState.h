@@ -79,8 +79,9 @@ struct SwitchState {
     bool openMercenary = false, transResForbiddenSwith = false, isCityMoved = true;
     int teleportLimitTime = 72;  // hours
     int newTransKingdomLevel = 6;
-    int nationalFlagSymbol = 0;  // 1: every flag is neutral, 2: that of "CN"
-    bool agent = false;          // proxy
+    int nationalFlagSymbol = 0;      // 1: every flag is neutral, 2: that of "CN"
+    bool agent = false;              // proxy
+    bool canUploadPictures = false;  // players' own photos
 
     // from the web service that the loading screen asks
     bool newAccountCache = false, tempAccountCache = false, googleLoginState = false, loadingGpLogin = false, forceGpLogin = false;

@@ -17,6 +17,8 @@
 #include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "controller/chat/ChatServiceNative.h"
+#include "commands/account/FlagCommand.h"
+#include "commands/account/LinkCommands.h"
 #include "commands/core/smallCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/cityShorthands.h"
@@ -39,6 +41,7 @@
 #include "scene/battle/ScriptedBattles.h"
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
+#include "view/exploration/exploration.h"
 #include "view/hud/hudHooks.h"
 #include "controller/research/ScienceController.h"
 #include "view/troops/troops.h"
@@ -48,16 +51,6 @@
 constexpr float kPoleHeight = 200;
 
 static void track(const char* screen) { GATrackingController::getInstance()->changeScreen(screen); }
-
-namespace {
-class SetCountryFlagCommand : public QuietCommand {
-public:
-    explicit SetCountryFlagCommand(const std::string& country) : QuietCommand("set.countryflag") {
-        putParam("flag", country);
-        m_notification = "ModifyNationalFlag";
-    }
-};
-}
 
 CityFeatures::CityFeatures(DozizedoScene& city) : CityPart(city) {
     m_plants = city.addLayer(2005);
@@ -98,7 +91,7 @@ void CityFeatures::listen() {
 
 void CityFeatures::takeTaps() {
     m_city.onTap(TapRank::plants, [this](Touch* touch) { return m_city.part<CityDefence>().takeTap(touch); });
-    m_city.onTap(TapRank::zombies, [](Touch* touch) { return featureHooks().tapZombie(touch); });
+    m_city.onTap(TapRank::zombies, tapCityZombie);
     auto onArea = [this](TapRank rank, const char* name, std::function<bool()> act) {
         if (Node* area = m_city.anchor(name)) m_city.onTap(rank, [area, act](Touch* touch) { return isTouchInside(area, touch) && act(); });
     };
@@ -151,9 +144,7 @@ void CityFeatures::askServer() {
         m_rename.once(3, [] {
             const std::string name = settings().getStringForKey("loadingGPName", "-1");
             if (settings().getStringForKey("googleName", "-1") != "-1" || name == "-1") return;
-            auto* rename = new QuietCommand("user.modify.nickName.google");
-            rename->putParam("nickName", name);
-            rename->sendAndRelease();
+            (new UpdateGoogleName(name))->sendAndRelease();
         });
 }
 
@@ -174,7 +165,7 @@ void CityFeatures::showFlag() {
     if (country.empty()) {  // it is drawn when the server knows it too
         country = settings().getStringForKey("TheNationalFlag");
         if (country.empty()) country = CCDevice::getCountry();
-        if (!country.empty()) (new SetCountryFlagCommand(country))->sendAndRelease();
+        if (!country.empty()) (new SetCountryFlagCommand(country))->silently()->sendAndRelease();
     } else if (SpriteFrame* picture = top ? CCLoadSprite::loadNationalFlag(CCCommonUtils::changeChinaFlag(country), this) : nullptr) {
         Sprite* flag = CCFlagWaveSprite::create(picture);
         flag->setName("nationalFlag");

@@ -28,6 +28,7 @@
 #include "records/queue/QueueState.h"
 #include "sceneHooks.h"
 #include "special/CitySpecials.h"
+#include "view/account/account.h"
 #include "view/download/UpdateAnnouncePopUpView.h"
 #include "view/hud/UIComponent.h"
 #include "view/upgrade/BuildUpgradeView2.h"
@@ -132,7 +133,12 @@ void DozizedoScene::onEnter() {
     if (data().levelUpReward != -1 && data().levelUpReward < data().playerInfo->level) postNotification("PlayerLevelup");
     reportEntry();
     if (!data().updateCheckStarted) scheduleOnce(downloadXML, 3, "downloadXML");
-    scheduleOnce([](float) { UpdateAnnouncePopUpView::showUpdateAnnounce(); }, 1, "showUpdateAnnounce");
+    scheduleOnce(
+        [](float) {
+            remindToLink();
+            UpdateAnnouncePopUpView::showUpdateAnnounce();
+        },
+        1, "showUpdateAnnounce");
 }
 
 void DozizedoScene::reportEntry() {

@@ -14,9 +14,12 @@
 #include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
 #include "featureHooks.h"
+#include "records/data.h"
+#include "Ext/CCCommonUtils.h"
 #include "sceneHooks.h"
 #include "special/CitySpecials.h"
 #include "special/SpeBuildBtnsView.h"
+#include "view/account/account.h"
 
 SceneHooks& sceneHooks() {
     static SceneHooks hooks;
@@ -62,7 +65,11 @@ static bool stepBack() {
 }
 
 static void backKey() {
-    if (!stepBack()) SceneController::askToQuit();
+    if (stepBack()) return;
+    const std::string& store = data().publishRegion;
+    const bool quitsByPlatform = store == "uc_ad" || store == "360";
+    if (!quitsByPlatform && CCCommonUtils::accountNeedBind()) openQuitGame();
+    else SceneController::askToQuit();
 }
 
 static void backKeyOnIsland() {

@@ -1,22 +1,30 @@
-// The player's name is typed here, and checked while he types.
+// A new name is typed here, for the player or for a hero, and checked while it is typed.
 #include "Ext/GUI/YesNoDialog.h"
-#include "account.h"
+#include "accountWindows.h"
+#include "commands/heroes/HeroCommands.h"
 #include "commands/lord/ProfileCommands.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
+#include "engine/ui/edit_box.h"
 #include "records/data.h"
+#include "records/heroes/HeroState.h"
 #include "view/alliance/allianceKit.h"
-#include "view/kit/kit.h"
 
 constexpr int kRenameItem = 200021, kLongest = 16, kShortest = 3;
 
+enum class Naming { player, hero, first };  // the first name isn't sent, only told
+
 class ChangeNickNameView : public PopupBaseView {
 public:
-    static ChangeNickNameView* create() { return make<ChangeNickNameView>(); }
-    bool init() override {
+    using PopupBaseView::init;
+    static ChangeNickNameView* create(Naming naming, const std::string& heroKey = "") { return make<ChangeNickNameView>(naming, heroKey); }
+    bool init(Naming naming, const std::string& heroKey) {
         if (!load("ChangeNickName")) return false;
         closeOutside(m_nameOkNode);
-        if (!hasItem()) m_okBtn->setTitleForState(lang("101263") + "  " + CC_CMDITOA(price()), ControlState::normal);
+        m_naming = naming;
+        m_heroKey = heroKey;
+        if (naming == Naming::first) m_nameLabel->setString(lang("200515"));
+        else if (costsGold()) m_okBtn->setTitleForState(lang("101263") + "  " + CC_CMDITOA(price()), ControlState::normal);
         m_listener.listen(m_nameEdit, kLongest, [this] { examine(); });
         examine();
         return true;
@@ -24,64 +32,95 @@ public:
 
 private:
     static ToolInfo& item() { return ToolController::getInstance()->getToolInfoById(kRenameItem); }
-    static bool hasItem() { return item().getCNT() > 0; }
     static int price() { return CCCommonUtils::getGoldBuyItem(std::to_string(kRenameItem)); }
+    bool costsGold() const { return m_naming == Naming::hero || (m_naming == Naming::player && item().getCNT() == 0); }
+    int bytes() const { return int(m_nameEdit->getText().size()); }
 
     void say(const std::string& text, bool isFault) {
         m_msgLabel->setString(text);
         m_msgLabel->setColor(isFault ? palette::red : palette::dim);
         m_okBtn->setEnabled(!isFault && m_isFree);
     }
+    void sayLeft(int left) {  // bytes, until the server has counted
+        if (left < 0) say(lang("113988"), true);
+        else say(lang("105224", left), false);
+    }
 
     void examine() {
         const std::string name = m_nameEdit->getText();
-        m_isFree = false;
+        m_isFree = m_naming == Naming::first;
         m_check.stop();
         if (name.starts_with('(')) return say(lang("113995"), true);
-        if (name.empty()) return say(lang("105224", kLongest), false);
+        if (name.empty()) {
+            say(lang("105224", kLongest), false);
+            return m_okBtn->setEnabled(false);
+        }
         if (lengthOf(name) < kShortest) return say(lang("105223"), true);
-        say(lang("105224", kLongest - lengthOf(name)), false);
-        m_check.once(0.3f, [this, name] { ask(name); });  // not for each letter
+        sayLeft(m_room - bytes());
+        if (m_naming != Naming::first) m_check.once(0.3f, [this, name] { ask(name); });  // not for each letter
     }
     static int lengthOf(const std::string& name) {
         return int(std::ranges::count_if(name, [](unsigned char byte) { return (byte & 0xc0) != 0x80; }));
     }
 
     void ask(const std::string& name) {
-        auto answered = [this, name](bool isFree) {
-            if (name != m_nameEdit->getText()) return;
-            m_isFree = isFree;
-            if (isFree) say(lang("105224", kLongest - lengthOf(name)), false);
-            else say(lang("105251"), true);
-        };
         (new CheckNickNameCommand(name))
-            ->silently()
-            ->then(this, [answered](const Dictionary& reply) { answered(reply.getInt("exist") != -1); })
-            ->orElse(this, [answered] { answered(false); })
+            ->withHint()
+            ->then(this,
+                   [this, name](const Dictionary& reply) {
+                       if (name != m_nameEdit->getText()) return;  // he has typed on
+                       const int left = std::max(0, kLongest - reply.getInt("length"));
+                       m_room = left + bytes();
+                       m_isFree = reply.getInt("exist") != -1;
+                       if (m_isFree) sayLeft(left);
+                       else say(lang("105251"), true);
+                   })
             ->sendAndRelease();
     }
 
     void onOkBtnClick() {
-        if (hasItem()) return rename();
+        if (m_naming == Naming::first) {
+            postNotification("reset_name_change", String::create(m_nameEdit->getText()));
+            return closeSelf();
+        }
+        if (!costsGold()) return rename();
         if (price() > data().playerInfo->gold) return void(YesNoDialog::gotoPayTips());
         askText(lang("105219", price()), [this] { rename(); }, price());
     }
 
+    CommandBase* renaming(const std::string& name) const {
+        if (m_naming == Naming::player) return ToolController::getInstance()->useItemChnageName(kRenameItem, name);
+        const auto hero = heroState().heroMap.find(m_heroKey);
+        if (hero == heroState().heroMap.end()) return nullptr;
+        CommandBase* request = autoreleased(new ChangeHeroName(hero->second.heroUid, hero->second.heroId, name));
+        request->send();
+        return request;
+    }
+
     void rename() {
         m_okBtn->setEnabled(false);
-        CommandBase* request = ToolController::getInstance()->useItemChnageName(kRenameItem, m_nameEdit->getText());
+        CommandBase* request = renaming(m_nameEdit->getText());
         if (!request) return examine();
         request->busy(m_okBtn)->then(this, [this](const Dictionary&) { closeSelf(); })->orElse(this, [this] { examine(); });
     }
 
-    BIND_ALL(m_nameOkNode, m_msgLabel, m_nameEdit, m_okBtn, onOkBtnClick);
+    BIND_ALL(m_nameOkNode, m_nameLabel, m_msgLabel, m_nameEdit, m_okBtn, onOkBtnClick);
     CCSafeObject<Node> m_nameOkNode;
-    CCSafeObject<CCLabelVQ> m_msgLabel;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_msgLabel;
     CCSafeObject<EditBox> m_nameEdit;
     CCSafeObject<ControlButton> m_okBtn;
     BoxListener m_listener;
+    Naming m_naming = Naming::player;
+    std::string m_heroKey;
+    int m_room = kLongest;  // in bytes
     bool m_isFree = false;
     Timer m_check{this};
 };
 
-PopupBaseView* openRenaming() { return asDialog(ChangeNickNameView::create()); }
+PopupBaseView* openRenaming() { return asDialog(ChangeNickNameView::create(Naming::player)); }
+PopupBaseView* openRenaming(const std::string& heroKey) { return asDialog(ChangeNickNameView::create(Naming::hero, heroKey)); }
+
+extern const std::vector<WindowRow> namingWindowRows = {
+    {"ChangeNickNameView", openRenaming},
+    {"ChangeNickNameView.first", [] { return asDialog(ChangeNickNameView::create(Naming::first)); }},
+};

@@ -98,7 +98,7 @@ public:
             m_inviteFriendBtn->setVisible(false);
             m_rewardBtn->setPositionX(getContentSize().width / 2);
         }
-        m_leftX = m_leftNode->getPositionX();
+        m_leftX = m_leftNode->getPositionX(), m_rightX = m_rightNode->getPositionX();
         m_ticker = addText(m_infoNode, "", Vec2(m_infoNode->getContentSize()) / 2, {.anchor = 0.5f, .max = 560});
         m_observers.on("AllianceExchangeRefresh", [this] { onShown(); });
         return true;
@@ -111,8 +111,8 @@ public:
 
 private:
     BIND_ALL(m_packageLevelTxt, m_inviteFriendBtn, m_rewardBtn, m_rewardIcon1, m_rewardIcon2, m_levelTxt1, m_levelTxt2, m_upgradeTxt,
-             m_upgradeTip, m_infoNode, m_leftNode, m_midNode, m_rightNode, m_costBtn_1, m_costBtn_5, m_cost_1, m_cost_5, m_exchange_1,
-             m_exchange_5, onClickCostBtn, onClickCostFiveBtn, onRewardBtn, onCloseClick, onPopupBtnHelp, onInviteFriendBtn);
+             m_upgradeTip, m_infoBg, m_infoNode, m_leftNode, m_midNode, m_rightNode, m_costBtn_1, m_costBtn_5, m_cost_1, m_cost_5,
+             m_exchange_1, m_exchange_5, onClickCostBtn, onClickCostFiveBtn, onRewardBtn, onCloseClick, onPopupBtnHelp, onInviteFriendBtn);
 
     void showPacks() {
         const struct {
@@ -143,9 +143,10 @@ private:
         showGrade(m_rewardIcon1, m_levelTxt1, reached - 1);
         showGrade(m_rewardIcon2, m_levelTxt2, reached);
         m_packageLevelTxt->setString(reached > 0 ? lang("171830") : "");
-        m_midNode->setVisible(next);
+        m_midNode->setVisible(next && reached > 0);
         m_rightNode->setVisible(next);
-        m_leftNode->setPositionX(next ? m_leftX : m_midNode->getPositionX());
+        m_leftNode->setPositionX(next ? m_leftX : m_midNode->getPositionX());  // the only one stands in the middle
+        m_rightNode->setPositionX(reached > 0 ? m_rightX : m_midNode->getPositionX());
         m_upgradeTxt->setString(next ? lang("171812") : "");
         std::string text = own > 0 ? lang("171810", own, purchase().getMax()) : lang("171829");
         if (next) text += "\n" + lang("171811", next->times - purchase().getTotalGetCount(), gradeName(*next));
@@ -159,6 +160,7 @@ private:
         std::vector<PurchaseInfo> entries = purchase().others;
         if (purchase().self.count > 0) entries.push_back(purchase().self);
         std::erase_if(entries, [](auto& entry) { return entry.count < 1; });
+        m_infoBg->setVisible(!entries.empty());
         m_ticker->setOpacity(255);
         m_ticker->setString(entries.empty() ? "" : textOf(entries[m_shownEntry % entries.size()]));
         if (entries.size() > 1) m_tick.every(6.2f, [this, entries] { slideIn(textOf(entries[++m_shownEntry % entries.size()])); });
@@ -202,11 +204,11 @@ private:
         });
     }
 
-    CCSafeObject<Node> m_rewardIcon1, m_rewardIcon2, m_infoNode, m_leftNode, m_midNode, m_rightNode, m_exchange_1, m_exchange_5,
+    CCSafeObject<Node> m_rewardIcon1, m_rewardIcon2, m_infoBg, m_infoNode, m_leftNode, m_midNode, m_rightNode, m_exchange_1, m_exchange_5,
         m_inviteFriendBtn, m_rewardBtn;
     CCSafeObject<CCLabelVQ> m_packageLevelTxt, m_levelTxt1, m_levelTxt2, m_upgradeTxt, m_upgradeTip, m_costBtn_1, m_costBtn_5, m_cost_1,
         m_cost_5, m_ticker;
-    float m_leftX = 0;
+    float m_leftX = 0, m_rightX = 0;
     size_t m_shownEntry = 0;
     Timer m_tick{this};
     Observers m_observers{this};

@@ -11,6 +11,7 @@
 #include "events.h"
 #include "scene/cropscene/sceneHooks.h"
 #include "scene/cropscene/special/specialHooks.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudHooks.h"
 
 static void readSpendAndGet(Ref*, Dictionary* init) { RepayController::getInstance()->initRepayInfo(init->getDictionary("repayinfo")); }
@@ -62,12 +63,7 @@ void registerRewardPushes();
 
 void registerEvents() {
     constexpr int kListIcon = 14;
-    hudHooks().icons[kListIcon] = {.make =
-                                       [] {
-                                           Sprite* icon = CCLoadSprite::createSprite("event_list.png");
-                                           icon->setName("TheActivity");
-                                           return icon;
-                                       },
+    hudHooks().icons[kListIcon] = {.make = [] { return makeDailyIcon("TheActivity", "TheActivityIcon", "133103"); },
                                    .tap = [] { openEventList(); },
                                    .isOn = [] { return SceneController::getInstance()->currentSceneId == 1; }};
     constexpr int kScientistIcon = 3;

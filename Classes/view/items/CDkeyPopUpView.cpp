@@ -5,6 +5,7 @@
 #include "engine/ui/edit_box.h"
 #include "itemWindows.h"
 #include "records/fillRecord.h"
+#include "view/account/account.h"
 #include "view/kit/kit.h"
 
 static void showCodeResult(const Dictionary& reply) {
@@ -18,6 +19,7 @@ static void showCodeResult(const Dictionary& reply) {
             if (const Dictionary* states = buff.getDictionary("value")) ToolController::getInstance()->applyStates(*states);
         });
         PopupViewController::getInstance()->removeAllPopupView();
+        openVeteranImport();
     }
     CCCommonUtils::flyHint("", "", lang(isReturning ? "77775161" : "101279"), 1);
 }

@@ -3,6 +3,7 @@
 #include "Badge.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/WindowKit.h"
+#include "OnOff.h"
 #include "PlayerHead.h"
 #include "RankList.h"
 #include "Tabs.h"

@@ -5,6 +5,7 @@
 #include "Ext/utils/utilHooks.h"
 #include "commands/lord/GeneralCommands.h"
 #include "controller/Features.h"
+#include "controller/exploration/PrisonController.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/lord/TalentController.h"
 #include "controller/lord/TowerTalentController.h"
@@ -40,7 +41,10 @@ static void onLeaderExp(Dictionary* params) {
 static void onHeroResource(Dictionary* params) {
     if (Array* rewards = params->getArray("reward")) {
         WhipQuestController::getInstance()->setRewardList(rewards);
-        if (params->getString("increaseOrDecrease") == "decrease") RewardController::getInstance()->retReward(rewards, true, false);
+        if (params->getString("increaseOrDecrease") == "decrease") {
+            RewardController::getInstance()->retReward(rewards, true, false);
+            postNotification(PrisonController::kLootCame);
+        }
     }
     postNotification("city_resources_update");
 }
@@ -116,6 +120,7 @@ constexpr const char* kTreeSample =
     "server learn 610001 3; server learn 610002 1; server learn 610004 2; server points turret 12; server learn 3002200 2; login";
 constexpr WindowRow lordWindows[] = {
     {"ChangePicPopupView", openPortraits},
+    {"GeneralCustomPicView", openPhotoSources},
     {"GeneralSkillListPopUpView", [] { return openSkillTree(abilityGroups::kGrowth); }, kTreeSample},
     {"GeneralSkillListPopUpView.report", sampleReportTree},
     {"GeneralsPopupViewNew", [] { return openProfile(); }, kProfileSample},
@@ -153,7 +158,7 @@ void registerLord() {
                                       .tap = [] { openHistory(); },
                                       .isOn = [] { return yearStory() != nullptr; }};
     addItemWay({.id = 200021, .use = [](int) { openRenaming(); }});
-    addItemWay({.id = 200026, .use = [](int) { openPortraits(); }});
+    addItemWay({.id = 200026, .use = [](int) { openPortraitChoice(); }});
     addItemWay({.type = 3, .type2 = 16, .use = [](int) { openProfile(); }});
     features::add(lordPushes);
     features::add(lordInit);

@@ -1,12 +1,15 @@
 // Choosing a portrait, and looking at another lord's.
 #include "Ext/GUI/HFHeadImgNode.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "Ext/utils/utilHooks.h"
 #include "commands/lord/ProfileCommands.h"
+#include "controller/account/UploadImageController.h"
 #include "controller/items/ToolController.h"
+#include "engine/base/convert.h"
+#include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "lord.h"
 #include "lordParts.h"
+#include "lordWindows.h"
 #include "records/data.h"
 
 struct Portrait {
@@ -34,6 +37,31 @@ private:
     CCSafeObject<Node> m_picNode;
 };
 
+static bool isInReview() {
+    constexpr int kWaiting = 2000000, kTurnedDown = 3000000;
+    const int version = data().playerInfo->picVer;
+    return version > kWaiting && version <= kTurnedDown;
+}
+
+class GeneralCustomPicView : public PopupBaseView {  // where the photo comes from
+public:
+    static GeneralCustomPicView* create() { return make<GeneralCustomPicView>(); }
+    bool init() override {
+        if (!load("GeneralCustomPicView")) return false;
+        closeOutside(m_touchNode);
+        m_observers.onAny("MSG_GetHeadImgUrl", [this](Ref*) { closeSelf(); });
+        return true;
+    }
+
+private:
+    enum Source { album, camera };
+    void onAlbumClick() { UploadImageController::shared()->onUploadImage(album); }
+    void onCameraClick() { UploadImageController::shared()->onUploadImage(camera); }
+    BIND_ALL(m_touchNode, onAlbumClick, onCameraClick);
+    CCSafeObject<Node> m_touchNode;
+    Observers m_observers{this};
+};
+
 class ChangePicPopupView : public PopupBaseView {
 public:
     static ChangePicPopupView* create() { return make<ChangePicPopupView>(); }
@@ -46,6 +74,8 @@ public:
         const auto current = std::ranges::find(portraits, own, [](const Portrait& portrait) { return std::string(portrait.pic); });
         m_index = current == std::end(portraits) ? 0 : int(current - portraits);
         m_observers.on("msg_change_player_pic", [this] { closeSelf(); });
+        m_setUserPicBtn->setVisible(data().canUploadPictures && !data().isCafebazaar());
+        CCCommonUtils::setButtonTitle(m_setUserPicBtn, lang(isInReview() ? "4100006" : "4100000"));
         m_observers.on("msg_refreash_tool_data", [this] { refreshView(); });
         refreshView();
         return true;
@@ -65,8 +95,21 @@ public:
             price);
     }
 
+    void onExit() override {
+        data().headImageUploaded = false;
+        PopupBaseView::onExit();
+    }
+
 private:
-    BIND_ALL(m_bgColor, m_picNode, m_leftNode, m_rightNode, m_pageNode, m_resetPicBtn, m_btnText, m_goldNum, m_goldIcon, onResetPicClick);
+    BIND_ALL(m_bgColor, m_picNode, m_leftNode, m_rightNode, m_pageNode, m_resetPicBtn, m_btnText, m_goldNum, m_goldIcon, m_setUserPicBtn,
+             onResetPicClick, onSetUserPicClick);
+    void onSetUserPicClick() {
+        const double next = toDouble(UserDefault::getInstance().getStringForKey("nextUpdateHeadPicTime")) / 1000;
+        if (const int left = int(next - data().getTimeStamp()); left > 0) YesNoDialog::showYesDialogWithTime("105769", left);
+        else if (isInReview()) tell("4100007");
+        else openDialog(GeneralCustomPicView::create());
+    }
+
     static std::string ownPic() { return CCCommonUtils::splitString(data().playerInfo->getPic(), ".")[0]; }
     static bool hasCard() { return ToolController::getInstance()->isHaveToolByID(kPortraitCard); }
 
@@ -108,12 +151,13 @@ private:
 
     int m_index = 0;
     CCSafeObject<Node> m_bgColor, m_picNode, m_leftNode, m_rightNode, m_pageNode, m_goldIcon;
-    CCSafeObject<ControlButton> m_resetPicBtn;
+    CCSafeObject<ControlButton> m_resetPicBtn, m_setUserPicBtn;
     CCSafeObject<CCLabelVQ> m_btnText, m_goldNum;
     Observers m_observers{this};
 };
 
 PopupBaseView* openPortraits() { return asDialog(ChangePicPopupView::create()); }
+PopupBaseView* openPhotoSources() { return asDialog(GeneralCustomPicView::create()); }
 
 // --- another lord's, as large as the window
 

@@ -1,0 +1,20 @@
+#pragma once
+// The flag that the player flies.
+#include "Ext/CCSafeNotificationCenter.h"
+#include "commands/CommandBase.h"
+#include "records/data.h"
+
+class SetCountryFlagCommand : public CommandBase {
+public:
+    explicit SetCountryFlagCommand(const std::string& country) : CommandBase("set.countryflag"), m_country(country) {
+        putParam("flag", country);
+        m_errors = Errors::hint;
+    }
+    void onReply(const Dictionary&) override {
+        data().playerInfo->countryFlag = m_country;
+        postNotification("ModifyNationalFlag");
+    }
+
+private:
+    std::string m_country;
+};

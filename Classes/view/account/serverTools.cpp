@@ -1,0 +1,237 @@
+// For game masters: the States with one's own games there, a way to any server's address, and an account's id by hand.
+#include "Ext/CCDevice.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "Ext/serviceSettings.h"
+#include "Ext/shorthands.h"
+#include "accountWindows.h"
+#include "commands/net/LoginCommand.h"
+#include "controller/account/accountSwitch.h"
+#include "controller/core/GameController.h"
+#include "controller/net/NetController.h"
+#include "engine/base/convert.h"
+#include "engine/host/http.h"
+#include "engine/host/json.h"
+#include "engine/ui/edit_box.h"
+#include "records/account/AccountState.h"
+#include "records/account/AccountStore.h"
+#include "records/data.h"
+
+// Asks for the list without a signature: it names servers, and proves nothing.
+static void askForServers(const service::Query& query, Node* window, std::function<void(const Value& reply)> answered) {
+    auto* request = autoreleased(new HttpRequest);
+    request->setUrl(service::page("listHost", "webPort", "/gameservice/getserverlist.php", query));
+    request->setRequestType(HttpRequest::Type::post);
+    request->setConnectTimeout(10);
+    request->setResponseCallback(live(window, [answered](HttpClient*, HttpResponse* response) {
+        const Value reply = response->isSucceed() ? Value::parse(response->getText()) : Value();
+        if (reply["serverList"].size() == 0) CCCommonUtils::flyHint("", "", lang("E100048"));
+        answered(reply);
+    }));
+    HttpClient::getInstance().send(request);
+}
+
+static ServerInfo serverOf(const Value& entry) {
+    constexpr std::pair<const char*, const char*> keys[] = {
+        {"id", "id"},
+        {"port", "port"},
+        {"new", "bNew"},
+        {"name", "name"},
+        {"recommend", "bRecommend"},
+        {"zone", "zone"},
+        {"gameUserName", "nickName"},
+        {"ip", "ip"},
+        {"gameUserLevel", "level"},
+        {"gameUid", "gameUid"},
+    };
+    Dictionary* dict = Dictionary::create();
+    for (auto& [sent, kept] : keys)
+        if (const std::string value = entry[sent].asString(); !value.empty()) dict->set(kept, value);
+    return ServerInfo(dict);
+}
+
+// --- the States
+
+static bool isConnectedTo(const ServerInfo& server) {  // several may share an address
+    const NetController& net = *NetController::shared();
+    return server.ip == net.getIp() && server.zone == net.getZone();
+}
+
+class ServerListCell : public LayoutCell<ServerListCell> {
+public:
+    bool init() override { return load("servercell"); }
+    void setData(const ServerInfo& server) {
+        setName("server:" + server.zone);
+        m_ipText->setString(server.name);
+        m_levelText->setString(server.level < 0 ? "" : server.nickName + "  " + lang("102203") + std::to_string(server.level));
+        m_currentSpr->setVisible(isConnectedTo(server));
+    }
+
+private:
+    BIND_ALL(m_ipText, m_levelText, m_currentSpr);
+    CCSafeObject<CCLabelVQTTF> m_ipText, m_levelText;
+    CCSafeObject<Node> m_currentSpr;
+};
+
+class LoginServiceView : public PopupBaseView {
+public:
+    static LoginServiceView* create() { return make<LoginServiceView>(); }
+    bool init() override {
+        if (!load("LoginService")) return false;
+        m_list.make(m_listNode, {608, 100}, [this](int index) { choose(accountState().servers[index]); });
+        if (!accountState().servers.empty()) {
+            m_list.show(accountState().servers);
+            return true;
+        }
+        m_busy.show(m_listNode);
+        askForServers({{"uuid", CCDevice::getDeviceUid()}, {"loginFlag", std::to_string(data().playerInfo->gmFlag)}, {"loginFlag", "0"}},
+                      this, [this](const Value& reply) {
+                          m_busy.hide();
+                          data().selectedServerId = reply["country"].asInt();
+                          for (size_t i = 0; i < reply["serverList"].size(); ++i)
+                              accountState().servers.push_back(serverOf(reply["serverList"][i]));
+                          m_list.show(accountState().servers);
+                      });
+        return true;
+    }
+    void onShown() override { setTitleName(lang("105212")); }
+
+private:
+    // Counts from the next start. The other settings stay: the server knows this device.
+    void choose(const ServerInfo& server) {
+        if (isConnectedTo(server)) return;
+        const std::pair<const char*, std::string> kept[] = {{"account_ip", server.ip},
+                                                            {"account_zone", server.zone},
+                                                            {"account_port", std::to_string(server.port)},
+                                                            {"game_uid", server.gameUid}};
+        for (auto& [key, value] : kept) {
+            settings().setStringForKey(key, value);
+            settings().setScrambledForKey(key, value);
+        }
+        settings().flush();
+        NetController& net = *NetController::shared();
+        net.setIp(server.ip), net.setPort(server.port), net.setZone(server.zone);
+        YesNoDialog::showVariableTitle(lang("dialog_message_exit_confirm"),
+                                       CallFunc::create([] { GameController::getInstance()->quitGame(); }), "OK", true);
+    }
+    BIND_ALL(m_listNode);
+    CCSafeObject<Node> m_listNode;
+    ListOf<ServerListCell> m_list;
+    Busy m_busy;
+};
+
+PopupBaseView* openServerChoice() { return asPanel(LoginServiceView::create()); }
+
+// --- any server
+
+class ServerGroupCell : public LayoutCell<ServerGroupCell> {
+public:
+    bool init() override { return load("ServerGroupCell"); }
+    void setData(const ServerInfo& server) { m_nameText->setString(server.name); }
+
+private:
+    BIND_ALL(m_nameText);
+    CCSafeObject<CCLabelVQTTF> m_nameText;
+};
+
+class ChangeServeView : public PopupBaseView {
+public:
+    using PopupBaseView::init;
+    static ChangeServeView* create(bool beforeLogin) { return make<ChangeServeView>(beforeLogin); }
+    bool init(bool beforeLogin) {
+        if (!load("ChangeSeverView")) return false;
+        m_beforeLogin = beforeLogin;
+        m_continueBtn->setVisible(beforeLogin);
+        m_ipEdit->setPlaceHolder("IP");
+        m_portEdit->setPlaceHolder("PORT");
+        m_zoneEdit->setPlaceHolder("ZONE");
+        m_uidEdit->setPlaceHolder("GAME UID");
+        CCCommonUtils::setButtonTitle(m_changeBtn, "change");
+        CCCommonUtils::setButtonTitle(m_continueBtn, "continue");
+        const Account now = AccountStore::load();
+        m_currentText->setString(fmt::format("curIP:{}\ncurPort:{}\ncurZone:{}\ncurGameUid:{}", now.ip, now.port, now.zone, now.uid));
+        m_list.make(m_listNode, {202, 76}, [this](int index) { fillIn(m_servers[index]); }, {.columns = 3});
+        askForServers({{"gmFlag", std::to_string(data().playerInfo->gmFlag)}}, this, [this](const Value& reply) {
+            for (size_t i = 0; i < reply["serverList"].size(); ++i) m_servers.push_back(groupOf(reply["serverList"][i]));
+            m_list.show(m_servers);
+        });
+        return true;
+    }
+    void onShown() override { setTitleName("ChangeServer"); }
+
+private:
+    static ServerInfo groupOf(const Value& entry) {
+        ServerInfo server = serverOf(entry);
+        constexpr int kTestServer = 9999;
+        if (server.id == kTestServer) server.zone = "MUV";
+        if (server.id == kTestServer || server.port < 1) server.port = CCTypeDefinition::getServerPort();
+        return server;
+    }
+    void fillIn(const ServerInfo& server) {
+        m_ipEdit->setText(server.ip);
+        m_portEdit->setText(std::to_string(server.port));
+        m_zoneEdit->setText(server.zone);
+    }
+    void onChangeClick() {
+        Account account;
+        account.ip = m_ipEdit->getText();
+        account.port = toInt(m_portEdit->getText());
+        account.zone = m_zoneEdit->getText();
+        account.uid = m_uidEdit->getText();
+        account.serverId = serverIdOfZone(account.zone);
+        account.uuid = CCDevice::getDeviceUid();
+        forgetSocialLogin();
+        if (!m_beforeLogin) {
+            LoginCommand::byGameMaster = true;
+            return reloadAs(account);
+        }
+        AccountStore::save(account);
+        NetController::shared()->setServer(account);
+        closeSelf();
+        postNotification("GameStart");
+    }
+    void onContinueClick() {
+        closeSelf();
+        postNotification("loading_reload");
+    }
+    BIND_ALL(m_listNode, m_currentText, m_ipEdit, m_portEdit, m_zoneEdit, m_uidEdit, m_changeBtn, m_continueBtn, onChangeClick,
+             onContinueClick);
+    CCSafeObject<Node> m_listNode;
+    CCSafeObject<CCLabelVQTTF> m_currentText;
+    CCSafeObject<EditBox> m_ipEdit, m_portEdit, m_zoneEdit, m_uidEdit;
+    CCSafeObject<ControlButton> m_changeBtn, m_continueBtn;
+    std::vector<ServerInfo> m_servers;
+    ListOf<ServerGroupCell> m_list;
+    bool m_beforeLogin = false;
+};
+
+PopupBaseView* openServerSwitch(bool beforeLogin) { return asPanel(ChangeServeView::create(beforeLogin)); }
+
+// --- an account's id by hand. The password is only compared.
+
+class RegisterView : public PopupBaseView {
+public:
+    static RegisterView* create() { return make<RegisterView>(); }
+    bool init() override {
+        if (!load("RegisterDialog")) return false;
+        for (EditBox* box : {m_pwdEdit.get(), m_pwdAgainEdit.get()}) box->setPassword(true);
+        return true;
+    }
+
+private:
+    void keyPressedBtnOk() {
+        if (m_pwdEdit->getText() != m_pwdAgainEdit->getText()) return void(CCCommonUtils::flyText("password error!"));
+        settings().setStringForKey("custom_uid", m_idEdit->getText());
+        settings().flush();
+        closeSelf();
+    }
+    void keyPressedBtnCancel() { closeSelf(); }
+    BIND_ALL(m_idEdit, m_pwdEdit, m_pwdAgainEdit, keyPressedBtnOk, keyPressedBtnCancel);
+    CCSafeObject<EditBox> m_idEdit, m_pwdEdit, m_pwdAgainEdit;
+};
+
+extern const std::vector<WindowRow> serverWindowRows = {
+    {"ChangeServeView", [] { return openServerSwitch(false); }},
+    {"ChangeServeView.first", [] { return openServerSwitch(true); }},
+    {"LoginServiceView", openServerChoice},
+    {"RegisterView", [] { return asDialog(RegisterView::create()); }},
+};

@@ -1,0 +1,390 @@
+// The settings: their entries, the game's switches, and the notices that the phone shows.
+#include "Ext/CCDevice.h"
+#include "Ext/LocalTextController.h"
+#include "Ext/serviceSettings.h"
+#include "Ext/shorthands.h"
+#include "accountWindows.h"
+#include "commands/net/LogoutCommand.h"
+#include "commands/platform/PushCommands.h"
+#include "controller/account/TestFeedBackController.h"
+#include "controller/battle/BattleManager.h"
+#include "controller/battle/GmController.h"
+#include "controller/chat/ChatServiceNative.h"
+#include "controller/platform/ECServiceNative.h"
+#include "controller/platform/SoundController.h"
+#include "controller/queue/QueueController.h"
+#include "engine/host/files.h"
+#include "engine/scene/actions.h"
+#include "engine/scene/stats_overlay.h"
+#include "records/account/AccountState.h"
+#include "records/account/AccountStore.h"
+#include "records/data.h"
+#include "view/chat/chat.h"
+#include "view/items/itemWindows.h"
+#include "view/social/social.h"
+
+// --- the entries
+
+static bool isGameMaster() { return data().playerInfo->gmFlag == 1; }
+static bool isOpen(const char* key) { return CCCommonUtils::checkIsOpenByKey(key); }
+
+static std::string languagePicture() { return LocalTextController::shared()->getLanguageFileName() == "zh_CN" ? "CN.png" : "GbUs.png"; }
+static std::string ownFlag() { return data().playerInfo->getCountryFlagPicName(""); }
+static std::string accountPicture() {
+    const std::string& store = data().publishRegion;
+    return store == "market_global" ? "facebook_icon2.png" : store == "AppStore" ? "icon_game-center.png" : "icon_facebook2.png";
+}
+
+static void switchStats() {
+    const bool shown = !settings().getBoolForKey("displayStats");
+    settings().setBoolForKey("displayStats", shown);
+    settings().flush();
+    setDisplayStats(shown);
+}
+
+struct SettingEntry {
+    int id;
+    const char* label;  // text key, or as it stands
+    std::function<std::string()> picture;
+    std::function<bool()> isListed;
+    std::function<void()> open;
+};
+static std::function<std::string()> always(const char* picture) {
+    return [picture] { return std::string(picture); };
+}
+static bool toEverybody() { return true; }
+
+static const std::vector<SettingEntry>& entries() {
+    static const std::vector<SettingEntry> all = {
+        {0, "105253", accountPicture, [] { return isGameMaster() || data().publishRegion != "common"; }, [] { openAccount(); }},
+        {1, "102910", languagePicture, toEverybody, [] { openLanguages(); }},
+        {2, "101216", always("icon_help.png"), toEverybody, [] { CCCommonUtils::showHelpShiftFAQSimple(); }},
+        {3, "101217", always("setconfig_push_pic.png"), toEverybody, [] { openNoticeSettings(); }},
+        {4, "101343", always("icon_gear.png"), toEverybody, [] { openGameSettings(); }},
+        {7, "101264", always("fans_event_icon.png"), isGameMaster, [] { openSocialPages(); }},
+        {8, "101219", always("block.png"), toEverybody, [] { openBlockList(); }},
+        {9, "101271", always("cd_key_icon.png"), [] { return isGameMaster() || data().openCdcode; }, [] { openGiftCode(); }},
+        {10, "Lobi", always("Setting_Lobi_btn.png"), isGameMaster, [] { CCDevice::updateVersion(service::text("communityPage")); }},
+        {11, "101204", always("setting_suggest.png"), isGameMaster, [] { openSuggestions(); }},
+        {12, "105212", always("setting_server.png"), isGameMaster, [] { openServerChoice(); }},
+        {13, "battle", always("setting_battle.png"), isGameMaster, [] { BattleManager::shared()->requestBattleInfo(0, 0, 0); }},
+        {14, "ChangeServer", always("setting_change.png"), isGameMaster, [] { openServerSwitch(false); }},
+        {15, "105052", always("settingicon_invite.png"), [] { return isOpen("Friend_request"); }, [] { openInvitations(); }},
+        {16, "104903", always("icon_proxy.png"), [] { return data().functionOn3K7; }, [] { openAgentModes(); }},
+        {17, "5000004", ownFlag, [] { return ownFlag() != "CountryFlag.png"; }, [] { openFlags(); }},
+        {18, "DisplayStats", always("invite_icon.png"), isGameMaster, switchStats},
+        {19, "79010600", always("QJ_account_icon.png"), [] { return isOpen("mail_confirm"); }, [] { openMailAccount(); }},
+        {20, "105075", always("invite_icon.png"), [] { return isOpen("new_invite"); }, [] { openInviteCodes(); }},
+        {23, "132000", always("setting_moderator.png"), toEverybody, [] { openModeratorContact(); }},
+        {24, "132013", always("setting_desk.png"), [] { return data().playerInfo->isMOD(); }, [] { openModeratorDesk(); }},
+    };
+    return all;
+}
+
+class SettingCell : public LayoutCell<SettingCell> {
+public:
+    bool init() override { return load("SettingCell"); }
+    void setData(const SettingEntry* entry) {
+        setName(fmt::format("setting:{}", entry->id));
+        m_itemName->setString(hasText(entry->label) ? lang(entry->label) : entry->label);
+        icon(m_iconBG, entry->picture(), 76);
+        m_hint->stopAllActions();
+        m_hint->setVisible(entry->id == 0 && CCCommonUtils::accountNeedBind());
+        m_hint->runAction(RepeatForever::create(Sequence::create(FadeIn::create(0.5f), FadeOut::create(0.5f))));
+    }
+
+private:
+    BIND_ALL(m_itemName, m_iconBG, m_hint);
+    CCSafeObject<CCLabelVQ> m_itemName;
+    CCSafeObject<Node> m_iconBG, m_hint;
+};
+
+class SettingPopUpView : public PopupBaseView {
+public:
+    static SettingPopUpView* create() { return make<SettingPopUpView>(); }
+    bool init() override {
+        if (!load("SettingView", {common(108)})) return false;
+        m_list.make(m_listContainer, {150, 180}, [this](int index) { m_entries[index]->open(); }, {.columns = 4});
+        m_clock.every(1, [this] { showTime(); });
+        return true;
+    }
+    ~SettingPopUpView() override {
+        if (!IsQuitGame()) postNotification("msg_popup_remove", String::create("5"));
+    }
+    void onShown() override {
+        setTitleName(lang("101218"));
+        m_entries.clear();
+        for (const SettingEntry& entry : entries())
+            if (entry.isListed()) m_entries.push_back(&entry);
+        m_list.show(m_entries);
+        showTime();
+    }
+
+private:
+    void showTime() {
+        std::string line;
+        if (isGameMaster())
+            line = fmt::format("serverxml:{}\ndownloadedxml: {}\nusingxml: {}\n", data().xmlVersion,
+                               settings().getStringForKey("current-version-code"), data().downloadedXmlVersion);
+        m_timeText->setString(line + lang("105259") + " " + CCCommonUtils::timeStampToUTCDate(long(data().getWorldTime())));
+    }
+    BIND_ALL(m_listContainer, m_timeText);
+    CCSafeObject<Node> m_listContainer;
+    CCSafeObject<CCLabelVQ> m_timeText;
+    std::vector<const SettingEntry*> m_entries;
+    ListOf<SettingCell> m_list;
+    Timer m_clock{this};
+};
+
+PopupBaseView* openSettings() { return asPanel(SettingPopUpView::create()); }
+
+// --- the game's switches
+
+struct GameSwitch {
+    const char *setting, *caption;
+    bool usual;
+    const char *on, *off;   // what is told after a change
+    bool ofPlayer = false;  // the setting's name ends with his uid
+    std::string key() const { return ofPlayer ? setting + AccountStore::load().uid : setting; }
+};
+struct GameSetting {
+    int kind;
+    const char *title, *text;
+    std::vector<GameSwitch> switches;
+    void (*clear)();  // or a button in their place
+};
+
+static void playMusic() {
+    SoundController& sound = *SoundController::sharedSound();
+    if (settings().getBoolForKey("isBGMusicOn", true)) sound.playBGMusic(std::string(sound.getBG_NAME()));
+    else sound.stopAllMusic();
+}
+
+static void clearChat() {
+    ChatServiceNative::rmDataBaseFile();
+    (new LogoutCommand(0))->sendAndRelease();
+}
+
+// All that the game keeps here, but for purchases that the server hasn't heard of. What the player loses by it was asked before.
+static void clearData() {
+    AccountStore::clear();
+    for (const char* key : {"account_info", "BranchLinkData", "Guide_Fake", "zombieGuide", "onZombieGuide", "firstOpenAlliance", "Rescued"})
+        settings().setStringForKey(key, "");
+    settings().setScrambledForKey("tmpFaceBook_token", "");
+    settings().setStringForKey("onFixWatchTower", "watchTowerUnFixed");
+    settings().setStringForKey("hideQuestGuide", "hideQuest");
+    settings().setBoolForKey("TASK_TIPS_ON", true);
+    settings().flush();
+    const std::string folder = FileUtils::getInstance().getWritablePath();
+    for (const char* file : {"database.local.xml", "lua_v3/luaVersion.bin"})
+        if (FileUtils::exists(folder + file)) FileUtils::remove(folder + file);
+    CCDevice::clearApplicationData();
+    (new LogoutCommand(0))->sendAndRelease();
+}
+
+static const std::vector<GameSetting>& gameSettings() {
+    static const std::vector<GameSetting> all = {
+        {0,
+         "101341",
+         "",
+         {{"isEffectOn", "setting_sound", true, "101349", "101346"}, {"isBGMusicOn", "setting_music", true, "101348", "101345"}}},
+        {1, "101344", "101342", {{"TASK_TIPS_ON", "", true, "101399", "101347"}}},
+        {8, "113870", "113871", {{"ISetting_CastleClickPriority", "", false, "113873", "113872"}}},
+        {10, "108901", "108902", {{"ISetting_3DWorld", "", true, "113979", "113979"}}},
+        {11,
+         "101216",
+         "",
+         {{"isNewUserHelpOn_", "170669", true, "170677", "170676", true}, {"isNewUserGuideOn_", "170670", true, "170677", "170676", true}}},
+        {9, "113977", "113978", {{"ISetting_HideStatusBar", "", true, "113979", "113979"}}},
+        {4, "132126", "132128", {}, clearChat},
+        {12, "171203", "171204", {}, clearData},
+        {14, "191012", "191013", {{"ISetting_ShakeCity", "", true, "", ""}}},
+    };
+    return all;
+}
+
+static bool isThere(const GameSetting& setting) {
+    return setting.kind == 11 ? data().newPlayerGuideSwitch : setting.kind == 4 ? ChatServiceNative::enableNativeMail : true;
+}
+
+class InnerCell : public LayoutCell<InnerCell> {
+public:
+    bool init() override { return load("InnerSettingCell"); }
+    void setData(const GameSetting* setting) {
+        m_setting = setting;
+        setName(fmt::format("row:{}", setting->kind));
+        const size_t count = setting->switches.size();
+        m_TitleText->setString(lang(setting->title));
+        m_desText->setString(*setting->text ? lang(setting->text) : "");
+        m_dbCleanBtn->setVisible(setting->clear);
+        const CCLabelVQ* captions[] = {m_nodeUpText, m_nodeDownText};
+        Node* places[] = {count == 1 ? m_oneNode.get() : m_upNode.get(), m_downNode.get()};
+        for (Node* place : {m_oneNode.get(), m_upNode.get(), m_downNode.get()}) place->removeAllChildren();
+        for (size_t i = 0; i < std::size(captions); ++i) {
+            const bool isShown = i < count;
+            const_cast<CCLabelVQ*>(captions[i])
+                ->setString(isShown && *setting->switches[i].caption ? lang(setting->switches[i].caption) : "");
+            if (!isShown) continue;
+            const GameSwitch& row = setting->switches[i];
+            OnOff::in(places[i], settings().getBoolForKey(row.key(), row.usual), [&row](bool on) { flip(row, on); });
+        }
+    }
+
+private:
+    static void flip(const GameSwitch& row, bool on) {
+        settings().setBoolForKey(row.key(), on);
+        settings().flush();
+        if (row.setting == std::string("isBGMusicOn")) playMusic();
+        if (*row.on) toast(on ? row.on : row.off);
+    }
+    void onCleanClick() { ask(m_setting->kind == 4 ? "132129" : "171206", m_setting->clear); }
+
+    BIND_ALL(m_TitleText, m_desText, m_nodeUpText, m_nodeDownText, m_oneNode, m_upNode, m_downNode, m_dbCleanBtn, onCleanClick);
+    CCSafeObject<CCLabelVQ> m_TitleText, m_desText, m_nodeUpText, m_nodeDownText;
+    CCSafeObject<Node> m_oneNode, m_upNode, m_downNode;
+    CCSafeObject<ControlButton> m_dbCleanBtn;
+    const GameSetting* m_setting = nullptr;
+};
+
+class InnerSettingView : public PopupBaseView {
+public:
+    static InnerSettingView* create() { return make<InnerSettingView>(); }
+    bool init() override {
+        if (!load("LanguageSettingView")) return false;
+        m_list.make(m_listContainer, {608, 150});
+        std::vector<const GameSetting*> shown;
+        for (const GameSetting& setting : gameSettings())
+            if (isThere(setting)) shown.push_back(&setting);
+        m_list.show(shown);
+        return true;
+    }
+    void onShown() override { setTitleName(lang("101343")); }
+
+private:
+    BIND_ALL(m_listContainer);
+    CCSafeObject<Node> m_listContainer;
+    ListOf<InnerCell> m_list;
+};
+
+PopupBaseView* openGameSettings() { return asPanel(InnerSettingView::create()); }
+
+// --- notices
+
+struct NoticeKind {
+    int kind;
+    const char *title, *text;
+};
+constexpr NoticeKind noticeKindTexts[] = {
+    {1, "105600", "105630"}, {2, "105601", "105631"}, {3, "105606", "105635"}, {5, "105602", "105632"},  {6, "105609", "105637"},
+    {7, "105604", "105633"}, {8, "105605", "105634"}, {9, "105607", "105636"}, {11, "105610", "105638"}, {12, "105611", "105639"},
+};
+
+class PushCell : public LayoutCell<PushCell> {
+public:
+    bool init() override {
+        if (!load("PushCell")) return false;
+        TapArea::over(m_soundNode, [this] { change(m_setting->status, !m_setting->audio); });
+        return true;
+    }
+    void setData(const CCSafeObject<PushSettingInfo>& setting) {
+        m_setting = setting;
+        setName(fmt::format("notice:{}", setting->type));
+        const auto texts = std::ranges::find(noticeKindTexts, setting->type, &NoticeKind::kind);
+        m_TitleText->setString(lang(texts->title));
+        m_desText->setString(lang(texts->text));
+        refreshView();
+    }
+
+private:
+    void refreshView() {
+        OnOff::in(m_switchNode, m_setting->status == 1, [this](bool on) { change(on, on); });
+        icon(m_soundNode, m_setting->audio == 1 ? "sound_on.png" : "sound_off.png", 44);
+        TapArea::over(m_soundNode, [this] { change(m_setting->status, !m_setting->audio); });
+    }
+
+    // Sound alone can't be on: it brings the notice with it.
+    void change(int status, int audio) {
+        if (audio && !status) status = 1;
+        const int before[] = {m_setting->status, m_setting->audio};
+        apply(*m_setting, status, audio);
+        refreshView();
+        (new PushSettingCommand(m_setting->type, status, audio))
+            ->orElse(holding(std::tuple(m_setting, before[0], before[1]),
+                             [](const std::tuple<CCSafeObject<PushSettingInfo>, int, int>& old) {
+                                 apply(*std::get<0>(old), std::get<1>(old), std::get<2>(old));
+                             }))
+            ->orElse(this, [this] { refreshView(); })
+            ->sendAndRelease();
+    }
+    static void apply(PushSettingInfo& setting, int status, int audio) {
+        constexpr int kQueueNotices = 1;
+        setting.status = status, setting.audio = audio;
+        if (setting.type == kQueueNotices) QueueController::getInstance()->ResetNoticeParam(status, audio);
+    }
+
+    BIND_ALL(m_TitleText, m_desText, m_switchNode, m_soundNode);
+    CCSafeObject<CCLabelVQ> m_TitleText, m_desText;
+    CCSafeObject<Node> m_switchNode, m_soundNode;
+    CCSafeObject<PushSettingInfo> m_setting;
+};
+
+class PushSettingView : public PopupBaseView {
+public:
+    static PushSettingView* create() { return make<PushSettingView>(); }
+    bool init() override {
+        if (!load("LanguageSettingView")) return false;
+        m_list.make(m_listContainer, {608, 130});
+        std::vector<CCSafeObject<PushSettingInfo>> known;
+        for (auto& setting : accountState().pushSettingList)
+            if (std::ranges::find(noticeKindTexts, setting->type, &NoticeKind::kind) != std::end(noticeKindTexts)) known.push_back(setting);
+        m_list.show(known);
+        return true;
+    }
+    void onShown() override { setTitleName(lang("101217")); }
+
+private:
+    BIND_ALL(m_listContainer);
+    CCSafeObject<Node> m_listContainer;
+    ListOf<PushCell> m_list;
+};
+
+PopupBaseView* openNoticeSettings() { return asPanel(PushSettingView::create()); }
+
+// --- what the player would change
+
+class SuggestionView : public PopupBaseView {
+public:
+    static SuggestionView* create() { return make<SuggestionView>(); }
+    bool init() override {
+        if (!load("SuggestionView")) return false;
+        constexpr int kMostLetters = 1024;
+        m_field = InputFieldMultiLine::create(m_infoNode->getContentSize(), "u_spite28.png", 24);
+        m_field->setName("m_editText");
+        m_field->setLineNumber(12);
+        m_field->setMaxChars(kMostLetters);
+        m_field->setPlaceHolder(lang("105205"));
+        m_infoNode->addChild(m_field);
+        return true;
+    }
+    void onShown() override { setTitleName(lang("105202")); }
+
+private:
+    void onPostBtnClick() {
+        const std::string text = m_field->getText();
+        if (text.find_first_not_of(' ') == text.npos || text == lang("105205")) return void(CCCommonUtils::flyText(lang("105206")));
+        (new SuggestionCommand(text))->silently()->sendAndRelease();
+        m_field->setText("");
+        CCCommonUtils::flyText(lang("105204"));
+    }
+    BIND_ALL(m_infoNode, onPostBtnClick);
+    CCSafeObject<Node> m_infoNode;
+    CCSafeObject<InputFieldMultiLine> m_field;
+};
+
+PopupBaseView* openSuggestions() { return asPanel(SuggestionView::create()); }
+
+extern const std::vector<WindowRow> settingWindowRows = {
+    {"InnerSettingView", openGameSettings}, {"PushSettingView", openNoticeSettings},
+    {"SettingPopUpView", openSettings},     {"SettingPopUpView.gm", openSettings, "server master on; login"},
+    {"SuggestionView", openSuggestions},
+};

@@ -1,0 +1,79 @@
+// A returning player's old account has been taken over: what he is told, and how long it lasts.
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/shorthands.h"
+#include "accountWindows.h"
+#include "records/account/AccountStore.h"
+#include "records/core/EffectState.h"
+#include "records/data.h"
+#include "view/hud/hudHooks.h"
+#include "view/payment/paymentWindows.h"
+
+constexpr int kVeteranState = 503219;
+
+static double veteranEnd() {  // world seconds; 0: he is none
+    const auto end = effectState().stateEndTimeMap.find(kVeteranState);
+    return end == effectState().stateEndTimeMap.end() ? 0 : end->second;
+}
+
+class VeteranPlayerImportPopUp : public PopupBaseView {
+public:
+    static VeteranPlayerImportPopUp* create() { return make<VeteranPlayerImportPopUp>(); }
+    bool init() override {
+        if (!load("VeteranPlayerImportPopUp", {dozizedo(28)})) return false;
+        closeOutside(m_touchNode);
+        icon(m_iconNode, "tukou-1.png", 150);
+        return true;
+    }
+
+private:
+    void onAgainClick() {
+        closeSelf();
+        if (data().exchangeSwitch) openOffers();
+        else openOffer(kAnyOffer);
+    }
+    void onClickClose() {
+        const std::string firstTime = AccountStore::load().uid + "_VateranPlayerImport";
+        if (settings().getBoolForKey(firstTime, true)) {
+            postNotification("Veteran_Player_Import", Integer::create(1));
+            settings().setBoolForKey(firstTime, false);
+            settings().flush();
+        }
+        PopupViewController::getInstance()->removeAllPopupView();
+    }
+    BIND_ALL(m_touchNode, m_iconNode, onAgainClick, onClickClose);
+    CCSafeObject<Node> m_touchNode, m_iconNode;
+};
+
+PopupBaseView* openVeteranImport() { return asDialog(VeteranPlayerImportPopUp::create()); }
+
+class VeteranPlayerImportIcon : public Node, public LayoutView {
+public:
+    static VeteranPlayerImportIcon* create() { return make<VeteranPlayerImportIcon>(); }
+    bool init() override {
+        if (!Node::init() || !load("VeteranPlayerImportIcon", {dozizedo(28)})) return false;
+        m_timer.every(1, [this] { onTimer(); });
+        onTimer();
+        return true;
+    }
+
+private:
+    void onTimer() {
+        const double left = veteranEnd() - data().getWorldTime();
+        if (left > 0) m_lblTime->setString(CC_SECTOA(int(left)));
+        else postNotification("Veteran_Player_Import", Integer::create(0));
+    }
+    BIND_ALL(m_lblTime);
+    CCSafeObject<CCLabelVQ> m_lblTime;
+    Timer m_timer{this};
+};
+
+void addVeteranIcon() {
+    constexpr int kIcon = 10;
+    hudHooks().icons[kIcon] = {
+        .make = []() -> Node* { return VeteranPlayerImportIcon::create(); },
+        .tap = [] { openVeteranImport(); },
+        .isListed = [] { return veteranEnd() > data().getWorldTime(); },
+    };
+}
+
+extern const std::vector<WindowRow> veteranWindowRows = {{"VeteranPlayerImportPopUp", openVeteranImport}};

@@ -1,0 +1,305 @@
+// The game's own accounts: an e-mail address with a password, by which a player finds his game on any device. No mail leaves the machine;
+// letters lie on a page that only this machine sees.
+#include "Ext/ciphers.h"
+#include "engine/base/convert.h"
+#include "links.h"
+#include "notices.h"
+#include "secrets.h"
+#include "server/net/pages.h"
+#include "server/signature.h"
+#include "server/store.h"
+#include "server/wire.h"
+#include <deque>
+
+namespace server {
+namespace {
+
+constexpr double kHour = 3600, kClaimHolds = 24 * kHour, kLockTime = 900;
+
+struct Password {
+    std::string salt, digest;
+    int rounds = 0;
+    void fields(auto& field) { field("salt", salt), field("digest", digest), field("rounds", rounds); }
+};
+struct MailAccount {  // by uid
+    std::string address;
+    Password password;
+    bool isConfirmed = false;
+    double since = 0;  // UTC seconds
+    void fields(auto& field) {
+        field("address", address), field("password", password), field("isConfirmed", isConfirmed), field("since", since);
+    }
+};
+struct Tries {  // with wrong passwords
+    int count = 0;
+    double last = 0;
+    void fields(auto& field) { field("count", count), field("last", last); }
+};
+struct MailLink {  // by the digest of its key
+    Id uid;
+    std::string address;
+    bool isReset = false;
+    double end = 0;
+    void fields(auto& field) { field("uid", uid), field("address", address), field("isReset", isReset), field("end", end); }
+};
+constexpr Kind<MailAccount> kMailAccounts{"mailAccount"};
+constexpr Kind<Id> kAddressOwners{"mailAddress"};  // uids, by the address in small letters
+constexpr Kind<Tries> kTries{"mailTries"};         // by the address, whether somebody has it or not
+constexpr Kind<MailLink> kMailLinks{"mailLink"};
+
+struct Letter {
+    std::string to, text, link;
+};
+std::deque<Letter>& letters() {
+    static auto& all = *new std::deque<Letter>;
+    return all;
+}
+
+std::string addressKey(std::string address) {
+    for (char& letter : address)
+        if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
+    return address;
+}
+
+const char* whyNotAddress(const std::string& address) {
+    constexpr size_t kLongest = 100;
+    const size_t at = address.find('@');
+    const bool isOdd = std::ranges::any_of(address, [](unsigned char letter) { return letter <= ' ' || letter == 127; });
+    return at == address.npos || at == 0 || at + 1 == address.size() || isOdd || address.size() > kLongest ? "mail_address_odd" : nullptr;
+}
+
+// --- passwords
+
+std::string slowDigest(const std::string& password, const std::string& salt, int rounds) {
+    uint8_t digest[32];
+    PKCS5_PBKDF2_HMAC(password.data(), int(password.size()), reinterpret_cast<const uint8_t*>(salt.data()), int(salt.size()), rounds,
+                      EVP_sha256(), sizeof digest, digest);
+    return fmt::format("{:02x}", fmt::join(digest, ""));
+}
+
+Password kept(const std::string& password) {
+    const int rounds = std::max(1, service::port("passwordRounds"));
+    const std::string salt = randomSecret();
+    return {salt, slowDigest(password, salt, rounds), rounds};
+}
+
+bool isRight(const Password& right, const std::string& given) {
+    return isSameSecret(slowDigest(given, right.salt, right.rounds), right.digest);
+}
+
+bool isPassword(const std::string& text) { return text.size() >= 8 && text.size() <= 15; }
+
+// As the client enciphers it, by the sender's uid; "" for what is nothing of the kind.
+std::string sentPassword(const Call& call) {
+    const std::vector<uint8_t> bytes = fromBase64(call.params.getString("pwd"));
+    return bytes.empty() ? "" : AesEncryptor(call.player.uid).DecryptString(toHex(bytes.data(), bytes.size()));
+}
+
+bool isLocked(const std::string& address) {
+    constexpr int kMostTries = 5;
+    const Tries* tries = read(kTries, addressKey(address));
+    return tries && tries->count >= kMostTries && turnTime() < tries->last + kLockTime;
+}
+
+// The account whose password that is. Null also for an address that nobody has, after as long a time.
+const MailAccount* accountBehind(const std::string& address, const std::string& password) {
+    static const Password nobodys = kept(randomSecret());
+    const std::string key = addressKey(address);
+    const Id* owner = read(kAddressOwners, key);
+    const MailAccount* account = owner ? read(kMailAccounts, *owner) : nullptr;
+    if (isRight(account ? account->password : nobodys, password) && account) {
+        erase(kTries, key);
+        return account;
+    }
+    Tries& tries = edit(kTries, key);
+    if (turnTime() >= tries.last + kLockTime) tries.count = 0;
+    ++tries.count, tries.last = turnTime();
+    return nullptr;
+}
+
+void forgetOldTries(double now) {
+    for (const std::string& address : idsOf(kTries))
+        if (read(kTries, address)->last + kLockTime < now) erase(kTries, address);
+    for (const std::string& key : idsOf(kMailLinks))
+        if (read(kMailLinks, key)->end < now) erase(kMailLinks, key);
+}
+
+// --- letters and their links
+
+void voidLinks(const Id& uid) {
+    for (const std::string& key : idsOf(kMailLinks))
+        if (read(kMailLinks, key)->uid == uid) erase(kMailLinks, key);
+}
+
+void writeLetter(const Id& uid, const std::string& address, bool isReset) {
+    constexpr size_t kMostLetters = 100;
+    const std::string key = randomSecret();
+    edit(kMailLinks, sha256Of(key)) = {uid, address, isReset, turnTime() + kHour};
+    letters().push_back({address, isReset ? "Set a new password for your game." : "Confirm that this address is yours.",
+                         (isReset ? "/account/reset?key=" : "/account/confirm?key=") + key});
+    if (letters().size() > kMostLetters) letters().pop_front();
+}
+
+std::optional<MailLink> follow(const std::string& key, bool isReset) {
+    const MailLink* link = read(kMailLinks, sha256Of(key));
+    if (!link || link->isReset != isReset || link->end < turnTime()) return std::nullopt;
+    const MailAccount* account = read(kMailAccounts, link->uid);
+    return account && addressKey(account->address) == addressKey(link->address) ? std::optional(*link) : std::nullopt;
+}
+
+// --- the addresses
+
+const Id* ownerOf(const std::string& address) {  // null: it is free, or was claimed long ago and never confirmed
+    const Id* owner = read(kAddressOwners, addressKey(address));
+    const MailAccount* account = owner ? read(kMailAccounts, *owner) : nullptr;
+    return account && (account->isConfirmed || turnTime() < account->since + kClaimHolds) ? owner : nullptr;
+}
+
+void tellAddress(Player& player, const std::string& address, bool isConfirmed) {
+    setAll(player.section("user"), "qj_account", address, "qj_account_status", int(isConfirmed));
+}
+
+void giveUpAddress(const Id& uid) {
+    const MailAccount* account = read(kMailAccounts, uid);
+    if (!account) return;
+    const std::string key = addressKey(account->address);
+    if (const Id* owner = read(kAddressOwners, key); owner && *owner == uid) erase(kAddressOwners, key);
+    erase(kMailAccounts, uid);
+    tellAddress(lord(uid), "", false);
+}
+
+void claim(Player& player, const std::string& address, const Password& password) {
+    if (const Id* former = read(kAddressOwners, addressKey(address))) giveUpAddress(Id(*former));
+    giveUpAddress(player.uid);
+    voidLinks(player.uid);
+    edit(kAddressOwners, addressKey(address)) = player.uid;
+    edit(kMailAccounts, player.uid) = {address, password, false, turnTime()};
+    tellAddress(player, address, false);
+    writeLetter(player.uid, address, false);
+}
+
+Dictionary* linkAddress(Call& call) {
+    const std::string address = call.params.getString("userName"), password = sentPassword(call);
+    if (const char* why = whyNotAddress(address)) return refusal(why);
+    if (!isPassword(password)) return refusal("79010654");
+    if (read(kMailAccounts, call.player.uid)) return refusal("mail_has_address");
+    if (ownerOf(address)) return refusal("mail_taken");
+    claim(call.player, address, kept(password));
+    return wireOf("success", true);
+}
+
+// A wrong password is an answer: a refusal would forget that it was tried.
+Dictionary* changeAddress(Call& call) {
+    const std::string address = call.params.getString("newEmail"), password = sentPassword(call);
+    const MailAccount* own = read(kMailAccounts, call.player.uid);
+    if (const char* why = whyNotAddress(address)) return refusal(why);
+    if (!own) return refusal("mail_none");
+    if (isLocked(own->address)) return refusal("mail_locked");
+    if (!accountBehind(own->address, password)) return wireOf("success", false, "status", 2);
+    if (const Id* owner = ownerOf(address); owner && *owner != call.player.uid) return refusal("mail_taken");
+    claim(call.player, address, kept(password));
+    return wireOf("success", true);
+}
+
+Dictionary* findGame(Call& call) {
+    const std::string address = call.params.getString("userName"), password = sentPassword(call);
+    if (password.empty()) return refusal("79010661");
+    if (isLocked(address)) return refusal("mail_locked");
+    const MailAccount* account = accountBehind(address, password);
+    if (!account) return wireOf("status", 2);
+    if (!account->isConfirmed) return wireOf("status", 1);
+    return gameOf(lord(*read(kAddressOwners, addressKey(address))));
+}
+
+Dictionary* askForReset(Call& call) {  // tells nobody who plays
+    const std::string address = call.params.getString("userName");
+    if (const Id* owner = read(kAddressOwners, addressKey(address))) writeLetter(*owner, read(kMailAccounts, *owner)->address, true);
+    return wireOf("success", true);
+}
+
+// --- pages
+
+std::string escaped(std::string text) {
+    for (auto [plain, safe] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}, {"\"", "&quot;"}})
+        text = replaceAll(text, plain, safe);
+    return text;
+}
+std::string pageOf(const std::string& title, const std::string& body) {
+    return fmt::format("<!doctype html><meta charset=utf-8><title>{0}</title><h1>{0}</h1>{1}", title, body);
+}
+std::string valueOf(const PageQuery& query, const char* name) {
+    const auto found = query.find(name);
+    return found == query.end() ? "" : found->second;
+}
+
+bool confirmAddress(const std::string& key) {
+    const std::optional<MailLink> link = follow(key, false);
+    if (!link) return false;
+    erase(kMailLinks, sha256Of(key));
+    edit(kMailAccounts, link->uid).isConfirmed = true;
+    Player& player = lord(link->uid);
+    tellAddress(player, link->address, true);
+    leaveWord(player.uid, "qj.account.mailconfirmed", wireOf("reward", int(rewardFirstLink(player))));
+    return true;
+}
+
+bool resetPassword(const std::string& key, const std::string& password) {
+    const std::optional<MailLink> link = follow(key, true);
+    if (!link || !isPassword(password)) return false;
+    edit(kMailAccounts, link->uid).password = kept(password);
+    erase(kTries, addressKey(link->address));
+    voidLinks(link->uid);
+    forgetWays(lord(link->uid));
+    return true;
+}
+
+const std::string kDeadLink = "<p>This link has been used or is too old. Ask the game for another one.";
+
+std::optional<std::string> confirmPage(const PageQuery& query) {
+    return pageOf("Your address", confirmAddress(valueOf(query, "key")) ? "<p>Thank you. Your game is safe with this address." : kDeadLink);
+}
+
+std::optional<std::string> resetPage(const PageQuery& query) {
+    const std::string key = valueOf(query, "key"), password = valueOf(query, "password");
+    if (!follow(key, true)) return pageOf("A new password", kDeadLink);
+    if (resetPassword(key, password)) return pageOf("A new password", "<p>Done. Sign in with it on any device.");
+    return pageOf("A new password", fmt::format("<form method=post><input type=hidden name=key value=\"{}\"><p>{}"
+                                                "<p><input type=password name=password maxlength=15> <button>Set</button></form>",
+                                                escaped(key), "A password has 8 to 15 characters."));
+}
+
+std::optional<std::string> letterPage(const PageQuery&) {
+    std::string list;
+    for (const Letter& letter : letters())
+        list = fmt::format("<p><b>{}</b><br>{} <a href=\"{}\">Open</a>", escaped(letter.to), letter.text, letter.link) + list;
+    return pageOf("Letters", "<p>This page stands in for e-mail: nothing was sent to anybody." + list);
+}
+
+const char* openLetter(Order& order) {
+    const auto letter = std::find_if(letters().rbegin(), letters().rend(),
+                                     [&](const Letter& each) { return addressKey(each.to) == addressKey(order.word(0)); });
+    if (letter == letters().rend()) return "nobody wrote to that address";
+    const std::string key = letter->link.substr(letter->link.find('=') + 1);
+    const bool isReset = letter->link.starts_with("/account/reset");
+    return (isReset ? resetPassword(key, order.word(1)) : confirmAddress(key)) ? nullptr
+                                                                               : "the link is dead, or the password too short or long";
+}
+}
+
+void addMailAccountRules(Rules& rules) {
+    static constexpr HandlerRow handlers[] = {
+        {"qj.account.bind", linkAddress},
+        {"qj.account.changemail", changeAddress},
+        {"qj.account.login", findGame},
+        {"qj.account.resetpassword", askForReset},
+    };
+    static constexpr WordRow words[] = {{"letter", "ADDRESS [PASSWORD]: follows the link in the newest letter to it", openLetter}};
+    rules.add(handlers);
+    rules.add(words);
+    rules.add(CalendarRow{forgetOldTries});
+    addPage({"/account/confirm", confirmPage});
+    addPage({"/account/reset", resetPage});
+    addPage({"/letters", letterPage, kThisMachineOnly});
+}
+
+}  // namespace server

@@ -1,0 +1,145 @@
+#include "secrets.h"
+#include "server/city/city.h"
+#include "server/signature.h"
+#include "server/stock.h"
+#include "server/store.h"
+#include "server/wire.h"
+
+namespace server {
+
+struct Device {
+    std::map<int, Id> players;  // who last logged in from it, by kingdom
+    Id latest;                  // of these; "": a new game comes next
+    int nextKingdom = kFirstKingdom;
+    int games = 0;  // begun there
+    void fields(auto& field) {
+        field("players", players), field("latest", latest), field("nextKingdom", nextKingdom), field("games", games);
+    }
+};
+constexpr Kind<Device> kDevices{"device"};  // by digest
+
+std::string newSecret(Player& player) {
+    constexpr size_t kMostSecrets = 8;
+    const std::string secret = randomSecret();
+    Array& digests = player.list("_secrets");
+    digests.addObject(String::create(sha256Of(secret)));
+    while (digests.count() > kMostSecrets) digests.removeObjectAtIndex(0);
+    return secret;
+}
+
+static bool holdsSecret(const Player& player, const std::string& secret) {
+    const Array* digests = player.state->getArray("_secrets");
+    const std::string digest = sha256Of(secret);
+    bool holds = false;
+    for (size_t i = 0; digests && i < digests->count(); ++i) holds |= isSameSecret(digest, digests->getString(i));
+    return holds && !secret.empty();
+}
+
+std::string deviceKey(const std::string& device) { return device.empty() ? "" : sha256Of(device); }
+
+static const Device* deviceKnownBy(const std::string& key) { return key.empty() ? nullptr : read(kDevices, key); }
+
+std::map<int, Id> playersOn(const std::string& device) {
+    const Device* known = deviceKnownBy(deviceKey(device));
+    return known ? known->players : std::map<int, Id>();
+}
+
+bool mayPlay(const Player& player, const std::string& secret, const std::string& device) {
+    return holdsSecret(player, secret) || std::ranges::any_of(playersOn(device), [&](auto& entry) { return entry.second == player.uid; });
+}
+
+void playsOn(Player& player, const std::string& secret, const std::string& device) {
+    player.uuid = holdsSecret(player, secret) ? secret : "";
+    const std::string key = deviceKey(device);
+    if (key.empty()) return;
+    Device& known = edit(kDevices, key);
+    known.players[player.kingdom()] = known.latest = player.uid;
+    player.state->set("_device", key);
+}
+
+Player* lastPlayerOn(const std::string& device) {
+    const Device* known = deviceKnownBy(deviceKey(device));
+    return known && !known->latest.empty() ? findLord(known->latest) : nullptr;
+}
+
+static void leaveKnownDevice(Player& player, const std::string& key, int nextKingdom) {
+    const Device* known = deviceKnownBy(key);
+    if (!known || known->latest != player.uid) return;
+    edit(kDevices, key).latest = "";
+    edit(kDevices, key).nextKingdom = nextKingdom;
+}
+void leaveDevice(Player& player, const std::string& device) { leaveKnownDevice(player, deviceKey(device), kFirstKingdom); }
+
+void beginNextIn(const std::string& device, const std::string& zone) {
+    const auto kingdom = std::ranges::find(kingdoms, zone, &KingdomInfo::zone);
+    if (!device.empty() && kingdom != std::end(kingdoms) && kingdom->id == kSecondKingdom)
+        edit(kDevices, deviceKey(device)).nextKingdom = kingdom->id;
+}
+
+int beginOn(Player& player, const std::string& key) {
+    if (key.empty()) return kFirstKingdom;
+    Device& device = edit(kDevices, key);
+    ++device.games;
+    const int kingdom = std::exchange(device.nextKingdom, kFirstKingdom);
+    device.players[kingdom] = device.latest = player.uid;
+    player.state->set("_device", key);
+    return kingdom;
+}
+
+void forgetWays(Player& player) {
+    player.state->removeObjectForKey("_secrets");
+    for (const std::string& key : idsOf(kDevices)) {
+        const Device& device = *read(kDevices, key);
+        if (std::ranges::none_of(device.players, [&](auto& entry) { return entry.second == player.uid; })) continue;
+        Device& known = edit(kDevices, key);
+        std::erase_if(known.players, [&](auto& entry) { return entry.second == player.uid; });
+        if (known.latest == player.uid) known.latest = "";
+    }
+}
+
+// --- a new game on the same device. The old one stays.
+
+static int gamesOfDevice(const Player& player) {
+    const Device* device = deviceKnownBy(player.state->getString("_device"));
+    return device ? device->games : 1;
+}
+
+static Dictionary* beginNewGame(Call& call) {
+    constexpr int kLevelForLast = 3;
+    const int games = gamesOfDevice(call.player), most = switchOf("account", "k1");
+    if (games >= most) return refusal("137437");
+    if (games + 1 == most && highestLevel(call.player, kHeadquarters) < kLevelForLast)
+        return merged(refusal("new_game_early"), wireOf("limitmainlevel", kLevelForLast));
+    const bool staysHere = call.params.getInt("old") != 0 && call.player.kingdom() != kLaunchCentre;
+    leaveKnownDevice(call.player, call.player.state->getString("_device"), staysHere ? call.player.kingdom() : kSecondKingdom);
+    return wireOf("result", true);
+}
+
+// What only the lord himself is told: his secret on this device, and how many games were begun there.
+static void fillOwnSecret(Player& player, double, Dictionary& init) {
+    if (player.uuid.empty()) player.uuid = newSecret(player);
+    init.setObject(merged(copyOf(*init.getDictionary("user")), wireOf("uuid", player.uuid, "deviceBindTimes", gamesOfDevice(player))),
+                   "user");
+}
+
+// Earlier versions kept both in clear.
+static void digestOldSecrets(double) {
+    for (const Player* each : lookAtAll()) {
+        const std::string secret = each->state->getDictionary("user") ? each->state->getDictionary("user")->getString("uuid") : "";
+        if (secret.empty()) continue;
+        Player& player = lord(each->uid);
+        player.section("user").removeObjectForKey("uuid");
+        player.list("_secrets").addObject(String::create(sha256Of(secret)));
+        const std::string device = player.state->getString("_device");
+        player.state->removeObjectForKey("_device");
+        if (!device.empty()) beginOn(player, deviceKey(device));
+    }
+}
+
+void addSecretRules(Rules& rules) {
+    rules.add(HandlerRow{"new_account", beginNewGame});
+    rules.add(InitRow{fillOwnSecret});
+    rules.add(OpeningRow{digestOldSecrets});
+}
+
+}  // namespace server

@@ -1,0 +1,23 @@
+#pragma once
+// Who may go on as whom. A lord's secrets and devices stand here as digests; only the phones know them in clear.
+#include "server/handlers.h"
+
+namespace server {
+
+std::string newSecret(Player& player);  // for who has proved that he is it. The last eight hold.
+void forgetWays(Player& player);        // no secret and no device leads to him any more
+
+std::string deviceKey(const std::string& device);  // the digest by which a device is known; "" for none
+// The device's id counts as the secret of whoever last logged in there, in each kingdom.
+bool mayPlay(const Player& player, const std::string& secret, const std::string& device);
+void playsOn(Player& player, const std::string& secret, const std::string& device);  // he has logged in
+Player* lastPlayerOn(const std::string& device);                                     // null: the next start begins a new game
+std::map<int, Id> playersOn(const std::string& device);                              // by kingdom
+void leaveDevice(Player& player, const std::string& device);                         // likewise from now on, unless it leads elsewhere
+
+void beginNextIn(const std::string& device, const std::string& zone);  // where the next new game of that device starts
+int beginOn(Player& player, const std::string& key);                   // a game begins there; the kingdom in which it does
+
+void addSecretRules(Rules& rules);
+
+}  // namespace server

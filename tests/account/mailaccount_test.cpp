@@ -1,0 +1,128 @@
+// E-mail accounts, and that no secret is kept or told in clear.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCDevice.h"
+#include "Ext/ciphers.h"
+#include "Ext/serviceSettings.h"
+#include "Ext/shorthands.h"
+#include "desktop/server_hook.h"
+#include "engine/base/log.h"
+#include "engine/host/files.h"
+#include "records/account/AccountStore.h"
+#include "records/data.h"
+#include "server/net/GameServer.h"
+#include "server/stateFile.h"
+#include "tests/game.h"
+#include "tests/logged.h"
+#include "tests/test.h"
+#include <filesystem>
+
+namespace {
+struct QuickPasswords {
+    QuickPasswords() { service::set("passwordRounds", "10"); }
+    ~QuickPasswords() { service::set("passwordRounds", service::usual("passwordRounds")); }
+};
+
+std::string signInAs(const server::Player& sender, const std::string& address, const std::string& password) {
+    return fmt::format(R"({{"userName": "{}", "newEmail": "{}", "pwd": "{}"}})", address, address,
+                       AesEncryptor(sender.uid).EncryptString(password));
+}
+
+void typeInto(Game& game, const char* box, const std::string& text) { game.play(fmt::format("tap {}; type {}\\n; wait 0.2", box, text)); }
+}
+
+TEST_CASE("an address is linked, changed and confirmed; another device needs the right password, and after a reset the new one") {
+    const QuickPasswords quick;
+    Game game({.level = 5});
+    server::Player& anna = game.addLord("Anna", 6);
+    game.play(
+        "tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:19; wait 0.5; tap m_cancelBtn; until QJAcountView 3; wait 0.3");
+    typeInto(game, "m_addressEdit", "me@example.org");
+    typeInto(game, "m_pwdEdit", "rainy-days");
+    CHECK(game.play("find m_pwdEdit").find("rainy") == std::string::npos);
+    typeInto(game, "m_pwdConfirmEdit", "rainy-dayz");
+    game.play("tap m_okBtn; wait 0.3");
+    CHECK(game.text("m_desLabel") == lang("79010667"));
+    CHECK(game.sent("qj.account.bind").empty());
+    game.play("close; open QJAcountView; wait 0.3");
+    for (const char* box : {"m_pwdEdit", "m_pwdConfirmEdit"}) typeInto(game, box, "rainy-days");
+    typeInto(game, "m_addressEdit", "me@example.org");
+    game.play("tap m_okBtn; wait 1");
+    CHECK(game.text("m_desLabel").find("me@example.org") != std::string::npos);
+
+    // Changing it voids the letter to the old one.
+    game.play(
+        "close; tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:19; until QJAccountInfoView 3; wait 0.6; tap m_changeEmailBtn; wait 0.6");
+    typeInto(game, "m_addressEdit", "Me@Example.com");
+    game.play("tap m_changeBtn; wait 0.2");
+    typeInto(game, "m_pwdEdit", "rainy-days");
+    game.play("tap Submit#2; wait 0.1");
+    game.play("wait 1");
+    CHECK(game.player().section("user").getString("qj_account") == "Me@Example.com");
+    CHECK_FALSE(runningServer()->realm().order(game.player(), {"letter", "me@example.org"}, game.now()).isDone);
+    CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "rainy-days")).getInt("status") == 1);
+    game.play("close; server letter me@example.com; wait 0.5");
+    CHECK(settings().getIntegerForKey("QJ_AccountStatus") == 1);
+    CHECK(game.find(lang("79010621")));
+    CHECK_FALSE(runningServer()->realm().order(game.player(), {"letter", "me@example.com"}, game.now()).isDone);  // it works once
+
+    CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "sunny-days")).getInt("status") == 2);
+    CHECK(game.as(anna, "qj.account.login", signInAs(anna, "nobody@example.com", "rainy-days")).getInt("status") == 2);
+    CHECK(game.as(anna, "qj.account.login", R"({"userName": "me@example.com", "pwd": "no base64"})").has("errorCode"));
+    CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "rainy-days")).getString("gameUid") == game.player().uid);
+
+    CHECK(game.as(anna, "qj.account.resetpassword", R"({"userName": "nobody@example.com"})").getBool("success"));
+    game.as(anna, "qj.account.resetpassword", R"({"userName": "me@example.com"})");
+    game.play("server letter me@example.com storm-coming");
+    CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "rainy-days")).getInt("status") == 2);
+    CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
+
+    for (int i = 0; i < 5; ++i) game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "wrong-wrong"));
+    CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).getString("errorCode") == "mail_locked");
+    game.jump(901);
+    CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "storm-coming")).has("gameUid"));
+}
+
+TEST_CASE("a player signs in with an address and goes on in the game that it belongs to") {
+    const QuickPasswords quick;
+    Game game({.level = 5});
+    server::Player& anna = game.addLord("Anna", 6);
+    game.as(anna, "qj.account.bind", signInAs(anna, "anna@example.org", "night-shift"));
+    game.play(
+        "server for Anna letter anna@example.org; open SetAccountNextView.change; wait 0.6; tap kind:mail; until WarningView 3; tap m_okBtn; until QJAcountView 3; wait 0.3");
+    typeInto(game, "m_addressEdit", "anna@example.org");
+    typeInto(game, "m_pwdEdit", "night-shift");
+    game.play("tap m_okBtn; until YesNoDialog 3; wait 0.5");
+    CHECK(game.find("Anna"));
+    game.play("tap m_btnOk; wait 1.5; tap m_btnOk; wait 1; until DozizedoScene 10; wait 2");
+    CHECK(data().playerInfo->name == "Anna");
+}
+
+// The files of the home are those of the server too.
+TEST_CASE("no password, token or secret is written or logged in clear, but for the device's own") {
+    const QuickPasswords quick;
+    Logged log(LogLevel::info);
+    Game game({.level = 5});
+    game.play("signin Ada; open QuitGameView; wait 0.6; tap kind:fb; wait 1; close; open QJAcountView; wait 0.3");
+    typeInto(game, "m_addressEdit", "me@example.org");
+    for (const char* box : {"m_pwdEdit", "m_pwdConfirmEdit"}) typeInto(game, box, "rainy-days");
+    game.play("tap m_okBtn; wait 1");
+    const std::string token = settings().getScrambledForKey("tmpFaceBook_token"), own = AccountStore::load().uuid;
+    REQUIRE(token.size() == 64);
+    REQUIRE(own.size() == 32);
+    const std::string sent = AesEncryptor(game.player().uid).EncryptString("rainy-days"), device = CCDevice::getDeviceUid();
+    const auto check = [&](const std::string& text, const std::string& where, bool isDevices) {
+        INFO(where);
+        for (const std::string& secret : {std::string("rainy-days"), sent, token}) CHECK(text.find(secret) == text.npos);
+        if (isDevices) return;
+        CHECK(text.find(own) == text.npos);
+        CHECK(text.find(device) == text.npos);
+    };
+    settings().flush();
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(FileUtils::getInstance().getWritablePath())) {
+        const std::string name = entry.path().filename();
+        if (!entry.is_regular_file()) continue;
+        const auto bytes = FileUtils::read(entry.path());
+        if (bytes) check(std::string(bytes->begin(), bytes->end()), entry.path(), name == "settings" || name == "LocalDeviceUid.bin");
+    }
+    for (const std::string& line : log.take()) check(line, line, false);
+}

@@ -1,0 +1,95 @@
+// A new name, a preset portrait, and a photo.
+#include "Ext/CCCommonUtils.h"
+#include "Ext/serviceSettings.h"
+#include "engine/host/files.h"
+#include "engine/host/http.h"
+#include "records/data.h"
+#include "server/stock.h"
+#include "tests/game.h"
+#include "tests/mishaps.h"
+#include "tests/test.h"
+
+namespace {
+std::optional<std::string> fetched(Game& game, const std::string& url) {
+    std::optional<std::string> body;
+    auto* request = autoreleased(new HttpRequest);
+    request->setUrl(url);
+    request->setResponseCallback([&](HttpClient*, HttpResponse* response) {
+        if (response->isSucceed()) body = response->getText();
+    });
+    HttpClient::getInstance().send(request);
+    game.wait(0.5);
+    return body;
+}
+void upload(Game& game) {
+    game.play(
+        "open ChangePicPopupView; wait 0.5; tap m_setUserPicBtn; until GeneralCustomPicView 3; wait 0.3; tap Album; wait 1; close; wait 0.5");
+}
+}
+
+TEST_CASE("a name is checked while it is typed, and takes a card or gold") {
+    Game game({.level = 5});
+    game.addLord("Ben");
+    const auto type = [&](const char* name) {
+        game.play(fmt::format("close; open ChangeNickNameView; wait 0.3; tap m_nameEdit; type {}; wait 1", name));
+    };
+    type("Ben");
+    CHECK(game.text("m_msgLabel") == lang("105251"));
+    type("破晓的守望者");
+    CHECK(game.text("m_msgLabel") == lang("105224", 10));
+    game.play("server item 200021 1");
+    const int gold = server::goldOf(game.player());
+    type("Marguerite");
+    game.play("tap m_okBtn; wait 1");
+    CHECK(data().playerInfo->name == "Marguerite");
+    CHECK(server::itemCount(game.player(), 200021) == 0);
+    type("Margot");
+    game.play("tap m_okBtn; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1");
+    CHECK(game.player().name() == "Margot");
+    CHECK(server::goldOf(game.player()) == gold - 300);
+    checkSameStock(game);
+}
+
+TEST_CASE("a portrait is chosen for a card") {
+    Game game({.level = 5});
+    game.play("server item 200026 1; open ChangePicView; wait 0.5; tap portrait:g061; wait 0.2; tap OK; wait 1");
+    CHECK(game.player().section("user").getString("pic") == "g061");
+    CHECK(data().playerInfo->pic == "g061");
+    CHECK(server::itemCount(game.player(), 200026) == 0);
+    checkSameStock(game);
+}
+
+TEST_CASE("a photo is looked at before others see it, and the next one waits an hour") {
+    Game game({.level = 5});
+    server::Player& ben = game.addLord("Ben");
+    upload(game);
+    CHECK(data().playerInfo->picVer == 2000001);
+    const std::string page = CCCommonUtils::getCustomPicUrl("1001", 1);
+    CHECK_FALSE(fetched(game, page));
+    game.skip(62);
+    CHECK(data().playerInfo->picVer == 1);
+    CHECK(game.as(ben, "get.user.info", R"({"uid": "1001"})").getInt("picVer") == 1);
+    CHECK(fetched(game, page).value_or("").starts_with("\x89PNG"));
+
+    game.play("open ChangePicPopupView; wait 0.5; tap m_setUserPicBtn; until YesNoDialog 3");
+    game.play("close");
+    game.jump(3600);
+    upload(game);
+    CHECK(data().playerInfo->picVer == 2000002);
+    game.play("server photo reject; wait 0.3");
+    CHECK(data().playerInfo->picVer == 3000002);
+    game.skip(62);
+    CHECK_FALSE(fetched(game, CCCommonUtils::getCustomPicUrl("1001", 2)));
+}
+
+TEST_CASE("what is no picture, or comes for a stranger, isn't taken") {
+    Game game;
+    const std::string file = FileUtils::getInstance().getWritablePath() + "note.txt";
+    FileUtils::write(file, "no picture");
+    game.play("photo " + file);
+    upload(game);
+    CHECK(game.sent("user.update.picVer").empty());
+    CHECK(game.as(game.player(), "user.update.picVer").has("errorCode"));
+    const std::string host = service::address("pictureHost", "picturePort") + "/gameservice/upload_photo.php?pvr=1&uid=";
+    for (const char* uid : {"1001", "../1001", ""}) CHECK_FALSE(fetched(game, host + uid));
+}
