@@ -137,19 +137,21 @@ TEST_CASE("a renamed lord's profile has his new name, and from there he is invit
     server::Player& anna = game.addLord("Anna", 12);
     server::addItem(anna, 200021, 1);
     CHECK(!hasFailed(game.as(anna, "user.modify.nickName", R"({"nickName": "Anna the Red"})")));
+    const std::string alliance = data().playerInfo->allianceId;
+    const auto invitations = [&] {  // others may invite her too
+        return std::ranges::count_if(server::mailsOf(anna.uid), [&](auto* mail) {
+            return mail->type == mailType::invitation && mail->detail && mail->detail->getString("allianceId") == alliance;
+        });
+    };
     openProfile(anna.uid);
     game.play("until GeneralsPopupViewNew 2; wait .5");
     CHECK(game.text("m_nameTxt") == "Anna the Red");
     CHECK(!game.find("m_equipNode1"));
-    game.play("tap door 115178; wait 1");
-    const auto invitations = [&] {
-        return std::ranges::count_if(server::mailsOf(anna.uid), [](auto* mail) { return mail->type == mailType::invitation; });
-    };
+    game.play("tap door 105308; until MailDialogView 2; wait .5; key back; wait 1; tap door 115178; wait 1");
     CHECK(invitations() == 1);
     game.play("wait 2; tap door 115178; wait 1");
     CHECK(says(game, lang("alliance_invited_already")));
     CHECK(invitations() == 1);
-    game.play("wait 2; tap door 105308; until MailDialogView 2");
 }
 
 TEST_CASE("a slot of the profile leads to the wardrobe, and the lord's figures list what he wears") {
@@ -189,19 +191,33 @@ TEST_CASE("from the donors' ranking a member is written to, blocked and expelled
 }
 
 TEST_CASE("refused or lost, every request leaves usable windows and loses nothing") {
-    const char* stories[] = {
-        "open GeneralSkillListPopUpView; wait .5; tap skill 610003; until SkillStudyView 1; wait .3; tap m_updateBtn; wait .5",
-        "open TalentPopUpView; wait .5; tap talent 5701; until TalentUpdatePopUpView 1; wait .3; tap m_updateBtn; wait .3; close; wait .3; close; wait .5",
-        "open ChangePicPopupView; wait .5; tap m_rightNode; wait .3; tap m_resetPicBtn; wait 1",
-        "open QJRolePropertyView; wait 1",
-        "open VirtualPlayerInfoView; wait 1",
-        "open GeneralSkillListPopUpView; wait .5; tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1",
-        "open TowerTalentView; wait .5; tap skill 3002300; until SkillStudyView 1; wait .3; tap m_updateBtn; wait .5",
-        "open TowerTalentView; wait .5; tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1",
+    const struct {
+        void (*open)();
+        const char* taps;
+    } stories[] = {
+        {[] { openSkillTree("50001"); },
+         "wait .5; tap skill 610003; until SkillStudyView 1; wait .3; tap m_updateBtn; wait .5; key back; wait .5"},
+        {[] { openSkillTree("50001"); }, "wait .5; tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1"},
+        {[] { openTowerTalents(); }, "wait .5; tap skill 3002300; until SkillStudyView 1; wait .3; tap m_updateBtn; wait .5"},
+        {[] { openTowerTalents(); }, "wait .5; tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1"},
+        {[] { openTalents(); },
+         "wait .5; tap talent 5701; until TalentUpdatePopUpView 1; wait .3; tap m_updateBtn; wait .3; close; wait .3; close; wait .5"},
+        {[] { openPortraits(); }, "wait .5; tap m_rightNode; wait .3; tap m_resetPicBtn; wait 1"},
+        {[] {}, "open QJRolePropertyView; wait 1"},
+        {[] {}, "open VirtualPlayerInfoView; wait 1"},
     };
-    for (const char* story : stories) {
-        INFO(std::string(story));
-        replayWithMishaps({.level = 12}, story, [](Game& game, const Mishap&) {
+    const Game::Start start{.level = 12, .prepare = [](server::Player& player) {
+                                player.section("_skills").set("610001", 3);
+                                player.section("_skills").set("3002200", 1);
+                                player.section("_defenderPoints").set("more", 20);
+                            }};
+    for (auto& story : stories) {
+        INFO(std::string(story.taps));
+        const auto play = [&](Game& game) {
+            story.open();
+            game.play(story.taps);
+        };
+        replayWithMishaps(start, play, [](Game& game, const Mishap&) {
             game.play("wait .5");
             for (auto [tree, skill] : {std::pair("50001", "610001"), {"50001", "610003"}, {"50004", "3002200"}, {"50004", "3002300"}})
                 CHECK(server::skillLevel(game.player(), skill) == lordGeneral()->getSkill(tree, skill)->level);
