@@ -106,7 +106,7 @@ TEST_CASE("of more heroes than places the player chooses who comes") {
 TEST_CASE("the demonstration lends its heroes, asks no server and ends in the city") {
     Game game(kWithLine);
     TDStageSelectScene::fight(kDemoStage);
-    game.play("until TDDozizedoScene 5; wait 1; tap place1; wait .4; tap card240031; wait 2.5");
+    game.play("until TDDozizedoScene 5; wait 1; tap place1; wait .4; tap card240049; wait 2.5");
     CHECK(battle()->battle().turretCount() == 1);
     battle()->pause(true);  // a new card comes, and joins the others
     const double before = battle()->battle().time();
@@ -122,7 +122,7 @@ TEST_CASE("the demonstration lends its heroes, asks no server and ends in the ci
 TEST_CASE("a guard post stays chosen until its soldiers are sent elsewhere, and a skill armed until it finds ground") {
     Game game(kWithLine);
     TDStageSelectScene::fight(kDemoStage);
-    game.play("until TDDozizedoScene 5; wait 1; tap place1; wait .4; tap card240031; wait .4; tap place1; wait .4");
+    game.play("until TDDozizedoScene 5; wait 1; tap place1; wait .4; tap card240049; wait .4; tap place1; wait .4");
     REQUIRE(battle()->chosen() == 0);
     const Vec2 turret = game.find("place1")->convertToWorldSpace({48, 42});
     const auto tap = [&](Vec2 at) { game.play(fmt::format("tap {:.0f},{:.0f}; wait .4", at.x, at.y)); };
