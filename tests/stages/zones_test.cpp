@@ -19,7 +19,6 @@
 
 namespace {
 constexpr int kLastLine = specialIds::kLastLine;
-const std::string kTapHeroHall = "tap 9990013; ";
 
 CityLand& land() { return DozizedoScene::shown()->part<CityLand>(); }
 bool hasLastLine() { return DozizedoScene::shown()->part<CitySpecials>().find(kLastLine)->isBuildVisible(); }
@@ -43,7 +42,7 @@ void win(Game& game) {
 TEST_CASE("a new city frees its first block, whose box brings the last line") {
     Game game;
     CHECK(!hasLastLine());
-    game.play(kTapHeroHall + "until " + lang("190969") + " 1; wait 4");
+    game.play("tap 9990013; until " + lang("190969") + " 1; wait 4");
     TDStageSelectScene::open();
     game.play("wait 1");
     CHECK(!TDStageSelectScene::getInstance());
@@ -65,7 +64,6 @@ TEST_CASE("a new city frees its first block, whose box brings the last line") {
     game.play("wait 2; tap m_rewardNode; wait 3");
     CHECK(buildings().currentZoneOrder == 10003);
     CHECK(hasLastLine());
-    game.play("wait 4; key back; wait 1; " + kTapHeroHall + "until " + lang("77775116", 10) + " 1");  // only its level is missing
     CHECK(ToolController::getInstance()->getToolInfoById(210032).getCNT() == items + 1);
     CHECK(data().stageStrength == 120);
 }

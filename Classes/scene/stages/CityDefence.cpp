@@ -28,7 +28,8 @@ static void showState(Sprite& turret) {
 CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.addLayer(2000)) {
     CCLoadSprite::autoDoResourceByCommonIndex(36, this);
     m_zombies.stand(m_layer, depthInCity, kFigureSize);
-    m_observers.on(defenceNotices::kPrize, [] {
+    m_observers.on(defenceNotices::kPrize, [this] {
+        if (!cityDefenceGame().stage()) stopGame();  // the server knows that it is over
         if (!isInTutorial()) openDefencePrize();
     });
     m_observers.on(defenceNotices::kHealth, [this] {
