@@ -216,10 +216,12 @@ TEST_CASE("the headquarters' fourth level brings the rating, and the next the li
     for (int level : {3, 4}) {
         CAPTURE(level);
         Game game({.level = level});
-        data().rateTaskOpened = level == 4;
+        data().rateTaskOpened = data().rateTaskRewarded = level == 4;
         REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000, 1000));  // for gold, at once
         game.play("until FortUpReward 5; wait .5; tap _btn_enter; until FiveStarTaskView 5; wait .5");
         CHECK(says(game, lang(level == 3 ? "2000212" : "2000285")));
+        game.play("tap m_goBtn; wait 1; background; wait 5; foreground; until FiveStarTaskView 3; wait 1; tap m_rewardBtn; wait 2");
+        CHECK((level == 3 ? data().rateTaskRewarded : data().likeTaskRewarded));
     }
 }
 
