@@ -2,4 +2,4 @@
 #include "engine/fwd.h"
 
 Node* makeScan();              // over the city, before the alarm: "gps_scan" tells its end
-void showBackupTroopChoice();  // two columns of reinforcements offer themselves; either comes
+Node* makeBackupTroopChoice(); // two columns of reinforcements offer themselves; either comes
