@@ -15,7 +15,7 @@ public:
     void setClickTimes(int touches);           // so many beside the hole, and the view taps it itself; 0: never
     void setForceCanClick(bool passes) { m_passes = passes; }
 
-    void setModelLayerOpacity(int opacity);  // a cover without a hole: 0 is not seen, but stops touches all the same
+    void setModelLayerOpacity(int opacity);       // a cover without a hole: 0 is not seen, but stops touches all the same
     void addCover(const Rect& hole, bool burns);  // as dark as the step says
     void addCover(const Rect& hole, bool burns, int opacity);
     void moveHole(const Rect& to);

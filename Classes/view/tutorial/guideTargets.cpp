@@ -96,9 +96,7 @@ Node* ofStageMap(const Key& key) {  // "TS_leader", "TS_stage_3"
     return map ? map->getGuideNode(key.parts.back()) : nullptr;
 }
 
-Node* ofHeroes(const Key& key) {
-    return key.name() == "back" ? hudReturnButton() : heroGuideNode(topWindow(), key.name());
-}
+Node* ofHeroes(const Key& key) { return key.name() == "back" ? hudReturnButton() : heroGuideNode(topWindow(), key.name()); }
 
 struct Source {
     const char* name;  // a whole key, or its first part

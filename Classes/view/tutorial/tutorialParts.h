@@ -12,7 +12,7 @@ Node* findGuideTarget(const std::string& key);  // what a step's key means now; 
 bool isKnownTarget(std::string_view key);       // for the check of the steps
 bool isKnownCartoon(std::string_view name);
 TDDozizedoScene* towerBattle();  // of the last line; null: there is none
-void tellMapOfLesson();  // it keeps tiles of its own while a lesson wants them
+void tellMapOfLesson();          // it keeps tiles of its own while a lesson wants them
 
 void addTipHooks();
 void addHelpHooks();
