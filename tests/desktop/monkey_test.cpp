@@ -150,7 +150,7 @@ private:
     Game& m_game;
     std::mt19937 m_dice;
     Logged m_warnings{LogLevel::warn};
-    std::string m_last, m_same;  // steps; the latter ended with the same stock on both sides
+    std::string m_last, m_same;         // steps; the latter ended with the same stock on both sides
     std::map<std::string, int> m_taps;  // by the node's path
     std::set<std::string> m_told, m_seen;
 };
