@@ -1,5 +1,7 @@
 #include "tests/cityPlay.h"
+#include "controller/dailyrewards/PortActController.h"
 #include "controller/events/GCMRewardController.h"
+#include "desktop/screen_names.h"
 #include "tests/wireData.h"
 
 static std::string listed(const Array* flights) {
@@ -39,4 +41,18 @@ TEST_CASE("a list of rewards is looked at without a change, or taken") {
     CHECK(data().resourceInfo.wood != 777);
     CHECK(listed(rewards.retReward2(list, false)) == "wood 5 ");
     CHECK((data().resourceInfo.wood == 777 && held(kOneHour) == 9));
+}
+
+TEST_CASE("five items fly out side by side, past one that brings nothing, until a touch ends it") {
+    Game game;
+    std::string items;
+    for (int gain : {1, 2, 0, 3, 4, 5}) items += fmt::format(R"({}{{"value": {{"itemId": 200202, "rewardAdd": {}}}}})", items.empty() ? "" : ",", gain);
+    PortActController::flyToolReward(wireData(fmt::format(R"({{"list": [{}]}})", items))->getArray("list"), false);
+    game.wait(0.7);
+    std::vector<int> places;
+    for (const Node* item : findNodes("flying reward")) places.push_back(int(item->getPositionX()));
+    std::ranges::sort(places);
+    CHECK(places == std::vector{73, 196, 320, 443, 566});
+    game.play("tap 320,60; wait .1");
+    CHECK_FALSE(game.find("flying reward"));
 }

@@ -1,7 +1,9 @@
 // The lucky draw: what a board costs, what shots take and give, and a whole board played.
+#include "commands/CommandBase.h"
 #include "controller/lottery/QJLotteryController.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
+#include "tests/wireData.h"
 #include "view/lottery/lottery.h"
 
 static int diamonds(server::Player& lord) { return lord.section("resource").getInt("diamond"); }
@@ -58,6 +60,20 @@ TEST_CASE("nine shots cost 1,550 diamonds; one that is asked for again is answer
     }
     CHECK(diamonds(ann) == before + won - 1550);
     CHECK(game.as(ann, "lottery.start", R"({"type": "1", "times": "1"})").getString("errorCode") == "lottery_board_open");
+}
+
+TEST_CASE("a draw that wins something at once leaves the board as it is") {
+    Game game({.level = 12});
+    const std::vector<DrawPrize> board = luckyDraw().board;
+    REQUIRE(board.size() == kDrawPrizes);
+    for (const char* won : {R"({"rewardId": 0, "type": 7, "value": {"itemId": 200202, "count": 41, "rewardAdd": 1, "uuid": "u"}})",
+                            R"({"rewardId": 7, "items": [{"type": 7, "value": {"itemId": 200202, "count": 42, "rewardAdd": 1, "uuid": "u"}}]})"}) {
+        game.answer("lottery.start", wireData(fmt::format(R"({{"rewards": {}}})", won)));
+        luckyDraw().startLottery()->send();
+        game.wait(.3);
+    }
+    CHECK(held(200202) == 42);
+    CHECK(luckyDraw().board == board);
 }
 
 TEST_CASE("a shared board is shown, unless it is odd") {

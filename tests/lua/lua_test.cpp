@@ -471,6 +471,16 @@ TEST_CASE("the random gift is drawn anew") {
     CHECK(game.sent("pay.action")[0]->getString("exchangeId") == "44");
 }
 
+TEST_CASE("a scripted event draws its own banner in the list, and has a plain one without its package") {
+    ScriptedGame game;
+    game.play("open ActivityListView; wait 1");
+    CHECK_FALSE(game.find("m_plainNode"));
+    game.play("close; wait .5");
+    uninstall();
+    game.play("open ActivityListView; wait 1");
+    CHECK(game.find("m_plainNode"));
+}
+
 TEST_CASE("who may be given a package") {
     ScriptedGame game;
     const auto gifts = [&](const char* receiver, double fromNow) {

@@ -46,8 +46,13 @@ void ActivityController::sortActivityArr() {
     const int now = data().getWorldTime();
     const auto group = [now](const ActivityEventObj& event) { return event.startTime > now ? 1 : event.endTime >= now ? 0 : 2; };
     std::ranges::stable_sort(list, {}, [&](auto& event) { return std::pair(group(*event), event->startTime); });
+    // The entry into a tier of its crates is shown once a contest.
+    constexpr const char *kShownTier = "CountryScoreActive", *kShownContest = "NewCountryScoreActive";
     const ActivityEventObj* contest = getActObj(kStateContest);
-    if (contest && group(*contest) != 0) settings().setIntegerForKey("CountryScoreActive", 0);
+    if (!contest) return;
+    const bool isRunning = group(*contest) == 0;
+    if (!isRunning || settings().getDoubleForKey(kShownContest) != contest->endTime) settings().setIntegerForKey(kShownTier, 0);
+    if (isRunning) settings().setDoubleForKey(kShownContest, contest->endTime);
 }
 
 ActivityEventObj* ActivityController::getActObj(const std::string& id) const {

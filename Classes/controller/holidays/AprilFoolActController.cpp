@@ -26,7 +26,7 @@ CommandBase* AprilFoolActController::exchangeReward() {
         if (params.has("num")) ToolController::getInstance()->addTool(kToken, params.getInt("num"));
         exchange.parseData(params);
     };
-    return request->with("type", kExchangeKind)->with("level", level + 1)->withHint();
+    return request->with("type", kExchangeKind)->with("level", nextLevel())->withHint();
 }
 
 void AprilFoolActController::parseData(const Dictionary& params) {

@@ -2,6 +2,7 @@
 // Fools' day: the jesters' exchange, whose levels are bought in order with their tokens, and the joke of the day.
 #include "records/GlobalData.h"
 #include "records/core/Reward.h"
+#include <algorithm>
 #include <map>
 
 class CommandBase;
@@ -24,7 +25,8 @@ public:
 
     bool isOpen = false;
     int refreshTime = 0;  // world seconds: when this list ends
-    int level = -1;       // the last one that was exchanged
+    int level = -1;       // the last one that was exchanged; 0 or less: none yet
+    int nextLevel() const { return std::max(level, 0) + 1; }
     std::map<int, AprilFoolInfo> levels;
 
     // --- the joke battle over the city, once an event

@@ -150,9 +150,18 @@ CommandBase* QJLotteryController::ask(const char* name, std::function<void(const
     return request->orElse([] { luckyDraw().m_busy = false; });
 }
 
+// A draw may also win something at once, and bring no board.
+static void takeAtOnce(Dictionary& won) {
+    constexpr int kOne = 0;
+    Array* rewards = won.getInt("rewardId") == kOne ? Array::create({&won}) : won.getArray("items");
+    GCMRewardController::getInstance()->retReward2(rewards, true);
+}
+
 CommandBase* QJLotteryController::startLottery() {
     CommandBase* request = ask("lottery.start", [](const Dictionary& reply) {
-        luckyDraw().readBoard(reply.getString("lottery"));
+        constexpr int kNewBoard = 100;
+        if (Dictionary* won = reply.getDictionary("rewards"); won && won->getInt("rewardId") != kNewBoard) takeAtOnce(*won);
+        else if (const std::string board = reply.getString("lottery"); !board.empty()) luckyDraw().readBoard(board);
         postNotification("DAILYQEUST_REWARD");
         postNotification("qj.lottery.actview.update");
     });

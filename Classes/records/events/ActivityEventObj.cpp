@@ -3,6 +3,7 @@
 #include "Ext/utils/configUtils.h"
 #include "AllianceExchangeInfo.h"
 #include "HalloweenActivityInfo.h"
+#include "records/allianceevents/LaunchCentre.h"
 #include "records/fillRecord.h"
 
 using E = ActivityEventObj;
@@ -33,13 +34,12 @@ void ActivityEventObj::parse(Dictionary* dict) {
     descDia = desc;
     fillRecord(*this, serverFields, *dict);
 
-    if (type == 19) {
-        Dictionary* message = Dictionary::create();
-        message->setObject(dict, "params");
-        halloweenActivityInfo().parse(*message);
-    } else if (const Dictionary* purchase = type == 20 ? dict->getDictionary("activityInfo") : nullptr) {
+    Dictionary* message = Dictionary::create();
+    message->setObject(dict, "params");
+    if (type == 19) halloweenActivityInfo().parse(*message);
+    else if (type == 25) launchCentre().parse(*message);
+    else if (const Dictionary* purchase = type == 20 ? dict->getDictionary("activityInfo") : nullptr)
         allianceExchangeInfo().parseInfo(*purchase);
-    }
 }
 
 bool ActivityEventObj::isRunning() const {

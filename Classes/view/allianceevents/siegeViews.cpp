@@ -77,7 +77,7 @@ private:
                                                                 : lang(kOver));
         m_readyTip->setString(m_phase == kSiegeAwaitsRewards ? lang(s.userState == 2   ? kOut
                                                                     : s.userState == 0 ? kAbsent
-                                                                                       : "133029")
+                                                                                       : kOver)
                               : m_phase == kSiegeOver        ? ""
                                                              : lang("133004"));
         m_bTxt4->setString(s.nextRoundTime > data().getWorldTime() ? lang("133037") + until("133038", s.nextRoundTime) : "");

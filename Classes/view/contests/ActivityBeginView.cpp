@@ -123,7 +123,7 @@ void ActivityBeginView::showData(const Dictionary& reply) {
                                                                : "~");
     showTargets(reply.getArray("reward"), score);
     m_ways = reply.getString("event");
-    fillWaysToScore(m_eNode, m_ways);
+    fillWaysToScore(m_eNode, m_ways, true);
     showTiers();
     showTime();
     m_funList->setVisible(true);

@@ -105,8 +105,9 @@ private:
     CCSafeObject<Node> m_cellbg;
 };
 
-void fillWaysToScore(Node* holder, const std::string& ids) {
-    const auto ways = CCCommonUtils::splitString(ids, "|");
+void fillWaysToScore(Node* holder, const std::string& ids, bool firstOnTop) {
+    auto ways = CCCommonUtils::splitString(ids, "|");
+    if (firstOnTop) std::ranges::reverse(ways);
     holder->removeAllChildren();
     float height = 0;
     for (const std::string& way : ways) {

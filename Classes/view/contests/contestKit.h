@@ -36,8 +36,8 @@ private:
     int m_ownRow = -1;
 };
 
-// The ways to score, as "id|id|id"; the first stands lowest.
-void fillWaysToScore(Node* holder, const std::string& ids);
+// The ways to score, as "id|id|id".
+void fillWaysToScore(Node* holder, const std::string& ids, bool firstOnTop = false);
 std::string rankText(int rank);  // "7", or "5000+"
 
 enum HistoryKind {

@@ -9,6 +9,7 @@
 #include "engine/base/convert.h"
 #include "events.h"
 #include "records/data.h"
+#include "records/marches/worldGrid.h"
 #include "records/payment/StoreState.h"
 #include "view/contests/contests.h"
 #include "view/hud/hudHooks.h"
@@ -24,6 +25,13 @@ static std::string infoOf(const ActivityEventObj& event) {
                                   : lang("105835", std::min(phase.curPhase, phase.maxPhase), phase.maxPhase) + " " + phase.name;
     if (kindOf(event).info) return lang(kindOf(event).info);
     return lang(event.desc_info.empty() ? event.desc : event.desc_info);
+}
+
+// Its row also says where some events stand, and a States' contest may have a name for each round.
+static std::string rowInfoOf(const ActivityEventObj& event) {
+    const bool tellsPhase = event.new_logic != 1 && isOneOf(event.type, {8, 20});
+    if (tellsPhase && !event.isRunning()) return lang(data().getWorldTime() <= event.startTime ? "105800" : "105801");
+    return event.type == 14 && !event.activityName.empty() ? lang(event.activityName) : infoOf(event);
 }
 
 // An event without a picture of its own gets the staged contest's.
@@ -86,14 +94,13 @@ class ActivityListCell : public LayoutCell<ActivityListCell> {
 public:
     bool init() override {
         if (!load("ActivityListCell")) return false;
-        m_observers.on("activity_cell_refresh", [this] { m_infoTTF->setString(infoOf(*m_event)); });
+        m_observers.on("activity_cell_refresh", [this] { showTime(); });
         return true;
     }
     void setData(const EventRef& event) {
         setName("event:" + event->id);
         m_event = event;
         m_nameLabel->setString(nameOf(*event));
-        m_infoTTF->setString(infoOf(*event));
         Node* drawn = drawnByScript(*event, &LuaController::createActivityListCellSprite);
         putInMiddle(m_aIcon, drawn ? drawn : eventIcon(*event), "picture");
         m_typeFlag->setVisible(kindOf(*event).flag);
@@ -105,6 +112,7 @@ public:
 private:
     BIND_ALL(m_aIcon, m_typeFlag, m_nameLabel, m_infoTTF, m_timeLabel1);
     void showTime() {
+        m_infoTTF->setString(rowInfoOf(*m_event));
         m_timeLabel1->setString(timeTextOf(*m_event, "170304"));
         if (isContest(*m_event) && !m_event->scoreRefreshed && data().getWorldTime() > m_event->endTime)
             hudHooks().scoreEventEnded(m_event->id);

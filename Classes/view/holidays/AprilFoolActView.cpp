@@ -17,7 +17,7 @@ public:
     bool init() override { return load("AprilFoolActCell", {itemIcons()}); }
     void setData(int level) {
         const AprilFoolInfo& entry = exchange().levels[level];
-        const int next = exchange().level + 1;
+        const int next = exchange().nextLevel();
         const bool isDone = level < next;
         setName("level" + std::to_string(level));
         m_price = entry.needNum;
