@@ -20,8 +20,8 @@ public:
         std::string file;              // of the store; "": nothing is kept
         std::string oldPlayers;        // a folder with a file for each player, as earlier versions kept them; taken over once
         int sampleLevel = 0;           // above 0: new players get a grown city of this level
-        bool leadsNewPlayers = false;  // by the tutorial, but for those with a grown city
         bool neighbours = false;       // a home that has none yet gets its sample lords
+        bool leadsNewPlayers = false;  // by the tutorial, but for those with a grown city
     };
     Realm(const Options& options, double now);
     ~Realm();

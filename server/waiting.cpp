@@ -27,9 +27,6 @@ constexpr Waiting waitingRows[] = {
     // events
     {notification, "sevenday.send.world"},
 
-    // exploration
-    {notification, "request_init_rescue_infor"},
-
     // heroes
 
     // lord
@@ -51,19 +48,9 @@ constexpr Waiting waitingRows[] = {
 
     // tutorial
     {notification, "troops.tip.msg"},
-    {notification, "msg_advance_add_guide"},
-    {notification, "msg_auto_fix_watch_tower"},
-    {notification, "msg_guide_startscene_first"},
-    {notification, "msg_guide_warning_light"},
     {notification, "msg_play_build_shadow"},
     {notification, "msg_quest_vaz_enter"},
     {notification, "msg_stop_build_shadow"},
-    {notification, "msg_world_popdialog"},
-    {notification, "showBeerPub"},
-    {notification, "showBuildOutWall"},
-    {notification, "showCargo"},
-    {notification, "show_guide_video"},
-    {notification, "showbadman"},
 
     // of no feature
     {request, "queue.open"},

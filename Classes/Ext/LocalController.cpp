@@ -168,6 +168,7 @@ constexpr XmlFile xmlFiles[] = {
     {kXmlExplain, "explain.xml", true},
     {kXmlGreatFortress, "great_fotress.xml", true},
     {kXmlUnlockCityZone, "unlock_city_zone.xml", false},
+    {kXmlZombieEvent, "zombie_event.xml", false},
     {kXmlTowerStages, "map_101.xml", false},
     {kXmlChapter, "chapter.xml", false},
 };

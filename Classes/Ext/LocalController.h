@@ -53,6 +53,7 @@ enum LocalXmlType {
     kXmlExplain,
     kXmlGreatFortress,
     kXmlUnlockCityZone,
+    kXmlZombieEvent,
     kXmlTowerStages,
     kXmlChapter = 39
 };

@@ -4,6 +4,7 @@
 #include "engine/base/convert.h"
 #include "server/alliance/alliance.h"
 #include "server/events/calendar.h"
+#include "server/exploration/exploration.h"
 #include "server/mail/mail.h"
 #include "server/marches/marchStore.h"
 #include "server/reports/reports.h"
@@ -221,6 +222,7 @@ void sendWave(const Id& alliance) {
 }
 
 void assail(March& march, Site* city) {
+    if (!march.more->has("siege")) return attackAsHorde(march, city);
     if (!city) return endMarch(march);  // it has moved
     const Id alliance = march.more->getString("siege");
     const std::string horde = hordeOf(march);

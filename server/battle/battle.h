@@ -41,6 +41,10 @@ struct BattleOutcome {
     std::vector<ForceOutcome> attackers, defenders;  // as they were given; a city's lord is the first defender
     std::vector<int> towers, towerKills;             // the level of each, and its kills
     std::string document;
+    struct {
+        int id = 0, level = 0;
+    } captured;            // the loser's hero
+    bool setFree = false;  // the winner freed those whom the loser held
 };
 
 // The fallen are taken from their lords here (`takeLosses`); a march brings home the standing.

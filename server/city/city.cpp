@@ -143,6 +143,9 @@ Dictionary* buildingInfo(Player& player, const Dictionary& building) {
     Dictionary* info = copyOf(building);
     for (const char* key : {"time", "wood", "stone", "iron", "food"}) info->set(key, next.getInt(key));
     for (const char* key : {"item", "science", "building"}) info->set(key, next.getString(key));
+    for (const char* key :
+         {"rebirth_time", "rebirth_cost_wood", "rebirth_cost_food", "rebirth_cost_iron", "rebirth_cost_stone", "clone_diamond"})
+        if (level.has(key)) info->set(key, level.getInt(key));
     info->set("exp", next.getInt("exp"));  // what the next level will grant
     info->set("destroy_time", tearingTime(building));
     info->set("is_stationed",

@@ -157,8 +157,9 @@ void gainHeroExp(Player& lord, int id, long long exp) {
 }
 
 void setHeroPlace(Player& lord, int id, HeroPlace place, const Dictionary* more) {
-    constexpr const char* ofPrisons[] = {"ownerUid", "ownerName",  "ownerPic",  "ownerPicVer", "ownerPoint", "captureTime",
-                                         "cdTime",   "thrashTime", "thrashNum", "killCD",      "killTime",   "rotCD"};
+    constexpr const char* ofPrisons[] = {"ownerUid", "ownerName",  "ownerPic",    "ownerPicVer", "ownerPoint", "captureTime",
+                                         "cdTime",   "thrashTime", "thrashNum",   "killCD",      "killTime",   "rotCD",
+                                         "canKill",  "renamed",    "revivalTime", "revivalCD"};
     Dictionary* hero = heroOf(lord, id);
     if (!hero) return;
     for (const char* key : ofPrisons) hero->removeObjectForKey(key);

@@ -3,6 +3,7 @@
 #include "engine/base/random.h"
 #include "heroRules.h"
 #include "server/city/city.h"
+#include "server/exploration/prison.h"
 #include "server/items/items.h"
 #include "server/lord/skillTrees.h"
 #include "server/payment/payment.h"
@@ -130,6 +131,13 @@ struct HeroRequestRow {
 };
 // clang-format off
 constexpr HeroRequestRow heroRequests[] = {
+    {0,   releaseHero},
+    {3,   executeHero},
+    {4,   cloneHero},
+    {5,   reviveHeroNow},
+    {6,   lashHero},
+    {7,   renameHero},
+    {9,   cloneHeroNow},
     {16,  useHeroSkill},
     {18,  [](Call& call, int id) { return replyFor(call, id); }},  // a look at the window
     {19,  play},

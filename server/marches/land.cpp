@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "marchStore.h"
+#include "server/exploration/prison.h"
 #include "server/stock.h"
 #include <cmath>
 #include <random>
@@ -62,6 +63,7 @@ Site drawSite(WorldCityType type, Place place, std::minstd_rand& dice) {
     const int zone = zoneOf(place.tile());
     if (type == kResourceTile) return makeField(place, resources[dice() % std::size(resources)], zone);
     if (type == kMonsterTile) return makeHorde(place, 5 * zone - int(dice() % 5));
+    if (isOneOf(type, {kDiscoveryTile, kCostlyDiscoveryTile})) return makeSpot(place, type, dice());
     return type == kRuinTile ? makeRuin(place) : makeVirtualPlayer(place, zone);
 }
 
@@ -110,6 +112,7 @@ const Block& untouchedBlock(BlockId id) {
     if ((id.x + 2 * id.y) % 4 == 0)
         for (const WorldCityType type : {kRuinTile, kVirtualPlayerTile}) grow(entry->second, id, type, start, dice);
     for (int i = 0; i < kFields + kHordes; ++i) grow(entry->second, id, i < kFields ? kResourceTile : kMonsterTile, start, dice);
+    for (const WorldCityType type : {kDiscoveryTile, kCostlyDiscoveryTile}) grow(entry->second, id, type, start, dice);
     return entry->second;
 }
 
@@ -245,6 +248,11 @@ Site makeHorde(Place place, int level) {
     return lasting({place, kMonsterTile, std::to_string(kFirstHorde + level - 1), level});
 }
 
+Site makeSpot(Place place, WorldCityType type, unsigned which) {
+    constexpr unsigned kOfAType = 3;
+    return lasting({place, type, std::to_string((type == kDiscoveryTile ? 830101 : 830201) + which % kOfAType), zoneOf(place.tile())});
+}
+
 Site makeRuin(Place place) { return lasting({place, kRuinTile, "", zoneOf(place.tile())}); }
 
 Site makeVirtualPlayer(Place place, int zone) {
@@ -273,6 +281,7 @@ void liftCity(Player& lord) {
 }
 
 void putCity(Player& lord, Place place) {
+    if (place.kingdom != lord.kingdom()) releaseConvicts(lord);
     liftCity(lord);
     putSite({place, kCityTile, lord.uid});
     lord.section("user").set("serverId", place.kingdom);

@@ -53,7 +53,8 @@ Site makeField(Place place, int resource, int level);
 Site makeHorde(Place place, int level);
 Site makeRuin(Place place);
 Site makeVirtualPlayer(Place place, int level);
-double fieldSpeed(const Site& field);  // a second, without bonuses
+Site makeSpot(Place place, WorldCityType type, unsigned which);  // to be explored; there are several of each type
+double fieldSpeed(const Site& field);                            // a second, without bonuses
 double weightOf(int resource);
 Troops troopsAt(const Site& site);
 Troops troopsOfRecord(const std::string& id);

@@ -4,6 +4,8 @@
 #include "server/alliancewar/alliancewar.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/exploration/exploration.h"
+#include "server/exploration/prison.h"
 #include "server/heroes/heroes.h"
 #include "server/items/states.h"
 #include "server/mail/mailbox.h"
@@ -194,7 +196,7 @@ static Dictionary* warningOf(const March& march, Player& lord) {
     constexpr int kSeesTotal = 5, kSeesSoldiers = 10, kSeesHero = 15;
     const int radar = highestLevel(lord, kRadarBuilding);
     Dictionary* report = merged(wireOf("uuid", march.uuid, "arrivalTime", march.end), march.more);
-    if (radar < 1) return report;
+    if (radar < 1 && !march.owner.empty()) return report;  // a horde hides nothing
     setAll(*report, "uid", march.owner, "type", march.method == kHuntMarch ? kAttackMarch : march.method, "createTime", march.start,
            "marchTime", march.end - march.start, "xy", march.home.index, "defXy", march.target.index, "defType", march.targetType);
     if (Player* owner = lookAt(march.owner)) {
@@ -202,7 +204,7 @@ static Dictionary* warningOf(const March& march, Player& lord) {
         setAll(*report, "name", owner->name(), "abbr", allianceTagOf(*owner), "allianceId", allianceIdOf(*owner), "level",
                user.getInt("level"), "pic", user.getString("pic"), "picVer", user.getInt("picVer"));
     }
-    if (radar >= kSeesTotal) setAll(*report, "totalTroops", sizeOf(march.troops));
+    if (radar >= kSeesTotal || march.owner.empty()) setAll(*report, "totalTroops", sizeOf(march.troops));
     if (radar >= kSeesSoldiers) setAll(*report, "soldiers", soldierList(march.troops));
     if (radar >= kSeesHero && march.hero.id) setAll(*report, "heroId", std::to_string(march.hero.id), "heroLevel", march.hero.level);
     report->removeObjectForKey("et");  // in a report it means that the march was withdrawn
@@ -409,6 +411,16 @@ void turnRound(March& march) {
     turnHome(march, Turn::recalled);
 }
 
+// A ruin or a lonely place. Who turned back before he found anything has nothing to tell.
+static void reportSearch(Player& lord, const March& march) {
+    if (!isOneOf(march.targetType, {kRuinTile, kDiscoveryTile, kCostlyDiscoveryTile}) || march.findings.empty()) return;
+    Troops lost = march.fallen;
+    if (march.stay.log)
+        for (const Dictionary* finding : rows(*march.stay.log))
+            for (auto& [unit, count] : troopsOf(finding->getDictionary("dead"))) lost[unit] += count;
+    reportExpedition(lord, {march.target, int((march.start - march.stay.since) / 1000), parseRewards(march.findings), lost});
+}
+
 static void unload(March& march, Player& lord) {
     Rewards booty = parseRewards(march.findings);
     Dictionary* totals = Dictionary::create();
@@ -420,6 +432,7 @@ static void unload(March& march, Player& lord) {
     }
     if (totals->count()) tell(lord, "push.city.refresh", totals);
     if (!booty.empty()) giveAndTell(lord, booty);
+    reportSearch(lord, march);
     if (march.gathering)
         reportHarvest(lord, {.place = march.target,
                              .level = march.fieldLevel,
@@ -500,9 +513,12 @@ BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
         setup.attackers.push_back({march->owner, march->troops, march->hero, march->owner.empty() ? hordeOf(*march) : ""});
     for (const March* march : marchesAt(site)) setup.defenders.push_back({march->owner, march->troops, march->hero});
     if (assault.garrison) setup.defenders.push_back(*assault.garrison);
-    const BattleOutcome outcome = battle(setup);
+    BattleOutcome outcome = battle(setup);
+    settleCaptives(outcome, assault.city);
 
     noteAllianceFight(attacker, site, assault.city, outcome.winner == Winner::attacker);
+    if (outcome.captured.id && outcome.winner == Winner::defender) attacker.hero = {};
+    if (outcome.captured.id && outcome.winner == Winner::attacker && assault.city.empty()) editMarch(defenders[0]).hero = {};
     for (size_t i = 0; i < party.size(); ++i) applyOutcome(*party[i], outcome.attackers[i]);
     for (size_t i = 0; i < defenders.size(); ++i) {
         March& march = editMarch(defenders[i]);
@@ -597,11 +613,12 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
     Departure departure = planDeparture(lord, params);
     March& march = departure.march;
     const MarchKind* kind = marchKindOf(march.method);
+    const bool hasTroops = kind && kind->hasTroops && march.targetType != kDiscoveryTile;  // that one is a walk
     if (!kind || !march.home.index || !worldGrid::isIndex(march.target.index) || !hasWholeCounts(params.getDictionary("soldiers")))
         return refusal(kOddRequest);
-    if (kind->hasTroops) march.troops = troopsOf(params.getDictionary("soldiers"));
+    if (hasTroops) march.troops = troopsOf(params.getDictionary("soldiers"));
     const char* why = checkLeaving(departure, *kind);
-    if (!why && kind->hasTroops) why = checkTroops(departure);
+    if (!why && hasTroops) why = checkTroops(departure);
     if (!why) why = charge(lord, departure.price);
     if (why) return merged(refusal(why), departure.refusalFields);
 
@@ -623,6 +640,7 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
 
     Dictionary* reply = merged(wireOf("uuid", uuid, "gold", goldOf(lord)), amounts(lord));
     if (march.method == kRallyMarch) reply->setObject(describeWar(*findMarch(uuid), lord), "allianceBattleTeam");
+    if (march.method == kDiscoveryMarch) setAll(*reply, "discoveryRemainCount", expeditionsLeft(lord));
     if (const int item = departure.limit.item) reply->setObject(addItem(lord, item, 0), "remain");
     return reply;
 }
@@ -667,7 +685,7 @@ static Dictionary* speedUpMarch(Call& call) {
 static Dictionary* recallMarch(Call& call) {
     constexpr int kRecallItem = 200004, kRallyRecallItem = 200006;
     March* march = ownMarch(call);
-    if (!march || march->state == kMarchReturning) return refusal(kNoSuchMarch);
+    if (!march || march->state == kMarchReturning || march->method == kGiftMarch) return refusal(kNoSuchMarch);
     Dictionary* reply = wireOf("uuid", march->uuid);
     if (march->state == kMarchGoing && !isGathering(*march)) {
         const int item = march->method == kRallyMarch ? kRallyRecallItem : kRecallItem;

@@ -186,7 +186,9 @@ int scoutPrice(const Site& site) {
     return kFoodALevel * std::max(1, lords.empty() ? site.level : highestLevel(*lookAt(lords[0]), kHeadquarters));
 }
 
-bool canBeScouted(const Site* site) { return site && (site->type == kVirtualPlayerTile || !lordsAt(*site).empty()); }
+bool canBeScouted(const Site* site) {
+    return site && site->type != kDiscoveryTile && (site->type == kVirtualPlayerTile || !lordsAt(*site).empty());
+}
 
 const char* checkScout(Departure& departure) {
     if (highestLevel(departure.lord, kRadarBuilding) < 1) return "march_needs_radar";

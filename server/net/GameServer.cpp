@@ -17,7 +17,7 @@ namespace server {
 
 static Realm::Options realmOptions(const GameServer::Options& options) {
     FileUtils::makeFolder(options.players);
-    return {options.players + "/kingdom.db", options.players, options.sampleLevel, options.leadsNewPlayers, options.neighbours};
+    return {options.players + "/kingdom.db", options.players, options.sampleLevel, options.neighbours, options.leadsNewPlayers};
 }
 
 GameServer::GameServer(const Options& options)

@@ -7,6 +7,7 @@
 #include "server/research/science.h"
 #include "server/allianceservices/help.h"
 #include "server/deeds.h"
+#include "server/exploration/exploration.h"
 #include "server/stock.h"
 #include <cmath>
 
@@ -19,6 +20,7 @@ struct Work {
     Dictionary* (*made)(Player& player, const Dictionary& job);  // as clients are told
     void (*finish)(Player& player, const Dictionary& job, double end, std::vector<Message>& pushes) = nullptr;
     void (*cancel)(Player& player, const Dictionary& job) = nullptr;
+    double priceFactor = 1;  // of its time
 };
 constexpr Work works[] = {
     {kBuilding, 7, buildingAfter, finishBuilding, cancelBuilding},
@@ -30,6 +32,7 @@ constexpr Work works[] = {
     {kGunners, 3, unitsInWork},
     {kZombies, 3, unitsInWork},
     {kForging, 8, pieceInWork},
+    {kFlying, 9, flightInWork, endFlight, cancelFlight, kFlightPriceFactor},
     {kHiring, 3, unitsInWork},
     {kMakingMaterials, 8, materialsInWork},
     {kRescuing, 0, unitsInWork, finishRescue},
@@ -226,7 +229,8 @@ static Dictionary* speedUp(Call& call) {
     }
     const int free = freeTime(player, queue->getInt("type"), call.now);
     if (free <= 0 || left > free + kEarly) {
-        const int price = goldForTime(left - kEarly);
+        const Work* work = workOf(*queue);
+        const int price = int(std::ceil(goldForTime(left - kEarly) * (work ? work->priceFactor : 1)));
         if (call.params.getInt("isGold") < price) return refusal(kUnknown);
         if (const char* why = chargeGold(player, price)) return refusal(why);
         happened(player, {Deed::spedUp, left, queue->getInt("type")});

@@ -15,6 +15,7 @@ enum QueueType {
     kGunners = 9,
     kZombies = 10,
     kForging = 11,
+    kFlying = 13,
     kHiring = 26,
     kMakingMaterials = 27,
     kRescuing = 28,

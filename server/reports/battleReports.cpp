@@ -146,8 +146,8 @@ Dictionary* describe(const BattleOutcome& outcome, const FoughtFor& about, const
         wireOf("reportUid", outcome.reportUid, "roundNum", outcome.rounds, "winner", winner, "warPoint", about.place.index, "pointId",
                about.place.index, "warServerId", about.place.kingdom, "pointType", int(about.tile), "battleType", subject.battleType,
                "battleMailType", subject.battleMailType, "isResourceShieldState", about.isResourceShielded, "heroState",
-               int(about.captured.id > 0), "captureHeroId", about.captured.id, "captureHeroLevel", about.captured.level, "isFreeAll",
-               int(about.setFree), "isDemoFight", int(about.isDemo));
+               int(outcome.captured.id > 0), "captureHeroId", outcome.captured.id, "captureHeroLevel", outcome.captured.level, "isFreeAll",
+               int(outcome.setFree), "isDemoFight", int(about.isDemo));
     addSide(*report, outcome.attackers, attackerKeys, about, true);
     addSide(*report, outcome.defenders, defenderKeys, about, false);
     if (!outcome.defenders.empty()) setAll(*report, "defFortLost", trapRows(outcome.defenders[0]));

@@ -1,6 +1,7 @@
 // What marches bring and meet: harvests, goods, camps, hordes, bosses and missiles.
 #include "engine/base/convert.h"
 #include "parties.h"
+#include "server/rewards.h"
 #include "server/stock.h"
 
 namespace server {
@@ -62,6 +63,12 @@ void reportHarvest(Player& lord, const Harvest& harvest) {
     sendMail(lord.uid, {.type = mailType::gathering, .title = fmt::format("{},{}", harvest.level, resource), .detail = report}, turnTime());
 }
 
+void reportExpedition(Player& lord, const Expedition& expedition) {
+    sendReport(lord.uid, mailType::expedition,
+               wireOf("point", expedition.place.index, "exploredTime", expedition.seconds, "reward", previewOf(expedition.found), "trap",
+                      toWire(expedition.lost)));
+}
+
 void reportGoods(Player& sender, Player& receiver, const Loot& goods) {
     const std::string tag = mailbox::allianceTagOf(sender);
     sendReport(receiver.uid, mailType::resourceHelp,
@@ -96,13 +103,15 @@ static Dictionary* rewardKeys(const Rewards& rewards, Dictionary& attacker) {
 }
 
 void reportHunt(const BattleOutcome& outcome, const Hunt& hunt) {
-    const ForceOutcome &hunter = outcome.attackers[0], &horde = outcome.defenders.back();
+    const ForceOutcome &hunter = hunt.cameToCity ? outcome.defenders[0] : outcome.attackers[0],
+                       &horde = hunt.cameToCity ? outcome.attackers[0] : outcome.defenders.back();
     const int dead = countIn(hunter.dead), hurt = countIn(hunter.wounded), survived = countIn(hunter.standing);
     Dictionary* attacker =
         wireOf("hurt", hurt, "dead", dead, "survived", survived, "total", countIn(hunter.troops), "powerLost", hunter.powerLost);
     Dictionary* report = rewardKeys(hunt.rewards, *attacker);
     setAll(*report, "reportUid", outcome.reportUid, "xy", hunt.place.index, "att", attacker, "def",
            wireOf("id", hunt.horde, "mchp", hunt.left, "mmhp", hunt.most, "dead", countIn(horde.dead), "powerLost", horde.powerLost));
+    if (hunt.cameToCity) setAll(*report, "zombieSiegeMail", "1");
     if (hunt.isFirstKill) setAll(*report, "firstKill", 1, "increaseSkillPoint", hunt.skillPoints);
     sendReport(hunter.owner, mailType::hunt, report);
 }

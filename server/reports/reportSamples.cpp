@@ -90,10 +90,10 @@ constexpr SampleKind sampleKinds[] = {
     {"defence",   1, defend},
     {"shielded",  1, [](Scene& scene) { attack(scene, 1000, 300, {.place = cityOf(scene.other), .isResourceShielded = true}); }},
     {"captive",   1, [](Scene& scene) {
-        FoughtFor about = plunder(scene, 24000, 18000);
-        about.captured = {240031, 12};
-        reportBattle(fought({.attackers = {forceOf(scene.lord, 1500, 240049), forceOf(scene.other, 600, 240030)},
-                             .defenders = {forceOf(scene.other, 700, 240031), forceOf(scene.other, 200)}}), about);
+        BattleOutcome outcome = fought({.attackers = {forceOf(scene.lord, 1500, 240049), forceOf(scene.other, 600, 240030)},
+                                        .defenders = {forceOf(scene.other, 700, 240031), forceOf(scene.other, 200)}});
+        outcome.captured = {240031, 12};
+        reportBattle(outcome, plunder(scene, 24000, 18000));
     }},
     {"field",     1, [](Scene& scene) { attack(scene, 800, 500, {.place = besides(scene.other), .tile = kResourceTile}); }},
     {"wave",     12, [](Scene& scene) {
@@ -105,6 +105,9 @@ constexpr SampleKind sampleKinds[] = {
     {"siege",     1, [](Scene& scene) { reportSiegeEnd(scene.lord.uid, {cityOf(scene.lord), hordeOf(20), 100, 3, 17, 24500}); }},
     {"scout",     1, [](Scene& scene) { reportScouting(scene.lord, *siteAt(cityOf(scene.other))); }},
     {"scouted",   1, [](Scene& scene) { reportScouting(scene.other, *siteAt(cityOf(scene.lord))); }},
+    {"explore",   1, [](Scene& scene) {
+        reportExpedition(scene.lord, {besides(scene.lord), 3600, {Reward::item(200202, 2), Reward::item(200301, 3)}, {{"107000", 20}}});
+    }},
     {"harvest",  45, [](Scene& scene) {
         Harvest harvest{.place = besides(scene.lord), .level = 1 + scene.number % 6, .load = {{scene.number % 4, 1000 + 350 * scene.number}}};
         if (scene.number % 9 == 4) harvest.load.clear();

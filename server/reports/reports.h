@@ -19,11 +19,7 @@ struct FoughtFor {
     std::string subject = {};         // the record of a side without a lord
     std::map<Id, Loot> loot = {};     // each lord's own; negative for what was taken from him
     bool isResourceShielded = false;  // nothing could be taken
-    struct Hero {
-        int id = 0, level = 0;
-    } captured = {};       // the loser's
-    bool setFree = false;  // the winner freed those whom the loser held
-    bool isDemo = false;   // nobody has lost anything, and only the attacker hears of it
+    bool isDemo = false;              // nobody has lost anything, and only the attacker hears of it
 };
 void reportBattle(const BattleOutcome& outcome, const FoughtFor& about);
 
@@ -48,6 +44,13 @@ struct Harvest {
     bool wasDrivenOff = false;
 };
 void reportHarvest(Player& lord, const Harvest& harvest);
+struct Expedition {
+    Place place;
+    int seconds = 0;  // that it stayed
+    Rewards found = {};
+    Troops lost = {};
+};
+void reportExpedition(Player& lord, const Expedition& expedition);
 void reportGoods(Player& sender, Player& receiver, const Loot& goods);
 void reportCamp(Player& lord, const Site& site, const Troops& troops);
 
@@ -58,6 +61,7 @@ struct Hunt {
     Rewards rewards = {};          // which he has already
     bool isFirstKill = false;
     int skillPoints = 0;
+    bool cameToCity = false;  // the horde attacked
 };
 void reportHunt(const BattleOutcome& outcome, const Hunt& hunt);
 void reportMissed(Player& lord, Place place, const std::string& horde);  // it was gone

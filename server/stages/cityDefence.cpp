@@ -141,7 +141,8 @@ static Dictionary* leavePage(Call&) { return Dictionary::create(); }
 // Until then the client keeps what a newcomer harvests to itself.
 static Dictionary* endNewState(Call& call) {
     constexpr int kFirstHarvest = 1000;
-    if (stateOf(call.player).getBool("isNewState")) giveAndTell(call.player, {{Reward::kFood, 0, kFirstHarvest}});
+    const bool wasLed = stateOf(call.player).getBool("isNewState") && call.player.section("_tutorial").getInt("isLed");
+    if (wasLed) giveAndTell(call.player, {{Reward::kFood, 0, kFirstHarvest}});
     stateOf(call.player).set("isNewState", false);
     return wireOf("isNewState", false);
 }

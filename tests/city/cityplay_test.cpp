@@ -84,7 +84,7 @@ TEST_CASE("the back key ends the moving of buildings before it asks to quit") {
     game.play("wait 1; key back; wait 1");
     CHECK(!buildings().isMoveMode());
     CHECK(!game.find("YesNoDialog"));
-    game.play("key back; until YesNoDialog 1");
+    game.play("key back; until QuitGameView 1");
 }
 
 TEST_CASE("the back key closes a ring first, and leads from the island to the city") {

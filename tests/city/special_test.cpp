@@ -11,6 +11,7 @@
 #include "desktop/screen_names.h"
 #include "engine/host/files.h"
 #include "engine/host/settings.h"
+#include "server/dailyrewards/dailyRewards.h"
 #include "tests/game.h"
 #include "records/GlobalData.h"
 #include "records/payment/StoreState.h"
@@ -20,6 +21,7 @@
 #include "scene/cropscene/sceneHooks.h"
 #include "scene/cropscene/special/CityLand.h"
 #include "scene/cropscene/special/CitySpecials.h"
+#include "controller/exploration/HelicopterController.h"
 #include "scene/cropscene/special/RescueHelicopter.h"
 #include "scene/cropscene/special/SpeBuildBtnsView.h"
 #include "scene/cropscene/special/WallBuild.h"
@@ -193,7 +195,7 @@ TEST_CASE("special buildings: without their features each answers honestly, and 
     // clang-format off
     const struct { int id; std::string young, grown; } cases[] = {
         {kMerchant, "tip", ""},      {kLottery, closed, closed},
-        {kCargo, closed, closed},    {kHelicopter, "tip", closed},
+        {kCargo, closed, closed},
         {kHeroHall, lang("77775116", 10), closed},
     };
     // clang-format on
@@ -296,29 +298,27 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
 }
 
 TEST_CASE("helicopter: flights wait for each other, and a mission ends for exactly its price") {
-    Doors doors;
-    specialHooks().openMissions = doors.to("missions");
     Game game({.level = 6, .prepare = [](server::Player& lord) { server::rewardsOfAllDays(lord).set("hasHelicopter", false); }});
     data().receiveStat = 2, data().helicopterSwitch = true;
     RescueHelicopter& helicopter = *specials().helicopter();
     CHECK(!helicopter.getHelicopterSpr());
     postNotification("msg_secondday_reward_success");
-    game.play("wait 6; shot /tmp/heli-0.png; tap 9990012; wait .6");
+    game.play("wait 6; tap 9990012; wait .6");
     CHECK(helicopter.getHelicopterSpr()->getPosition() == Vec2(0, 40));
-    CHECK(doors.take() == "missions");
+    game.play("until ExploreQuestNewView; close");
 
-    QueueInfo& queue = queueState().queueMap[mission::queueId()];
-    queue.qid = mission::queueId(), queue.type = 13, queue.key = "1", queue.uuid = "flight";
+    QueueInfo& queue = queueState().queueMap[HelicopterController::queueId()];
+    queue.qid = HelicopterController::queueId(), queue.type = 13, queue.key = "1", queue.uuid = "flight";
     queue.startTime = data().getWorldTime(), queue.finishTime = queue.startTime + 7200;
     city().helicopterCall();
     city().helicopterCall();
-    game.play("wait 2; shot /tmp/heli-1.png; wait 6");
+    game.play("wait 8");
     CHECK(helicopter.getHelicopterSpr()->getScale() < 0.01f);
     CHECK(game.text("m_timeLabel").starts_with("01:59:5"));
 
     for (int missing : {1, 0}) {
-        game.play("tap 9990012; wait .6; shot /tmp/heli-2.png; tap m_spdNode; until YesNoDialog; wait .5");
-        data().playerInfo->gold = uiHooks().goldForExploration(mission::secondsLeft()) - missing;
+        game.play("tap 9990012; wait .6; tap m_spdNode; until YesNoDialog; wait .5");
+        data().playerInfo->gold = uiHooks().goldForExploration(HelicopterController::getInstance()->secondsLeft()) - missing;
         REQUIRE(data().playerInfo->gold > 0);
         game.answer("queue.ccd", nullptr);
         game.play("tap m_btnOk; wait .5");

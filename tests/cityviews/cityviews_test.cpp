@@ -60,7 +60,7 @@ TEST_CASE("a new level of the headquarters tells what it brings, once") {
     game.jump(7 * 86400);
     game.wait(1);
     CHECK(server::itemCount(game.player(), 200201) > before);
-    game.play("until FortUpReward 5; wait .5; tap _btn_enter; wait 1");
+    game.play("until FortUpReward 5; wait .5; close; wait 1");  // and the wish for stars, if it came too
     CHECK_FALSE(game.find("FortUpReward"));
     game.logInAgain();
     game.wait(2);

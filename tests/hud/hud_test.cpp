@@ -863,7 +863,7 @@ TEST_CASE("hud: the tutorial hears the end of each of its shows") {
     game.wait(4.5);
     for (const char* file : {"video/other.mp4", "video/battle2.mp4"}) {
         postNotification("show_guide_video", String::create(file));
-        game.wait(0.2);
+        game.wait(2.4);  // a card that names it
     }
     CHECK(game.taken() == Texts{"fly_science_icon", "play_battle_video_2"});
     CHECK_FALSE(hud().getChildByTag(600001));

@@ -124,11 +124,14 @@ TEST_CASE("another lord's profile, and a virtual one's") {
 TEST_CASE("from his profile a lord without an alliance is invited, once") {
     Game game({.level = 12, .neighbours = true});
     server::Player& anna = game.addLord("Anna", 12);
+    const std::string alliance = data().playerInfo->allianceId;
+    const auto invitations = [&] {  // others may invite her too
+        return std::ranges::count_if(server::mailsOf(anna.uid), [&](auto* mail) {
+            return mail->type == mailType::invitation && mail->detail && mail->detail->getString("allianceId") == alliance;
+        });
+    };
     openProfile(anna.uid);
     game.play("until GeneralsPopupViewNew 2; wait .5; tap door 115178; wait 1");
-    const auto invitations = [&] {
-        return std::ranges::count_if(server::mailsOf(anna.uid), [](auto* mail) { return mail->type == server::mailType::invitation; });
-    };
     CHECK(invitations() == 1);
     game.play("wait 2; tap door 115178; wait 1");
     CHECK(says(game, lang("alliance_invited_already")));

@@ -546,5 +546,6 @@ TEST_CASE("neighbours stand on the map; a third are shielded and thirty gather")
     std::set<int> near;
     for (const Site* site : sitesAround(cityOf(*kingdom.realm->create("", kingdom.now)), 20))
         if (site->subject != "1001") near.insert(site->type);
-    CHECK(near == std::set<int>{kCityTile, kResourceTile, kRuinTile, kMonsterTile, kVirtualPlayerTile});
+    CHECK(near ==
+          std::set<int>{kCityTile, kResourceTile, kRuinTile, kMonsterTile, kVirtualPlayerTile, kDiscoveryTile, kCostlyDiscoveryTile});
 }

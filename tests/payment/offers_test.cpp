@@ -5,6 +5,7 @@
 #include "server/alliance/alliance.h"
 #include "server/mail/mail.h"
 #include "server/payment/monthCards.h"
+#include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 #include "view/payment/offerParts.h"
 #include "view/payment/paymentWindows.h"
@@ -152,7 +153,9 @@ TEST_CASE("first purchases open stages, and each pays once") {
     game.play("open GoldExchangeFirstPayCell; wait .5; tap m_costBtn; until FreeListView 2");
     CHECK(waiting() == 1);
     game.buy("9001");
-    game.play("close; wait .5; tap FreshRechargeIcon; until FreshRechargeView 1; wait .5");
+    game.play("close; wait .5");
+    tapEventIcon(game, "FreshRechargeIcon");
+    game.play("until FreshRechargeView 1; wait .5");
     CHECK(waiting() == 2);
     game.refuse("fresh.recharge.reward");
     game.play("tap m_rwdBtn; wait .5");

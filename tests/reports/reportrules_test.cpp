@@ -81,7 +81,7 @@ TEST_CASE("talents count in a fight, and its report names them") {
         CHECK(shown == effect(anna, kInfantryAttack));
         return std::pair(shown, sumIn(report, "defReport", "hurt") + sumIn(report, "defReport", "dead"));
     };
-    const auto plain = killed(0), taught = killed(10);
+    const auto plain = killed(0), taught = killed(3);
     CHECK(taught.first > plain.first);
     CHECK(taught.second > plain.second);
 }

@@ -1,6 +1,7 @@
 #include "tests/test.h"
 #include "Ext/net/messages.h"
 #include "engine/base/clock.h"
+#include "server/account/secrets.h"
 #include "server/city/city.h"
 #include "server/net/GameServer.h"
 #include "server/stock.h"
@@ -139,7 +140,11 @@ struct Caller {
 TEST_CASE("turns: a server that is killed at any moment loses nothing that it has answered, and keeps no half of a turn") {
     Home home;
     home.open(gameClock::wall());
-    const std::string secrets[] = {home.newLord().uuid, home.newLord().uuid};
+    std::string secrets[2];
+    home.realm->turn(gameClock::wall(), [&] {
+        for (std::string& secret : secrets) secret = newSecret(home.newLord());
+        return true;
+    });
     const auto sum = [] { return amountOf(lord("1001"), kFuel) + amountOf(lord("1002"), kFuel); };
     const long long atFirst = sum();
     std::mt19937 random(3);
@@ -314,11 +319,12 @@ TEST_CASE("turns: players' files of old are taken over once; a damaged one stays
     {
         Realm spare({}, kStart);
         start(old, kStart);
+        old.section("user").set("uuid", "secret");
     }
     FileUtils::write(home.folder + "/1001.json", writeState(*old.state));
     FileUtils::write(home.folder + "/1002.json", "{\"user\": {\"uu");
     home.open();
-    CHECK(lord("1001").uuid == "secret");
+    CHECK(mayPlay(lord("1001"), "secret", ""));
     CHECK(uidOfName(old.name()) == "1001");
     addAmount(lord("1001"), kFuel, 5);
     home.realm->advance(kStart);

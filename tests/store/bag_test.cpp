@@ -117,7 +117,8 @@ TEST_CASE("a question keeps its item, a running boost is asked about once, and p
     CHECK(std::pair(held(200427), held(200200)) == std::pair(0, 3));
     CHECK(topWindow() == "StoreView");
 
-    heroState().heroMap["777_240001"].heroUid = "777";
+    HeroInfo& convict = heroState().heroMap["777_240001"];
+    convict.heroUid = "777", convict.heroState = HERO_CAPTURED;
     chooseOnly(game, 200401);
     game.play("tap m_useBtn; wait .4");
     CHECK(says(game, lang("78000190")));

@@ -9,6 +9,7 @@
 #include "server/mail/mail.h"
 #include "server/net/GameServer.h"
 #include "storePlay.h"
+#include "tests/cityPlay.h"
 #include "view/payment/paymentWindows.h"
 
 namespace {
@@ -103,14 +104,15 @@ TEST_CASE("purchases move the spend-and-get bar; past the last level all rows ar
     CHECK(!game.find("RepayIcon"));
     game.play("server event 57030 start 3600; login");
     buyPackage(game, "9001");
-    game.play("drag 596,790 596,930 .3; wait .5; drag 596,790 596,930 .3; wait .5; tap RepayIcon; until RepayView 2; wait .5");
+    tapEventIcon(game, "RepayIcon");
+    game.play("until RepayView 2; wait .5");
     CHECK(game.find("m_progress")->getScaleX() == doctest::Approx((2100. - 1000) / 4000));
     CHECK(game.text("m_lblPointTitle") == lang("80170017", 2, "2,900"));
     CHECK((partOf(game, "tier1", "m_completeNode")->isVisible() && !partOf(game, "tier2", "m_completeNode")->isVisible()));
 
     buyPackage(game, "9005");
-    game.play(
-        "drag 596,790 596,930 .3; wait .5; drag 596,790 596,930 .3; wait .5; tap RepayIcon; until RepayView 2; wait .5; drag 320,900 320,400 .3; wait 1");
+    tapEventIcon(game, "RepayIcon");
+    game.play("until RepayView 2; wait .5; drag 320,900 320,400 .3; wait 1");
     CHECK(game.find("m_progress")->getScaleX() == 1);
     CHECK(game.text("m_lblPointTitle") == lang("80170017", 4, "0"));
     CHECK(partOf(game, "tier4", "m_completeNode")->isVisible());

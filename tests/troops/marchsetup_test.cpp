@@ -187,7 +187,7 @@ TEST_CASE("the bounty item sends at most its number, counted once; a refusal lea
 TEST_CASE("the bounty item goes from the bag, by the list of members, to an ally's city") {
     Game game({.level = 12, .neighbours = true});
     game.play(
-        "tap m_storeBG; wait 1; tap m_bagBtn; wait 1; drag 320,200 320,900 1; wait 2; tap item200432; wait 1; tap m_useBtn; wait 0.5");
+        "tap m_storeBG; wait 1; tap m_bagBtn; wait 1; drag 320,200 320,900 1; wait 2; drag 320,200 320,900 1; wait 2; tap item200432; wait 1; tap m_useBtn; wait 0.5");
     game.play("tap m_btnOk; until Deputy 2; wait 1; tap Deputy; wait 1; tap lord:Ironborn; until BountyTroopView 2; wait 0.6");
     enter(game, 200);
     game.play("tap m_marchBtn; until WorldMapView 5; wait 1");

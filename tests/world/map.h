@@ -9,11 +9,10 @@
 #include "server/marches/march.h"
 #include "server/marches/marchStore.h"
 #include "tests/game.h"
+#include "tests/marches/kingdom.h"
 #include "tests/test.h"
 #include "tests/wireData.h"
 #include "view/world/NewBaseTileInfo.h"
-
-inline int tileAt(int x, int y) { return worldGrid::indexOf({x, y}); }
 
 struct OnMap : Game {
     static constexpr int kX = 300, kY = 300;

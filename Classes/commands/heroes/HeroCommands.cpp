@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/exploration/PrisonController.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
@@ -103,7 +104,11 @@ struct HeroReplyRow {
 };
 constexpr HeroReplyRow heroReplies[] = {
     {HeroCommand::kRelease, removeHeroOf},
-    {HeroCommand::kExecute, removeHeroOf},
+    {HeroCommand::kExecute,
+     [](const Dictionary& reply) {
+         removeHeroOf(reply);
+         eachDictionary(reply.getArray("effectArr"), [](const Dictionary& effect) { PrisonController::getInstance()->initData(effect); });
+     }},
     {HeroCommand::kClone,
      [](const Dictionary& reply) {
          if (HeroInfo* hero = heroOf(reply)) {

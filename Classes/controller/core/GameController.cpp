@@ -1,6 +1,7 @@
 #include "GameController.h"
 #include "controller/stages/TDGameController.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/LocalController.h"
 #include "controller/init/InitParse.h"
 #include "engine/base/clock.h"
 #include "engine/scene/director.h"
@@ -95,6 +96,9 @@ void GameController::midnightUpdate() {
     GlobalData& data = *GlobalData::shared();
     data.generalConfig.singleRndGenFreeNum = data.generalConfig.flushHeroK3;
     data.feedCount = 0;
+    const Dictionary* expeditions =
+        LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("discovery_setting");
+    if (expeditions) data.playerInfo->discoveryRemainCount = expeditions->getInt("k2");
     stages().startDay();
     Scheduler::getInstance().schedule(this, &GameController::addMidnightObserver, 3, 0);
 }

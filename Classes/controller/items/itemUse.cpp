@@ -7,6 +7,7 @@
 #include "commands/items/ItemCommands.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/exploration/PrisonController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
@@ -173,12 +174,6 @@ static void showUseHint(const ToolInfo& tool, int used, bool wanted) {
         hintAbout(tool, lang("104908"), tool.type == kOwnHint ? lang("79011020") : lang("104909", name));
 }
 
-// Behind a shield the heroes of other lords go free.
-static void releasePrisoners() {
-    GlobalData& data = *GlobalData::shared();
-    std::erase_if(heroState().heroMap, [&](auto& hero) { return hero.first.find(data.playerInfo->uid) == std::string::npos; });
-}
-
 static void readMissiles(const ToolInfo& tool, const Dictionary& effects) {
     constexpr int kMissiles = 35;
     std::string gained;
@@ -247,7 +242,7 @@ void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
     const int used = tool.CNT - reply.getInt("count");
     addTool(id, reply.getInt("count"));
     eachDictionary(effects.getArray("extra"), [this](const Dictionary& key) { addTool(key.getInt("itemId"), key.getInt("count")); });
-    if (isProtectTool(id) && used > 0) releasePrisoners();
+    if (isProtectTool(id) && used > 0) PrisonController::releaseAll();  // behind a shield the heroes of other lords go free
     showUseHint(tool, used, showHint);
 
     const bool opensLikeChest = tool.type == ToolInfo::kPack && tool.paraMap.contains(4) && !tool.paraMap.at(4).empty();

@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/FlyHint.h"
 #include "controller/Features.h"
+#include "controller/exploration/PrisonController.h"
 #include "controller/net/PushBase.h"
 #include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
@@ -23,15 +24,17 @@ template <class Table, class Visit> static void eachKnown(const Array* list, con
 // --- heroes
 
 static std::string heroKey(const Dictionary& hero) { return heroKey(hero.getString("heroUid"), hero.getString("heroId")); }
+static std::string nameOf(const Dictionary& hero) { return nameOfHero(hero.getString("heroId"), hero.getString("name")); }
 static void onHeroState(Dictionary* params) {
     keepHeroes(params->getArray("captureHero"));
     if (const Dictionary* hero = params->getDictionary("hero")) keepHero(*hero);
     postNotification("msg_leader_state_changed");
+    postNotification("msg_prison_state_changed");
 }
 
 static void onExecuted(Dictionary* params) {
     onHeroState(params);
-    if (const Dictionary* hero = params->getDictionary("hero")) hint(lang("78000168", hero->getString("name")));
+    if (const Dictionary* hero = params->getDictionary("hero")) hint(lang("78000168", nameOf(*hero)));
 }
 
 static void onOwnExecuted(Dictionary* params) {
@@ -50,11 +53,12 @@ static void onCloned(Dictionary* params) {
     const Dictionary* hero = params->getDictionary("hero");
     if (!hero) return;
     heroState().heroMap.erase(heroKey(*hero));
-    hint(lang("78000265", hero->getString("name")));
+    postNotification("msg_prison_state_changed");
+    hint(lang("78000265", nameOf(*hero)));
 }
 
 static void onRevived(Dictionary* params) {
-    if (const Dictionary* hero = params->getDictionary("hero")) hint(lang("78000255", hero->getString("name")));
+    if (const Dictionary* hero = params->getDictionary("hero")) hint(lang("78000255", nameOf(*hero)));
 }
 
 static void onRenamed(Dictionary* params) {

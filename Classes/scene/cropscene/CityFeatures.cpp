@@ -41,6 +41,7 @@
 #include "scene/battle/ScriptedBattles.h"
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
+#include "view/exploration/exploration.h"
 #include "view/hud/hudHooks.h"
 #include "controller/research/ScienceController.h"
 #include "view/troops/troops.h"
@@ -90,7 +91,7 @@ void CityFeatures::listen() {
 
 void CityFeatures::takeTaps() {
     m_city.onTap(TapRank::plants, [this](Touch* touch) { return m_city.part<CityDefence>().takeTap(touch); });
-    m_city.onTap(TapRank::zombies, [](Touch* touch) { return featureHooks().tapZombie(touch); });
+    m_city.onTap(TapRank::zombies, tapCityZombie);
     auto onArea = [this](TapRank rank, const char* name, std::function<bool()> act) {
         if (Node* area = m_city.anchor(name)) m_city.onTap(rank, [area, act](Touch* touch) { return isTouchInside(area, touch) && act(); });
     };

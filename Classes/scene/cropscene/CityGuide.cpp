@@ -27,6 +27,7 @@
 #include "special/CitySpecials.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudCalls.h"
+#include "view/exploration/exploration.h"
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudHooks.h"
 #include "scene/stages/CityDefence.h"
@@ -70,7 +71,7 @@ void CityGuide::onExit() {
 void CityGuide::startGuide() {
     if (settings().getBoolForKey(data().playerInfo->uid + "skipGuide")) return;
     if (data().cityPoint > 0) featureHooks().startGuide();
-    if (featureHooks().makeZombies && !isInNewGuide()) m_city.addToMovingLayer(featureHooks().makeZombies(), 2000);
+    if (!isInNewGuide()) m_city.addToMovingLayer(makeCityZombies(), 2000);
     if (!m_city.isFreshStart() || isInTutorial()) return;
     if (const PopupBaseView* top = PopupViewController::getInstance()->getCurrentPopupView(); top && top->goesFirst()) return;
 
@@ -111,7 +112,7 @@ std::span<const CityGuide::Cartoon> CityGuide::cartoons() {
         {"backup_troops2", [](City city) { city.part<CityTroops>().troopsEnterCity(); }, true},
         {"click_zombie",
          [](City city) {
-             if (const Node* zombie = featureHooks().guideZombie())
+             if (const Node* zombie = guideToZombie())
                  city.onMoveToPos(zombie->getPositionX(), zombie->getPositionY(), kMoveKeepScale, 1, 1, true, true);
          },
          false},

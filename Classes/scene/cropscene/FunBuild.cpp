@@ -10,6 +10,7 @@
 #include "buildingParts.h"
 #include "citySites.h"
 #include "controller/city/FoodShopController.h"
+#include "view/exploration/exploration.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
@@ -276,7 +277,7 @@ void FunBuild::placeBuilding() {
     if (getType() == 417000) showWatchTowerCrash();
     if (getType() == kMain) showSkin(ToolController::getInstance()->getReadySkin());
     setTime();
-    if (getType() == kPrison || getType() == kClone) buildingHooks().heroBuildingPlaced(m_buildId);
+    if (Node* timer = makeHeroTimer(getType())) addFunBuildNode(timer);
 }
 
 void FunBuild::showSelf() {

@@ -16,7 +16,6 @@ struct BuildingHooks {
     // heroes and prisoners
     Opener openClone, openPrison, openStationed;
     std::function<bool()> hasPrisoner = [] { return false; };                    // somebody else's hero
-    std::function<void(int buildId)> heroBuildingPlaced = [](int) {};            // the prison or the clone building has a new actor
     std::function<std::string()> takeTrapReward = [] { return std::string(); };  // "trap id|count" of a skill; answers it once
 
     // reports

@@ -22,11 +22,6 @@ struct FeatureHooks {
 
     // tutorial
     std::function<void()> startGuide = [] {};
-
-    // zombies
-    Maker makeZombies;
-    std::function<Node*()> guideZombie = []() -> Node* { return nullptr; };  // starts its guide
-    std::function<bool(Touch*)> tapZombie = [](Touch*) { return false; };
 };
 
 FeatureHooks& featureHooks();

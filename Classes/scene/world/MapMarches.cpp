@@ -8,6 +8,7 @@
 #include "mapKit.h"
 #include "marchSprites.h"
 #include "scene/marches/MarchArmy.h"
+#include "view/exploration/exploration.h"
 
 namespace {
 enum MarchPiece { kFigurePiece, kLinePiece, kFlagPiece, kBarPiece };
@@ -213,7 +214,7 @@ void MapMarches::finishBattleAni(const std::string& uuid) {
     march->drawState = kDrawMoving;
     if (march->provisionalEnd || isZombieMarch(*march)) march->endTime = 1;
     if (march->isOwn() && march->state == kMarchReturning) queues().addMarchQueueInfo(march->uuid);
-    if (march->method == kZombieMarch) postNotification("world.zombies.fought", String::create(march->uuid));
+    if (march->method == kZombieMarch) endHordeFight();
     m_view.guide().onBattleShown();
 }
 

@@ -1,8 +1,8 @@
 // How the buildings' own windows plug in, and the diner's mark in the city.
 #include "Ext/CCCommonUtils.h"
-#include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
+#include "BuildingTimer.h"
 #include "FunBuildView.h"
 #include "MainCityView.h"
 #include "MoveBuildView.h"
@@ -19,32 +19,31 @@
 
 namespace {
 // Over the diner: a button to serve, then how long it lasts.
-class FoodShopUpdateNode : public Node, public LayoutView {
+class FoodShopUpdateNode : public BuildingTimer {
 public:
     static FoodShopUpdateNode* create() { return make<FoodShopUpdateNode>(); }
     bool init() override {
-        if (!load("FoodShopState")) return false;
+        constexpr BuildingTimerLook look{"FoodShopState", [] { return FoodShopController::getInstance()->getCountDownTime(); }};
+        if (!BuildingTimer::init(look)) return false;
         CCCommonUtils::buildingBubbleAni(m_recNode, 0, 5);
-        refreshState();
-        m_tick.every(0.5f, [this] { refreshState(); });
         return true;
     }
     CCSafeObject<Node> m_icon;
 
 private:
-    BIND_ALL(m_recNode, m_icon, m_countDown, m_countDownNode, m_steamNode, onRecBtnClick);
+    void bindLayout(const Layout& layout) override {
+        using W = FoodShopUpdateNode;
+        static constexpr Binding<W> table[] = {BIND(m_recNode), BIND(m_icon), BIND(onRecBtnClick)};
+        layout.bind(*this, table);
+        BuildingTimer::bindLayout(layout);
+    }
     static const FunBuildInfo* diner() { return FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kFoodShop); }
 
-    void refreshState() {
-        const FoodShopController* shop = FoodShopController::getInstance();
+    void refreshState() override {
+        BuildingTimer::refreshState();
         const std::string step = sceneHooks().guideStep();
-        const bool serves = shop->isInState(),
-                   isOpen = diner() && diner()->state == buildingState::idle && step != "6074600" && step != "6074700";
-        m_recNode->setVisible(!serves && isOpen);
-        m_countDownNode->setVisible(serves);
-        m_countDown->setString(CC_SECTOA(shop->getCountDownTime()));
-        if (!serves) m_steamNode->removeAllChildren();
-        else if (m_steamNode->getChildrenCount() == 0) ParticleController::burst(m_steamNode, "diffusion_", 2, {}, 0, false);
+        const bool isOpen = diner() && diner()->state == buildingState::idle && step != "6074600" && step != "6074700";
+        m_recNode->setVisible(isOpen && !FoodShopController::getInstance()->isInState());
     }
 
     void onRecBtnClick() {
@@ -54,9 +53,7 @@ private:
         GATrackingController::getInstance()->changeScreen("Pop_Cafe");
     }
 
-    CCSafeObject<Node> m_recNode, m_countDownNode, m_steamNode;
-    CCSafeObject<CCLabelVQ> m_countDown;
-    Timer m_tick{this};
+    CCSafeObject<Node> m_recNode;
 };
 }
 

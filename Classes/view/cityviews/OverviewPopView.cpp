@@ -3,6 +3,8 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
+#include "controller/exploration/ExploreQuestController.h"
+#include "controller/exploration/HelicopterController.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/queue/QueueController.h"
@@ -135,6 +137,17 @@ Row allianceRow(int duty) {
     return {.time = left > 0 ? CC_SECTOA(left) : "", .button = Row::go, .act = [] { openAllianceScience(); }};
 }
 
+Row rescueRow(int) {
+    constexpr int kOpensAt = 4, kGrounds = 9990012;
+    if (buildings().getMainCityLv() < kOpensAt) return {.note = lang("102299", kOpensAt), .isWarning = true};
+    if (data().receiveStat <= 1) return {.time = lang("200536"), .button = Row::go, .act = [] { openSecondDay(); }};
+    if (const int left = helicopter().secondsLeft(); left > 0)
+        return {.time = CC_SECTOA(left), .note = lang("77775034"), .done = 1 - float(left / std::max(1., helicopter().getCDTime()))};
+    return {.time = lang("77004103", exploreQuests().taskLimit - exploreQuests().taskCount), .button = Row::go, .act = [] {
+                if (auto* city = dynamic_cast<DozizedoScene*>(DozizedoBaseScene::shown())) city->onMoveToSpeBuildAndPlay(kGrounds, true);
+            }};
+}
+
 Row rewardRow(int which) {
     enum { kSignIn = 1, kSupplies = 2 };
     constexpr int kLeast = 4;
@@ -171,6 +184,7 @@ std::vector<Group> groupsNow() {
         {"_over_3", "77770061", marches, marchRow},
         {"_over_4", "80000763", {{1, "over_8_1", "170682"}, {2, "over_4_1", "134002"}}, rewardRow},
         {"_over_5", "101010", {{1, "over_5_1", "133130"}, {2, "over_5_1", "5000105"}}, allianceRow},
+        {"_over_6", "77004098", {{-1, "over_6_1", "108731"}}, rescueRow},
         {"_over_7", "87002003", {{kWell, "over_7_1", "102319"}}, wellRow},
     };
 }

@@ -1,4 +1,72 @@
-// How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+// How this feature plugs in: its sections of the init reply and its windows.
 #include "controller/Features.h"
+#include "controller/exploration/ExploreQuestController.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/exploration/CloneController.h"
+#include "controller/exploration/PrisonController.h"
+#include "controller/mail/MailController.h"
+#include "exploration.h"
+#include "records/mail/MailGroups.h"
+#include "records/fillRecord.h"
+#include "scene/cropscene/buildingHooks.h"
+#include "view/city/BuildingTimer.h"
+#include "view/hud/hudHooks.h"
+#include "view/stages/defence.h"
+#include "controller/Shows.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/CCCommonUtils.h"
+#include <cmath>
 
-void registerExploration() {}
+constexpr InitRow explorationInit[] = {
+    {25, "effectArr",
+     [](Ref* effects, Dictionary*) {
+         eachDictionary(effects, [](const Dictionary& effect) { PrisonController::getInstance()->initData(effect); });
+     }},
+    {47, "helicopter_info",
+     [](Ref* section, Dictionary*) {
+         if (auto* panel = dynamic_cast<Dictionary*>(section)) exploreQuests().readPanel(*panel);
+     }},
+};
+
+constexpr MailWindowRow explorationMails[] = {{mailType::expedition, makeExpeditionReport}};
+
+static PopupBaseView* openSampleReport() {
+    for (auto& [uid, mail] : mailState().mailMap)
+        if (mail->type == mailType::expedition) return asPanel(makeExpeditionReport(*mail));
+    return nullptr;
+}
+
+constexpr WindowRow explorationWindows[] = {
+    {"CloneView", [] { return openClone(buildings().getMaxLvBuildByType(462000)); }, "server execute 240031; server capture 240033; wait 1",
+     16, true},
+    {"ExplorePopUpView", openSampleReport, "server lord Anna 12; server report explore 1 Anna; wait 1"},
+    {"ExploreQuestNewView", openMissions},
+    {"PrisonView", [] { return openPrison(buildings().getMaxLvBuildByType(461000)); }, "", 16, true},
+    {"QJDiscoverLayer", [] { return openSampleDiscovery(true); }},
+    {"QJDiscoverSmallLayer", [] { return openSampleDiscovery(false); }},
+    {"RescuePopUpView", openHeroRescue},
+    {"ZombieAttackWin", openHordeResult, "server zombies 9432 1; wait 3"},
+};
+constexpr ShowRow explorationShows[] = {{"QJMusicZombieIcon", showMusicZombie}};
+
+Node* makeHeroTimer(int buildingType) {
+    constexpr BuildingTimerLook prison{"PrisonState", [] { return PrisonController::getInstance()->getCountDownTime(); }},
+        lab{"CloneState", clones::getCountDownTime, clones::partDone};
+    return buildingType == 461000 ? BuildingTimer::create(prison) : buildingType == 462000 ? BuildingTimer::create(lab) : nullptr;
+}
+
+void registerExploration() {
+    features::add(explorationInit);
+    features::add(explorationWindows);
+    features::add(explorationShows);
+    hudHooks().flyZombieWarning = warnOfHorde;
+    hudHooks().makeMusicZombie = [] { return makeMusicZombie(goToDefence); };
+    MailController::addWindows(explorationMails);
+    addDiscoveryPopups();
+    buildingHooks().openPrison = openPrison;
+    buildingHooks().openClone = openClone;
+    buildingHooks().hasPrisoner = [] { return !PrisonController::convicts().empty(); };
+    uiHooks().goldForExploration = [](int seconds) {
+        return int(std::ceil(exploreQuests().speedUpFactor * CCCommonUtils::getGoldByTime(seconds)));
+    };
+}

@@ -1,3 +1,4 @@
+#include "controller/exploration/ExploreQuestController.h"
 #include "controller/quests/WhipQuestController.h"
 #include "Ext/GUI/GainAnimations.h"
 #include "Ext/utils/written.h"
@@ -169,7 +170,7 @@ void HudEffects::flyReward(const std::string& questId) {
 
 void HudEffects::flyHelicopterReward() {
     popUp(
-        m_collectNode, rewardsOfList(hudHooks().explorationRewards()), 350, 1, [](int kind) { return kind == kBox || kind == kExp; },
+        m_collectNode, rewardsOfList(exploreQuests().getRewardList()), 350, 1, [](int kind) { return kind == kBox || kind == kExp; },
         [this](int kind) { onFlyOutPut(kind); });
 }
 

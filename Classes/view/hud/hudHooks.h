@@ -87,7 +87,6 @@ struct HudHooks {
 
     // zombies
     std::function<Node*()> makeMusicZombie;
-    std::function<Array*()> explorationRewards = []() -> Array* { return nullptr; };
     std::function<void()> flyZombieWarning = [] {};
 };
 

@@ -51,7 +51,7 @@ ItemCell* ItemCell::create(const Reward& reward, float size, const ItemLook& loo
     cell->m_size = size;
     cell->addPicture();
     if (look.gray) CCCommonUtils::setAllSpriteGray(cell, true);
-    if (look.counted && reward.count != 0) cell->addCount();
+    if (look.counted && reward.count != 0) cell->addCount(look.brief);
     if (look.named) {
         CCLabelVQ* name = addText(cell, "m_itemName", {0, -size / 2 - 2}, {.font = 17});
         name->setAnchorPoint({0.5f, 1});
@@ -86,10 +86,10 @@ void ItemCell::addPicture() {
     addText(this, "m_itemSize", {0, m_size / 2 - 4 - height / 2}, look)->setString(size);
 }
 
-void ItemCell::addCount() {
+void ItemCell::addCount(bool brief) {
     const float font = std::clamp(m_size * 0.24f, 16.f, 24.f);
     addText(this, "m_itemCount", {m_size / 2 - 7, font / 2 + 5 - m_size / 2}, {.font = font, .anchor = 1, .max = m_size - 12})
-        ->setString(m_reward.count < 100000 ? CC_CMDITOA(m_reward.count) : CC_ITOA_K(m_reward.count));
+        ->setString(m_reward.count < (brief ? 1000 : 100000) ? CC_CMDITOA(m_reward.count) : CC_ITOA_K(m_reward.count));
 }
 
 Node* showTipAt(Node* thing, float height, const std::string& id, const std::string& name, const std::string& description) {

@@ -13,6 +13,7 @@ Node* showTipAt(Node* thing, float height, const std::string& id, const std::str
 
 struct ItemLook {
     bool counted = true;                // a count of 0 never shows
+    bool brief = false;                 // from a thousand on as "1.5K"
     bool named = false;                 // its name below it
     bool tip = true;                    // a tap tells name and description
     bool gray = false;                  // locked, or taken already
@@ -30,7 +31,7 @@ public:
 
 private:
     void addPicture();
-    void addCount();
+    void addCount(bool brief);
     void showTip(std::string description);
     Reward m_reward;
     float m_size = 0;

@@ -5,6 +5,7 @@
 #include "Ext/utils/utilHooks.h"
 #include "commands/lord/GeneralCommands.h"
 #include "controller/Features.h"
+#include "controller/exploration/PrisonController.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/lord/TalentController.h"
 #include "controller/lord/TowerTalentController.h"
@@ -40,7 +41,10 @@ static void onLeaderExp(Dictionary* params) {
 static void onHeroResource(Dictionary* params) {
     if (Array* rewards = params->getArray("reward")) {
         WhipQuestController::getInstance()->setRewardList(rewards);
-        if (params->getString("increaseOrDecrease") == "decrease") RewardController::getInstance()->retReward(rewards, true, false);
+        if (params->getString("increaseOrDecrease") == "decrease") {
+            RewardController::getInstance()->retReward(rewards, true, false);
+            postNotification(PrisonController::kLootCame);
+        }
     }
     postNotification("city_resources_update");
 }

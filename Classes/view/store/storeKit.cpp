@@ -3,6 +3,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/shorthands.h"
+#include "controller/exploration/PrisonController.h"
 #include "controller/platform/SoundController.h"
 #include "Ext/GUI/levels.h"
 #include "records/heroes/HeroState.h"
@@ -43,11 +44,7 @@ void tellItemUsed(int id) {
 
 void playTapSound() { SoundController::sharedSound()->playEffects("ui_confirm"); }
 
-bool holdsPrisoners() {
-    return std::ranges::any_of(heroState().heroMap, [](auto& entry) {
-        return entry.first.find(data().playerInfo->uid) == std::string::npos && !entry.second.heroUid.empty();
-    });
-}
+bool holdsPrisoners() { return !PrisonController::convicts().empty(); }
 
 // --- details
 

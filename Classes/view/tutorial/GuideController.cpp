@@ -8,6 +8,7 @@
 #include "controller/net/NetController.h"
 #include "controller/platform/loadingRecords.h"
 #include "controller/quests/QuestController.h"
+#include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "Ext/shorthands.h"
@@ -135,6 +136,7 @@ void GuideController::change(const std::string& step) {
     const bool wasLed = !m_step.empty();
     m_step = step;
     if (DozizedoScene* city = DozizedoScene::shown()) city->setUnMoveScence(false);  // a step that needs it still locks it again
+    if (step == "6080100") FBUtilies::appEventGuideComplete(1);
     if (ofStep(step, "mark") == "1") m_isOpening = true, save(step);
     tellMapOfLesson();
     if (!step.empty()) {

@@ -161,6 +161,15 @@ void NewBaseTileInfo::noteWantToFight() const {
     ::world().wantToFight = !m_tile.ownerName.empty() ? 2 : ::world().haveMarchToIndex(m_tile.objectIndex()) ? 1 : 0;
 }
 
+void NewBaseTileInfo::forgetHolder() {
+    if (m_tile.ownerName.empty()) return;
+    std::erase_if(::world().marches, [this](auto& entry) {
+        return entry.second.state == kMarchStaying && entry.second.targetIndex == m_tile.index && !entry.second.isOwn();
+    });
+    m_tile.ownerName.clear();
+    WorldMap::shown()->updateDynamicMap(m_tile.point, 0);
+}
+
 void NewBaseTileInfo::askDetail(std::function<void(const Dictionary&)> answered) {
     (new WorldDetailCommand(m_tile.objectIndex(), m_tile.serverId))->then(this, CommandBase::Answer(std::move(answered)))->sendAndRelease();
 }

@@ -60,6 +60,7 @@ protected:
     TileButton recallButton(int position);
     TileButton troopsButton(int position, TileButtonLook look = kTroopsButton);
     void noteWantToFight() const;
+    void forgetHolder();  // nobody stays there any more; a march that is on its way is kept
 
     WorldCityInfo m_tile;
     CCSafeObject<Node> m_addNode, m_infoNode, m_nameNode, m_pointLineSp9;

@@ -375,7 +375,7 @@ private:
         m_gathererUid = detail.getString("uid");
         m_gathering = {};
         if (detail.has("q")) m_gathering.updateStay(detail);
-        if (m_gathererUid.empty()) forgetGatherer();
+        if (m_gathererUid.empty()) forgetHolder();
         if (detail.has("tq") && (m_total = detail.getInt("tq")) == 0) {
             WorldMap::shown()->updateDynamicMap();
             return closeThis();
@@ -384,16 +384,6 @@ private:
         data().isFieldInTerritory = detail.has("territory_positive_effect");
         m_rawSpeed = float(detail.getDouble("spdraw"));
         refreshView();
-    }
-
-    // Only a march that stays there is wrong then; one that is on its way is not.
-    void forgetGatherer() {
-        if (m_tile.ownerName.empty()) return;
-        std::erase_if(::world().marches, [this](auto& entry) {
-            return entry.second.state == kMarchStaying && entry.second.targetIndex == m_tile.index && !entry.second.isOwn();
-        });
-        m_tile.ownerName.clear();
-        WorldMap::shown()->updateDynamicMap(m_tile.point, 0);
     }
 
     void update(float) override {

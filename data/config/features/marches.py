@@ -54,9 +54,13 @@ def make(config):
         horde(config, level)
     for zone in range(1, 7):
         boss(config, zone)
-    config.add('field_monster', id=MARCHING_HORDE, name=519036, monstername=519036, description=519040,
-               level=10, NPC=0, icon_body='horde_1', reward='200311,200301,200200', attack_time=5, **marching_horde(),
-               troops='107302;1000')
+    # Those that come for a city. A player may call the first two, each once; the third only comes when it is sent.
+    for offset, level, force, calls in ((0, 10, '107000;20', 1), (1, 10, '107000;40|107300;20', 1), (2, 20, '107002;20000|107302;20000', 0)):
+        ident = MARCHING_HORDE + offset
+        config.add('field_monster', id=ident, name=519036, monstername=519036, description=519040, level=level, NPC=0,
+                   icon='horde_1', icon_body='horde_1', reward='200311,200301,200200', attack_time=5, troops=force, **marching_horde())
+        config.add('horde_drops', id=f'drops{ident}', calls=calls, contents='3;500|0;500', draws=2,
+                   draw='200311;1;40|200301;1;40|200200;1;20')
     for row in config.tables['virtual']:
         level = int(row['level'])
         stock = tidy(full_march(config, level) * 12)

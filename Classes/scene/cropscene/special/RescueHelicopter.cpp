@@ -6,15 +6,15 @@
 #include "SpeBuild.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
-#include "controller/queue/QueueController.h"
 #include "controller/city/cityNotices.h"
+#include "controller/exploration/HelicopterController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/citySites.h"
-#include "specialHooks.h"
+#include "view/exploration/exploration.h"
 #include "view/hud/hudHooks.h"
 #include "view/upgrade/UnlockViews.h"
 
@@ -22,10 +22,6 @@ constexpr int kOpenLevel = 4, kRewardTaken = 2;
 constexpr Vec2 kParked{0, 40}, kHovering{0, 300}, kFarAway{1770, 863};
 
 static bool isAllowed() { return FunBuildController::getInstance()->getMainCityLv() >= kOpenLevel; }
-static const QueueInfo* missionQueue() { return QueueController::getInstance()->getQueueInfoById(mission::queueId()); }
-
-int mission::queueId() { return QueueController::getQID(queueTypes::kHelicopter) + 1; }
-int mission::secondsLeft() { return missionQueue() ? int(std::max(0., missionQueue()->finishTime - data().getWorldTime())) : 0; }
 
 // --- the bar and the bubble
 
@@ -43,7 +39,7 @@ bool RescueHelicopterState::init() {
     m_msgLabel->setString(lang("77775034"));
     m_iconNode->addChild(CCLoadSprite::createSprite("icon_soskuang.png"));
     m_heliIconNode->addChild(CCLoadSprite::createSprite("icon_explorequest.png"));
-    m_observers.on(cityNotices::kSpeedUpDone, [] { specialHooks().scheduleReturnNotice(); });
+    m_observers.on(cityNotices::kSpeedUpDone, HelicopterController::pushNotice);
     return true;
 }
 
@@ -53,14 +49,14 @@ void RescueHelicopterState::showProgressBar(bool visible) {
     showTime();
     m_tick.every(1, [this] {
         showTime();
-        if (mission::secondsLeft() == 0) onTimeUp();
+        if (helicopter().secondsLeft() == 0) onTimeUp();
     });
 }
 
 void RescueHelicopterState::showTime() {
-    const double total = missionQueue() ? std::max(1., missionQueue()->finishTime - missionQueue()->startTime) : 1;
-    m_timeLabel->setString(CC_SECTOA(mission::secondsLeft()));
-    for (Node* bar : {m_bar.get(), m_bar2.get()}) bar->setScaleX(float(1 - std::min(1., mission::secondsLeft() / total)));
+    const double total = std::max(1., helicopter().getCDTime());
+    m_timeLabel->setString(CC_SECTOA(helicopter().secondsLeft()));
+    for (Node* bar : {m_bar.get(), m_bar2.get()}) bar->setScaleX(float(1 - std::min(1., helicopter().secondsLeft() / total)));
 }
 
 void RescueHelicopterState::showGetBubble(bool visible) {
@@ -104,7 +100,7 @@ void RescueHelicopter::createHelicopter() {
 
 void RescueHelicopter::checkHelicopterStatus() {
     if (!isAllowed()) return;
-    if (mission::secondsLeft() == 0) return m_away ? helicopterFlyBack() : showState(true);
+    if (helicopter().secondsLeft() == 0) return m_away ? helicopterFlyBack() : showState(true);
     m_away = true;
     showState(false);
     if (!m_helicopter) return;
@@ -114,7 +110,7 @@ void RescueHelicopter::checkHelicopterStatus() {
 
 void RescueHelicopter::showState(bool back) {
     m_state->showProgressBar(!back);
-    m_state->showGetBubble(back && isAllowed() && specialHooks().openMissions);
+    m_state->showGetBubble(back && isAllowed());
 }
 
 // --- flights
@@ -241,6 +237,6 @@ void RescueHelicopter::onClickThis() {
 }
 
 void RescueHelicopter::helicopterGetCall() {
-    if (data().receiveStat == kRewardTaken && data().helicopterSwitch) openOrSayClosed(specialHooks().openMissions);
+    if (data().receiveStat == kRewardTaken && data().helicopterSwitch) openMissions();
     else CCCommonUtils::flyText(lang("77100000"));
 }

@@ -5,11 +5,6 @@
 
 class DozizedoScene;
 
-namespace mission {
-int queueId();
-int secondsLeft();  // 0: the helicopter is back
-}
-
 // Over the pad: the time that the mission still takes, or the bubble.
 class RescueHelicopterState : public CCAniNode, public LayoutView {
 public:

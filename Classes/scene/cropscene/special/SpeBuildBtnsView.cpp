@@ -6,9 +6,8 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
-#include "RescueHelicopter.h"
 #include "SpeBuild.h"
-#include "controller/queue/QueueController.h"
+#include "controller/exploration/HelicopterController.h"
 #include "controller/items/ToolController.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/dailyrewards/SevenDayController.h"
@@ -20,6 +19,7 @@
 #include "records/research/ScienceInfo.h"
 #include "scene/cropscene/buildingParts.h"
 #include "specialHooks.h"
+#include "view/exploration/exploration.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/research/research.h"
 #include "view/social/social.h"
@@ -178,31 +178,17 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::addHeroInfo() {
 
 // --- the helicopter's mission
 
-static int missionPrice() { return uiHooks().goldForExploration(mission::secondsLeft()); }
-
-static void onCostGoldBack() {
-    if (mission::secondsLeft() < 1) return;  // it came back while the question was open
-    if (data().playerInfo->gold < missionPrice()) YesNoDialog::gotoPayTips();
-    else QueueController::getInstance()->startCCDQueue(mission::queueId(), "", false, missionPrice(), "", 1, 1);
-}
-
-void SpeBuildBtnsView::askToSpeedUp() {
-    if (isInTutorial()) return onCostGoldBack();
-    YesNoDialog::showTime(lang("102283"), CallFunc::create(onCostGoldBack), mission::secondsLeft(), lang("104903").c_str(), false, 0, 0,
-                          AcceleratePropsView::kSpecial);
-}
-
 SpeBuildBtnsView::Entries SpeBuildBtnsView::addHelicopterInfo() {
-    const Entry missions{3, "icon_explorequest.png", "77004014", specialHooks().openMissions};
-    if (mission::secondsLeft() < 1) return {missions};
+    const Entry missions{3, "icon_explorequest.png", "77004014", [] { openMissions(); }};
+    if (helicopter().secondsLeft() < 1) return {missions};
     auto showPrice = [this] {
-        if (mission::secondsLeft() < 1) onHide();
-        else setText("m_goldLabel", std::to_string(missionPrice()));
+        if (helicopter().secondsLeft() < 1) onHide();
+        else setText("m_goldLabel", std::to_string(helicopter().priceToReturn()));
     };
     showPrice();
     m_priceTick.every(1, showPrice);
-    const Entry gold{1, nullptr, "108558", [this] { askToSpeedUp(); }};
+    const Entry gold{1, nullptr, "108558", askToBringBack};
     if (ToolController::getInstance()->getSPDItem(AcceleratePropsView::kSpecial) <= 0) return {missions, gold};
-    auto openItems = [] { openPanel(AcceleratePropsView::create(AcceleratePropsView::kSpecial, -1, mission::queueId())); };
+    auto openItems = [] { openPanel(AcceleratePropsView::create(AcceleratePropsView::kSpecial, -1, HelicopterController::queueId())); };
     return {gold, missions, {4, "item200.png", "104903", openItems}};
 }

@@ -30,7 +30,6 @@ private:
     void showEntry(const Entry& entry, Vec2 place);
     void show(const std::string& name, bool visible);
     void setText(const std::string& name, const std::string& text);
-    void askToSpeedUp();
 
     Layout m_layout;
     Entries m_entries;

@@ -60,9 +60,4 @@ constexpr WindowRow windows[] = {
      }},
 };
 
-void registerSpecialBuildings() {
-    features::add(windows);
-    uiHooks().goldForExploration = [](int seconds) {
-        return int(std::ceil(specialHooks().missionPriceFactor() * CCCommonUtils::getGoldByTime(seconds)));
-    };
-}
+void registerSpecialBuildings() { features::add(windows); }

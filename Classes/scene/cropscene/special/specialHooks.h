@@ -24,11 +24,6 @@ struct SpecialHooks {
     std::function<std::string()> activityTip = [] { return std::string(); };
     std::function<bool()> isAprilFoolOn = [] { return false; };
 
-    // helicopter
-    std::function<void()> openMissions;
-    std::function<double()> missionPriceFactor = [] { return 1.; };
-    std::function<void()> scheduleReturnNotice = [] {};
-
     // heroes
     std::function<void()> openHeroList, openGenerals, openSkills, openTowerTalents;
     std::function<bool()> canLearnTalent = [] { return false; };

@@ -1,0 +1,42 @@
+#include "HelicopterController.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/CCDevice.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "ExploreQuestController.h"
+#include "controller/queue/QueueController.h"
+#include "records/data.h"
+#include "records/fillRecord.h"
+#include <cmath>
+
+int HelicopterController::queueId() { return QueueController::getQID(queueTypes::kHelicopter) + 1; }
+static const QueueInfo* flight() { return QueueController::getInstance()->getQueueInfoById(HelicopterController::queueId()); }
+
+double HelicopterController::getStartTime() const { return flight() ? flight()->startTime : 0; }
+double HelicopterController::getCDTime() const { return flight() ? flight()->finishTime - flight()->startTime : 0; }
+int HelicopterController::secondsLeft() const {
+    return flight() ? int(std::ceil(std::max(0., flight()->finishTime - data().getWorldTime()))) : 0;
+}
+
+int HelicopterController::priceToReturn() const {
+    return int(std::ceil(exploreQuests().speedUpFactor * CCCommonUtils::getGoldByTime(secondsLeft())));
+}
+
+void HelicopterController::bringBack() {
+    if (isHelicopterBack()) return;  // it came while the question was open
+    const int price = priceToReturn();
+    if (data().playerInfo->gold < price) YesNoDialog::gotoPayTips();
+    else QueueController::getInstance()->startCCDQueue(queueId(), "", false, price, "", 1, 1);
+}
+
+void HelicopterController::pushNotice() {
+    constexpr int kNotice = 20151110, kKind = 9;
+    CCDevice::cancelNotice(kNotice);
+    const int left = helicopter().secondsLeft();
+    if (left > 0 && CCCommonUtils::isPushNotify(kKind)) CCDevice::pushNotice(kNotice, left, lang("77004099"), "0", "27");
+}
+
+void HelicopterController::setItems(const Array* list) {
+    items.clear();
+    eachDictionary(list,
+                   [&](const Dictionary& item) { items.push_back({item.getInt("item"), item.getInt("num"), item.getString("type")}); });
+}

@@ -1,0 +1,239 @@
+// The clone lab: the player's heroes who are out of action, and the way back for each.
+#include "Ext/GUI/ConfirmDialogView.h"
+#include "Ext/shorthands.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "commands/heroes/HeroCommands.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/exploration/CloneController.h"
+#include "controller/exploration/PrisonController.h"
+#include "controller/platform/GATrackingController.h"
+#include "exploration.h"
+#include "records/data.h"
+#include "view/kit/kit.h"
+#include "view/upgrade/UpgradeCell.h"
+
+class CloneView : public PopupBaseView {
+public:
+    static CloneView* create(int building) { return make<CloneView>(building); }
+    using PopupBaseView::init;
+    bool init(int building);
+    void onShown() override {
+        setTitleName(lang("78000200"));
+        updateInfo();
+    }
+
+private:
+    BIND_ALL(m_Namelabel, m_tomic, m_cloneSale, m_showBg, m_picBg, m_bust, m_tank, m_btnCloneFast, m_btnClone, m_cloneInfoList, m_barNode,
+             m_bar, m_barTime, m_timeTxt, m_leftBtn, m_rightBtn, onCloneFastClick, onCloneClick, onLetBtnClick, onRightBtnClick);
+    using Missing = std::array<int, 4>;  // wood, stone, iron, food
+
+    const HeroInfo* hero() const;
+    HeroStateType state() const {
+        const HeroStateType state = hero() ? hero()->getHeroState() : HERO_FREE;
+        return state == HERO_CAPTURED && !data().cloneSwitch ? HERO_FREE : state;
+    }
+    const FunBuildInfo* lab() const { return buildings().getFunbuildById(m_building); }
+    Missing costs() const;
+    Missing missing() const;
+    static int goldFor(const Missing& amounts);
+    int price() const;  // of the gold button
+    void updateInfo();
+    void updateTime();
+    void showCosts();
+    void send(HeroCommand::Type type, const char* event);
+    void onCloneFastClick();
+    void onCloneClick();
+    void onLetBtnClick();
+    void onRightBtnClick();
+
+    int m_building = 0;
+    std::vector<std::string> m_heroKeys;
+    int m_index = 0, m_shownLeft = -1;
+    CCSafeObject<Node> m_showBg, m_bust, m_tank, m_cloneInfoList, m_barNode, m_bar, m_leftBtn, m_rightBtn;
+    CCSafeObject<Sprite> m_picBg;
+    CCSafeObject<CCLabelVQ> m_Namelabel, m_tomic, m_cloneSale, m_barTime, m_timeTxt;
+    CCSafeObject<ControlButton> m_btnCloneFast, m_btnClone;
+    Observers m_observers{this};
+    Timer m_tick{this};
+};
+
+static bool isOutOfAction(const HeroInfo& hero) {
+    const HeroStateType state = hero.getHeroState();
+    return hero.isOwn() && !hero.heroId.empty() && (state == HERO_CAPTURED || state == HERO_EXECUTED || state == HERO_CLONED);
+}
+
+bool CloneView::init(int building) {
+    m_building = building;
+    if (!PopupBaseView::init() || !load("LeaderClone", {common(5), general(100)})) return false;
+    for (auto& [key, hero] : heroState().heroMap)
+        if (isOutOfAction(hero)) m_heroKeys.push_back(key);
+    m_leftBtn->setVisible(false);
+    m_rightBtn->setVisible(m_heroKeys.size() > 1);
+    m_observers.on(kHeroChanged, [this] { updateInfo(); });
+    m_tick.every(1, [this] { updateTime(); });
+    return true;
+}
+
+const HeroInfo* CloneView::hero() const {
+    const auto found = m_index < int(m_heroKeys.size()) ? heroState().heroMap.find(m_heroKeys[size_t(m_index)]) : heroState().heroMap.end();
+    return found == heroState().heroMap.end() ? nullptr : &found->second;
+}
+
+// --- what it takes
+
+CloneView::Missing CloneView::costs() const {
+    const FunBuildInfo* record = lab();
+    return record ? Missing{record->rebirthCostWood, record->rebirthCostStone, record->rebirthCostIron, record->rebirthCostFood}
+                  : Missing{};
+}
+
+CloneView::Missing CloneView::missing() const {
+    const ResourceInfo& stock = data().resourceInfo;
+    const int held[] = {stock.wood, stock.stone, stock.iron, stock.food};
+    Missing missing = costs();
+    for (size_t i = 0; i < missing.size(); ++i) missing[i] = std::max(0, missing[i] - held[i]);
+    return missing;
+}
+
+int CloneView::goldFor(const Missing& amounts) {
+    int gold = 0;
+    for (int resource = 0; resource < int(amounts.size()); ++resource)
+        if (amounts[size_t(resource)] > 0) gold += CCCommonUtils::getResGlodByType(resource, amounts[size_t(resource)]);
+    return gold;
+}
+
+int CloneView::price() const {
+    if (!lab()) return 0;
+    const int forTime = CCCommonUtils::getGoldByTime(lab()->rebirthTime);
+    switch (state()) {
+        case HERO_CAPTURED: return lab()->cloneDiamond;
+        case HERO_EXECUTED: return forTime + goldFor(missing());
+        case HERO_CLONED: return forTime;
+        default: return 0;
+    }
+}
+
+// --- the picture
+
+void CloneView::updateInfo() {
+    struct Look {
+        HeroStateType state;
+        const char *text, *caption, *goldTitle;
+    };
+    constexpr Look looks[] = {{HERO_CAPTURED, "78000211", "78000205", "78000207"},
+                              {HERO_EXECUTED, "78000210", "78000204", "78000206"},
+                              {HERO_CLONED, "78000224", "", "78000206"}};
+    const auto look = std::ranges::find(looks, state(), &Look::state);
+    const bool isIdle = look == std::end(looks), isDead = state() == HERO_EXECUTED;
+    m_picBg->setSpriteFrame(CCLoadSprite::loadResource(isIdle ? "u_CloneBg03.png" : "u_CloneBg02.png"));
+    const Size picture = m_picBg->getContentSize(), area = m_showBg->getContentSize();
+    m_picBg->setScale(std::max(area.width / picture.width, area.height / picture.height));
+    m_bust->removeAllChildren();
+    m_tank->setVisible(state() == HERO_CLONED);
+    m_Namelabel->setString(isIdle ? "" : nameOfHero(hero()->heroId, hero()->heroId == kLordHero ? data().playerInfo->name : ""));
+    m_tomic->setString(isIdle ? lang("78000201") + "\n" + lang("78000209") : lang(look->text));
+    m_cloneSale->setString(isIdle || !*look->caption ? "" : lang(look->caption));
+    m_barNode->setVisible(!isIdle);
+    m_btnClone->setVisible(isDead && lab());
+    m_btnCloneFast->setVisible(!isIdle && lab());
+    m_btnCloneFast->setPositionX(isDead ? window().width / 2 - 150 : window().width / 2);
+    m_timeTxt->setString(isDead && lab() ? CC_SECTOA(lab()->rebirthTime) : "");
+    m_shownLeft = -1;
+    if (!isIdle) {
+        icon(m_bust, CCCommonUtils::getHeroBustPicById(hero()->heroId), 250);
+        m_btnCloneFast->setTitleForState(fmt::format("{}  {}", lang(look->goldTitle), CC_CMDITOA(price())), ControlState::normal);
+    }
+    showCosts();
+    updateTime();
+}
+
+void CloneView::showCosts() {
+    m_cloneInfoList->removeAllChildren();
+    if (state() != HERO_EXECUTED) return;
+    float y = m_cloneInfoList->getContentSize().height - 35;
+    for (int resource : {Reward::kStone, Reward::kIron, Reward::kFood, Reward::kWood}) {
+        const int amount = costs()[size_t(resource)];
+        if (amount <= 0) continue;
+        UpgradeCell* row = UpgradeCell::create(Need::resource, resource, amount);
+        row->setTouchNode(m_cloneInfoList, 462000);
+        row->setPosition(45, std::exchange(y, y - 55));
+        m_cloneInfoList->addChild(row);
+    }
+}
+
+void CloneView::updateTime() {
+    const HeroInfo* shown = hero();
+    if (!shown || state() == HERO_FREE) return;
+    const bool isDead = state() == HERO_EXECUTED, isCaptured = state() == HERO_CAPTURED;
+    const double start = isCaptured ? shown->captureTime
+                         : isDead   ? shown->killNow
+                                    : shown->revivalTime,
+                 length = isCaptured ? shown->cdTime
+                          : isDead   ? shown->rotCD
+                                     : shown->revivalCD;
+    const int left = clones::secondsLeft(start, length);
+    if (left == m_shownLeft) return;
+    m_shownLeft = left;
+    m_bar->setScaleX(length > 0 ? float(1 - std::min(1., left / (length / 1000))) : 0);
+    m_barTime->setString(isDead && left == 0 ? lang("78000227")
+                                             : lang(isCaptured ? "78000170"
+                                                    : isDead   ? "78000226"
+                                                               : "78000225",
+                                                    CC_SECTOA(left)));
+}
+
+// --- buttons
+
+void CloneView::send(HeroCommand::Type type, const char* event) {
+    if (!hero()) return;
+    if (*event) CCCommonUtils::addGAEvent(event, "click", 1, "10003");
+    auto* request = new HeroCommand(type, hero()->heroId);
+    request->withSpinner()->then(this, [this] { closeSelf(); });
+    request->sendAndRelease();
+}
+
+void CloneView::onCloneFastClick() {
+    const HeroStateType asked = state();
+    if (asked == HERO_FREE) return;
+    const int gold = price();
+    const auto yes = [this, asked, gold] {
+        if (state() != asked) return;  // he has come home meanwhile
+        if (data().playerInfo->gold < gold) return void(YesNoDialog::gotoPayTips());
+        if (asked == HERO_EXECUTED) send(HeroCommand::kReviveNow, "heroact_reviveDMD");
+        else send(HeroCommand::kCloneNow, "");
+    };
+    const std::string text = asked == HERO_EXECUTED ? lang("78000221", lang("78000202")) : lang("78000231", lang("克隆复活"));
+    YesNoDialog::showButtonAndGold(text, CallFunc::create(live(yes)), lang("78000207").c_str(), gold);
+}
+
+void CloneView::onCloneClick() {
+    if (state() != HERO_EXECUTED) return;
+    const Missing lacking = missing();
+    const auto clone = [this] { send(HeroCommand::kClone, "heroact_reviveRSC"); };
+    const int gold = goldFor(lacking);
+    if (gold <= 0) return clone();
+    openDialog(ConfirmDialogView::create(lacking[Reward::kFood], lacking[Reward::kWood], lacking[Reward::kIron], lacking[Reward::kStone], 0,
+                                         gold, live([clone, gold] {
+                                             if (data().playerInfo->gold < gold) YesNoDialog::gotoPayTips();
+                                             else clone();
+                                         }),
+                                         lang("78000223"), lang("78000250")));
+}
+
+// An arrow goes only when it leads nowhere and is pressed all the same.
+void CloneView::onLetBtnClick() {
+    m_rightBtn->setVisible(true);
+    m_leftBtn->setVisible(m_index > 0);
+    m_index = std::max(0, m_index - 1);
+    updateInfo();
+}
+
+void CloneView::onRightBtnClick() {
+    const int last = int(m_heroKeys.size()) - 1;
+    m_leftBtn->setVisible(true);
+    m_rightBtn->setVisible(m_index < last);
+    m_index = std::clamp(m_index + 1, 0, std::max(0, last));
+    updateInfo();
+}
+
+PopupBaseView* openClone(int building) { return asPanel(CloneView::create(building)); }

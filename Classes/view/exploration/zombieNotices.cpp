@@ -1,0 +1,187 @@
+// What the player hears of a horde that comes for his city: a banner in its last seconds, another when it was there, and how it ended.
+#include "Ext/GUI/CCVQTouchNode.h"
+#include "Ext/GUI/VQSkeleton.h"
+#include "Ext/GUI/levels.h"
+#include "Ext/GUI/touchTests.h"
+#include "controller/lord/TalentController.h"
+#include "controller/mail/MailController.h"
+#include "controller/marches/EnemyInfoController.h"
+#include "controller/marches/WorldController.h"
+#include "controller/world/WorldMap.h"
+#include "engine/host/settings.h"
+#include "engine/scene/actions.h"
+#include "exploration.h"
+#include "records/data.h"
+#include "records/mail/MailGroups.h"
+#include "view/kit/kit.h"
+
+namespace {
+
+// "ZombieAttackWin": the result of this attack needn't be opened any more. "ZombieShowWin": the player went to the horde.
+constexpr const char *kPicture = "ZombiePic", *kSeen = "ZombieAttackWin", *kWentThere = "ZombieShowWin";
+std::string noted(const char* key) { return UserDefault::getInstance().getStringForKey(key); }
+void note(const char* key, const std::string& value) { UserDefault::getInstance().setStringForKey(key, value); }
+
+std::string pictureOf(const std::string& horde, const char* column, const std::string& otherwise) {
+    const std::string frame = CCCommonUtils::getPropById(horde, column) + ".png";
+    return CCLoadSprite::getSF(frame) ? frame : otherwise;
+}
+
+// --- the result
+
+class ZombieAttackWin : public PopupBaseView {
+public:
+    static ZombieAttackWin* create() { return make<ZombieAttackWin>(); }
+    bool init() override {
+        TalentController::getInstance()->makeEndowment();
+        if (!load("ZombieAttackGift", {common(109), common(15), itemIcons()})) return false;
+        setModelLayerTouchCallback([this](Touch*) { closeSelf(); });
+        setTouchEnabled(true);
+        m_observers.on("mailListChange", [this] { setData(); });
+        return true;
+    }
+    void onShown() override { setData(); }
+
+private:
+    BIND_ALL(m_nameLV, m_node_false, m_node_win, m_rewardNode, m_powerTitleText, m_powerText, m_woundedTitleText, m_woundedText,
+             m_numTitleText, m_numText, m_killTitleText, m_killText, m_posTxt, m_posBG, m_tipText, m_iconNode, m_hand, onOKBtnClick,
+             onRewardBtnClick);
+
+    // Of a horde that came; else of the newest hunt, and not of a first kill.
+    static const MailMonsterInfo* report() {
+        const auto* mail = dynamic_cast<MailMonsterCellInfo*>(mails().findGroup(mailType::hunt));
+        if (!mail || mail->monsters.empty()) return nullptr;
+        for (auto& hunt : mail->monsters)
+            if (!hunt->zombieSiegeMail.empty()) return hunt;
+        const bool skips = mail->monsters[0]->resultKind == MailMonsterInfo::kFirstKill && mail->monsters.size() > 1;
+        return mail->monsters[skips];
+    }
+
+    void setData() {
+        m_iconNode->removeAllChildren();
+        const MailMonsterInfo* hunt = report();
+        const bool hasLost = hunt && hunt->resultKind == MailMonsterInfo::kSurvived;
+        m_node_false->setVisible(hasLost), m_hand->setVisible(hasLost);
+        m_node_win->setVisible(hunt && !hasLost);
+        if (!hunt) return;
+        const std::string name = CCCommonUtils::getNameById(hunt->monsterId), level = CCCommonUtils::getPropById(hunt->monsterId, "level");
+        m_nameLV->setString(name + " Lv." + level);
+        if (hasLost) {
+            Sprite* bust = CCLoadSprite::createSprite(pictureOf(hunt->monsterId, "icon_body", "horde_bust_1.png"));
+            CCCommonUtils::setSpriteMaxSize(bust, 270, true)->setAnchorPoint({0.5f, 0.06f});
+            m_iconNode->addChild(bust);
+            showLosses(*hunt);
+            m_place = hunt->xy;
+            m_posTxt->setString(lang("105521", int(hunt->point.x), int(hunt->point.y)));
+            m_tipText->setString(lang("103757", level, name));
+        } else {
+            if (Node* own = CCCommonUtils::getPlayerSpine(data().playerInfo->pic)) {
+                own->setPositionY(110);
+                m_iconNode->addChild(own);
+            }
+            RewardGrid::in(m_rewardNode, rewardsOf(hunt->rateReward), {.centred = true, .item = {.named = true}});
+        }
+    }
+    void showLosses(const MailMonsterInfo& hunt) {
+        const struct {
+            CCLabelVQ *title, *value;
+            const char* caption;
+            int count;
+        } lines[] = {{m_powerTitleText, m_powerText, "102163", -hunt.atkPowerLost},
+                     {m_numTitleText, m_numText, "108600", hunt.total},
+                     {m_woundedTitleText, m_woundedText, "105545", hunt.hurt},
+                     {m_killTitleText, m_killText, "105544", hunt.dead}};
+        for (auto& line : lines) line.title->setString(lang(line.caption)), line.value->setString(CC_CMDITOA(line.count));
+    }
+
+    bool onTouchBegan(Touch* touch, Event*) override {
+        m_touchStart = touch->getLocation();
+        return m_node_false->isVisible() && isTouchInside(m_posBG, touch);
+    }
+    void onTouchEnded(Touch* touch, Event*) override {
+        constexpr float kDrag = 10;
+        if (std::abs(touch->getLocation().y - m_touchStart.y) > kDrag) return;
+        const int place = m_place;
+        PopupViewController::getInstance()->removeAllPopupView();
+        showOnWorldMap(place, ::world().getSelfServerId());
+    }
+    void onOKBtnClick() { closeSelf(); }
+    void onRewardBtnClick() { closeSelf(); }
+
+    CCSafeObject<CCLabelVQ> m_nameLV, m_powerTitleText, m_powerText, m_woundedTitleText, m_woundedText, m_numTitleText, m_numText,
+        m_killTitleText, m_killText, m_posTxt, m_tipText;
+    CCSafeObject<Node> m_node_false, m_node_win, m_rewardNode, m_posBG, m_iconNode, m_hand;
+    Vec2 m_touchStart;
+    int m_place = 0;
+    Observers m_observers{this};
+};
+
+// --- the banners
+
+class ZombieAttack_new : public CCVQTouchNode, public LayoutView {
+public:
+    static void static_FlyHint(bool isWarning) {
+        Node* level = levelNode(kHintLevel);
+        if (ZombieAttack_new* banner = level ? make<ZombieAttack_new>(isWarning) : nullptr) level->addChild(banner, 1000);
+    }
+    using CCVQTouchNode::init;
+    bool init(bool isWarning) {
+        m_isWarning = isWarning;
+        if (!load("ZombieAttackCCB", {common(109)})) return false;
+        setName("ZombieAttack_new");
+        setTouchEnabled(true);
+        setAnchorPoint(kAnchorMiddle);
+        setPosition(window().width / 2, CCCommonUtils::isPad() ? window().height * 0.8f : window().height - 150);
+        setScaleY(0);
+        runAction(EaseExponentialIn::create(ScaleTo::create(0.2f, 1, 1)));
+        m_titleText->setString(lang(isWarning ? "77775050" : "77775051"));
+        if (const EnemyInfo* horde = isWarning ? comingHorde() : nullptr) note(kPicture, pictureOf(horde->uid, "icon", ""));
+        if (const std::string picture = noted(kPicture); !picture.empty() && (!isWarning || comingHorde()))
+            m_iconNode->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(picture), 84, true));
+        updateTime();
+        m_tick.every(1, [this] { updateTime(); });
+        return true;
+    }
+    bool onTouchBegan(Touch* touch, Event*) override { return isTouchInside(m_touchNode, touch); }
+    void onTouchEnded(Touch* touch, Event*) override {
+        if (!isTouchInside(m_touchNode, touch)) return;
+        if (const EnemyInfo* horde = m_isWarning ? comingHorde() : nullptr) {
+            note(kSeen, "1"), note(kWentThere, "1");
+            showOnWorldMap(horde->attackIndex, ::world().getSelfServerId());
+        } else if (!m_isWarning && noted(kSeen) == "0") {
+            note(kSeen, "1");
+            openDialog(ZombieAttackWin::create());
+        }
+        retainRemoveFromParent();
+    }
+
+private:
+    BIND_ALL(m_iconNode, m_titleText, m_contentText, m_touchNode);
+    static const EnemyInfo* comingHorde() {
+        const auto found = std::ranges::find(enemyInfo().enemies, int(kZombieMarch), &EnemyInfo::type);
+        return found == enemyInfo().enemies.end() ? nullptr : &*found;
+    }
+    void updateTime() {
+        if (m_left > 0) return m_contentText->setString(std::to_string(--m_left));
+        if (m_isWarning) {
+            note(kWentThere, "0"), note(kSeen, "0");
+            static_FlyHint(false);
+        }
+        retainRemoveFromParent();
+    }
+
+    bool m_isWarning = false;
+    int m_left = 10;
+    CCSafeObject<Node> m_iconNode, m_touchNode;
+    CCSafeObject<CCLabelVQ> m_titleText, m_contentText;
+    Timer m_tick{this};
+};
+}
+
+PopupBaseView* openHordeResult() { return asDialog(ZombieAttackWin::create()); }
+void warnOfHorde() { ZombieAttack_new::static_FlyHint(true); }
+
+// The fight on the map has been seen to its end.
+void endHordeFight() {
+    if (noted(kSeen) == "0" && noted(kWentThere) == "1") openHordeResult();
+}

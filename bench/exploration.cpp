@@ -1,0 +1,29 @@
+// What strolls and counts in a quiet city: five zombies, and the timers over the prison and the clone lab.
+#include "tests/test.h"
+#include "engine/base/clock.h"
+#include "engine/scene/director.h"
+#include "engine/scene/node.h"
+#include "engine/scene/scheduler.h"
+#include "tests/game.h"
+#include "view/exploration/exploration.h"
+
+static double shareOfFrame(int frames) {
+    constexpr float kFrame = 0.025f;
+    const double start = gameClock::processorTime();
+    for (int i = 0; i < frames; ++i) Director::getInstance()->getScheduler()->update(kFrame);
+    return (gameClock::processorTime() - start) / frames / kFrame;
+}
+
+TEST_CASE("exploration") {
+    Game game({.level = 16});
+    game.skip(240);
+    Node* walker = guideToZombie();
+    REQUIRE(walker);
+    const CCSafeObject<Node> zombies = walker->getParent();
+    MESSAGE("walkers: ", zombies->getChildrenCount());
+    shareOfFrame(400);
+    const double with = shareOfFrame(2000);
+    zombies->removeFromParent();
+    const double without = shareOfFrame(2000);
+    fmt::print("five zombies: {:.4f} of a frame (aim: 0.02), the whole city {:.4f}\n", with - without, with);
+}

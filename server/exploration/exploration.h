@@ -1,0 +1,25 @@
+#pragma once
+// The helicopter's flights, which the queues end.
+#include "server/handlers.h"
+
+namespace server {
+
+constexpr const char* kOddOrder = "E100085";  // what no client of ours would ask
+
+Dictionary* flightInWork(Player& player, const Dictionary& job);
+void endFlight(Player& player, const Dictionary& job, double end, std::vector<Message>& pushes);
+void cancelFlight(Player& player, const Dictionary& job);
+constexpr double kFlightPriceFactor = 0.5;  // of what the same time costs elsewhere
+
+struct March;
+struct Site;
+void attackAsHorde(March& march, Site* city);  // the end of a horde's way to a lord's city; null: it is gone
+
+int expeditionsLeft(Player& lord);  // today
+
+void addMissionRules(Rules& rules);
+void addExpeditionRules(Rules& rules);
+void addCityZombieRules(Rules& rules);
+void addHordeAttackRules(Rules& rules);
+
+}  // namespace server

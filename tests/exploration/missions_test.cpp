@@ -1,0 +1,156 @@
+// The helicopter's missions, and the survivors that they bring.
+#include "tests/test.h"
+#include "controller/exploration/ExploreQuestController.h"
+#include "controller/exploration/HelicopterController.h"
+#include "engine/scene/node.h"
+#include "records/data.h"
+#include "server/stock.h"
+#include "server/dailyrewards/dailyRewards.h"
+#include "tests/game.h"
+#include "tests/mishaps.h"
+
+namespace {
+constexpr const char* kToMissions = "tap 9990012; until ExploreQuestNewView 3; wait 1";
+
+std::string ask(Game& game, const std::string& method, int id = 0) {
+    return game.as(game.player(), "helicopter.task", fmt::format(R"({{"method": "{}", "id": {}}})", method, id)).getString("errorCode");
+}
+long long fuelOf(Game& game) { return server::amountOf(game.player(), 0); }
+}
+
+TEST_CASE("effects: times are cut by half at most, and only the highest raises rewards") {
+    using namespace missionRules;
+    Effects effects;
+    const Reward fuel{Reward::kWood, 0, 2000};
+    CHECK(amountOf(fuel, effects, 3) == 6000);
+    for (auto [effect, value] : {std::pair(1, 10.), {2, 0.15}, {2, 0.1}}) addEffect(effects, effect, value);
+    CHECK(amountOf(fuel, effects, 3) == 6300);
+    CHECK(amountOf(Reward::item(200200, 2), effects, 3) == 2);
+    CHECK(flightSeconds(3600, effects) == 3240);
+    addEffect(effects, 1, 60);
+    CHECK(flightSeconds(3600, effects) == 1800);
+}
+
+TEST_CASE("a mission flies, is still out after a restart, comes back for gold and pays once") {
+    Game game({.level = 12});
+    game.play(kToMissions);
+    CHECK(exploreQuests().missions.size() == 5);
+    game.play("drag 320,250 320,800 .5; wait 1; tap start821001; wait 2");
+    CHECK_FALSE(game.find("ExploreQuestNewView"));
+    CHECK(helicopter().secondsLeft() == doctest::Approx(538).epsilon(0.01));  // somebody in the camp shortens flights by a tenth
+    game.logInAgain();
+    CHECK(exploreQuests().isUnderWay());
+    const int price = helicopter().priceToReturn(), gold = server::goldOf(game.player());
+    CHECK(price > 0);
+    game.play("tap 9990012; wait .6; tap Missions; until ExploreQuestNewView 3; wait 1; tap Speed up; until YesNoDialog 2; wait .5; "
+              "tap m_btnOk; wait 2");
+    CHECK(helicopter().isHelicopterBack());
+    CHECK(gold - server::goldOf(game.player()) == doctest::Approx(price).epsilon(0.2));
+
+    const long long fuel = fuelOf(game);
+    game.play("until claim821001 3; tap claim821001; close; wait 2");  // closed before the answer comes
+    CHECK(fuelOf(game) == fuel + 650);
+    CHECK(data().resourceInfo.wood == fuelOf(game));
+    CHECK(ask(game, "giveBonus", 821001) == "E100085");
+    checkSameStock(game);
+}
+
+TEST_CASE("one list a day is free; neither pays anything, and the window works after it was closed in mid-flip") {
+    Game game({.level = 12});
+    game.play(kToMissions);
+    const int gold = server::goldOf(game.player());
+    const long long fuel = fuelOf(game);
+    game.play("tap m_refreshBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait .3; close; wait .5");
+    game.play(kToMissions);
+    CHECK(exploreQuests().refreshCount == 1);
+    game.play("tap m_refreshBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 2.5");
+    CHECK(server::goldOf(game.player()) == gold - 50);
+    CHECK(data().playerInfo->gold == gold - 50);
+    CHECK(fuelOf(game) == fuel);
+    game.play("tap claim821009; wait 2");
+    CHECK(fuelOf(game) == fuel + 6500);
+}
+
+TEST_CASE("five missions a day, one at a time, only those that are listed, and a full camp takes nobody in") {
+    Game game({.level = 12});
+    const auto listed = [](int state) {
+        for (auto& [id, mission] : exploreQuests().missions)
+            if (mission.state == state && (state != RescueMission::kReady || mission.refugeeId == 0)) return id;
+        return 0;
+    };
+    CHECK(ask(game, "startTask", 821999) == "E100085");
+    for (int flight = 0; flight < 5; ++flight) {
+        game.logInAgain();
+        for (int i = 0; i < 5 && !listed(RescueMission::kReady); ++i) ask(game, "refresh"), game.logInAgain();
+        const int id = listed(RescueMission::kReady);
+        REQUIRE(id);
+        CHECK(ask(game, "startTask", id) == "");
+        CHECK(ask(game, "giveBonus", id) == "E100085");
+        if (flight == 0) CHECK(ask(game, "startTask", 821001) == "77004102");
+        server::Player& lord = game.player();
+        for (Dictionary* queue : server::rows(lord.list("queue")))
+            if (queue->getInt("type") == 13) queue->setObject(server::number(game.now() * 1000), "updateTime");
+        game.wait(1.5);
+        CHECK(ask(game, "giveBonus", id) == "");
+        ask(game, "refresh");
+    }
+    game.logInAgain();
+    CHECK(ask(game, "startTask", listed(RescueMission::kReady)) == "77004101");
+    game.jump(86400);
+    game.logInAgain();
+    CHECK(exploreQuests().taskCount == 0);
+
+    game.play("server survivor 820002; server survivor 820003; server survivor 820004; server survivor 820005; login; wait 1");
+    CHECK(exploreQuests().survivors.size() >= 4);
+    CHECK_FALSE(exploreQuests().hasRoomFor(820008));
+    CHECK(exploreQuests().hasRoomFor(820002));
+}
+
+TEST_CASE("a survivor tells about himself, is sent away, or leaves when his time is over, and only he") {
+    Game game({.level = 12});
+    game.play(kToMissions);
+    game.play("tap ExploreSOSPersonCell#2; wait .5");
+    CHECK(game.text("m_effectName") == "Missions bring 25% more");
+    game.play("tap m_ouster; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1.5");
+    REQUIRE(exploreQuests().survivors.size() == 1);
+    CHECK(exploreQuests().survivors[0].id == 820001);
+    game.play("server survivor 820003; login; wait 1");
+    game.play(kToMissions);
+    game.play("tap ExploreSOSPersonCell; wait .5");
+    exploreQuests().survivors[0].finishTime = data().getTimeStamp() + 2;
+    game.wait(4);
+    REQUIRE(exploreQuests().survivors.size() == 1);
+    CHECK(exploreQuests().survivors[0].id == 820003);
+}
+
+TEST_CASE("the helipad is closed until the second day's reward has come") {
+    Game game({.level = 6, .prepare = [](server::Player& lord) { server::rewardsOfAllDays(lord).set("hasHelicopter", false); }});
+    game.play("tap 9990012; wait 1");
+    CHECK(game.find("Not open yet."));
+    CHECK(ask(game, "startTask", 821001) == "77100000");
+}
+
+TEST_CASE("a single hero needs his building's level, is flown home, and then shows his face") {
+    Game game({.level = 12});
+    game.play("open RescuePopUpView; wait 1");
+    CHECK(game.find("m_rescueBtn")->isVisible());
+    game.play("tap m_rescueBtn; wait 2");
+    CHECK(helicopter().secondsLeft() > 590);
+    const int before = server::itemCount(game.player(), 200201);
+    game.jump(620);
+    game.wait(1);
+    CHECK(server::itemCount(game.player(), 200201) == before + 2);
+    game.play("open RescuePopUpView; wait 1.5");
+    CHECK(exploreQuests().savedHeroes == std::vector{1});
+    exploreQuests().savedHeroes = {1, 2};
+    CHECK(game.as(game.player(), "get.airplane", R"({"type": 1})").getString("errorCode") == "");  // the second needs level 10
+    game.jump(620);
+    CHECK(game.as(game.player(), "get.airplane", R"({"type": 1})").getString("errorCode") == "77004026");  // the third needs 15
+}
+
+TEST_CASE("a mission's requests can be refused or lost") {
+    replayWithMishaps({.level = 12}, [](Game& game) {
+        game.play(kToMissions);
+        game.play("tap claim821009; wait 2; tap start821001; wait 2");
+    });
+}

@@ -1,0 +1,216 @@
+// Heroes who are captured, lashed, named anew, let go, executed, bought free and cloned.
+#include "controller/exploration/CloneController.h"
+#include "controller/exploration/PrisonController.h"
+#include "engine/scene/node.h"
+#include "records/data.h"
+#include "server/heroes/heroes.h"
+#include "server/mail/mail.h"
+#include "server/stock.h"
+#include "server/wire.h"
+#include "tests/game.h"
+#include "tests/marches/kingdom.h"
+#include "tests/mishaps.h"
+
+using namespace server;
+
+namespace {
+const std::string kToLab = "tap 462000060; until FunBuildBtnsView 3; wait .6; tap Status; until CloneView 3; wait 1";
+constexpr int kPrisonPlace = 55, kWallPost = 419000, kLord = 240030;
+
+std::string about(const Player& owner, int type, int hero = kLord, const std::string& more = "") {
+    return fmt::format(R"({{"targetUid": "{}", "heroId": "{}", "type": "{}"{}}})", owner.uid, hero, type, more);
+}
+int stateOf(Player& lord, int hero = kLord) { return heroOf(lord, hero)->getInt("heroState"); }
+
+// Anna has beaten Ben's city, and his hero sits in her Prison of that level.
+struct Captured : Kingdom {
+    Player &anna = lord(1100, 600, 16), &ben = lord(1110, 600, 16);
+    Id raid;
+    explicit Captured(int prison = 15) {
+        placeBuilding(anna, 461000, kPrisonPlace, prison, now);
+        for (Player* lord : {&anna, &ben}) server::settle(*lord, now);
+        for (Dictionary* building : rows(ben.list("building")))
+            if (building->getInt("itemId") == kWallPost) building->set("heroId", kLord);
+        for (int pos : {2, 3}) placeBuilding(ben, 418000, pos, 0, now);
+        addGold(anna, 100'000), addGold(ben, 100'000);
+        raid = send(anna, 1110, 600, 1000);
+        arrive(raid);
+    }
+    std::string ask(Player& lord, const std::string& what) { return refusal(lord, "user.hero", what); }
+};
+}
+
+TEST_CASE("the hero on a beaten wall is captured, and both reports name him") {
+    Captured kingdom;
+    Player &anna = kingdom.anna, &ben = kingdom.ben;
+    CHECK(stateOf(ben) == kHeroCaptured);
+    CHECK(heroOf(ben, kLord)->getString("ownerName") == anna.name());
+    CHECK(kingdom.heard(anna, "push.leader.capture").size() == 1);
+    for (Player* lord : {&anna, &ben}) CHECK(mailsOf(lord->uid).back()->detail->getInt("captureHeroId") == kLord);
+    const Array* listed = initData(anna, kingdom.now)->getArray("userHero");
+    const Dictionary& convict = *listed->getDictionary(listed->count() - 1);
+    CHECK(convict.getString("name") == ben.name());
+    CHECK_FALSE(convict.has("heroSkills"));
+
+    // The beaten one takes nobody, and whoever fights without a hero loses none.
+    const Id uuid = kingdom.send(ben, 1100, 600, 10);
+    kingdom.arrive(uuid);
+    CHECK(stateOf(anna) != kHeroCaptured);
+}
+
+TEST_CASE("he goes free by release, a shield, a beaten city or in time, and walks home over the map") {
+    const std::pair<const char*, std::function<void(Captured&)>> ways[] = {
+        {"release", [](Captured& k) { CHECK(k.ask(k.anna, about(k.ben, 0)) == ""); }},
+        {"shield", [](Captured& k) { k.order(k.anna, "state 500000 9000"); }},
+        {"time", [](Captured& k) { k.pass(18 * 3600 + 1); }},
+        {"beaten",
+         [](Captured& k) {
+             for (int pos : {2, 3}) placeBuilding(k.anna, 418000, pos, 0, k.now);
+             k.arrive(k.send(k.ben, 1100, 600, 2000));
+         }},
+    };
+    for (auto& [name, way] : ways) {
+        INFO(name);
+        Captured kingdom;
+        Player& ben = kingdom.ben;
+        way(kingdom);
+        CHECK(stateOf(ben) == kHeroMarches);
+        const auto marches = marchesOf(ben.uid);
+        const auto walk = std::ranges::find(marches, kGiftMarch, &March::method);
+        REQUIRE(walk != marches.end());
+        CHECK(kingdom.heard(ben, "push.leader.free").size() == 1);
+        kingdom.pass(3600);
+        CHECK(stateOf(ben) == kHeroFree);
+        CHECK(kingdom.ask(kingdom.anna, about(ben, 0)) == "E100085");
+    }
+}
+
+TEST_CASE("lashes pay, need their time, and end at twenty; the owner reads of the first and each fifth") {
+    Captured kingdom;
+    Player &anna = kingdom.anna, &ben = kingdom.ben;
+    const size_t mails = mailsOf(ben.uid).size();
+    for (int lash = 1; lash <= 20; ++lash) {
+        const long long food = amountOf(anna, 3);
+        CHECK(kingdom.ask(anna, about(ben, 6)) == "");
+        CHECK(amountOf(anna, 3) - food == 1500);
+        CHECK(kingdom.ask(anna, about(ben, 6)) == "prison_lash_early");
+        kingdom.pass(600);
+    }
+    CHECK(kingdom.ask(anna, about(ben, 6)) == "prison_lash_enough");
+    CHECK(mailsOf(ben.uid).size() == mails + 5);
+}
+
+TEST_CASE("a captured lord gets another name, once; nobody touches the prisoners of others") {
+    Captured kingdom;
+    Player &anna = kingdom.anna, &ben = kingdom.ben;
+    const auto name = [&](const char* wanted) {
+        return kingdom.ask(anna, about(ben, 7, kLord, fmt::format(R"(, "newName": "{}")", wanted)));
+    };
+    CHECK(name("(X)") == "name_bad");
+    CHECK(name("Loser") == "");
+    CHECK(ben.name() == "Loser");
+    CHECK(kingdom.heard(ben, "push.leader.tatto").back()->getString("ownerName") == anna.name());
+    CHECK(name("Loser Two") == "prison_renamed");
+    Player& cleo = kingdom.lord(1120, 600, 16);
+    for (int type : {0, 3, 6, 7}) CHECK(kingdom.ask(cleo, about(ben, type)) == "E100085");
+}
+
+TEST_CASE("an execution waits for the last stretch, strengthens the soldiers for a day, and the body keeps for three") {
+    Captured kingdom;
+    Player &anna = kingdom.anna, &ben = kingdom.ben;
+    const double before = effect(anna, 800, kingdom.now);
+    CHECK(kingdom.ask(anna, about(ben, 3)) == "prison_too_early");
+    kingdom.pass(9 * 3600 + 1);
+    CHECK(kingdom.ask(anna, about(ben, 3)) == "");
+    CHECK(stateOf(ben) == kHeroDead);
+    CHECK(effect(anna, 800, kingdom.now) == before + 12);
+    CHECK(initData(anna, kingdom.now)->getArray("effectArr")->count() == 1);
+    kingdom.pass(86401);
+    CHECK(effect(anna, 800, kingdom.now) == before);
+    kingdom.pass(2 * 86400);
+    CHECK(stateOf(ben) == kHeroFree);
+}
+
+TEST_CASE("a hero is bought free, cloned with gold for what is missing, finished, and revived at once") {
+    Captured kingdom;
+    Player &anna = kingdom.anna, &ben = kingdom.ben;
+    Array& buildings = ben.list("building");
+    const auto all = rows(buildings);
+    buildings.removeObject(*std::ranges::find(all, 462000, [](Dictionary* building) { return building->getInt("itemId"); }));
+    CHECK(kingdom.ask(ben, about(ben, 9)) == "E100085");  // without a lab
+    placeBuilding(ben, 462000, 60, 1, kingdom.now);
+    int gold = goldOf(ben);
+    CHECK(kingdom.ask(ben, about(ben, 9)) == "");
+    CHECK(gold - goldOf(ben) == 1000);
+    CHECK(stateOf(ben) == kHeroFree);
+    CHECK(kingdom.heard(anna, "push.leader.clone").size() == 1);
+    CHECK(kingdom.ask(ben, about(ben, 4)) == "E100085");  // he lives
+
+    kingdom.order(ben, "hero state 240030 3");
+    gold = goldOf(ben);
+    CHECK(kingdom.ask(ben, about(ben, 4)) == "");
+    CHECK(goldOf(ben) < gold);
+    CHECK(stateOf(ben) == kHeroCloned);
+    kingdom.order(ben, "hero 240031");
+    kingdom.order(ben, "hero state 240031 3");
+    CHECK(kingdom.ask(ben, about(ben, 4, 240031)) == "clone_tank_full");
+    gold = goldOf(ben);
+    CHECK(kingdom.ask(ben, about(ben, 9)) == "");
+    CHECK(gold - goldOf(ben) == goldForTime(86400));
+    CHECK(kingdom.ask(ben, about(ben, 5, 240031)) == "");
+    CHECK(stateOf(ben, 240031) == kHeroFree);
+    kingdom.order(ben, "hero state 240030 3");
+    CHECK(kingdom.ask(ben, about(ben, 4)) == "");
+    kingdom.pass(86401);
+    CHECK(stateOf(ben) == kHeroFree);
+}
+
+// --- the windows
+
+TEST_CASE("in the Prison a lash pays and cools down, and the right one is let go although others have gone meanwhile") {
+    Game game({.level = 16, .neighbours = true});
+    CHECK(PrisonController::convicts().size() == 3);
+    game.play("tap 461000055; until FunBuildBtnsView 3; wait .6; tap Prisoners; until PrisonView 3; wait 1");
+    const long long food = amountOf(game.player(), 3);
+    game.play("tap m_btnBianda; wait 1.5");
+    CHECK(amountOf(game.player(), 3) >= food + 1500);
+    CHECK(game.text("m_lashesNum") == "1");
+    CHECK_FALSE(game.find("m_btnBianda"));
+    checkSameStock(game);
+
+    const std::vector<std::string> before = PrisonController::convicts();
+    game.play("tap m_btnShifang; until YesNoDialog 2; wait .5");
+    const std::string first = before[0];
+    game.as(game.player(), "user.hero",
+            fmt::format(R"({{"targetUid": "{}", "heroId": "{}", "type": 0}})", first.substr(0, 6), first.substr(6)));
+    game.push("push.leader.autofree", wireOf("userUids", Array::create({String::create(first.substr(0, 6))}), "heroIds",
+                                             Array::create({String::create(first.substr(6))})));
+    game.play("wait .5; tap m_btnOk; wait 5");
+    CHECK(PrisonController::convicts() == std::vector{before[2]});
+}
+
+TEST_CASE("a dead hero grows in the tank, whose bar outlives a restart, and costs what the button says") {
+    Game game({.level = 16, .neighbours = true});
+    game.play("server execute 240031; wait .5; " + kToLab + "; tap m_btnClone; wait 1.5");
+    CHECK_FALSE(game.find("CloneView"));
+    checkSameStock(game);
+    CHECK(clones::getCountDownTime() > 3600);
+    game.logInAgain();
+    CHECK(clones::getCountDownTime() > 3600);
+    const int gold = goldOf(game.player());
+    game.play(kToLab + "; tap m_btnCloneFast; until YesNoDialog 2; wait .5");
+    const int price = toInt(game.text("m_goldNum"));
+    game.play("tap m_btnOk; wait 1.5");
+    CHECK(gold - goldOf(game.player()) == price);
+    CHECK(price > 0);
+    CHECK(clones::getCountDownTime() == 0);
+    CHECK(data().playerInfo->gold == goldOf(game.player()));
+}
+
+TEST_CASE("requests about prisoners and clones can be refused or lost") {
+    replayWithMishaps({.level = 16, .neighbours = true}, [](Game& game) {
+        game.play("server execute 240031; wait .5; " + kToLab + "; tap m_btnClone; wait 1.5");
+        game.play(
+            "open PrisonView; wait 1; tap m_btnBianda; wait 1.5; tap m_btnShifang; until YesNoDialog 2; wait .5; tap m_btnOk; wait 3");
+    });
+}
