@@ -1,7 +1,6 @@
 // What strolls and counts in a quiet city: five zombies, and the timers over the prison and the clone lab.
 #include "tests/test.h"
 #include "engine/base/clock.h"
-#include "engine/scene/director.h"
 #include "engine/scene/node.h"
 #include "engine/scene/scheduler.h"
 #include "tests/game.h"
@@ -10,7 +9,7 @@
 static double shareOfFrame(int frames) {
     constexpr float kFrame = 0.025f;
     const double start = gameClock::processorTime();
-    for (int i = 0; i < frames; ++i) Director::getInstance()->getScheduler()->update(kFrame);
+    for (int i = 0; i < frames; ++i) Scheduler::getInstance().update(kFrame);
     return (gameClock::processorTime() - start) / frames / kFrame;
 }
 

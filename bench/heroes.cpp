@@ -1,6 +1,7 @@
 // The heroes' list and window, a held EXP item, and twelve heroes in one push.
 #include "tests/test.h"
 #include "engine/base/clock.h"
+#include "engine/scene/node.h"
 #include "records/heroes/HeroState.h"
 #include "server/heroes/heroes.h"
 #include "tests/game.h"

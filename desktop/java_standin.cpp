@@ -42,9 +42,12 @@ std::string freshId() {
 }
 }
 
-// The screens of the platform's game service say that there is nothing behind them.
-static void provideGameService() {
-    for (const JavaMethod* screen : {&java::googlePlus::openLeaderBoards, &java::googlePlus::openAchievements})
+// The screens of the platform's game service and of customer support say that there is nothing behind them.
+static void provideOutsideScreens() {
+    using namespace java::support;
+    for (const JavaMethod* screen :
+         {&java::googlePlus::openLeaderBoards, &java::googlePlus::openAchievements, &showFAQList, &showFAQSection, &showFAQ,
+          &showConversation, &showElvaChatServiceFrom2dx, &showElvaChatServiceOPFrom2dx})
         answer(*screen, [](const Args&) -> JavaValue {
             CCCommonUtils::flyHint("", "", lang("desktop_platform_screen"));
             return {};
@@ -123,7 +126,7 @@ void provideJavaPart() {
         std::unique_ptr<char, void (*)(void*)> text(SDL_WasInit(SDL_INIT_VIDEO) ? SDL_GetClipboardText() : nullptr, SDL_free);
         return text && *text ? std::string(text.get()) : copied;
     });
-    provideGameService();
+    provideOutsideScreens();
     providePhotos();
     answer(java::services::clearApplicationData, [](const Args&) -> JavaValue { return clearAppFiles(), JavaValue(); });
     JavaBridge::getInstance().setLogCalls(true);

@@ -57,6 +57,7 @@ struct Deed {
         endedExpedition,
         killedZombie,
         captured,
+        signedIn,        // 1                                                         for the day's reward
     };
     // clang-format on
     Kind kind;

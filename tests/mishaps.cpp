@@ -44,6 +44,31 @@ bool playUntil(Game& game, const std::function<void(Game&)>& story, const Mishap
     game.afterCommand = nullptr;
     return struck;
 }
+
+void settle(Game& game, Mishap& mishap) {
+    if (mishap.isLost) game.skip(kPatience);
+    else game.wait(0.5);
+    mishap.wasTold = game.find(lang(kRefusal));
+    if (auto* box = dynamic_cast<YesNoDialog*>(PopupViewController::getInstance()->getCurrentPopupView()); box && mishap.wasTold) {
+        box->closeSelf();
+        game.wait(0.3);
+    }
+    CHECK_MESSAGE(!game.find("WaitInterface"), "a spinner is left");
+    checkSameStock(game);
+}
+}
+
+void strike(Game& game, const char* request, const std::string& commands, const std::function<void()>& check) {
+    for (const bool isLost : {false, true}) {
+        INFO(request, std::string(isLost ? " is lost" : " is refused"));
+        Mishap mishap{request, isLost};
+        const size_t before = game.sent(request).size();
+        game.answer(request, isLost ? nullptr : server::refusal(kRefusal));
+        game.play(commands);
+        REQUIRE(game.sent(request).size() == before + 1);
+        settle(game, mishap);
+        if (check) check();
+    }
 }
 
 void checkSameStock(Game& game) {
@@ -69,15 +94,7 @@ void replayWithMishaps(const Game::Start& start, const std::function<void(Game&)
             Mishap mishap{request, isLost};
             Game game(start);
             REQUIRE(playUntil(game, story, mishap));
-            if (isLost) game.skip(kPatience);
-            else game.wait(0.5);
-            mishap.wasTold = game.find(lang(kRefusal));
-            if (auto* box = dynamic_cast<YesNoDialog*>(PopupViewController::getInstance()->getCurrentPopupView()); box && mishap.wasTold) {
-                box->closeSelf();
-                game.wait(0.3);
-            }
-            CHECK_MESSAGE(!game.find("WaitInterface"), "a spinner is left");
-            checkSameStock(game);
+            settle(game, mishap);
             if (check) check(game, mishap);
         }
 }

@@ -20,4 +20,8 @@ using MishapCheck = std::function<void(Game& game, const Mishap& mishap)>;
 void replayWithMishaps(const Game::Start& start, const std::function<void(Game&)>& story, const MishapCheck& check = {});
 void replayWithMishaps(const Game::Start& start, const char* commands, const MishapCheck& check = {});
 
+// The same for one request, in a game that goes on: the commands are played with it refused, then lost. Both times the end is looked at
+// as above.
+void strike(Game& game, const char* request, const std::string& commands, const std::function<void()>& check = {});
+
 void checkSameStock(Game& game);  // on both sides

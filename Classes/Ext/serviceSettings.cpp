@@ -51,9 +51,12 @@ constexpr Row table[] = {
     {"feedPictureBase", "", ""},
     // where players talk among themselves
     {"communityPage", "", ""},
-    // the social network: pictures of its people ("https://HOST"), and the link that asks people to install the game
+    // the social network: pictures of its people ("https://HOST"), the game's own number and token there, and the link that asks people to
+    // install the game
     {"appLinkPage", "", ""},
+    {"graphAppId", "", ""},
     {"graphBase", "", ""},
+    {"graphToken", "", ""},
     // an invitation's link: the service that makes it, the page that it leads to, and the game in the stores
     {"downloadBase", "", ""},
     {"dynamicLinkBase", "", ""},

@@ -830,6 +830,7 @@ const char* setBuilding(Order& order) {
     building.points = isWhole(stage) ? mostOf(building, id) : stage <= kHalted && building.level == 0 ? 1 : mostOf(building, id) / 2.;
     building.stage = kDamaged, building.since = turnTime();
     followChange(*siteAt(building.place));
+    tellEffects(alliance->uid);
     order.answer = fmt::format("{} {}", building.place.tile().x, building.place.tile().y);
     return nullptr;
 }

@@ -1,6 +1,7 @@
 // Moderators: players who answer others in their language, and are paid for it. Their chiefs appoint them.
 #include "moderation.h"
 #include "server/alliance/alliance.h"
+#include "server/lord/commander.h"
 #include "server/mail/mailbox.h"
 #include "server/rewards.h"
 #include "server/stock.h"
@@ -67,9 +68,9 @@ static Dictionary* takePay(Call& call) {
 static Dictionary* describeProfile(Player& lord) {
     const Dictionary& user = lord.section("user");
     const Alliance* alliance = allianceOf(lord);
-    return wireOf("uid", lord.uid, "name", lord.name(), "serverId", lord.kingdom(), "level", user.getInt("level"), "exp",
-                  user.getInt("exp"), "maxExp", user.getInt("maxExp"), "pic", user.getString("pic"), "picVer", user.getInt("picVer"),
-                  "gmFlag", user.getInt("gmFlag"), "allianceId", alliance ? alliance->uid : "", "abbr", alliance ? alliance->tag : "");
+    return merged(levelOf(lord), wireOf("uid", lord.uid, "name", lord.name(), "serverId", lord.kingdom(), "pic", user.getString("pic"),
+                                        "picVer", user.getInt("picVer"), "gmFlag", user.getInt("gmFlag"), "allianceId",
+                                        alliance ? alliance->uid : "", "abbr", alliance ? alliance->tag : ""));
 }
 
 static bool mayAppoint(Player& lord) { return mailbox::gmFlagOf(lord) == kChiefModerator; }

@@ -8,23 +8,24 @@
 
 namespace server {
 
-struct Suggestion {
+struct BetterTranslation {
     std::string from, to, text, translation;
     int votes = 1;
     void fields(auto& field) {
         field("from", from), field("to", to), field("text", text), field("translation", translation), field("votes", votes);
     }
 };
-constexpr Kind<Suggestion> kSuggestions{"chat.suggestion"};
+constexpr Kind<BetterTranslation> kSuggestions{"chat.suggestion"};
 
 // Equal ones are votes for the first.
 static Dictionary* keepSuggestion(Call& call) {
     constexpr size_t kLongest = 2000, kMostKept = 500;
-    const Suggestion wish{call.params.getString("originalLang").substr(0, 10), call.params.getString("userLang").substr(0, 10),
-                          call.params.getString("msg").substr(0, kLongest), call.params.getString("translationMsg").substr(0, kLongest)};
+    const BetterTranslation wish{call.params.getString("originalLang").substr(0, 10), call.params.getString("userLang").substr(0, 10),
+                                 call.params.getString("msg").substr(0, kLongest),
+                                 call.params.getString("translationMsg").substr(0, kLongest)};
     const std::vector<Id> ids = idsOf(kSuggestions);
     const auto known = std::ranges::find_if(ids, [&](const Id& id) {
-        const Suggestion& each = *read(kSuggestions, id);
+        const BetterTranslation& each = *read(kSuggestions, id);
         return each.text == wish.text && each.translation == wish.translation && each.to == wish.to;
     });
     if (known != ids.end()) ++edit(kSuggestions, *known).votes;
@@ -40,7 +41,7 @@ static std::string escapedForPage(std::string text) {
 static std::optional<std::string> showSuggestions(const PageQuery&) {
     std::string page = "<!doctype html><meta charset=\"utf-8\"><h1>Better translations</h1>\n<ul>\n";
     for (const Id& id : idsOf(kSuggestions)) {
-        const Suggestion& each = *read(kSuggestions, id);
+        const BetterTranslation& each = *read(kSuggestions, id);
         page += fmt::format("<li>{} ({}): {} ({} votes)</li>\n", escapedForPage(each.text), escapedForPage(each.to),
                             escapedForPage(each.translation), each.votes);
     }

@@ -9,14 +9,14 @@ namespace server {
 constexpr int kDefenceEffect = 125;
 constexpr const char* kNotYet = "E100008";
 
-static double lossAnHour(Player& player) {
+double lossByFire(Player& player) {
     return switchOf("world_fire2", player.section("world").getInt("gridType") ? "k1" : "k3") * (1 + fasterFire(player) / 100);
 }
 
 // A fire takes points until "ft", and those don't come back. `_burnt` tells up to when they are taken off.
 static void burn(Player& player, double now) {
     Dictionary& world = player.section("world");
-    const double hourly = lossAnHour(player);
+    const double hourly = lossByFire(player);
     const double since = player.state->getDouble("_burnt"), until = std::min(world.getDouble("ft"), now * 1000);
     if (hourly <= 0 || since <= 0 || until <= since) return;
     const double points = std::floor((until - since) * hourly / 3600000);
@@ -45,8 +45,8 @@ void injure(Player& player, int points, int burningSeconds, double now, std::vec
 double wallFallsAt(Player& player) {
     const Dictionary& world = player.section("world");
     const double since = player.state->getDouble("_burnt");
-    if (since <= 0 || world.getDouble("ft") <= since || lossAnHour(player) <= 0) return 0;
-    const double time = since + std::ceil(world.getInt("cityDefValue") * 3600000. / lossAnHour(player));
+    if (since <= 0 || world.getDouble("ft") <= since || lossByFire(player) <= 0) return 0;
+    const double time = since + std::ceil(world.getInt("cityDefValue") * 3600000. / lossByFire(player));
     return time <= world.getDouble("ft") ? time / 1000 : 0;
 }
 

@@ -1,6 +1,7 @@
 // The day of these rewards, the seven-day round of signing in, the second day's helicopter, and the welcome draw.
 #include "dailyRewards.h"
 #include "server/city/city.h"
+#include "server/deeds.h"
 #include "server/rewards.h"
 #include "server/stock.h"
 #include "server/store/vip.h"
@@ -72,7 +73,10 @@ static Dictionary* signIn(Call& call) {
     if (asVip && !isVip(call.player)) return refusal("103012");
     const int day = signedDays(call.player) + !today.getBool("signed");  // the VIP's is for the same day, before or after the usual one
     today.set(asVip ? "vipSigned" : "signed", true);
-    if (!asVip) rewardsOfAllDays(call.player).set("signedDays", day);
+    if (!asVip) {
+        rewardsOfAllDays(call.player).set("signedDays", day);
+        happened(call.player, {Deed::signedIn});
+    }
     const Dictionary& rewards = *signInDays().at(day - 1);
     return wireOf("day", signedDays(call.player), "reward",
                   give(call.player, parseRewards(rewards.getString(asVip ? "vip_reward" : "reward"))));

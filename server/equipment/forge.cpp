@@ -13,6 +13,7 @@ namespace server {
 using enum EquipmentMethod;
 
 static int qualityOf(int item) { return configRecord(std::to_string(item))->getInt("color"); }
+bool isMaterial(int item) { return configRecord(std::to_string(item))->getInt("type") == 7; }
 static int seriesOf(int item) { return configRecord(std::to_string(item))->getInt("seriesId"); }
 
 static std::vector<float> decline() {
@@ -53,7 +54,7 @@ static Dictionary* startForging(Call& call) {
     std::vector<int> materials;
     for (size_t place = 0; place < needed.size(); ++place) {
         const int item = chosen->getInt(place);
-        if (seriesOf(item) != needed[place] || configRecord(std::to_string(item))->getInt("type") != 7) return refusal("77100068");
+        if (seriesOf(item) != needed[place] || !isMaterial(item)) return refusal("77100068");
         materials.push_back(item);
         ++price.items[item];
     }

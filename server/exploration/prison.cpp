@@ -324,15 +324,12 @@ Dictionary* renameHero(Call& call, int id) {
     if (!convict.hero || id != kLordHero || !switchOf("change_officer_name_switch")) return refusal(kOddOrder);
     if (convict.hero->has("renamed")) return refusal("prison_renamed");
     if (const char* why = whyNotName(name, *convict.owner)) return refusal(why);
-    Price price;
-    price.items[kNameCard] = 1;
-    if (const char* why = charge(call.player, price, true)) return refusal(why);
+    if (const char* why = chargeGold(call.player, configRecord(std::to_string(kNameCard))->getInt("price"))) return refusal(why);
     if (!rename(*convict.owner, name)) return refusal("name_taken");
     convict.hero->set("renamed", 1);
     tell(*convict.owner, "push.leader.tatto", wireOf("ownerName", call.player.name(), "heroName", name));
     tellCityMarks(*convict.owner);
     report(*convict.owner, {7, "78000156", call.player.name(), name});
-    call.push("push.item.add", addItem(call.player, kNameCard, 0));
     return merged(replyAbout(call, convict.owner->uid, id), wireOf("nickName", name, "gold", goldOf(call.player)));
 }
 

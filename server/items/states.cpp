@@ -1,6 +1,7 @@
 #include "states.h"
 #include "engine/base/convert.h"
 #include "server/deeds.h"
+#include "server/marches/march.h"
 #include "server/stock.h"
 
 namespace server {
@@ -149,6 +150,7 @@ static Dictionary* removeState(Call& call) {
     const int state = call.params.getInt("statusId");
     if (stateRecord(state).getInt("type2") != kSkinKind || !hasState(call.player, state)) return refusal("E100085");
     forgetState(call.player, state);
+    tellCityMarks(call.player);
     return Dictionary::create();
 }
 

@@ -6,8 +6,10 @@
 #include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
 #include "server/city/city.h"
+#include "server/city/defence.h"
 #include "server/deeds.h"
 #include "server/heroes/heroes.h"
+#include "server/items/states.h"
 #include "server/marches/march.h"
 #include "server/quests/achievements.h"
 #include "server/stock.h"
@@ -89,13 +91,26 @@ Dictionary* publicRecord(Player& lord) {
     return record;
 }
 
+// A state tells how much it takes: "-50|-50".
+Dictionary* troubleOf(int state) {
+    for (auto& [id, record] : *configGroup("debuff"))
+        if (state > 0 && static_cast<Dictionary*>(record)->getInt("state") == state) {
+            const std::string values = configRecord(std::to_string(state))->getString("value");
+            return wireOf("buffID", toInt(id.view()), "attr", std::to_string(std::abs(toInt(splitText(values, "|").front()))));
+        }
+    return nullptr;
+}
+
 static Array* troublesOf(Player& lord) {
+    constexpr int kFire = 7606;
     Array* list = Array::create();
-    for (const std::string& id : lord.section("_debuffs").allKeys()) {
-        const Dictionary& trouble = *lord.section("_debuffs").getDictionary(id);
-        if (trouble.getDouble("endTime") > turnTime())
-            list->addObject(wireOf("buffID", toInt(id), "endTime", trouble.getDouble("endTime"), "attr", trouble.getString("attr")));
-    }
+    const auto tellUntil = [&](Dictionary* trouble, double end) {
+        list->addObject(merged(trouble, wireOf("endTime", std::floor(end / 1000))));
+    };
+    for (const std::string& id : lord.section("effectState").allKeys())
+        if (Dictionary* trouble = troubleOf(toInt(id)); trouble && hasState(lord, toInt(id))) tellUntil(trouble, stateEnd(lord, toInt(id)));
+    if (const double end = lord.section("world").getDouble("ft"); end > turnTime() * 1000)
+        tellUntil(wireOf("buffID", kFire, "attr", std::to_string(std::lround(lossByFire(lord)))), end);
     return list;
 }
 
@@ -263,10 +278,9 @@ static void fillProfile(Player& player, double now, Dictionary& init) {
 // --- the driver
 
 static const char* startTrouble(Order& order) {
-    const std::string id = order.word(0);
-    if (!configGroup("debuff")->has(id)) return "there is no such debuff";
-    const double end = std::floor(order.now) + order.number(1, 3600);
-    order.player.section("_debuffs").setObject(wireOf("endTime", end, "attr", order.word(2).empty() ? "10" : order.word(2)), id);
+    const Dictionary* trouble = configGroup("debuff")->getDictionary(order.word(0));
+    if (!trouble || !trouble->getInt("state")) return "no state is behind it";
+    tell(order.player, "status.push", startState(order.player, trouble->getInt("state"), order.number(1, 3600), true));
     return nullptr;
 }
 
@@ -290,7 +304,7 @@ void addProfileRules(Rules& rules) {
     };
     static constexpr WordRow words[] = {
         {"anniversary", "the lord has been here for a year; a login shows it", lastYear},
-        {"debuff", "ID [SECONDS VALUE]: a trouble that his profile lists; a login shows it", startTrouble},
+        {"debuff", "ID [SECONDS]: a trouble that his profile lists; a login shows it", startTrouble},
     };
     rules.add(handlers);
     rules.add(words);

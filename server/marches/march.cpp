@@ -733,9 +733,12 @@ static Dictionary* tellMarchInDetail(Call& call) {
     const bool maySee = march && (areFriends(march->owner, call.player.uid) ||
                                   (march->owner.empty() && !march->warned.empty() && areFriends(*march->warned.begin(), call.player.uid)));
     if (!maySee) return merged(refusal(kNoSuchMarch), wireOf("uuid", uuid));
-    return merged(detailOf(*march),
-                  wireOf("targetPointIndex", march->target.index, "marchState", march->state, "targetType", march->targetType, "marchType",
-                         march->method, "startStamp", march->start, "endStamp", march->end, "ownerUid", march->owner));
+    Dictionary* detail = merged(
+        detailOf(*march), wireOf("targetPointIndex", march->target.index, "marchState", march->state, "targetType", march->targetType,
+                                 "marchType", march->method, "startStamp", march->start, "endStamp", march->end, "ownerUid", march->owner));
+    if (march->state == kMarchStaying && march->stay.speed > 0)  // what it gathers, from when on, and at most
+        setAll(*detail, "actionSpeed", march->stay.speed, "territoryStartTime", march->stay.since, "actionMax", march->stay.load);
+    return detail;
 }
 
 // --- stamina

@@ -76,7 +76,7 @@ void planTwoSteps(March& first, Place target, const std::string& victim) {
     second.home = {target.kingdom, borderTile(target, first.home.kingdom)}, second.target = target, second.subject = victim;
     setAll(*second.more, "oType", kForeignMarch);  // its owner has the first step's row
     second.more->removeObjectForKey("remainMissileCount");
-    launch(second);
+    tellWarCounts(launch(second));
 }
 
 const char* checkMissile(Departure& departure) {

@@ -48,6 +48,7 @@ constexpr CounterRow counters[] = {
     {Deed::endedMission, "missions"},
     {Deed::wonStage, "waves"},
     {Deed::renamed, "renamed"},
+    {Deed::signedIn, "signedIn"},
 };
 
 static int partOf(const CounterRow& row, const Deed& deed) {

@@ -162,16 +162,20 @@ static Dictionary* cancelQueue(Call& call) {
     const CCSafeObject<Dictionary> job = queue->getDictionary("job");
     clear(*queue);
     if (const Work* work = workOf(*queue); work && work->cancel) work->cancel(player, *job);
+    Dictionary* reply = Dictionary::create();
+    reply->setObject(nameOf(*queue), "queue");
     Array* goods = Array::create();
     if (const Dictionary* paid = job->getDictionary("paid")) {
         const Price price(*paid);
         giveBack(player, price);
-        for (auto [item, count] : price.items) goods->addObject(addItem(player, item, 0));
+        for (auto [item, count] : price.items) {
+            Dictionary* held = addItem(player, item, 0);
+            if (queue->getInt("type") == kForging && !isMaterial(item)) reply->setObject(held, "costItem");
+            else goods->addObject(held);
+        }
     }
-    Dictionary* reply = Dictionary::create();
-    reply->setObject(nameOf(*queue), "queue");
     reply->setObject(amounts(player), "resource");
-    reply->setObject(goods, "goods");
+    reply->setObject(goods, queue->getInt("type") == kForging ? "material" : "goods");
     return reply;
 }
 

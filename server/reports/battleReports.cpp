@@ -1,6 +1,7 @@
 // Fights between two sides: what each lord on them reads.
 #include "engine/base/convert.h"
 #include "parties.h"
+#include "server/lord/profiles.h"
 #include "server/stock.h"
 
 namespace server {
@@ -94,6 +95,10 @@ Array* effectsOf(const ForceOutcome& leader) {
 Array* buffsOf(const ForceOutcome& leader) {
     Array* list = Array::create();
     for (int state : leader.states) {
+        if (Dictionary* trouble = troubleOf(state)) {
+            list->addObject(trouble);
+            continue;
+        }
         const Dictionary& record = *configRecord(std::to_string(state));
         list->addObject(wireOf("buffID", state, "attr", replaceAll(record.getString("value"), "|", ";")));
     }

@@ -12,6 +12,7 @@
 #include "tests/game.h"
 #include "tests/mishaps.h"
 #include "tests/test.h"
+#include "tests/wireData.h"
 
 static std::string bindAs(const char* field, const std::string& id, int type, const std::string& token = "") {
     return fmt::format(R"({{"{}": "{}", "optType": {}, "accessToken": "{}"}})", field, id, type,
@@ -24,7 +25,7 @@ static size_t rewardMails(const server::Player& player) {
 
 static void openAccountFromCity(Game& game) {
     game.play("tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:0; until SetAccountView 3; wait 1");
-    if (game.find("AccountBindPopUp")) game.play("tap OK; wait 0.5");
+    if (game.find("AccountBindPopUp")) game.play("tap " + lang("77770156") + "; wait 0.5");
 }
 
 TEST_CASE("an outside account leads to one player, and only who proves it hears of him") {
@@ -81,10 +82,11 @@ TEST_CASE("who wants to quit links his game, is paid for it once, and takes the 
 TEST_CASE("the game of an outside account is played here after two questions, or the link moves to this one") {
     const struct {
         const char *kind, *field;
-    } kinds[] = {{"fb", "facebook"}, {"gp", "googlePlay"}};
+    } kinds[] = {{"fb", "facebook"}, {"gp", "googlePlay"}, {"weibo", "weibo"}};
     for (auto& row : kinds) {
         INFO(std::string(row.kind));
         Game game({.level = 5});
+        if (std::string(row.kind) == "weibo") game.play("language zh_CN");  // others aren't offered it
         const std::string id = row.kind + std::string("70002"),
                           tap = fmt::format("signin Bruno; tap kind:{}; until YesNoDialog 3; wait 0.5", row.kind);
         server::Player& anna = game.addLord("Anna", 7);
@@ -113,7 +115,38 @@ TEST_CASE("the game of an outside account is played here after two questions, or
                   "DozizedoScene 10; wait 2");
         CHECK(data().playerInfo->name == "Anna");
         CHECK(AccountStore::load().uid == anna.uid);
+        game.play("language en");
     }
+}
+
+TEST_CASE("a game that has no server to go to isn't gone to") {
+    Game game({.level = 5});
+    game.answer("user.bind", wireData(R"({"gameUid": "1002", "uuid": "x", "ip": "127.0.0.1", "zone": "MUV1", "gameUserName": "Anna"})"));
+    game.play(
+        "open SetAccountNextView.change; wait 0.6; signin Bruno; tap kind:gp; until WarningView 3; tap m_okBtn; until YesNoDialog 3; wait 0.5; "
+        "tap m_btnOk; wait 1.5; tap m_btnOk; wait 1");
+    CHECK(game.find(lang("E100048")));
+    CHECK(AccountStore::load().uid == "1001");
+    CHECK(linkedId(accountKind("gp")) == "");
+}
+
+TEST_CASE("how to keep a game safe is told once a level, and a way back is promised only while there is one") {
+    Game game({.level = 5});
+    settings().setBoolForKey("AccountBindPopUp", false);  // as each level of the headquarters does
+    game.play("tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:0; until AccountBindPopUp 3; close; wait 0.5");
+    game.play("tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:0; until SetAccountView 3; wait 1");
+    CHECK_FALSE(game.find("AccountBindPopUp"));
+
+    const char* link = "tap m_bindBtn; until SetAccountNextView 3; wait 0.6; signin Ada; tap kind:fb; wait 1; ";
+    game.play(link + std::string("tap kind:fb; until WarningView 3; tap m_okBtn; wait 1; key back; wait 0.6"));
+    game.play("tap m_newBtn; until WarningView 3; tap m_okBtn; wait 0.5");
+    CHECK(game.text("m_infoLabel") == lang("171044"));
+    game.play("tap m_cancelBtn; wait 0.5; " + std::string(link) +
+              "key back; wait 0.6; tap m_newBtn; until WarningView 3; tap m_okBtn; wait 0.5");
+    CHECK(game.find(lang("171043")));
+    game.play("tap m_btnOk; wait 1; until DozizedoScene 10; wait 2");
+    openAccountFromCity(game);
+    CHECK(game.text("m_fbActMsgLabel") == lang("105230"));
 }
 
 TEST_CASE("a new game warns what is lost, and a device begins three") {

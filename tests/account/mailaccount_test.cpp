@@ -7,6 +7,7 @@
 #include "desktop/server_hook.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include "fetched.h"
 #include "records/account/AccountStore.h"
 #include "records/data.h"
 #include "server/net/GameServer.h"
@@ -69,6 +70,11 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "nobody@example.com", "rainy-days")).getInt("status") == 2);
     CHECK(game.as(anna, "qj.account.login", R"({"userName": "me@example.com", "pwd": "no base64"})").has("errorCode"));
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "rainy-days")).getString("gameUid") == game.player().uid);
+
+    game.as(anna, "qj.account.bind", signInAs(anna, "<i>@example.org", "night-shift"));
+    const std::string letters = fetched(game, service::address("pictureHost", "picturePort") + "/letters").value_or("");
+    CHECK(letters.find("&lt;i&gt;@example.org") != letters.npos);
+    CHECK(letters.find("<i>") == letters.npos);
 
     CHECK(game.as(anna, "qj.account.resetpassword", R"({"userName": "nobody@example.com"})").getBool("success"));
     game.as(anna, "qj.account.resetpassword", R"({"userName": "me@example.com"})");

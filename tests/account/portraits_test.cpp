@@ -2,7 +2,8 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/serviceSettings.h"
 #include "engine/host/files.h"
-#include "engine/host/http.h"
+#include "commands/account/LinkCommands.h"
+#include "fetched.h"
 #include "records/data.h"
 #include "server/stock.h"
 #include "tests/game.h"
@@ -10,17 +11,6 @@
 #include "tests/test.h"
 
 namespace {
-std::optional<std::string> fetched(Game& game, const std::string& url) {
-    std::optional<std::string> body;
-    auto* request = autoreleased(new HttpRequest);
-    request->setUrl(url);
-    request->setResponseCallback([&](HttpClient*, HttpResponse* response) {
-        if (response->isSucceed()) body = response->getText();
-    });
-    HttpClient::getInstance().send(request);
-    game.wait(0.5);
-    return body;
-}
 void upload(Game& game) {
     game.play(
         "open ChangePicPopupView; wait 0.5; tap m_setUserPicBtn; until GeneralCustomPicView 3; wait 0.3; tap Album; wait 1; close; wait 0.5");
@@ -30,6 +20,12 @@ void upload(Game& game) {
 TEST_CASE("a name is checked while it is typed, and takes a card or gold") {
     Game game({.level = 5});
     game.addLord("Ben");
+    // The phone's platform may name who hasn't chosen a name, once.
+    for (const char* name : {"Ben", "Ada", "Bruno"}) {
+        (new UpdateGoogleName(name))->sendAndRelease();
+        game.wait(0.5);
+    }
+    CHECK(data().playerInfo->name == "Ada");
     const auto type = [&](const char* name) {
         game.play(fmt::format("close; open ChangeNickNameView; wait 0.3; tap m_nameEdit; type {}; wait 1", name));
     };
@@ -82,13 +78,28 @@ TEST_CASE("a photo is looked at before others see it, and the next one waits an 
     CHECK_FALSE(fetched(game, CCCommonUtils::getCustomPicUrl("1001", 2)));
 }
 
+TEST_CASE("a photo that the server refuses or never answers for leaves the old portrait, and no spinner") {
+    for (const bool isLost : {false, true}) {
+        Game game({.level = 5});
+        game.answer("user.update.picVer", isLost ? nullptr : server::refusal("E100085"));
+        upload(game);
+        if (isLost) game.skip(38);
+        CHECK(game.sent("user.update.picVer").size() == 1);
+        CHECK_FALSE(game.find("WaitInterface"));
+        CHECK(data().playerInfo->picVer == 0);
+    }
+}
+
 TEST_CASE("what is no picture, or comes for a stranger, isn't taken") {
     Game game;
     const std::string file = FileUtils::getInstance().getWritablePath() + "note.txt";
-    FileUtils::write(file, "no picture");
-    game.play("photo " + file);
-    upload(game);
-    CHECK(game.sent("user.update.picVer").empty());
+    for (const std::string& bytes : {std::string("no picture"), "\x89PNG\r\n" + std::string(2 << 20, 'x')}) {
+        FileUtils::write(file, bytes);
+        game.play("photo " + file);
+        upload(game);
+        CHECK(game.sent("user.update.picVer").empty());
+        CHECK_FALSE(game.find("WaitInterface"));
+    }
     CHECK(game.as(game.player(), "user.update.picVer").has("errorCode"));
     const std::string host = service::address("pictureHost", "picturePort") + "/gameservice/upload_photo.php?pvr=1&uid=";
     for (const char* uid : {"1001", "../1001", ""}) CHECK_FALSE(fetched(game, host + uid));

@@ -1,8 +1,10 @@
 #include "Ext/CCCommonUtils.h"
+#include "Ext/CCLoadSprite.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/shorthands.h"
 #include "records/account/AccountState.h"
 #include "records/account/AccountStore.h"
+#include "records/account/countries.h"
 #include "records/data.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
@@ -46,6 +48,10 @@ TEST_CASE("another language reloads the same city, and a flag is picked from all
     game.play("language en");
 
     openSetting(game, 17);
+    for (const std::string& code : CCCommonUtils::splitString(kCountryCodes, ",")) {
+        INFO(code);
+        CHECK(CCLoadSprite::getSF(code + ".png"));
+    }
     for (int i = 0; i < 20 && !game.find("choice:SCO"); ++i) game.play("drag 320,250 320,800 0.4; wait 0.8");
     game.play("drag 320,400 320,520 0.3; wait 0.8; tap choice:SCO; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1");
     CHECK(game.player().section("user").getString("countryflag") == "SCO");

@@ -42,10 +42,11 @@ TEST_CASE("alliance records: war lists, bulletins and group purchases") {
         CHECK(team.battleType == type);
     }
     team.parseInfo(*wireData(R"({"attackUid": "2", "maxSoldiers": 90, "currSoldiers": 30, "member": [{"uid": "1"}, 5, {"uid": "2"}],
-                                "territoryFight": "1", "territory": {"name": "Keep", "updateTime": 1500}})"));
+                                "territoryFight": "1", "territory": {"name": "Keep", "tItemId": "6002", "updateTime": 1500}})"));
     REQUIRE(team.member.size() == 2);
     CHECK((!team.member[0]->isLeader && team.member[1]->isLeader && team.member[0]->teamSoldier == 60));
     CHECK((team.territoryName == "Keep" && team.territoryCrashTime == 1.5 && team.territoryStat == -1));
+    CHECK(team.territoryId == "6002");  // whose picture its row shows
 
     AllianceFightInfo fight;
     fight.parseInfo(R"({"time": 1600000001000, "att": {"res": [{"t": 3, "v": 20}, {"t": 0, "v": 0}]}})");

@@ -1,59 +1,44 @@
 // An alliance's wars and territory as its members see them: by taps from the map and the alliance's home.
-#include "controller/alliance/AllianceManager.h"
-#include "server/alliance/alliance.h"
+#include "Ext/QJCommonUtils.h"
 #include "Ext/utils/configUtils.h"
+#include "controller/alliance/AllianceManager.h"
+#include "pack.h"
+#include "records/alliance/AllianceRecords.h"
+#include "records/city/buildingTypes.h"
 #include "server/heroes/heroRules.h"
-#include "server/items/states.h"
-#include "server/stock.h"
 #include "tests/mishaps.h"
-#include "tests/world/map.h"
+#include "view/alliancewar/alliancewar.h"
 
 namespace {
-struct Pack : OnMap {
-    server::Player &ben, &rex;
-    explicit Pack(const std::string& before = "")
-        : OnMap({.level = 12,
-                 .prepare =
-                     [](server::Player& player) {
-                         if (!server::allianceOf(player)) server::foundAlliance(player, "Iron Wolves", "IRW");
-                     }},
-                before),
-          ben(neighbour("Ben", 304, 304)), rex(neighbour("Rex", 308, 300)) {
-        if (!server::allianceOf(ben)) server::joinAlliance(ben, server::allianceOf(player())->uid);
-        server::addUnits(ben, "107000", 3000);
-        server::endShield(rex);
-        refresh();
-    }
-    void startRally() {
-        look(308, 300);
-        tap(308, 300);
-        press("rally");
-        play("tap m_btnOk");  // his shield ends
-        play("until AllianceMassTeamView 2; wait .5; tap m_btnConfirm; wait .5");
-        marchOut();
-        play("until AllianceWarDetailView 3; wait 1");
-    }
-    server::Id team() {
-        for (const server::March* march : server::marchesOf(player().uid))
-            if (march->team == march->uuid) return march->uuid;
-        return "";
-    }
-    Dictionary& joinAsBen() {
-        return as(ben, "world.march",
-                  fmt::format(R"({{"type": 5, "team": "{}", "point": {}, "heroId": 240030, "soldiers": {{"107000": 500}}}})", team(),
-                              tileAt(kX, kY)));
-    }
-};
+void startRally(Pack& game) {
+    game.look(308, 300);
+    game.tap(308, 300);
+    game.press("rally");
+    game.play("tap m_btnOk");  // his shield ends
+    game.play("until AllianceMassTeamView 2; wait .5; tap m_btnConfirm; wait .5");
+    game.marchOut();
+    game.play("until AllianceWarDetailView 3; wait 1");
+}
+server::Id teamOf(server::Player& leader) {
+    for (const server::March* march : server::marchesOf(leader.uid))
+        if (march->team == march->uuid) return march->uuid;
+    return "";
+}
+// An open list or detail doesn't ask again.
+constexpr const char* kOpenFirstRally = "tap m_teamTitleTxt; until AllianceWarDetailView 3; wait 1";
 }
 
 TEST_CASE("a rally is started at an enemy's city, joined, thinned and called off") {
     Pack game;
     server::addHero(game.ben, 240030);
-    game.startRally();
+    startRally(game);
     CHECK(game.text("m_statusTxt").find("00:0") != std::string::npos);
-    CHECK(game.joinAsBen().getString("errorCode") == "");
-    game.wait(2);
-    CHECK(game.reads("Ben"));
+    const std::string joins = fmt::format(R"({{"type": 5, "team": "{}", "point": {}, "heroId": 240030, "soldiers": {{"107000": 500}}}})",
+                                          teamOf(game.player()), tileAt(Pack::kX, Pack::kY));
+    CHECK(game.as(game.ben, "world.march", joins).getString("errorCode") == "");
+    game.openWars();
+    game.play(kOpenFirstRally);
+    CHECK(game.play("find m_playerName#2").find("Ben") != std::string::npos);
     game.play("tap m_playerName#2; wait .6");
     CHECK(game.reads(CCCommonUtils::getNameById("240030")));
     game.press("m_sendHomeBtn");
@@ -61,7 +46,91 @@ TEST_CASE("a rally is started at an enemy's city, joined, thinned and called off
     CHECK(server::marchesOf(game.ben.uid)[0]->state == kMarchReturning);
     game.play("tap m_jieSanBtn; wait 2");
     CHECK(!game.find("AllianceWarDetailView"));
-    CHECK(game.team().empty());
+    CHECK(teamOf(game.player()).empty());
+}
+
+TEST_CASE("an ally is helped from the war list: it tells who comes but not with what, and how much his Embassy takes") {
+    Pack game;
+    Dictionary* embassy = nullptr;
+    for (Dictionary* building : server::rows(game.ben.list("building")))
+        if (building->getInt("itemId") == buildingTypes::kAllianceHall) embassy = building;
+    REQUIRE(embassy);
+    const server::Place city = server::cityOf(game.ben);
+    embassy->set("itemId", buildingTypes::kHospital);
+    game.tapAt(city.tile());
+    game.press("reinforce");
+    game.play("until YuanJunTipView 2; wait 1");
+    CHECK(game.text("m_tipTxt1") == lang("115174"));
+    game.play("close; wait .5");
+
+    server::setAll(*embassy, "itemId", buildingTypes::kAllianceHall, "level", 10);
+    server::foundAlliance(game.rex, "Night Owls", "OWL");
+    server::addUnits(game.rex, "107000", 500);
+    server::endShield(game.ben);
+    const std::string rally = fmt::format(R"({{"type": 4, "wtIndex": 2, "point": {}, "soldiers": {{"107000": 500}}}})", city.index);
+    REQUIRE(game.as(game.rex, "world.march", rally).getString("errorCode") == "");
+    const Dictionary& war = *game.as(game.player(), "alliance.team.ls").getArray("list")->getDictionary(0);
+    CHECK(war.getArray("member")->getDictionary(0)->getString("name") == "Rex");
+    CHECK(!war.getArray("member")->getDictionary(0)->has("soldiers"));
+
+    game.openWars();
+    game.play(kOpenFirstRally);
+    game.play("tap m_supportBtn; until YuanJunTipView 2; wait 1");
+    CHECK(game.text("m_numTxt") == "0/10,000");
+    game.play("tap m_sendBtn");
+    game.marchOut();
+    game.arrive();
+    CHECK(game.as(game.ben, "al.ref.list").getArray("list")->count() == 1);
+    game.openWars();
+    game.play(kOpenFirstRally);
+    game.play("tap m_goHomeBtn; wait 1");
+    CHECK(game.ownMarch().state == kMarchReturning);
+}
+
+TEST_CASE("the war list has an attack, missiles from here and abroad, and hordes on a tab of their own; what is over leaves it") {
+    constexpr const char* kHorde = "9401";
+    Pack game({.level = 22});  // missiles spare younger cities
+    game.neighbour("Max", 292, 300, 22);
+    server::Player& kai = game.addLord("Kai", 22);
+    game.play("server place 400 400 Kai 2; server attack Rex 90; server missile Max 90; server missile Kai; wait 1");
+
+    game.refuse("alliance.team.ls");
+    game.openWars();
+    CHECK(!game.reads(lang("115129")));  // that there is no war
+    CHECK(ownAlliance().militaryNum == 3);
+
+    game.openWars();
+    for (const char* row : {"war:Rex", "war:Max", "war:Kai"}) {
+        CAPTURE(std::string(row));
+        CHECK(game.find(row));
+    }
+    const auto [x, y] = server::cityOf(kai).tile();
+    CHECK(game.reads(fmt::format("K:2 {},{}", x, y)));
+    CHECK(game.reads(lang(QJCommonUtils::getMissilePropById("53301", "name"))));
+    game.tapIn("war:Rex", "m_signClick4");
+    game.wait(2);
+    CHECK(!game.find("AllianceWarView"));
+    CHECK(game.map().taps().popup());
+
+    game.play(fmt::format("server zombies {} 900; wait .5", kHorde));
+    game.openWars();
+    game.play("tap m_tabBtn2; wait .5");
+    CHECK(game.reads(CCCommonUtils::getNameById(kHorde)));
+    CHECK(!game.find("war:Kai"));
+    game.play("tap m_tabBtn1; wait .5");
+    game.skip(90);
+    CHECK(!game.find("war:Rex"));
+    CHECK(game.find("war:Kai"));
+}
+
+TEST_CASE("the bulletin of past fights comes in pages of twenty, to its end") {
+    Game game({.level = 12, .neighbours = true});
+    game.play("tap m_allianceKuang; until AllianceInfoView 3; wait 1; tap entry:115190; until AllianceWarView 3; wait 1; tap m_btnResult; "
+              "until AllianceWarResultView 3; wait 1");
+    for (int pull = 0; pull < 14; ++pull) game.play("drag 320,200 320,900 .5; wait 1.5");
+    std::vector<int> pages;
+    for (const auto& request : game.sent("al.fight.bulletin")) pages.push_back(request->getInt("start"));
+    CHECK(pages == std::vector{0, 20, 40});  // of 45
 }
 
 TEST_CASE("a building is placed from the alliance's home, built by troops, and given up") {
@@ -149,7 +218,10 @@ TEST_CASE("a rally that isn't started, thinned or called off stays as it was") {
         game.as(ben, "world.march",
                 fmt::format(R"({{"type": 5, "team": "{}", "point": {}, "soldiers": {{"107000": 500}}}})",
                             server::marchesOf(game.player().uid)[0]->uuid, tileAt(300, 300)));
-        game.play("wait 2; tap m_playerName#2; wait .6; tap m_sendHomeBtn; wait 1; tap m_jieSanBtn; wait 1");
+        game.play("close; wait .5");
+        openAllianceWar();
+        game.play(
+            fmt::format("wait 1.5; {}; tap m_playerName#2; wait .6; tap m_sendHomeBtn; wait 1; tap m_jieSanBtn; wait 1", kOpenFirstRally));
     };
     replayWithMishaps({.level = 12, .prepare = prepare}, story, [](Game& game, const Mishap& mishap) {
         if (mishap.request == "world.march") CHECK(server::marchesOf(game.player().uid).empty());

@@ -1,6 +1,9 @@
 // The chat, played by taps, with others at the server's end.
 #include "tests/mail/mailPlay.h"
 #include "controller/chat/ChatController.h"
+#include "Ext/CCDevice.h"
+#include "Ext/LocalController.h"
+#include "records/chat/ChatMailInfo.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "server/alliance/alliance.h"
 #include "server/chat/channels.h"
@@ -8,6 +11,7 @@
 #include "server/wire.h"
 #include "tests/chatModule.h"
 #include "tests/mishaps.h"
+#include "view/lottery/lottery.h"
 
 static std::string latest(Game& game) { return game.text("m_messageText"); }
 static size_t heldLines(int channel = chatChannel::country) { return chats().channel(channel).lines.size(); }
@@ -177,6 +181,35 @@ TEST_CASE("chat: a shared report opens from its line, as long as its owner keeps
     CHECK(game.find(lang("115282")));
 }
 
+TEST_CASE("chat: from a line to its sender's alliance, profile and mail, and to the clipboard") {
+    Game game({.level = 6});
+    server::Player& ben = game.addLord("Ben", 6);
+    onServer(game, [&](server::Player&) { server::foundAlliance(server::lord(ben.uid), "Iron Wolves", "IRW"); });
+    game.as(ben, "chat.country", R"({"msg": "Read this"})");
+    game.play("wait 1; tap m_chatBG; wait 1.5; tap m_touchNode1; wait 1; tap copy; wait .5");
+    CHECK(CCDevice::clipboardGetText() == "Read this");
+    const std::string chat = shownWindow();
+    for (const char* action : {"alliance", "profile", "mail"}) {
+        INFO(action);
+        game.play(fmt::format("tap m_touchNode1; wait 1; tap {}; wait 2", action));
+        CHECK(shownWindow() != chat);
+        CHECK(game.find(action == std::string("alliance") ? "Iron Wolves" : "Ben"));
+        game.play("key back; wait 1");
+        CHECK(shownWindow() == chat);
+    }
+}
+
+TEST_CASE("chat: a lucky draw is shared, and opens from its line") {
+    Game game({.level = 12});
+    game.play("server lottery 200 201 200200; login; tap 9990010; until QJLotteryActView 3; wait 1; tap m_breakBtn; "
+              "until QJLotteryActRewardView 3; wait 1; tap target 0; wait 4");
+    openDrawPrizes();
+    game.play("wait 1; tap m_ShareBtn; until QJLotteryShareConfirmView 1; wait .5; tap m_kingShareBtn; wait 1");
+    closeWindows();
+    game.play("wait 1; tap m_chatBG; wait 1.5; tap m_joinBtn; until QJLotteryActShowView 2");
+    CHECK_FALSE(game.find("m_ShareBtn"));
+}
+
 TEST_CASE("chat: a line shows its translation and goes back, and another is translated on a tap") {
     Game game;
     game.play("server lord Ben; tap m_chatBG; wait 1.5");
@@ -227,8 +260,9 @@ TEST_CASE("chat: a player writes to a moderator of his language; their chief is 
     CHECK(game.text("m_timeText") != "");
     game.play("tap m_listBtn; wait 1.5");
     CHECK((game.find("Ben") && !game.find("Cleo")));
-    game.play("tap m_tab0; wait 1; tap m_nameBox; type Cleo\\n; wait .5; tap m_searchBtn; wait 3; tap m_assignmentBtn; wait 3; tap m_tab1; "
-              "wait 1.5");
+    game.play("tap m_tab0; wait 1; tap m_nameBox; type Cleo\\n; wait .5; tap m_searchBtn; wait 3");
+    CHECK(!game.text("m_expTxt").ends_with(" 0"));
+    game.play("tap m_assignmentBtn; wait 3; tap m_tab1; wait 1.5");
     CHECK(game.find("Cleo"));
 }
 
@@ -252,6 +286,18 @@ TEST_CASE("chat: the phone's module is handed 41 lords as 20, 20 and 1") {
     std::vector<size_t> sizes;
     for (int index = 0; index < 3; ++index) sizes.push_back(chats().userBatches.fetch(index)->count());
     CHECK(sizes == std::vector<size_t>{20, 20, 1});
+}
+
+TEST_CASE("chat: the phone's module reads a shared piece of equipment as its colour and name") {
+    Game game;
+    for (auto& [id, entry] : *LocalController::shared()->getGroupByKey("equip")) {
+        const auto& piece = static_cast<Dictionary&>(*entry);
+        if (piece.getInt("color") != 3) continue;
+        const CCSafeObject<ChatInfo> line = ChatInfo::create(*server::wireOf("post", 7, "equipId", piece.getInt("id"), "msg", "Look"));
+        CHECK(ChatMailInfo::create(*line, true)->msg == "2|" + piece.getString("name"));
+        return;
+    }
+    FAIL("no such piece");
 }
 
 TEST_CASE("chat: a member's line leads the eye to his channel, three times a day") {

@@ -53,6 +53,30 @@ TEST_CASE("a wish that is refused or lost can be made again") {
         });
 }
 
+TEST_CASE("after thirty wishes the well rests until the next day") {
+    Game game({.level = 12});
+    openWell(game);
+    for (int wish = 0; wish < 30; ++wish) {
+        REQUIRE(sacrificeInfo().prayCount == wish);
+        game.play("tap m_okBtn; wait 1");
+        if (game.find("YesNoDialog")) game.play("tap m_btnOk; wait 1");
+    }
+    CHECK(game.text("m_desText") == lang("102325"));
+    CHECK_FALSE(sacrificeInfo().canFreePray());
+    game.play("tap m_okBtn; wait .5");
+    CHECK(game.sent("user.pray").size() == 30);
+    game.play("key back; wait 1");
+    game.jump(86400);
+    openWell(game);
+    CHECK((sacrificeInfo().canFreePray() && sacrificeInfo().prayCount == 0));
+}
+
+TEST_CASE("at level 7 the well has no Steel and no Alloy") {
+    Game game({.level = 7});
+    game.play("open SacrificePopUpView; wait 1.5");
+    CHECK((game.find(lang("102299", 8)) && game.find(lang("102299", 12))));
+}
+
 TEST_CASE("a new level of the headquarters tells what it brings, once") {
     Game game({.level = 7});
     const int before = server::itemCount(game.player(), 200201);

@@ -1,7 +1,13 @@
 // The city's own windows with what other features bring to them, by taps.
 #include "Ext/GUI/PopupViewController.h"
+#include "controller/marches/QJMissileController.h"
+#include "desktop/screen_names.h"
+#include "engine/base/convert.h"
+#include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
-#include "tests/cityPlay.h"
+#include "server/alliance/alliance.h"
+#include "tests/payment/buyer.h"
+#include "view/marches/marches.h"
 #include "view/queue/AcceleratePropsView.h"
 
 namespace {
@@ -54,4 +60,118 @@ TEST_CASE("a skill's harvest is seen over the mines, and the idle workshop leads
     DozizedoScene::shown()->lookAt(buildings().getMaxLvBuildByType(429000), kMoveCentre);
     game.play("wait 1; tap MakeItemTip; wait 1");
     CHECK(PopupViewController::getInstance()->getCurrentPopupView());
+}
+
+TEST_CASE("a new level's news waits for the window that bought it, and explains itself") {
+    Game game({.level = 7, .prepare = [](server::Player& player) { player.section("user").set("gold", 900000); }});
+    game.play("tap 400000000; until FunBuildBtnsView; wait 1; tap m_btn1; until m_instantBtn; wait 1; tap m_instantBtn; wait 1");
+    for (int questions = 0; questions < 3 && game.find("YesNoDialog"); ++questions) game.play("tap m_btnOk; wait 1");
+    REQUIRE(buildings().getMainCityLv() == 8);
+    if (game.find("m_instantBtn")) {
+        CHECK_FALSE(game.find("FortUpReward"));
+        game.play("close");
+    }
+    game.play("until FortUpReward 5; wait .7");
+    const auto top = [] { return PopupViewController::getInstance()->getCurrentPopupView(); };
+    for (; classOf(top()) != "FortUpReward"; game.wait(.5)) top()->closeSelf();  // a wish for stars may lie over it
+    game.play("tap FortUpRewardItem; wait .5");
+    CHECK(game.find("_infoNode"));
+    game.play("tap FortUpRewardItem; wait .5");
+    CHECK_FALSE(game.find("_infoNode"));
+}
+
+// The button in the overview's row of that name.
+static void press(Game& game, const std::string& row, const char* name = "m_moreBtn") {
+    for (Node* label : findNodes(row)) {
+        Node* button = label->getParent() ? label->getParent()->getChildByName(name) : nullptr;
+        if (!button || !isOnScreen(button)) continue;
+        const Vec2 middle = button->convertToWorldSpace(Vec2(button->getContentSize()) / 2);
+        return void(game.play(fmt::format("tap {:.0f},{:.0f}; wait 1.5", middle.x, middle.y)));
+    }
+    FAIL(row);
+}
+
+TEST_CASE("the overview's times are those of the jobs, and each button leads to its place") {
+    constexpr const char *kOpen = "tap 24,508; wait 1", *kFurther = "; drag 300,380 300,640 1.5; wait 1";
+    const FarmTime time(7200);
+    Game::Start start = farmCity([](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); });
+    start.level = 12;
+    Game game(start);
+    game.play("server science 700100 9; server units 107000 2000; server station field");
+    REQUIRE(!game.as(game.player(), "science.research", R"({"itemId": "700100"})").has("errorCode"));
+    game.logInAgain();
+    upgrade(game);
+    game.play(std::string("wait 1; ") + kOpen);
+    const auto shows = [&](int seconds) { return game.find(CC_SECTOA(seconds)) || game.find(CC_SECTOA(seconds + 1)); };
+    CHECK(shows(secondsLeft(kFirstBuilder)));
+    CHECK(shows(secondsLeft(queues().getMinTimeQidByType(queueTypes::ofBuilding(kInstitute)))));
+    press(game, lang("83000226"));  // the first builder's
+    CHECK((game.find("AcceleratePropsView") && !game.find("OverviewPopCell")));
+
+    game.play(std::string("key back; wait 1; ") + kOpen + kFurther);
+    const auto march = std::ranges::find_if(queueState().queueMap, [](auto& queue) { return queue.second.isShowProgress(); });
+    REQUIRE(march != queueState().queueMap.end());
+    CHECK(shows(progressOfMarch(march->first).secondsLeft));
+    game.play(std::string("wait .1") + kFurther + kFurther + kFurther);
+    press(game, lang("133130"));
+    CHECK((game.find("AllianceScienceView") && !game.find("OverviewPopCell")));
+    game.play(std::string("close; wait 1; ") + kOpen + kFurther + kFurther + kFurther + kFurther);
+    press(game, lang("102319"));  // the well's
+    CHECK_FALSE(game.find("OverviewPopCell"));
+}
+
+TEST_CASE("in a young city the overview names the levels that its places need") {
+    Game game({.level = 3});
+    game.play("tap 24,508; wait 1; drag 300,380 300,720 .2; wait 1; drag 300,380 300,720 .2; wait 1");
+    std::string words = lang("102299", "#");
+    words.resize(words.find('#'));
+    CHECK(game.find(words));
+}
+
+TEST_CASE("the locked builder leads to the month card, which brings him") {
+    Buyer game;
+    queue(kSecondBuilder).endTime = 1;  // his rent is over
+    game.play("tap 24,508; wait 1");
+    press(game, lang("83000227"), "m_openBtn");
+    game.play("until MonthCardMainView 2; wait 1; tap m_costBtn; wait 3");
+    CHECK(queue(kSecondBuilder).endTime > data().getWorldTime());
+}
+
+TEST_CASE("without a month card the overview's locked builder is hired for gold") {
+    Game game({.level = 12});
+    data().monthlyCardSwitch = false;
+    queue(kSecondBuilder).endTime = 1;
+    const int before = gold();
+    game.play("tap 24,508; wait 1");
+    press(game, lang("83000227"), "m_openBtn");
+    game.play("tap m_btnUseDiamond; wait 1");
+    CHECK(gold() == before - 250);
+    CHECK(queue(kSecondBuilder).endTime > data().getWorldTime());
+}
+
+TEST_CASE("missiles are made faster by their own items") {
+    Game game({.level = 22});
+    game.play("open QJMissileListLayer; wait .5; tap m_actBtn; wait 1");
+    const QueueInfo* job = QJMissileController::working();
+    REQUIRE(job);
+    const int left = secondsLeft(job->qid), qid = job->qid;
+    openPanel(AcceleratePropsView::create(AcceleratePropsView::kMissiles, buildings().getMaxLvBuildByType(467000), qid));
+    game.play("wait .7; tap m_useBtn; wait .5; key back; wait 1");
+    CHECK(game.sent("queue.ccd.m").size() == 1);
+    CHECK(secondsLeft(qid) < left - 60);
+    game.logInAgain();
+    const QueueInfo* after = QJMissileController::working();
+    CHECK((!after || after->finishTime - data().getWorldTime() < left - 60));
+}
+
+TEST_CASE("what soldiers eat and what the commander has learned stand in the city's production") {
+    Game game({.level = 12});
+    game.play("server learn 610007 5; login; wait 1; open MainCityView; wait 1");
+    const auto figure = [&](const char* label) { return toInt(CCCommonUtils::replaceString(game.text(label), ",", "")); };
+    const int eaten = figure("m_info4Label");
+    CHECK(eaten > 0);
+    game.play("tap m_moreBtn; until MainCityMoreView 2; wait .5");  // Alloy
+    CHECK(game.text("m_msg2Label3") != "0/h");
+    game.play("close; server units 107000 50000; login; wait 1; open MainCityView; wait 1");
+    CHECK(figure("m_info4Label") > eaten);
 }

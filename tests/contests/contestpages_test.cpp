@@ -80,11 +80,27 @@ TEST_CASE("the States' contest: a science opens a tier once, and the leader give
     game.play(
         "drag 320,300 320,700 .3; wait 1; tap m_allotBtn; until AllianceInviteView 3; wait 1; tap Anna; until DistributionScoreView 3; wait 1");
     CHECK_FALSE(isEnabled(game, "m_allotBtn"));
-    game.play("tap m_editNode; type 500\\n; wait .6; tap m_allotBtn; wait 1; tap m_btnOk; wait 1");
-    REQUIRE(game.sent("hero.event.sbfok.assign").size() == 1);
-    CHECK(game.sent("hero.event.sbfok.assign")[0]->getInt("score") == 500);
+    game.play("tap m_editNode; type 500\\n; wait .6");
+    constexpr const char* kGive = "tap m_allotBtn; wait 1; tap m_btnOk; wait 1";
+    strike(game, "hero.event.sbfok.assign", kGive, [] { CHECK(scores().remainScore == 1500); });
+    game.play(kGive);
+    CHECK(game.sent("hero.event.sbfok.assign").back()->getInt("score") == 500);
     CHECK(game.text("m_popUpTips") == lang("79000224", "1,000"));
     CHECK(scores().remainScore == 1000);
+}
+
+TEST_CASE("an alliance's page shows its members' sum and what each brought in, and follows them") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    server::Player& anna = game.addLord("Anna", 12);
+    openFromList(game, "server for Anna alliance join IRW; server event 57013 start; server score 57013 6000; server score 57013 5000 Anna",
+                 "57013", "ScoreTableView");
+    CHECK(game.text("m_scoreLabel") == "11,000");
+    game.play("server score 57013 2000 Anna; wait 1");
+    CHECK(game.text("m_scoreLabel") == "13,000");
+    const Dictionary& seen = game.as(anna, "hero.event.info.get", R"({"activityId": "57013"})");
+    CHECK(seen.getArray("eventList")->getDictionary(0)->getDictionary("userScore")->getInt("score") == 13000);
+    game.play("tap m_rankNode; until SingleScoreRankView 2; wait 1; tap m_conRankBtn; until SingleScoreHistoryRankView 2; wait 1");
+    CHECK((game.find("+ 7,000") && game.find("+ 6,000")));
 }
 
 TEST_CASE("the merger: both phases, the leading State, its contest, and a shop that sells its last row") {
@@ -94,9 +110,13 @@ TEST_CASE("the merger: both phases, the leading State, its contest, and a shop t
     game.jump(3 * 86400 + 5);
     game.play("server score 57024 4000; wait 2");
     CHECK(game.text("m_cdText") == lang("79001025"));
-    game.play(
-        "tap m_storeBtn; wait 1; drag 320,300 320,720 .3; wait 1; tap offer:9160108; until StoreBuyConfirmDialog 2; wait 1; tap m_btnOk; wait 4");
-    CHECK(game.sent("merge.item.buy").size() == 1);
+    game.play("tap m_storeBtn; wait 1; drag 320,300 320,720 .3; wait 1");
+    constexpr const char* kBuy = "tap offer:9160108; until StoreBuyConfirmDialog 2; wait 1; tap m_btnOk; wait 4";
+    strike(game, "merge.item.buy", kBuy, [&] {
+        if (game.find("StoreBuyConfirmDialog")) game.play("key back; wait 1");
+        CHECK(game.text("m_itemLab") == "500");
+    });
+    game.play(kBuy);
     CHECK(game.text("m_itemLab") == "320");
 
     game.play("tap m_StrongerBtn; wait 1.5");
@@ -141,6 +161,11 @@ TEST_CASE("the HUD's icon shows both States and sells a gift") {
     tapEventIcon(game, "StatesContest");
     game.play("until CountryActiveView 3; wait 1.5");
     CHECK((game.find("Ferrowmark") && game.find("Saltmarsh") && game.find(lang("79000187"))));
+    game.answer("hero.event.info.get",
+                wireData(R"({"vsCountry": [{"banner": "State1", "score": 3000}, {"banner": "State2", "score": 1000}]})"));
+    scores().getSingleScoreData("57014")->send();
+    game.wait(.5);
+    CHECK(game.find("m_blueBar")->getScaleX() == doctest::Approx(.75));
     game.play("tap m_buyBtn; wait 1");
     CHECK(game.gained() == 2100);
 }

@@ -2,6 +2,7 @@
 #include "Ext/javaMethods.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/events/GCMRewardController.h"
+#include "desktop/screen_names.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/payment/monthCards.h"
 #include "tests/cityPlay.h"
@@ -153,6 +154,18 @@ TEST_CASE("crates for time online open in order, also over a break") {
     CHECK(game.sent("online.reward").size() == 3);
     CHECK(game.as(game.player(), "online.reward", R"({"online": 60, "time": 99999})").getInt("use") == 1800);
     checkSameStock(game);
+}
+
+TEST_CASE("the HUD's clock turns to night, and back") {
+    Game game({.level = 12});
+    const auto reads = [](const std::string& text) {
+        return std::ranges::any_of(findNodes(text), [&](Node* node) { return textOf(node) == text && isOnScreen(node); });
+    };
+    const bool isDay = reads(lang("105390"));
+    CHECK(reads(lang("daily_night")) != isDay);
+    game.jump(43200);
+    game.wait(1);
+    CHECK(reads(lang("105390")) != isDay);
 }
 
 TEST_CASE("of three rewards that wait the second is claimed, and the others stay") {

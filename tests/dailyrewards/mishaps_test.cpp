@@ -21,6 +21,18 @@ TEST_CASE("what was refused or lost can be claimed again") {
         });
 }
 
+TEST_CASE("a crate for time online stays closed when its opening is refused or lost") {
+    Game game({.level = 12});
+    game.jump(15 * 60);
+    game.play("wait 1; open TimeExchangeView; wait 1");
+    strike(game, "online.reward", "tap m_rwdBtn; wait 1", [&] {
+        if (!game.find("TimeExchangeView")) game.play("open TimeExchangeView; wait 1");
+    });
+    game.play("tap m_rwdBtn; wait 2");
+    CHECK(game.sent("online.reward").size() == 3);
+    checkSameStock(game);
+}
+
 TEST_CASE("odd lists of days and prizes do no harm") {
     Game game({.level = 12});
     for (const char* reply :

@@ -1,6 +1,7 @@
 // The seven days: their packages, and the ring of prizes.
 #include "controller/dailyrewards/SevenDayController.h"
 #include "desktop/screen_names.h"
+#include "server/alliance/alliance.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/items/states.h"
 #include "tests/cityPlay.h"
@@ -55,6 +56,18 @@ TEST_CASE("the ring stops on the server's prize, whose state works; once more ke
     CHECK(server::effect(game.player(), 800) == before);  // the new state has taken its place
     game.play("tap m_shareBtn; wait .7; tap m_lotteryBtn; wait .5");
     CHECK(game.sent("sevenday.info.lottery").size() == 3);  // no draws are left
+}
+
+TEST_CASE("a prize is told to the alliance, and who reads such a line comes to the ring") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    server::Player& ben = game.addLord("Ben", 12);
+    game.play(fmt::format("server for Ben alliance join IRW; server sevenday 3 1 {}; login; wait 1.5; {}; tap m_lotteryBtn; "
+                          "until SevenDayRewardView 15; wait .5; tap m_shareBtn; wait 1; close; wait 1",
+                          kAttack, kOpen));
+    REQUIRE(!game.pushedTo(ben, "push.chat").empty());
+    CHECK(game.pushedTo(ben, "push.chat").back()->getInt("post") == 19);
+    CHECK_FALSE(game.as(ben, "chat.country", R"({"msg": "The ring again!", "post": 19})").has("errorCode"));
+    game.play("wait 1; tap m_chatBG; wait 1.5; tap m_tab0; wait 1; tap m_joinBtn; until SevenDayNewView 3");
 }
 
 TEST_CASE("a refused or lost draw stops the ring, and the next one works") {

@@ -159,6 +159,16 @@ TEST_CASE("the supply lists sell oil, open the chests that are bought, and serve
         "close; wait .5; server item 210106 0; wait .3; open RecruitCommanderView; wait .8; tap m_nextBtn; wait .6; tap m_StoreBtn; until EquipMaterialsPlugInRandomListView 2");
 }
 
+TEST_CASE("of two plates that a piece takes the missing one leads to its chests") {
+    Game game({.level = 12, .prepare = [](server::Player& player) {
+                   for (int grade = 0; grade < 6; ++grade)
+                       server::addItem(player, kPlate + grade, (grade == 0) - server::itemCount(player, kPlate + grade));
+               }});
+    game.play("open EquipListView.suit; wait .5; tap m_viewBtn; wait .5");
+    CHECK(!game.find("m_getBtn#2"));
+    game.play("tap m_getBtn; until EquipMaterialsPlugInRandomListView 2");
+}
+
 TEST_CASE("a piece above the lord's level asks first, and a set above the Armory's level says so") {
     Game game({.level = 12, .prepare = [](server::Player& player) { player.section("user").set("level", 3); }});
     game.play("open EquipmentManufactureView; wait .5; tap m_upBtn; until YesNoDialog 1; wait .4; key back; wait .6");

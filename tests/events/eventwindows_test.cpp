@@ -3,6 +3,7 @@
 #include "controller/events/contestSupport.h"
 #include "controller/research/ScienceController.h"
 #include "Ext/CCDevice.h"
+#include "desktop/screen_names.h"
 #include "tests/payment/buyer.h"
 #include "tests/wireData.h"
 #include "view/events/events.h"
@@ -68,6 +69,8 @@ TEST_CASE("the mad scientist introduces himself once, in three lines, and works 
         game.play("tap m_nextTalk; wait .5");
     }
     CHECK_FALSE(game.find("m_readyTime"));
+    game.wait(1.2);
+    CHECK_FALSE(findNodes("scientist's light").empty());  // over the Institute
     game.play("login; wait 2");
     CHECK_FALSE(game.find("m_readyTime"));
     CHECK(ScienceController::getInstance()->showsScientist());

@@ -46,7 +46,8 @@ TEST_CASE("a list of rewards is looked at without a change, or taken") {
 TEST_CASE("five items fly out side by side, past one that brings nothing, until a touch ends it") {
     Game game;
     std::string items;
-    for (int gain : {1, 2, 0, 3, 4, 5}) items += fmt::format(R"({}{{"value": {{"itemId": 200202, "rewardAdd": {}}}}})", items.empty() ? "" : ",", gain);
+    for (int gain : {1, 2, 0, 3, 4, 5})
+        items += fmt::format(R"({}{{"value": {{"itemId": 200202, "rewardAdd": {}}}}})", items.empty() ? "" : ",", gain);
     PortActController::flyToolReward(wireData(fmt::format(R"({{"list": [{}]}})", items))->getArray("list"), false);
     game.wait(0.7);
     std::vector<int> places;

@@ -1,8 +1,15 @@
 // Lonely places that marches explore, by the rules and by taps on the map.
+#include "controller/exploration/MazeController.h"
+#include "controller/mail/MailController.h"
 #include "controller/marches/WorldController.h"
+#include "Ext/CCCommonUtils.h"
+#include "desktop/screen_names.h"
+#include "server/items/states.h"
+#include "server/stock.h"
 #include "server/exploration/exploration.h"
 #include "server/mail/mail.h"
 #include "tests/marches/kingdom.h"
+#include "tests/mishaps.h"
 #include "tests/world/map.h"
 
 using namespace server;
@@ -101,6 +108,8 @@ TEST_CASE("by taps: the panel counts down, lists what lies there, and closes wit
     game.tap(303, 300);
     game.press("info");
     CHECK(game.find("QJDiscoverLayer"));
+    game.play("tap ItemCell; wait .2");
+    CHECK(textOf(game.find("QJDiscoverLayer")->findByName("m_desLb")) == CCCommonUtils::getNameById("200200"));
     const std::string before = game.text("m_timeLabel");
     game.skip(3);
     CHECK(game.text("m_timeLabel") != before);
@@ -108,4 +117,83 @@ TEST_CASE("by taps: the panel counts down, lists what lies there, and closes wit
     game.skip(660);
     CHECK(game.typeAt(303, 300) == kEmptyTile);
     CHECK(world().marches.empty());
+    checkSameStock(game);
+    mails().openMailReadPop(mailsOf(game.player().uid).back()->uid);
+    game.wait(1);
+    CHECK(game.find("Explored for 00:10:00"));
+    CHECK(game.text("m_posText") == "X:303 Y:300");
+}
+
+TEST_CASE("by taps: who holds a dangerous place is scouted and driven off, and the winner's wounded stand in his report") {
+    const auto ally = [](Player& lord) { lord.section("user").set("allianceId", "ash"), lord.section("alliance").set("uid", "ash"); };
+    for (const bool areAllies : {true, false}) {
+        OnMap game({.level = 12,
+                    .prepare =
+                        [&](Player& lord) {
+                            endShield(lord);
+                            if (areAllies) ally(lord);
+                        }},
+                   "server spot 28 303 300; server units 107000 3000");
+        Player& bea = game.neighbour("Bea", 307, 300);
+        if (areAllies) ally(bea);
+        addUnits(bea, "107000", 200);
+        const Id uuid = game.as(bea, "world.march", Kingdom::marchTo(303, 300, 200, R"("type": 12)")).getString("uuid");
+        REQUIRE(findMarch(uuid));
+        game.skip(findMarch(uuid)->end / 1000 - game.now() + 1);
+        game.refresh();
+        game.tap(303, 300);
+        CHECK(game.buttons() == (areAllies ? "info profile" : "attack info profile scout"));
+        if (areAllies) continue;
+
+        game.press("scout");
+        game.press("m_btnScout");
+        for (int ways = 0; ways < 2; ++ways) game.arrive();
+        CHECK(mailsOf(game.player().uid).back()->type == mailType::scouting);
+        game.tap(303, 300);
+        game.press("attack");
+        game.marchOut();
+        game.arrive();
+        int wounded = 0;
+        for (auto& [unit, count] : game.ownMarch().troops) wounded += count * 2 / 100;
+        game.skip(15);  // until Bea's troops are out of the way
+        game.tap(303, 300);
+        game.press("info");
+        CHECK(game.find("TroopArmyCell"));
+        game.play("close; wait .5");
+        game.jump(3601);
+        game.arrive();
+        const StoredMail& report = *mailsOf(game.player().uid).back();
+        REQUIRE(report.type == mailType::expedition);
+        CHECK(wounded > 0);
+        CHECK(sizeOf(troopsOf(report.detail->getDictionary("trap"))) == wounded);
+    }
+}
+
+TEST_CASE("a ruin's plan is closed all round, has five flags, and is new after the fifth finding") {
+    MazeController& maze = *MazeController::getInstance();
+    constexpr int kRightTop = 1, kLeftTop = 2, kRightBottom = 4, kLeftBottom = 8, kColumns = 100;
+    const auto cornersOf = [&](int index) {
+        constexpr int straight[] = {3, 5, 10, 12};
+        const auto found = maze.pieceMap.find(index);
+        return found == maze.pieceMap.end() ? 0 : found->second > 15 ? straight[found->second - 16] : found->second;
+    };
+    for (int plan = 1; plan <= 20; ++plan) {
+        maze.generateNewMaze(plan * 5);
+        const auto pieces = maze.pieceMap;
+        CHECK(maze.flagMap.size() == 5);
+        for (auto& [index, piece] : pieces) {  // what a piece shows at an edge goes on beyond it
+            const int own = cornersOf(index), right = cornersOf(index + 1), below = cornersOf(index + kColumns);
+            const int left = cornersOf(index - 1), above = cornersOf(index - kColumns);
+            CHECK((own & kRightTop ? 1 : 0) == (right & kLeftTop ? 1 : 0));
+            CHECK((own & kRightBottom ? 1 : 0) == (right & kLeftBottom ? 1 : 0));
+            CHECK((own & kLeftTop ? 1 : 0) == (left & kRightTop ? 1 : 0));
+            CHECK((own & kLeftBottom ? 1 : 0) == (below & kLeftTop ? 1 : 0));
+            CHECK((own & kRightTop ? 1 : 0) == (above & kRightBottom ? 1 : 0));
+        }
+        maze.generateNewMaze(plan * 5 + 4);
+        CHECK(maze.openIdx == 5);
+        CHECK(maze.pieceMap == pieces);
+        maze.generateNewMaze(plan * 5 + 5);
+        CHECK(maze.pieceMap != pieces);
+    }
 }

@@ -28,8 +28,8 @@ TEST_CASE("strolling zombies: a tap kills one, the reward is the server's, and a
     CHECK(stored.find("res") != stored.npos);
     Node* walker = guideToZombie();
     REQUIRE(walker);
-    DozizedoScene::shown()->onMoveToPos(walker->getPositionX(), walker->getPositionY(), kMoveKeepScale, 1, 1, true, true);
-    game.play("wait 1.2; tap " + walker->getName() + "; wait 2");
+    game.play("guide 90000270; wait 1.5");  // the tutorial's step moves the camera to him
+    game.play("tap hand; wait 2");
     CHECK(UserDefault::getInstance().getIntegerForKey("Zombie_CacheKey_Today_Kill") == 1);
     CHECK(game.sent("zombie.event").size() == 1);
     CHECK(data().resourceInfo.food == amountOf(game.player(), 3));
@@ -62,6 +62,15 @@ TEST_CASE("strolling zombies: only what one could have dropped is paid, and no m
     }
     for (int i = 0; i < 4; ++i) CHECK(gift(game, 0, 7, 1) == "");
     CHECK(gift(game, 0, 7, 1) == "E100085");
+}
+
+TEST_CASE("the HUD's dancing zombies lead to the city's defence, and to the supplies when they are due") {
+    Game game({.level = 12});
+    game.play("tap QJMusicZombieIcon2; until StartQHTDBattleView 3; wait .5; close; wait 1; open QJMusicZombieIcon; wait 1");
+    const std::string before = game.text("m_timeLabel");
+    game.wait(2);
+    CHECK(game.text("m_timeLabel") != before);
+    game.play("tap QJMusicZombieIcon; until TimeRwdShowView 3");
 }
 
 // --- the horde

@@ -2,12 +2,17 @@
 #include "tests/test.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/exploration/HelicopterController.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/utils/formatUtils.h"
+#include "Ext/utils/textUtils.h"
+#include "engine/host/settings.h"
 #include "engine/scene/node.h"
 #include "records/data.h"
 #include "server/stock.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
+#include "view/tutorial/GuideController.h"
 
 namespace {
 constexpr const char* kToMissions = "tap 9990012; until ExploreQuestNewView 3; wait 1";
@@ -16,6 +21,11 @@ std::string ask(Game& game, const std::string& method, int id = 0) {
     return game.as(game.player(), "helicopter.task", fmt::format(R"({{"method": "{}", "id": {}}})", method, id)).getString("errorCode");
 }
 long long fuelOf(Game& game) { return server::amountOf(game.player(), 0); }
+void endFlight(Game& game) {
+    for (Dictionary* queue : server::rows(game.player().list("queue")))
+        if (queue->getInt("type") == 13) queue->setObject(server::number(game.now() * 1000), "updateTime");
+    game.wait(1.5);
+}
 }
 
 TEST_CASE("effects: times are cut by half at most, and only the highest raises rewards") {
@@ -38,6 +48,9 @@ TEST_CASE("a mission flies, is still out after a restart, comes back for gold an
     game.play("drag 320,250 320,800 .5; wait 1; tap start821001; wait 2");
     CHECK_FALSE(game.find("ExploreQuestNewView"));
     CHECK(helicopter().secondsLeft() == doctest::Approx(538).epsilon(0.01));  // somebody in the camp shortens flights by a tenth
+    game.play("tap 24,508; wait 1; drag 300,330 300,830 .3; wait 1; drag 300,330 300,830 .3; wait 1.5");
+    const int left = helicopter().secondsLeft();
+    CHECK((game.find(CC_SECTOA(left)) || game.find(CC_SECTOA(left + 1))));  // the overview counts too
     game.logInAgain();
     CHECK(exploreQuests().isUnderWay());
     const int price = helicopter().priceToReturn(), gold = server::goldOf(game.player());
@@ -67,6 +80,8 @@ TEST_CASE("one list a day is free; neither pays anything, and the window works a
     CHECK(server::goldOf(game.player()) == gold - 50);
     CHECK(data().playerInfo->gold == gold - 50);
     CHECK(fuelOf(game) == fuel);
+    game.play("tap ExploreNewCell; wait .5");
+    CHECK(game.find("6.5K"));
     game.play("tap claim821009; wait 2");
     CHECK(fuelOf(game) == fuel + 6500);
 }
@@ -87,10 +102,7 @@ TEST_CASE("five missions a day, one at a time, only those that are listed, and a
         CHECK(ask(game, "startTask", id) == "");
         CHECK(ask(game, "giveBonus", id) == "E100085");
         if (flight == 0) CHECK(ask(game, "startTask", 821001) == "77004102");
-        server::Player& lord = game.player();
-        for (Dictionary* queue : server::rows(lord.list("queue")))
-            if (queue->getInt("type") == 13) queue->setObject(server::number(game.now() * 1000), "updateTime");
-        game.wait(1.5);
+        endFlight(game);
         CHECK(ask(game, "giveBonus", id) == "");
         ask(game, "refresh");
     }
@@ -111,6 +123,10 @@ TEST_CASE("a survivor tells about himself, is sent away, or leaves when his time
     game.play(kToMissions);
     game.play("tap ExploreSOSPersonCell#2; wait .5");
     CHECK(game.text("m_effectName") == "Missions bring 25% more");
+    CHECK(game.find("m_PersonSelected"));
+    game.play("tap m_currTaskCount; wait .5");
+    CHECK_FALSE(game.find("m_effectName"));
+    game.play("tap ExploreSOSPersonCell#2; wait .5");
     game.play("tap m_ouster; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1.5");
     REQUIRE(exploreQuests().survivors.size() == 1);
     CHECK(exploreQuests().survivors[0].id == 820001);
@@ -153,4 +169,62 @@ TEST_CASE("a mission's requests can be refused or lost") {
         game.play(kToMissions);
         game.play("tap claim821009; wait 2; tap start821001; wait 2");
     });
+}
+
+TEST_CASE("whatever is refused or lost costs nothing, and the same tap works the next time") {
+    const std::string toMissions = kToMissions, yes = "; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1";
+    const struct {
+        const char *name, *request;
+        std::string before, taps;
+    } rows[] = {
+        {"claim", "helicopter.task", toMissions, "tap claim821009; wait 1"},
+        {"start", "helicopter.task", toMissions + "; drag 320,250 320,800 .5; wait 1", "tap start821001; wait 1"},
+        {"new list", "helicopter.task", toMissions, "tap m_refreshBtn" + yes},
+        {"send away", "helicopter.task", toMissions + "; tap ExploreSOSPersonCell; wait .5", "tap m_ouster" + yes},
+        {"rescue", "get.airplane", "open RescuePopUpView; wait 1", "tap m_rescueBtn; wait 1"},
+    };
+    for (auto& row : rows)
+        for (const bool isLost : {false, true}) {
+            INFO(std::string(row.name), std::string(isLost ? " is lost" : " is refused"));
+            Game game({.level = 12});
+            game.play(row.before);
+            game.answer(row.request, isLost ? nullptr : server::refusal("E100085"));
+            game.play(row.taps);
+            if (isLost) game.skip(38);
+            if (game.find("E100085") || game.find(lang("E100085"))) game.play("wait 3");
+            CHECK_FALSE(game.find("WaitInterface"));
+            checkSameStock(game);
+            const long long before = fuelOf(game) + server::goldOf(game.player());
+            game.forgetSent();
+            game.play("close; wait .5; " + row.before + "; " + row.taps);
+            CHECK(game.sent(row.request).size() >= 2);  // what it shows, and what was tapped
+            CHECK(fuelOf(game) + server::goldOf(game.player()) >= before);
+            checkSameStock(game);
+        }
+}
+
+TEST_CASE("a midnight during play brings new missions and expeditions") {
+    Game game({.level = 12});
+    game.play(kToMissions);
+    game.play("tap m_refreshBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 2.5");
+    CHECK(exploreQuests().refreshCount == 1);
+    data().playerInfo->discoveryRemainCount = 0;
+    game.play("clock 23:59");
+    game.skip(70);
+    CHECK(exploreQuests().refreshCount == 0);
+    CHECK(data().playerInfo->discoveryRemainCount == 10);
+}
+
+TEST_CASE("the tutorial introduces the first survivor") {
+    UserDefault::getInstance().setIntegerForKey("survivor_flag", 0);
+    Game game({.level = 12});
+    ask(game, "startTask", 821001);
+    endFlight(game);
+    game.play("server guide on; login; wait 2; close; wait .5");
+    game.play(kToMissions);
+    game.play("tap claim821001; wait 2");
+    CHECK(guide().step() == "16010900");
+    game.play("guide follow; wait 1; guide follow; wait 1");
+    CHECK_FALSE(guide().isInTutorial());
+    CHECK(game.find("m_ouster"));
 }

@@ -10,6 +10,7 @@
 #include "tests/game.h"
 #include "tests/marches/kingdom.h"
 #include "tests/mishaps.h"
+#include "tests/world/map.h"
 
 using namespace server;
 
@@ -187,6 +188,54 @@ TEST_CASE("in the Prison a lash pays and cools down, and the right one is let go
                                              Array::create({String::create(first.substr(6))})));
     game.play("wait .5; tap m_btnOk; wait 5");
     CHECK(PrisonController::convicts() == std::vector{before[2]});
+}
+
+TEST_CASE("a captured lord is renamed for what the window asks, an execution counts for a day, and a shield empties the cells") {
+    Game game({.level = 16, .neighbours = true});
+    game.play("open PrisonView; wait 1");
+    const auto choose = [&](int hero) {
+        const std::vector<std::string> all = PrisonController::convicts();
+        const auto place = std::ranges::find_if(all, [hero](auto& key) { return key.ends_with(std::to_string(hero)); });
+        REQUIRE(place != all.end());
+        game.play(fmt::format("tap PrisonCatchCell#{}; wait .6", place - all.begin() + 1));
+    };
+    choose(kLord);
+    const int gold = goldOf(game.player()), cards = itemCount(game.player(), 200021);
+    game.play("tap m_nameTouch; until ChangeNickNameView 2; wait .5; tap m_nameEdit; type PoorTom; wait 1; tap m_okBtn; "
+              "until YesNoDialog 2; wait .5");
+    const int price = toInt(game.text("m_goldNum"));
+    game.play("tap m_btnOk; wait 1.5");
+    CHECK(game.text("m_leaderName") == "PoorTom");
+    CHECK(gold - goldOf(game.player()) == price);
+    CHECK(itemCount(game.player(), 200021) == cards);
+    checkSameStock(game);
+
+    choose(240031);
+    game.play("tap m_btnChusi; until YesNoDialog 2; wait .5; tap m_btnOk; wait 5");
+    CHECK(PrisonController::convicts().size() == 2);
+    CHECK(PrisonController::getInstance()->getCountDownTime() == doctest::Approx(86400).epsilon(0.01));
+    game.logInAgain();
+    CHECK(PrisonController::getInstance()->getCountDownTime() == doctest::Approx(86400).epsilon(0.01));
+    game.play("open PrisonView; wait 1; server state 500000 9000; wait 1");
+    CHECK(PrisonController::convicts().empty());
+    CHECK(game.find("m_explain"));
+}
+
+TEST_CASE("by taps: the hero on the wall of a beaten city comes to the Prison") {
+    OnMap game({.level = 16, .prepare = [](Player& lord) { endShield(lord); }}, "server units 107000 3000");
+    Player& ben = game.neighbour("Ben", 304, 300, 16);
+    endShield(ben);
+    ben.section("_units").removeAllObjects();
+    for (Dictionary* building : rows(ben.list("building")))
+        if (building->getInt("itemId") == kWallPost) building->set("heroId", kLord);
+        else if (building->getInt("itemId") == 418000) building->set("level", 0);
+    game.refresh();
+    game.tap(304, 300);
+    game.press("attack");
+    game.marchOut();
+    game.arrive();
+    CHECK(PrisonController::convicts() == std::vector{ben.uid + std::to_string(kLord)});
+    CHECK(mailsOf(game.player().uid).back()->detail->getInt("captureHeroId") == kLord);
 }
 
 TEST_CASE("a dead hero grows in the tank, whose bar outlives a restart, and costs what the button says") {

@@ -7,6 +7,7 @@
 #include "engine/scene/node.h"
 #include "server/stock.h"
 #include "tests/mishaps.h"
+#include "view/heroes/heroParts.h"
 #include "view/heroes/heroTabs.h"
 
 namespace {
@@ -112,6 +113,17 @@ TEST_CASE("a promotion takes six parts, raises the cap, and tells what it has br
     CHECK(ownHero(kLordHero)->quality == 1);
     CHECK(CCCommonUtils::getQualityLVMax(kLordHero) == 8);
     for (int part = 210201; part <= 210206; ++part) CHECK(held(part) == 0);
+    checkSameHeroes(game);
+}
+
+TEST_CASE("a star takes twenty shards, and raises what a hero's skills give") {
+    Game game({.level = 12});
+    const int shards = held(210102);
+    game.play("tap m_quest; wait 1; tap hero240031; until NewHeroPopupView 2; wait 0.6; tap m_evolutionBtn; wait 0.5; tap m_evolveBtn; "
+              "wait 1.5");
+    CHECK(held(210102) == shards - 20);
+    REQUIRE(ownHero("240031")->star == 1);
+    CHECK(skillText(heroConfig("240031").skills[0], 1).find("7%") != std::string::npos);
     checkSameHeroes(game);
 }
 

@@ -4,6 +4,7 @@
 #include "server/heroes/heroes.h"
 #include "server/stock.h"
 #include "tests/world/map.h"
+#include "view/heroes/heroes.h"
 #include "view/hud/UIComponentView.h"
 
 TEST_CASE("the sale's icon goes with the last hero on sale") {
@@ -114,8 +115,9 @@ TEST_CASE("a swipe turns to the next hero on every page, without a celebration; 
 
 TEST_CASE("what a promotion lacks is found on the map, and in a stage") {
     Game game({.level = 12});
-    const auto go = [&](int source) {  // they stand below each other: to buy it, a horde, a stage
-        game.play("open HeroAdvanceItemsAchieveView; wait .8");
+    const auto go = [&](int source, int item = 210201) {  // they stand below each other: to buy it, a horde, a stage
+        openItemSources(item, 3);
+        game.play("wait .8");
         const Vec2 first = game.find("m_goToBtn")->convertToWorldSpace({55, 30});
         game.play(fmt::format("tap {},{}", first.x, first.y - 104 * source));
     };
@@ -123,5 +125,8 @@ TEST_CASE("what a promotion lacks is found on the map, and in a stage") {
     game.play("until TDStageDetailView 8; close; wait .5");
     game.logInAgain();
     go(1);
-    game.play("until WorldMapView 8; until FindNearMonster 3");
+    game.play("until WorldMapView 8; until FindNearMonster 3; wait 1; close; wait .5");
+    constexpr int kExpItem = 210031;  // the city's defence pays it too
+    go(2, kExpItem);
+    game.play("until StartQHTDBattleView 10");
 }

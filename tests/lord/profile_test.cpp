@@ -27,12 +27,15 @@ TEST_CASE("the player's own profile, from the HUD's portrait") {
                    player.section("user").set("officer", "216001");
                    server::addStamina(player, -70);
                }});
-    game.play("server debuff 7601 7200 12; server debuff 7602 7200; server debuff 7603 1; login; wait 3");
+    const double defence = server::effect(game.player(), 810);
+    game.play("server debuff 7601 7200; server debuff 7602 7200; server debuff 7603 1; login; wait 3");
+    CHECK(server::effect(game.player(), 810) == defence - 10);
+    CHECK(CCCommonUtils::getEffectValueByNum(810) == doctest::Approx(defence - 10));
     game.play("tap m_playerBG; until GeneralsPopupViewNew 2; wait .5");
     CHECK(says(game, lang("office_attack", 5)));
     CHECK(data().playerInfo->debuffMap.size() == 2);  // the third is over
     game.play("tap m_buffIconNode; until BuffListView 1; wait .3");
-    CHECK(says(game, lang("600007601", 12)));
+    CHECK(says(game, lang("600007601", 10)));
     game.play("key back; wait .5; tap m_showKillEnemyNode; until ShowPalyerAttackInfoView 1; wait .3");
     CHECK(says(game, "75 %"));
     game.play("key back; wait .5");
@@ -54,6 +57,14 @@ TEST_CASE("effects on both sides agree, and the bonus list tells them") {
     const Dictionary& info = game.as(game.player(), "get.power.info");
     CHECK(info.getDictionary("building")->getDictionary("baseInfo")->getDouble("68") == doctest::Approx(server::effect(game.player(), 68)));
     CHECK(info.getInt("battleWin") == 3);
+}
+
+TEST_CASE("a hero adds to the bonuses of the march that he leads") {
+    Game game({.level = 12});
+    game.play("open QJRolePropertyView; wait 1; tap m_marchBtn; wait .5");
+    CHECK(!says(game, lang("500000078")));
+    game.play("tap QJHeroInfoCell; wait .5");
+    CHECK(says(game, lang("500000078")));
 }
 
 TEST_CASE("portraits cost the shown price, each time, and none is in review") {
@@ -121,9 +132,11 @@ TEST_CASE("another lord's profile, and a virtual one's") {
     CHECK(!game.find("VirtualPlayerInfoView"));
 }
 
-TEST_CASE("from his profile a lord without an alliance is invited, once") {
+TEST_CASE("a renamed lord's profile has his new name, and from there he is invited, once, and written to") {
     Game game({.level = 12, .neighbours = true});
     server::Player& anna = game.addLord("Anna", 12);
+    server::addItem(anna, 200021, 1);
+    CHECK(!hasFailed(game.as(anna, "user.modify.nickName", R"({"nickName": "Anna the Red"})")));
     const std::string alliance = data().playerInfo->allianceId;
     const auto invitations = [&] {  // others may invite her too
         return std::ranges::count_if(server::mailsOf(anna.uid), [&](auto* mail) {
@@ -131,7 +144,10 @@ TEST_CASE("from his profile a lord without an alliance is invited, once") {
         });
     };
     openProfile(anna.uid);
-    game.play("until GeneralsPopupViewNew 2; wait .5; tap door 115178; wait 1");
+    game.play("until GeneralsPopupViewNew 2; wait .5");
+    CHECK(game.text("m_nameTxt") == "Anna the Red");
+    CHECK(!game.find("m_equipNode1"));
+    game.play("tap door 105308; until MailDialogView 2; wait .5; key back; wait 1; tap door 115178; wait 1");
     CHECK(invitations() == 1);
     game.play("wait 2; tap door 115178; wait 1");
     CHECK(says(game, lang("alliance_invited_already")));
@@ -175,18 +191,36 @@ TEST_CASE("from the donors' ranking a member is written to, blocked and expelled
 }
 
 TEST_CASE("refused or lost, every request leaves usable windows and loses nothing") {
-    const char* stories[] = {
-        "open GeneralSkillListPopUpView; wait .5; tap skill 610003; until SkillStudyView 1; wait .3; tap m_updateBtn; wait .5",
-        "open TalentPopUpView; wait .5; tap talent 5701; until TalentUpdatePopUpView 1; wait .3; tap m_updateBtn; wait .3; close; wait .3; close; wait .5",
-        "open ChangePicPopupView; wait .5; tap m_rightNode; wait .3; tap m_resetPicBtn; wait 1",
-        "open QJRolePropertyView; wait 1",
-        "open VirtualPlayerInfoView; wait 1",
+    const struct {
+        void (*open)();
+        const char* taps;
+    } stories[] = {
+        {[] { openSkillTree("50001"); },
+         "wait .5; tap skill 610003; until SkillStudyView 1; wait .3; tap m_updateBtn; wait .5; key back; wait .5"},
+        {[] { openSkillTree("50001"); }, "wait .5; tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1"},
+        {[] { openTowerTalents(); }, "wait .5; tap skill 3002300; until SkillStudyView 1; wait .3; tap m_updateBtn; wait .5"},
+        {[] { openTowerTalents(); }, "wait .5; tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1"},
+        {[] { openTalents(); },
+         "wait .5; tap talent 5701; until TalentUpdatePopUpView 1; wait .3; tap m_updateBtn; wait .3; close; wait .3; close; wait .5"},
+        {[] { openPortraits(); }, "wait .5; tap m_rightNode; wait .3; tap m_resetPicBtn; wait 1"},
+        {[] {}, "open QJRolePropertyView; wait 1"},
+        {[] {}, "open VirtualPlayerInfoView; wait 1"},
     };
-    for (const char* story : stories) {
-        INFO(std::string(story));
-        replayWithMishaps({.level = 12}, story, [](Game& game, const Mishap&) {
+    const Game::Start start{.level = 12, .prepare = [](server::Player& player) {
+                                player.section("_skills").set("610001", 3);
+                                player.section("_skills").set("3002200", 1);
+                                player.section("_defenderPoints").set("more", 20);
+                            }};
+    for (auto& story : stories) {
+        INFO(std::string(story.taps));
+        const auto play = [&](Game& game) {
+            story.open();
+            game.play(story.taps);
+        };
+        replayWithMishaps(start, play, [](Game& game, const Mishap&) {
             game.play("wait .5");
-            CHECK(server::skillLevel(game.player(), "610003") == lordGeneral()->getSkill("50001", "610003")->level);
+            for (auto [tree, skill] : {std::pair("50001", "610001"), {"50001", "610003"}, {"50004", "3002200"}, {"50004", "3002300"}})
+                CHECK(server::skillLevel(game.player(), skill) == lordGeneral()->getSkill(tree, skill)->level);
             CHECK(game.player().section("user").getString("pic", "g044") == data().playerInfo->pic);
         });
     }

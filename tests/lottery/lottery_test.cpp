@@ -66,8 +66,9 @@ TEST_CASE("a draw that wins something at once leaves the board as it is") {
     Game game({.level = 12});
     const std::vector<DrawPrize> board = luckyDraw().board;
     REQUIRE(board.size() == kDrawPrizes);
-    for (const char* won : {R"({"rewardId": 0, "type": 7, "value": {"itemId": 200202, "count": 41, "rewardAdd": 1, "uuid": "u"}})",
-                            R"({"rewardId": 7, "items": [{"type": 7, "value": {"itemId": 200202, "count": 42, "rewardAdd": 1, "uuid": "u"}}]})"}) {
+    for (const char* won :
+         {R"({"rewardId": 0, "type": 7, "value": {"itemId": 200202, "count": 41, "rewardAdd": 1, "uuid": "u"}})",
+          R"({"rewardId": 7, "items": [{"type": 7, "value": {"itemId": 200202, "count": 42, "rewardAdd": 1, "uuid": "u"}}]})"}) {
         game.answer("lottery.start", wireData(fmt::format(R"({{"rewards": {}}})", won)));
         luckyDraw().startLottery()->send();
         game.wait(.3);

@@ -1,4 +1,5 @@
 // A newcomer's chapters and the quests behind them, played by taps.
+#include "controller/city/cityHooks.h"
 #include "controller/core/SceneController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/world/WorldMap.h"
@@ -9,6 +10,7 @@
 #include "server/city/city.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
+#include "tests/wireData.h"
 #include "view/hud/UIComponent.h"
 #include "view/quests/quests.h"
 
@@ -141,7 +143,7 @@ TEST_CASE("quests: without groups three are listed, the claimable first, and one
     const size_t listed = quests().currentQuests.size();
     game.play("tap Recommended; wait .3");
     CHECK(game.find("AchievementDetailPopUpView"));
-    game.play("tap Recommended; wait .3");
+    game.play("key back; wait .5; tap m_mailBGNew; until AchievementNewPopUpView 2; wait .5");  // the next one begins folded
     CHECK(!game.find("AchievementDetailPopUpView"));
     CHECK(listed == quests().currentQuests.size());
 
@@ -184,12 +186,39 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
     }
 }
 
+TEST_CASE("a quest for a building that finds no free site asks, and leads to the next district") {
+    Game game({.level = 12});
+    game.play("server zone 10003; login");
+    auto quest = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
+    quest->gotype = 1, quest->go = 403000006;  // the Institute stands there
+    CHECK(!goToQuestTarget(quest));
+    game.play("until YesNoDialog 2; wait .5");
+    CHECK(says(game, lang("3040003")));
+    game.play("tap m_btnOk; wait 2");
+    CHECK(isPointing());
+}
+
 TEST_CASE("a quest for a building of the island leads to its place there") {
     Game game({.level = 20});
     goToQuestTarget(quests().find("2506401"));
     game.wait(5);
     REQUIRE(dynamic_cast<DozizedoSceneEx*>(DozizedoBaseScene::shown()));
     CHECK(game.find("site100"));
+}
+
+TEST_CASE("a quest's lesson starts once, and a job that was cancelled leaves its quest worth doing") {
+    Game game({.level = 12});
+    std::vector<std::string> lessons;
+    const auto usual = std::exchange(cityHooks().startGuide, [&](const std::string& step) { lessons.push_back(step); });
+    QuestInfo& next = *quests().recommended();
+    next.proceeding = true;  // no queue works for it any more
+    CHECK(quests().recommended() == &next);
+    next.guide = "71000400";
+    for (int i = 0; i < 2; ++i)
+        game.push("push.task.complete",
+                  wireData(fmt::format(R"({{"task": [{{"id": "{}", "state": 1, "num": {}}}]}})", next.id, next.para2)));
+    CHECK(lessons == std::vector<std::string>{"71000400"});
+    cityHooks().startGuide = usual;
 }
 
 TEST_CASE("quests: each claim that is refused or lost can be made again, and pays once") {

@@ -1,9 +1,14 @@
 // The page of the day's tasks, among the alliance's rewards.
 #include "Ext/utils/textUtils.h"
 #include "controller/quests/DailyActiveController.h"
+#include "desktop/screen_names.h"
 #include "desktop/server_hook.h"
-#include "server/net/GameServer.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/special/CitySpecials.h"
+#include "scene/cropscene/special/SpeBuild.h"
+#include "server/alliance/alliance.h"
 #include "server/deeds.h"
+#include "server/net/GameServer.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 
@@ -39,4 +44,37 @@ TEST_CASE("a locked task names its level; the others lead to their place") {
     game.play(
         "tap m_btnOk; wait .5; drag 320,500 320,100 .3; wait 1; tap task:2700008; until DailyActiveItemInfoView 1; wait .5; tap m_goBtn; wait 2");
     CHECK_FALSE(game.find("AllianceSignView"));
+}
+
+static const Game::Start kMember{.level = 12, .prepare = [](server::Player& lord) { server::foundAlliance(lord, "Iron Wolves", "IRW"); }};
+
+TEST_CASE("the tab's badge counts the crates that wait") {
+    Game game(kMember);
+    game.play("tap m_allianceKuang; until AllianceInfoView 3; wait 1; tap entry:5000105; until AllianceSignView 3; wait 1; "
+              "drag 160,600 480,600 .3; wait 1");
+    const auto badge = [&] {
+        Node* node = game.find("m_activeBtn")->findByName("m_badge");
+        return node->isVisible() ? textOf(node->findByName("m_badgeCount")) : "";
+    };
+    CHECK(badge() == "2");
+    for (auto [points, left] : {std::pair{20, "1"}, {40, ""}}) {
+        game.play(fmt::format("tap activity crate {}; until DailyActiveBoxInfoView 1; wait .5; tap m_okBtn; wait 2", points));
+        CHECK(badge() == left);
+    }
+}
+
+TEST_CASE("the tavern, where it is shown, leads to the day's tasks") {
+    Game game(kMember);
+    DozizedoScene::shown()->part<CitySpecials>().find(specialIds::kTavern)->showBoxBuildBtnsView();
+    game.play("wait .8; tap " + lang("133190") + "; until AllianceSignView 3; wait 1");
+    CHECK(game.find("activity crate 20"));
+}
+
+TEST_CASE("the task to sign in leads there, and is done by it") {
+    Game game;
+    REQUIRE(daily().activePoints == 0);
+    game.play("open AllianceSignView; wait 1; drag 160,600 480,600 .3; wait 1; tap task:2700002; until DailyActiveItemInfoView 1; wait .5; "
+              "tap m_goBtn; until PortActView 3; wait 1; tap m_rwdBtn; wait 3");
+    CHECK(game.sent("signIn.reward").size() == 1);
+    CHECK(daily().activePoints == 10);
 }

@@ -127,6 +127,13 @@ TEST_CASE("achievements pay gold and earn medals, of which one is worn") {
     CHECK(game.as(game.player(), "medal.save", R"({"medal": "9312"})").has("errorCode"));  // not earned
 }
 
+TEST_CASE("another lord's profile leads to his medals") {
+    Game game({.level = 12});
+    openProfile(game.addLord("Anna", 12).uid);
+    game.play("until GeneralsPopupViewNew 2; wait .5; tap door 200539; until MedalNewView 2; wait 1");
+    CHECK(game.find("X7"));
+}
+
 TEST_CASE("a step of a series gives way only to one that can be seen") {
     Game game({.level = 12});
     const auto tell = [](const char* id, int state) {

@@ -44,6 +44,7 @@ TEST_CASE("asking for a friendship from a profile, and what can be done with a f
     CHECK(seen.getInt("relation") == int(Contact::friendly));
 
     game.play("tap Beans; until FriendPopupView 1; wait .5; tap m_nodeClick4; until MailWritePopUpView 2; wait .5; key back; wait 1");
+    game.play("tap Beans; until FriendPopupView 1; wait .5; tap m_nodeClick3; until MailDialogView 2; wait .5; key back; wait 1");
     game.play("tap Beans; until FriendPopupView 1; wait .5; tap m_nodeClick5; wait 1");
     CHECK(!says(game, "Beans"));
     CHECK(game.pushedTo(anna, "push.contact.delete").size() == 1);
@@ -89,6 +90,23 @@ TEST_CASE("groups fold and sort, and the next player sees none of it") {
     CHECK(says(game, "1/2"));
     GlobalData::purgeData();
     CHECK(friends().m_contactDict.empty());
+}
+
+TEST_CASE("a group that folds leaves the rest of a long list where the player had scrolled it") {
+    Game game({.level = 12});
+    for (int i = 0; i < 18; ++i) {  // 3 ask, 5 are starred
+        server::Player& lord = game.addLord(fmt::format("Extra{}", i));
+        i < 3 ? server::askFriendship(lord, game.player()) : server::befriend(lord, game.player());
+        if (i >= 3 && i < 8) game.as(game.player(), "contact.favo", to(lord));
+    }
+    game.logInAgain();
+    game.play(std::string(kOpenList) + "; drag 320,500 320,650 .5; wait 1.5");
+    const auto heading = [&] { return game.find(lang("132105"))->convertToWorldSpace({}).y; };
+    const float before = heading();
+    game.play("tap " + lang("132105") + "; wait .5");
+    CHECK(says(game, "Extra10#1"));
+    CHECK(!says(game, "Extra3#1"));
+    CHECK(heading() == doctest::Approx(before));
 }
 
 TEST_CASE("what the server allows") {

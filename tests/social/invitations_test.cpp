@@ -5,6 +5,7 @@
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/textUtils.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/net/netHooks.h"
 #include "controller/social/FBUtilies.h"
 #include "controller/social/sharing.h"
@@ -51,8 +52,11 @@ TEST_CASE("friends are asked in pages, and a dialog that is called off keeps its
     CHECK(asked() == 0);
     game.play("tap m_sendBtn; wait 1");
     CHECK(asked() == 47);
-    game.play("tap m_sendBtn; wait 1");  // the three who were left out come first
-    CHECK(asked() == 97);
+    game.play("tap m_searchBox; type omar\\n; wait .3; tap m_searchBtn; wait .5; tap m_sendBtn; wait 1");
+    const auto found = asked() - 47;
+    CHECK((found > 0 && found < 20));
+    game.play("tap m_sendBtn; wait 1");  // of all again; the three who were left out come first
+    CHECK(asked() == 97 + found);
     game.play("tap m_sendBtn; wait 1");
     CHECK(asked() == 120);
     CHECK(says(game, lang("107067")));
@@ -176,6 +180,7 @@ TEST_CASE("a package that three friends earn") {
     game.play("tap m_rewardBtn; wait 3");
     CHECK(server::goldOf(game.player()) == gold + 1000);
     CHECK(game.sent("pay.before.check").empty());
+    CHECK(game.player().state->getInt("_dollars") == 0);  // nothing that his inviter has points for
     Dictionary& again = game.as(game.player(), "invite.exchange.reward", R"({"itemId": "9140", "orderId": "5"})");
     CHECK(errorOf(again) == "88160022");
     CHECK(again.getString("orderId") == "5");
@@ -195,6 +200,29 @@ TEST_CASE("a rating and a like are rewarded after the way back; \"never\" ends t
     CHECK(!data().scoreSwitch);
     game.logInAgain();
     CHECK(!data().scoreSwitch);
+}
+
+TEST_CASE("requests for invitations that fail are told") {
+    replayWithMishaps({.level = 12, .neighbours = true},
+                      "open InviteForGiftView; wait 1; tap m_rewardBtn; wait 1.5; close; wait 1; open DeepLinkView; wait 1; "
+                      "tap m_selBeInvitedBtn; wait .5; tap m_codeBox; type NOSUCHCODE\\n; wait .3; tap m_OkBtn; wait 1; close; wait 1; "
+                      "open InviteForPackageView; wait 1",
+                      [](Game&, const Mishap& mishap) {
+                          if (mishap.request.find("invite") != std::string::npos) CHECK((mishap.isLost || mishap.wasTold));
+                      });
+}
+
+TEST_CASE("the headquarters' fourth level brings the rating, and the next the like") {
+    for (int level : {3, 4}) {
+        CAPTURE(level);
+        Game game({.level = level});
+        data().rateTaskOpened = data().rateTaskRewarded = level == 4;
+        REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000, 1000));  // for gold, at once
+        game.play("until FortUpReward 5; wait .5; tap _btn_enter; until FiveStarTaskView 5; wait .5");
+        CHECK(says(game, lang(level == 3 ? "2000212" : "2000285")));
+        game.play("tap m_goBtn; wait 1; background; wait 5; foreground; until FiveStarTaskView 3; wait 1; tap m_rewardBtn; wait 2");
+        CHECK((level == 3 ? data().rateTaskRewarded : data().likeTaskRewarded));
+    }
 }
 
 TEST_CASE("three posts a day are paid") {

@@ -1,9 +1,11 @@
 // The friends' gold mine: linking an account, calling, helping, digging.
 #include "tests/test.h"
+#include "Ext/javaMethods.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/shorthands.h"
 #include "controller/social/FBUtilies.h"
 #include "controller/social/SocialController.h"
+#include "desktop/sign_in.h"
 #include "engine/base/random.h"
 #include "records/data.h"
 #include "records/social/OutsideFriends.h"
@@ -30,6 +32,11 @@ TEST_CASE("signing in links the account and shows who plays; somebody else is se
     game.play(kEnter);
     CHECK(game.find("m_fbLoginNode"));
     CHECK(!game.find("m_btnRecord"));
+    using java::facebook::Login;
+    JavaBridge::getInstance().provide(Login.className, Login.name, [](const auto&) -> JavaValue { return false; });
+    game.play("tap m_loginBtn; wait .5");
+    CHECK(says(game, lang("107080")));
+    provideSignIn(false);
     game.play("signin Ada; tap m_loginBtn; wait 2");
     CHECK(linkedOutsideId() == "fb70001");
     REQUIRE(game.sent("user.bind").size() == 1);

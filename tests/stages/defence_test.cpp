@@ -84,6 +84,52 @@ TEST_CASE("a zombie of whose end the server hasn't heard comes again") {
     CHECK(int(game.sent("towerdefense.kill").size() + game.sent("towerdefense.damage").size()) == stages().stage(31004)->zombies() + 1);
 }
 
+TEST_CASE("a battle that ended while its answers were lost, or its player was away, pays all the same") {
+    for (bool leaves : {false, true}) {
+        INFO(leaves);
+        Game game({.level = 6});
+        begin(game);
+        for (int zombie = 1; zombie <= stages().stage(31004)->zombies(); ++zombie)
+            game.as(game.player(), "towerdefense.kill", fmt::format(R"({{"zombie": {}, "heroId": 0}})", zombie));
+        if (leaves) {
+            SceneController::getInstance()->gotoScene(11);
+            game.play("wait 5");
+            SceneController::getInstance()->gotoScene(1);
+        }
+        game.play(leaves ? "until QHTDBattleResultView 10" : "until QHTDBattleResultView 300");
+        CHECK(expItems() == 3);
+        game.play("wait 5; key back; wait 5");
+        CHECK(!streets().isRunning());
+    }
+}
+
+TEST_CASE("a hero gains EXP where he is posted, and stands there as soon as he is") {
+    Game game({.level = 12});
+    game.play("server hero 240034 3 1; wait .5");
+    begin(game);
+    const auto turret = [](int site) { return streets().battle()->turrets()[size_t(site)]; };
+    CHECK(turret(1).card.hero == "240034");
+    CHECK(turret(0).card.hero == "");
+    game.play("wait 45");
+    const HeroInfo& hero = *ownHero("240034");
+    CHECK((hero.heroLevel > 3 || hero.heroCurrentExp > 0));
+}
+
+TEST_CASE("a damaged city's window leads to the heroes, a tower, and a building without a hero") {
+    Game game({.level = 12});
+    game.play("server health 40; login; wait 4");
+    openCityHealth();
+    game.play("wait 1; tap m_heroListBg; until HeroListPopupView 2; wait .5; close; wait 1");
+    for (const char* way : {"m_buildDefenseBg", "m_campBg"}) {
+        INFO(std::string(way));
+        openCityHealth();
+        game.play(fmt::format("wait 1; tap {}; wait 2", way));
+        CHECK(!game.find("AddHealthView"));
+        CHECK(DozizedoScene::shown()->getHand()->isVisible());
+        game.play("wait 6");
+    }
+}
+
 TEST_CASE("a city that falls is repaired, for nothing or for gold") {
     Game game({.level = 6});
     game.play("server health 5; login; wait 4");

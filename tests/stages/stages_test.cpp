@@ -108,9 +108,39 @@ TEST_CASE("the demonstration lends its heroes, asks no server and ends in the ci
     TDStageSelectScene::fight(kDemoStage);
     game.play("until TDDozizedoScene 5; wait 1; tap place1; wait .4; tap card240049; wait 2.5");
     CHECK(battle()->battle().turretCount() == 1);
+    battle()->pause(true);  // a new card comes, and joins the others
+    const double before = battle()->battle().time();
+    openNewHeroCard("240031");
+    game.play("until TDUnlockNewCardView 2; wait .5; tap m_card; wait 1.5");
+    CHECK(!game.find("TDUnlockNewCardView"));
+    CHECK(battle()->battle().time() > before);
     game.play("tap m_continueBtn; until TDStageResultView 2; wait 1; tap m_go; wait 4");
     CHECK(!TDStageSelectScene::getInstance());
     CHECK(game.sent("zombie.stage.end").empty());
+}
+
+TEST_CASE("a guard post stays chosen until its soldiers are sent elsewhere, and a skill armed until it finds ground") {
+    Game game(kWithLine);
+    TDStageSelectScene::fight(kDemoStage);
+    game.play("until TDDozizedoScene 5; wait 1; tap place1; wait .4; tap card240049; wait .4; tap place1; wait .4");
+    REQUIRE(battle()->chosen() == 0);
+    const Vec2 turret = game.find("place1")->convertToWorldSpace({48, 42});
+    const auto tap = [&](Vec2 at) { game.play(fmt::format("tap {:.0f},{:.0f}; wait .4", at.x, at.y)); };
+    const auto post = [] { return battle()->battle().turrets()[0].soldiers.at(0).post; };
+    const Vec2 before = post();
+    tap(turret + Vec2(0, -34));  // of the turret still, but near the road
+    CHECK(battle()->chosen() == -1);
+    CHECK(post() == before);
+    tap(turret);
+    tap(turret + Vec2(-60, -70));
+    CHECK(battle()->chosen() == -1);
+    CHECK(post().distance(before) > 20);
+
+    game.play("wait 23; tap m_skillBtn1; wait .3");
+    tap({610, 60});  // beside the buttons
+    CHECK(battle()->battle().fields().empty());
+    tap(turret + Vec2(0, -70));
+    CHECK(battle()->battle().fields().size() == 1);
 }
 
 TEST_CASE("the map remembers the difficulty, and opens a hard chapter after its normal one") {
@@ -214,6 +244,8 @@ TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new o
     CHECK(itemsOf(210031) == 8);
     game.play("tap m_go; wait 1; tap m_go; until YesNoDialog 1");
     game.jump(86400);
+    game.wait(5);
+    CHECK(stages().battlesLeft(*stages().stage(109)) == 10);
     game.logInAgain();
     CHECK(stages().battlesLeft(*stages().stage(109)) == 10);
 }

@@ -42,6 +42,7 @@ void win(Game& game) {
 TEST_CASE("a new city frees its first block, whose box brings the last line") {
     Game game;
     CHECK(!hasLastLine());
+    game.play("tap 9990013; until " + lang("190969") + " 1; wait 4");
     TDStageSelectScene::open();
     game.play("wait 1");
     CHECK(!TDStageSelectScene::getInstance());
@@ -111,6 +112,17 @@ TEST_CASE("who taps a later district is led to the one that is next") {
     CHECK(game.text("m_titleText") == "Mill Lane");
 }
 
+TEST_CASE("a district's battle that is left changes nothing") {
+    Game game({.level = 8});
+    game.play("server zone 10003; login; wait 4");
+    tapZone(game);
+    game.play("tap m_attack; until TDDozizedoScene 6; wait 2; key back; until TDStagePauseView 2; wait .5; tap m_returnMapBtn; wait 8");
+    REQUIRE(DozizedoScene::shown());
+    CHECK(buildings().currentZoneOrder == 10003);
+    CHECK(!land().warRunning);
+    tapZone(game);
+}
+
 TEST_CASE("soldiers free a district when enough of them come, and the defenders' losses last") {
     Game game({.level = 8});
     game.play("server zone 10003; login; wait 4");
@@ -144,5 +156,15 @@ TEST_CASE("a defeat of soldiers is shown, and leads to training") {
     if (game.find("WarCityZoneTipView")) game.play("key back; wait 1");
     game.play("tap m_trainingBtn; wait 2");
     CHECK(game.find("WarCityZoneMovePowerView"));
+    CHECK(!land().warRunning);
+
+    // All of them meet only the rest.
+    PopupViewController::getInstance()->removeAllPopupView();
+    game.wait(4);
+    openZoneAttack();
+    game.play("wait 1; tap m_btnContinue; until m_marchBtn 3; wait 1; tap m_marchBtn; wait .5");
+    if (game.find("YesNoDialog")) game.play("tap m_btnOk; wait .5");  // some of them guard the city
+    game.play("until WarCityZoneReturnView 8; wait .5; tap m_btnClose; wait 4");
+    CHECK(buildings().currentZoneOrder == 10004);
     CHECK(!land().warRunning);
 }

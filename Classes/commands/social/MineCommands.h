@@ -38,6 +38,10 @@ public:
     FBSendWorkerCommand() : CommandBase("mine.self") { withHint(); }
     void onReply(const Dictionary& params) override;
 };
+class FBMineInviteCommand : public CommandBase {  // no window sends it
+public:
+    FBMineInviteCommand() : CommandBase("mine.invite") { withHint(); }
+};
 class MineHelpInfoCommand : public CommandBase {
 public:
     MineHelpInfoCommand() : CommandBase("mine.help.info") { withHint(); }
@@ -45,6 +49,10 @@ public:
 class FBCheckRequestCommand : public CommandBase {  // which of those who invited the player are players
 public:
     explicit FBCheckRequestCommand(const std::string& ids) : CommandBase("fbId.confirm") { with("ids", ids)->withHint(); }
+};
+class FeedRecordCommand : public CommandBase {  // likewise
+public:
+    FeedRecordCommand() : CommandBase("feed.record") { silently(); }
 };
 class FeedRewardCommand : public CommandBase {  // the game was opened by a request (1) or a post (0)
 public:

@@ -19,7 +19,11 @@ TestFeedBackController::TestFeedBackController() {
     bus->addObserver(this, &TestFeedBackController::parseTestData, "TESTFEEDBACK_CMDBACK");
 }
 
-void TestFeedBackController::initFeedBack() { (new TestFeedBackCommand)->sendAndRelease(); }
+CommandBase* TestFeedBackController::initFeedBack() {
+    CommandBase* request = autoreleased(new TestFeedBackCommand);
+    request->send();
+    return request;
+}
 
 void TestFeedBackController::parseTestData(Ref* object) {
     CCSafeNotificationCenter::getInstance()->removeObserver(this, "TESTFEEDBACK_CMDBACK");  // a second list would undo edits

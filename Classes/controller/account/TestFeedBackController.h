@@ -8,8 +8,8 @@ public:
     static TestFeedBackController* shared();
     static void purge();
 
-    void initFeedBack();  // asks for the topics
-    void sendCmd();       // saves what was edited
+    CommandBase* initFeedBack();  // asks for the topics; the request, for a spinner
+    void sendCmd();               // saves what was edited
 
     Array* getEntries() const { return m_entries; }  // of "index", "content", "suggestion", and "fixFlag": "1" until it is saved
     const std::string& getVersion() const { return m_version; }

@@ -70,6 +70,9 @@ bool UpdatePicCommand::handleRecieve(Dictionary* reply) {
     return CommandBase::handleRecieve(reply);
 }
 
+// The spinner was put up before the photo left.
+void UpdatePicCommand::undo() { GameController::getInstance()->removeWaitInterface(); }
+
 void UpdatePicCommand::onReply(const Dictionary& params) {
     constexpr int kInUse = 999999, kWaiting = 2000000, kTurnedDown = 3000000;
     if (!params.has("picVer")) return;

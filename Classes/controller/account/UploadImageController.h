@@ -24,4 +24,5 @@ public:
     UpdatePicCommand() : CommandBase("user.update.picVer") {}
     bool handleRecieve(Dictionary* reply) override;
     void onReply(const Dictionary& params) override;
+    void undo() override;
 };

@@ -132,7 +132,7 @@ constexpr Field<War> warFields[] = {
 // clang-format on
 
 void FunBuildController::endCityZoneWar(const Dictionary& params) {
-    warResult = {};
+    warResult = {.zone = currentZoneOrder};
     fillRecord(warResult, warFields, params);
     if (Dictionary* lost = params.getDictionary("armyLost"))
         for (auto& [id, value] : *lost)

@@ -88,7 +88,7 @@ public:
     int showTypeAfterWorld = 0;  // building type that the city shows when the player comes back
     int buildingToOpen = 0;      // id: a city goes there and opens its ring when it is next entered
     std::string pendingTraps;    // "trap id|count" of a skill, likewise
-    std::string pendingHarvest;  // "seconds|x|y" of a skill, to be shown and booked in the city
+    std::string pendingHarvest;  // seconds of a skill, to be shown and booked in the city
     float cameraScale = 1;
     int cameraX = 99999, cameraY = 99999;  // 99999: none kept
     bool cameraPlaced = false;
@@ -183,6 +183,7 @@ public:
     std::map<int, std::pair<int, int>> remainArmy;  // army id, count
     std::set<int> blockingFields;
     struct WarResult {
+        int zone = 0;  // that was fought for
         int attLeft = 0, attPowerLost = 0, attWounded = 0, attKill = 0, monsterLeft = 0, monsterDead = 0, monsterPowerLost = 0,
             monsterKill = 0;
         std::map<std::string, std::pair<int, int>> armyLost;

@@ -199,11 +199,10 @@ void FunBuildController::reactToMainLevel(int level) {
             YesNoDialog::show(lang("171408"), cityHooks().askToBindAccount, 0, lang("101293").c_str());
     }
     if (!data().scoreSwitch) return;
-    const bool asksFirst = level > 3 && !data().rateTaskOpened, asksAgain = level > 2 && !data().likeTaskOpened;
     auto isOpen = [](const char* id) {
         const auto quest = quests().currentQuests.find(id);
         return quest != quests().currentQuests.end() && quest->second->state == QuestInfo::kOpen;
     };
-    if (asksFirst && isOpen("2900101")) cityHooks().askForRating(false);
-    else if (!asksFirst && asksAgain && isOpen("2900102")) cityHooks().askForRating(true);
+    if (level > 3 && !data().rateTaskOpened && isOpen("2900101")) cityHooks().askForRating(false);
+    else if (level > 2 && !data().likeTaskOpened && isOpen("2900102")) cityHooks().askForRating(true);
 }

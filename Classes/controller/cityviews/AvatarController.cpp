@@ -53,10 +53,14 @@ bool AvatarController::initWardrobeData(const Dictionary& reply) {
     const Array* skins = reply.getArray("skin_array");
     if (!skins) return false;
     m_wardrobe.clear();
+    constexpr double kYear = 365 * 86400;  // what lasts longer counts as for good
     eachDictionary(skins, [this](const Dictionary& skin) {
-        const double sent = skin.getDouble("endTime"), end = sent < 0 ? -1 : data().changeTime(std::trunc(sent / 1000));
-        if (end >= 0 && end <= data().getWorldTime()) return;
-        m_wardrobe.push_back({skin.getInt("skinId"), end, skin.getInt("isSelected") == 1});
+        const int state = skin.getInt("skinId");
+        const AvatarInfo* look = getAvatarInfoByStatusId(state);
+        const double sent = skin.getDouble("endTime"), end = data().changeTime(std::trunc(sent / 1000)), now = data().getWorldTime();
+        const bool isForGood = sent < 0 || end > now + kYear || (look && look->isForever && end > now);
+        if (!isForGood && end <= now) return;
+        m_wardrobe.push_back({state, isForGood ? -1 : end, skin.getInt("isSelected") == 1});
     });
     return true;
 }

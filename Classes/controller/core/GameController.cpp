@@ -1,4 +1,5 @@
 #include "GameController.h"
+#include "controller/exploration/ExploreQuestController.h"
 #include "controller/stages/TDGameController.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
@@ -100,7 +101,13 @@ void GameController::midnightUpdate() {
         LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("discovery_setting");
     if (expeditions) data.playerInfo->discoveryRemainCount = expeditions->getInt("k2");
     stages().startDay();
-    Scheduler::getInstance().schedule(this, &GameController::addMidnightObserver, 3, 0);
+    Scheduler::getInstance().schedule(this, &GameController::beginDay, 3, 0);
+}
+
+// By now it has begun on the server too.
+void GameController::beginDay(float) {
+    addMidnightObserver(0);
+    if (exploreQuests().taskLimit > 0) ExploreQuestController::requestInitRescueInfor();
 }
 
 // --- wait spinner

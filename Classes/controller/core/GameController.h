@@ -63,6 +63,7 @@ private:
     ~GameController() override;
     void onTime(float);
     void midnightUpdate();
+    void beginDay(float);
     void onTimer_remove(float) { removeWaitInterface(); }
 
     void onConnectError(Ref*);

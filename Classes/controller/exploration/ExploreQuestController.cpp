@@ -129,6 +129,11 @@ void ExploreRescueCommand::onReply(const Dictionary& params) {
     if (m_method == "startTask") HelicopterController::pushNotice();
 }
 
+// The list that the player saw is not the server's any more.
+void ExploreRescueCommand::undo() {
+    if (m_method != "getPanelInfo") E::requestInitRescueInfor();
+}
+
 RescueCommand::RescueCommand(Type type) : CommandBase("get.airplane") {
     putParam("type", int(type));
     if (type == kLook) m_errors = Errors::none;

@@ -54,6 +54,7 @@ class ExploreRescueCommand : public CommandBase {
 public:
     ExploreRescueCommand(const std::string& method, int id = 0);
     void onReply(const Dictionary& params) override;
+    void undo() override;
 
 private:
     std::string m_method;

@@ -21,7 +21,7 @@ static void goTo(int scene) {
 // The city shows it when it is there.
 static void harvest(const std::string& skill, const Dictionary&) {
     const int seconds = toInt(CCCommonUtils::getPropById(skill, "para1")) * 3600;
-    FunBuildController::getInstance()->pendingHarvest = fmt::format("{}|617|1449", seconds);
+    FunBuildController::getInstance()->pendingHarvest = std::to_string(seconds);
     if (SceneController::getInstance()->currentSceneId == kCity) postNotification("msg_change_scence_and_show_harvest");
     else goTo(kCity);
 }

@@ -11,6 +11,7 @@
 #include "controller/items/itemHooks.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/queue/QueueController.h"
+#include "controller/social/sharing.h"
 #include "engine/base/convert.h"
 #include "engine/scene/scheduler.h"
 #include "records/data.h"
@@ -209,6 +210,7 @@ void QuestController::getReward(const std::string& id, bool showsChest, Node* bu
             if (Dictionary* next = params.getDictionary("task")) updateTask(Array::create({next}), false);
         }
     };
+    sharing::tellStory("finish_quest", {});
     if (busyOver) request->busy(busyOver);
     request->withHint()->with("id", id)->then([this](const Dictionary&) { resetGettingRewardFlag(); })->orElse([this] {
         resetGettingRewardFlag();

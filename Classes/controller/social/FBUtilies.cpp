@@ -1,8 +1,10 @@
 #include "FBUtilies.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaMethods.h"
+#include "Ext/serviceSettings.h"
 #include "controller/core/GameController.h"
 #include "engine/base/values.h"
+#include "engine/host/http.h"
 #include "engine/host/settings.h"
 
 using namespace java::facebook;
@@ -69,6 +71,12 @@ void FBUtilies::inviteFriends() { run(java::facebook::inviteFriends); }
 void FBUtilies::getAppRequestList() { run(java::facebook::getAppRequestList); }
 void FBUtilies::postFBSelectedFriendList(const std::vector<std::string>& ids, const std::string& message, const std::string& mode) {
     run(sendFriendRequest, JavaObjects{"org/ostrel/zarn/bastion/sns/FBFriendPoj", "setUserid", ids}, message, mode);
+}
+void FBUtilies::getFriendsData() {
+    if (service::text("graphToken").empty()) return;
+    auto* request = autoreleased(new HttpRequest);
+    request->setUrl(service::pageAt("graphBase", "/" + service::text("graphAppId") + "/picture", {{"type", "small"}}));
+    HttpClient::getInstance().send(request);
 }
 void FBUtilies::appInvite(const std::string& link) { run(java::facebook::appInvite, link); }
 

@@ -26,6 +26,7 @@ void getAppRequestList();  // who invited the player: "FB_app_request_FriendsLis
 void postFBSelectedFriendList(const std::vector<std::string>& ids, const std::string& message,
                               const std::string& mode);  // "MFBRequestResult"
 void appInvite(const std::string& link);
+void getFriendsData();  // asks the network for the game's own picture, if it has a token there; the answer is dropped
 
 // --- posts and likes
 void fbPublishFeedDialog(const std::string& name, const std::string& caption, const std::string& description, const std::string& link,

@@ -1,5 +1,6 @@
 #include "sharing.h"
 #include "Ext/CCDevice.h"
+#include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/textUtils.h"
 #include "FBUtilies.h"
@@ -16,12 +17,17 @@ const Dictionary* sharing::record(const std::string& id) {
     return found == socialState().fbShareMap.end() ? nullptr : found->second.get();
 }
 
+std::string sharing::pageOf(const Dictionary& post) { return post.getString("link", service::text("feedLink")); }
+std::string sharing::pictureOf(const Dictionary& post) {
+    return post.getString("pictureUrl", service::text("feedPictureBase") + "/gameicon200.png");
+}
+
 bool sharing::publish(const std::string& id, const std::string& word, int flag) {
     const Dictionary* share = record(id);
     if (!share) return false;
     const auto text = [&](const char* key) { return lang(share->getString(key), word); };
-    FBUtilies::fbPublishFeedDialog(text("name"), text("caption"), text("linkDescription"), share->getString("link"),
-                                   share->getString("pictureUrl"), flag, share->getString("ref"));
+    FBUtilies::fbPublishFeedDialog(text("name"), text("caption"), text("linkDescription"), pageOf(*share), pictureOf(*share), flag,
+                                   share->getString("ref"));
     return true;
 }
 

@@ -5,6 +5,8 @@
 
 namespace sharing {
 const Dictionary* record(const std::string& id);  // of the server's "fbShare"; null: there is no such post
+std::string pageOf(const Dictionary& post);       // what it leads to, and what it shows: the game's own, unless it says otherwise
+std::string pictureOf(const Dictionary& post);
 // Offers that post; {0} of its texts becomes `word`. False: there is none.
 bool publish(const std::string& id, const std::string& word, int flag);
 bool mayPublish(const std::string& id);  // it is on, and granted by the player

@@ -22,6 +22,7 @@ bool QHTDGameController::hasStrength() const { return data().stageStrength >= to
 
 TurretCard QHTDGameController::cardOf(const FunBuildInfo& building) const {
     TurretCard card = TDGameController::cardOf(constantOf("QHTDHeroId"), building.level, 0, 0);
+    card.hero.clear();  // nobody is there who could learn from it
     const HeroInfo* hero = building.heroId ? ownHero(std::to_string(building.heroId)) : nullptr;
     if (hero && hero->isAvailable()) {
         const TurretCard own = TDGameController::cardOf(std::to_string(building.heroId), hero->heroLevel, hero->quality, hero->star);
@@ -88,7 +89,7 @@ void QHTDGameController::tellArrival(int zombie) {
     tellOf(request, zombie);
 }
 
-void QHTDGameController::enterCity() {
+CommandBase* QHTDGameController::enterCity() {
     auto* request = new Request("towerdefense.inPage");
     request->answered = [](const Dictionary& reply) {
         readHealth(reply);
@@ -105,7 +106,7 @@ void QHTDGameController::enterCity() {
         postNotification("city_resources_update");
         postNotification(defenceNotices::kPrize);
     };
-    request->silently()->sendAndRelease();
+    return request->silently();
 }
 
 void QHTDGameController::onRefreshMonster(Dictionary* params) {

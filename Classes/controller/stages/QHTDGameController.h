@@ -29,7 +29,7 @@ public:
     CommandBase* repair(bool free);
     void tellKill(int zombie, const std::string& hero, Vec2 at);
     void tellArrival(int zombie);
-    void enterCity();  // a prize may wait
+    CommandBase* enterCity();  // a prize may wait
     static void onRefreshMonster(Dictionary* params);
 
 private:

@@ -151,7 +151,7 @@ bool TowerBattle::cast(int skill, Vec2 at, const TurretCard& soldiers) {
     else if (kind.effect == TowerSkill::kSlow) m_fields.push_back({at, until});
     else if (kind.effect == TowerSkill::kHurry) m_hurryUntil = until;
     else {
-        dismiss();
+        release(m_called);
         m_called = {.card = soldiers, .level = 1};
         m_calledUntil = until;
         for (Vec2 place : {Vec2(-16, 0), Vec2(16, 4), Vec2(0, -16)})
@@ -160,10 +160,10 @@ bool TowerBattle::cast(int skill, Vec2 at, const TurretCard& soldiers) {
     return true;
 }
 
-void TowerBattle::dismiss() {
-    for (const Soldier& soldier : m_called.soldiers)
+void TowerBattle::release(Turret& turret) {
+    for (const Soldier& soldier : turret.soldiers)
         if (Zombie* zombie = find(soldier.holds)) zombie->isHeld = false;
-    m_called.soldiers.clear();
+    turret.soldiers.clear();
 }
 
 double TowerBattle::slownessOf(const Zombie& zombie) const {
@@ -225,8 +225,14 @@ void TowerBattle::defendCity(int health, const std::set<int>& gone) {
 }
 
 void TowerBattle::stand(int place, const TurretCard& card) {
+    leave(place);
     m_charge += kPrices[0];
-    if (m_turrets[place].level == 0) build(place, card);
+    build(place, card);
+}
+
+void TowerBattle::leave(int place) {
+    release(m_turrets[size_t(place)]);
+    m_turrets[size_t(place)] = {};
 }
 
 double TowerBattle::helpFor(Vec2 place) const {
@@ -372,7 +378,7 @@ void TowerBattle::step() {
     m_charge += kChargeASecond * kStep;
     beginWaves();
     std::erase_if(m_fields, [this](const Field& field) { return time() >= field.until; });
-    if (time() >= m_calledUntil) dismiss();
+    if (time() >= m_calledUntil) release(m_called);
     for (m_acting = 0; m_acting < int(m_turrets.size()); ++m_acting) act(m_acting);
     m_acting = -1;
     if (!m_called.soldiers.empty()) actWithSoldiers(m_called, m_called.soldiers[0].at);

@@ -53,6 +53,7 @@ public:
     // hasn't `gone`, by the zombies' numbers.
     void defendCity(int health, const std::set<int>& gone);
     void stand(int place, const TurretCard& card);
+    void leave(int place);
 
     void step();
     bool build(int place, const TurretCard& card);  // false: taken, too many, or not enough Charge
@@ -136,7 +137,7 @@ private:
     void beginWaves();
     void act(int place);
     void actWithSoldiers(Turret& turret, Vec2 from);
-    void dismiss();  // who was called
+    void release(Turret& turret);  // its soldiers go, and whom they hold walks on
     void walk();
     double helpFor(Vec2 place) const;  // how much harder turrets there hit
 

@@ -1,7 +1,9 @@
 #include "ChatMailInfo.h"
 #include "ChatInfo.h"
+#include "Ext/LocalController.h"
 #include "Ext/utils/textUtils.h"
 #include "records/data.h"
+#include "records/equipment/EquipmentInfo.h"
 #include "records/mail/MailInfo.h"
 
 ChatMailInfo* ChatMailInfo::create(const ChatInfo& line, bool isNew) {
@@ -15,6 +17,10 @@ ChatMailInfo* ChatMailInfo::create(const ChatInfo& line, bool isNew) {
     entry->headPic = line.senderPic.empty() || line.senderPic == "0" ? "g044" : line.senderPic, entry->headPicVer = line.senderPicVer;
     entry->post = line.post, entry->attachmentId = line.attachmentId();
     entry->sequenceId = line.seqId, entry->lastUpdateTime = line.lastUpdateTime;
+    if (line.post == chatPost::equipment) {  // told by its colour, from 0, and its name
+        const QJEquipmentPartsInfo piece(LocalController::shared()->getObjectByKey(std::to_string(line.equipId)));
+        if (piece.color > 0) entry->msg = std::to_string(piece.color - 1) + "|" + piece.name;
+    }
     return entry;
 }
 

@@ -46,7 +46,7 @@ std::string QJEquipmentPartsInfo::getPartValues(int slot) const {
             text += "~" + (most.starts_with(" +") ? most.substr(2) : most);
         }
     }
-    return isPlain ? text : text + "%";
+    return isPlain || text.empty() ? text : text + "%";
 }
 
 bool QJEquipmentPartsInfo::getPartDiasValues(std::string& show, float& value) const {

@@ -39,6 +39,7 @@
 #include "records/data.h"
 #include "records/stages/StageState.h"
 #include "scene/battle/ScriptedBattles.h"
+#include "sceneHooks.h"
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/exploration/exploration.h"
@@ -53,9 +54,7 @@ constexpr float kPoleHeight = 200;
 static void track(const char* screen) { GATrackingController::getInstance()->changeScreen(screen); }
 
 CityFeatures::CityFeatures(DozizedoScene& city) : CityPart(city) {
-    m_plants = city.addLayer(2005);
     m_flag = city.addLayer(2017);
-    m_skills = city.addLayer(3000);
     listen();
     takeTaps();
 }
@@ -91,7 +90,12 @@ void CityFeatures::listen() {
 
 void CityFeatures::takeTaps() {
     m_city.onTap(TapRank::plants, [this](Touch* touch) { return m_city.part<CityDefence>().takeTap(touch); });
-    m_city.onTap(TapRank::zombies, tapCityZombie);
+    m_city.onTap(TapRank::zombies, [](Touch* touch) {
+        constexpr int kTapOnZombie = 8;  // as the tutorial's reports count
+        if (!tapCityZombie(touch)) return false;
+        sceneHooks().reportLostTap(kTapOnZombie);
+        return true;
+    });
     auto onArea = [this](TapRank rank, const char* name, std::function<bool()> act) {
         if (Node* area = m_city.anchor(name)) m_city.onTap(rank, [area, act](Touch* touch) { return isTouchInside(area, touch) && act(); });
     };
@@ -297,12 +301,6 @@ void CityFeatures::onFBLikeResult(int result) {
 }
 
 // --- tower defence
-
-void CityFeatures::onActorsChanged() {
-    for (FunBuild* actor : m_city.actors())
-        if (!actor->isSite() && std::exchange(m_planted[actor->getSite()], WeakObject<Node>(actor)).get() != actor)
-            m_city.part<CityDefence>().postTurret(*actor);
-}
 
 // Style 1 warns.
 static Node* makeWaveTip(const std::string& text, int style) {

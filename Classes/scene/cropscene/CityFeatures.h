@@ -11,7 +11,6 @@ public:
     ~CityFeatures() override;
     void onBuildingsUp() override;
     void onTick(int count) override;
-    void onActorsChanged() override;
 
     // --- the player's flag
     void showFlag();
@@ -20,8 +19,6 @@ public:
     void moveToFlag();
 
     // --- tower defence
-    Node* getTDNode() const { return m_plants; }
-    Node* getTDSkillNode() const { return m_skills; }
     void showPlantWaveTip(const std::string& text, bool animate, int style);
     void updateHealth(int damage);
     void updateTDDestroyState();
@@ -44,10 +41,9 @@ private:
     void typeOffer(int letters);
     void onElvaChatClick();
 
-    CCSafeObject<Node> m_flag, m_plants, m_skills, m_waveTip;
+    CCSafeObject<Node> m_flag, m_waveTip;
     CCSafeObject<SpeBuild> m_desk;
     CCSafeObject<CCLabelVQ> m_offer;
-    std::map<int, WeakObject<Node>> m_planted;  // the actors that have their plant, by site
     std::vector<WeakObject<Node>> m_recruiters;
     bool m_destroyed = false;
     Timer m_typing{this}, m_flagStep{this}, m_waveTipTime{this}, m_rename{this};

@@ -9,6 +9,7 @@
 #include "commands/CommandBase.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/stages/QHTDGameController.h"
 #include "controller/core/GameController.h"
 #include "controller/platform/PushUtil.h"
 #include "controller/core/SceneController.h"
@@ -163,7 +164,7 @@ void DozizedoScene::reportEntry() {
         PushUtil::getInstance()->onLoginComplete();
         tellServer("user.xml.ver.set", "version", data().xmlVersion);
     }
-    tellServer("towerdefense.inPage");
+    cityDefenceGame().enterCity()->sendAndRelease();
 }
 
 void DozizedoScene::buildingCallBack() {

@@ -182,9 +182,13 @@ void CityGains::onBuildingsUp() {
 
 void CityGains::showHarvestEffect() {
     FunBuildController& buildings = *FunBuildController::getInstance();
-    const auto parts = CCCommonUtils::splitString(std::exchange(buildings.pendingHarvest, ""), "|");
-    if (parts.size() != 3) return;
-    m_city.onMoveToPos(float(toInt(parts[1])), float(toInt(parts[2])), kMoveCentre, 0.5f, 1, true);
-    buildings.addOutPut(toInt(parts[0]));
-    postNotification("msg_show_skill_harvest", String::create(parts[0]));
+    const std::string seconds = std::exchange(buildings.pendingHarvest, "");
+    if (seconds.empty()) return;
+    for (auto& mine : buildingTypes::producers)
+        if (const int id = buildings.getMaxLvBuildByType(mine.type); id > 0) {
+            m_city.lookAt(id, kMoveCentre);
+            break;
+        }
+    buildings.addOutPut(toInt(seconds));
+    postNotification("msg_show_skill_harvest", String::create(seconds));
 }

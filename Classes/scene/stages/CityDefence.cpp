@@ -2,6 +2,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
+#include "commands/CommandBase.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/stages/QHTDGameController.h"
 #include "controller/stages/TDGameController.h"
@@ -19,14 +20,22 @@ constexpr float kMapHeight = 3798, kFigureSize = 1.7f;
 
 static int depthInCity(Vec2 place) { return int(kMapHeight - place.y); }
 
+// Those of a fallen city are burnt out.
+static void showState(Sprite& turret) {
+    turret.setColor(stageState().towerDefenseInfo.healthValueState == 1 ? Color3B(95, 85, 80) : Color3B(255, 255, 255));
+}
+
 CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.addLayer(2000)) {
+    CCLoadSprite::autoDoResourceByCommonIndex(36, this);
     m_zombies.stand(m_layer, depthInCity, kFigureSize);
-    m_observers.on(defenceNotices::kPrize, [] {
+    m_observers.on(defenceNotices::kPrize, [this] {
+        if (!cityDefenceGame().stage()) stopGame();  // the server knows that it is over
         if (!isInTutorial()) openDefencePrize();
     });
     m_observers.on(defenceNotices::kHealth, [this] {
         m_city.part<CityFeatures>().updateHealth(0);
         m_city.part<CityFeatures>().updateTDDestroyState();
+        for (auto& [site, post] : m_posts) showState(*post.picture);
         if (m_battle && stageState().towerDefenseInfo.healthValueState == 1) stopGame();
     });
 }
@@ -58,8 +67,7 @@ static bool fights(const FunBuild& building) {
 void CityDefence::begin() {
     const StageConfig* stage = cityDefenceGame().stage();
     if (isRunning() || !stage) return;
-    CCLoadSprite::autoDoResourceByPath("Battle/Battle_zombie.plist", this);
-    CCLoadSprite::autoDoResourceByCommonIndex(36, this);
+    for (const char* sheet : {"Battle/Battle_zombie.plist", "Battle/Battle_soldier.plist"}) CCLoadSprite::autoDoResourceByPath(sheet, this);
     TowerMap map = stages().mapOf(*stage);
     map.places.resize(DozizedoScene::kSites);
     for (const FunBuild* building : m_city.actors()) map.places[size_t(building->getSite())] = building->centre();
@@ -78,43 +86,48 @@ void CityDefence::stopGame() {
     unscheduleUpdate();
     m_battle = nullptr;
     m_zombies.clear();
-    for (auto& [site, post] : std::exchange(m_posts, {})) post->removeFromParent();
 }
 
-// The server ends it when it has heard of every zombie. One whose word was lost comes again.
+// The server ends it when it has heard of every zombie, and is asked, as its last answers may be lost. One that it hasn't heard of comes
+// again.
 void CityDefence::end() {
     stopGame();
     constexpr float kForAnswers = 3;
-    m_again.once(kForAnswers, [this] {
-        if (cityDefenceGame().stage()) begin();
-        else cityDefenceGame().enterCity();
-    });
+    m_again.once(kForAnswers, [this] { cityDefenceGame().enterCity()->atEnd(this, [this] { begin(); })->sendAndRelease(); });
 }
 
 // --- turrets
 
+void CityDefence::onActorsChanged() {
+    for (FunBuild* actor : m_city.actors())
+        if (std::exchange(m_actors[actor->getSite()], WeakObject<Node>(actor)).get() != actor) postTurret(*actor);
+}
+
 void CityDefence::postTurret(const FunBuild& building) {
     const int site = building.getSite();
-    if (!m_battle || site < 0 || site >= DozizedoScene::kSites) return;
+    if (site < 0 || site >= DozizedoScene::kSites) return;
     if (const auto before = m_posts.find(site); before != m_posts.end()) {
-        before->second->removeFromParent();
+        before->second.picture->removeFromParent();
         m_posts.erase(before);
     }
+    if (m_battle) m_battle->leave(site);
     if (!fights(building)) return;
     TurretCard card = cityDefenceGame().cardOf(*building.info());
     constexpr double kReachInCity = 3;
     card.range *= kReachInCity;
-    m_battle->stand(site, card);
-    Sprite* post = m_posts[site] = CCLoadSprite::createSprite(fmt::format("td_post_{}.png", card.kind));
-    post->setPosition(building.centre() + Vec2(0, 120));
-    m_layer->addChild(post, depthInCity(building.centre()));
+    if (m_battle) m_battle->stand(site, card);
+    Sprite* picture = CCLoadSprite::createSprite(fmt::format("td_post_{}.png", card.kind));
+    picture->setPosition(building.centre() + Vec2(0, 120));
+    showState(*picture);
+    m_layer->addChild(picture, depthInCity(building.centre()));
+    m_posts[site] = {picture, card.hero};
 }
 
 void CityDefence::showExp(const std::string& hero, int exp) {
     for (auto& [site, post] : m_posts) {
-        if (m_battle->turrets()[size_t(site)].card.hero != hero) continue;
-        CCLabelVQ* text =
-            addText(m_layer, fmt::format("EXP +{}", exp), post->getPosition() + Vec2(-40, 50), {.font = 34, .color = palette::green});
+        if (post.hero != hero) continue;
+        CCLabelVQ* text = addText(m_layer, fmt::format("EXP +{}", exp), post.picture->getPosition() + Vec2(-40, 50),
+                                  {.font = 34, .color = palette::green});
         text->setLocalZOrder(depthInCity({}) + 1);
         text->runAction(Sequence::create(MoveBy::create(0.8f, Vec2(0, 70)), RemoveSelf::create()));
     }

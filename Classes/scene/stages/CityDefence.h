@@ -8,6 +8,7 @@ class CityDefence : public CityPart {
 public:
     explicit CityDefence(DozizedoScene& city);
     void onBuildingsUp() override;
+    void onActorsChanged() override;
     void onExit() override;
     void update(float seconds) override;
 
@@ -16,9 +17,9 @@ public:
     void setQHTDPause(bool paused) { m_isPaused = paused; }  // the tutorial's
     bool isRunning() const { return m_battle != nullptr; }
     const TowerBattle* battle() const { return m_battle.get(); }
-    Vec2 getNewZombiePos() const;  // of the last one that came; (0, 0): none is there
-    bool takeTap(Touch* touch);    // the headquarters' health
-    void postTurret(const FunBuild& building);
+    Vec2 getNewZombiePos() const;               // of the last one that came; (0, 0): none is there
+    bool takeTap(Touch* touch);                 // the headquarters' health
+    void postTurret(const FunBuild& building);  // anew, as its hero or level has changed
     void showExp(const std::string& hero, int exp);
 
 private:
@@ -31,6 +32,11 @@ private:
     float m_rest = 0;  // seconds that no step has used
     CCSafeObject<Node> m_layer;
     ZombieCrowd m_zombies;
-    std::map<int, CCSafeObject<Sprite>> m_posts;  // by site
+    struct Post {
+        CCSafeObject<Sprite> picture;
+        std::string hero;  // "": none is posted
+    };
+    std::map<int, Post> m_posts;               // by site; they stand in peace too
+    std::map<int, WeakObject<Node>> m_actors;  // likewise: the buildings that have theirs
     Timer m_again{this};
 };

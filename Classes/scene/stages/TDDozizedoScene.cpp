@@ -1,5 +1,6 @@
 #include "TDDozizedoScene.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/GUI/touchTests.h"
 #include "TDStageSelectScene.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/shorthands.h"
@@ -73,6 +74,8 @@ void TDDozizedoScene::start(std::vector<TurretCard> cards) {
 void TDDozizedoScene::win() {
     if (!m_hasEnded) end(3);
 }
+
+Node* TDDozizedoScene::getTDBuildBtnNode(const std::string& name) const { return m_hud->getGuideNode(name); }
 
 void TDDozizedoScene::addPlaces() {
     m_range = CCLoadSprite::createSprite("td_range.png");
@@ -152,12 +155,22 @@ void TDDozizedoScene::cast(int skill, Vec2 at) {
 
 // The ground is for an armed skill, or for where the chosen post's soldiers shall stand; bars and buttons are none.
 void TDDozizedoScene::onTouchEnded(Touch* touch, Event*) {
+    if (m_isWaiting) return;
     constexpr float kTopBar = 76, kBottomBar = 120;
     const float y = touch->getLocation().y;
-    if (m_isWaiting || y < kBottomBar || y > window().height - kTopBar) return;
+    const bool isGround = y >= kBottomBar && y <= window().height - kTopBar;
     const Vec2 at = m_field->convertToNodeSpace(touch->getLocation());
-    if (m_hud->armedSkill() >= 0) cast(m_hud->takeArmedSkill(), at);
-    else if (m_chosen >= 0 && m_battle->movePost(m_chosen, at)) choose(-1);
+    if (m_hud->armedSkill() >= 0) return isGround ? cast(m_hud->takeArmedSkill(), at) : showForbidden(at);
+    const auto isTouched = [touch](auto& place) { return isTouchInside(place, touch); };  // a tap on a turret only chooses it
+    if (isGround && m_chosen >= 0 && std::ranges::none_of(m_places, isTouched) && m_battle->movePost(m_chosen, at)) choose(-1);
+}
+
+void TDDozizedoScene::showForbidden(Vec2 at) {
+    Sprite* mark = CCLoadSprite::createSprite("Zb_btn_gb.png");
+    mark->setScale(0.2f);
+    mark->setPosition(at);
+    m_field->addChild(mark, kAbove);
+    mark->runAction(Sequence::create(ScaleTo::create(0.1f, 1), FadeOut::create(0.4f), RemoveSelf::create()));
 }
 
 // --- what moves
@@ -177,38 +190,9 @@ void TDDozizedoScene::update(float seconds) {
     }
     for (const TowerBattle::Event& event : m_battle->takeEvents()) show(event);
     m_zombies.follow(battle());
-    showSoldiers();
     showFields();
     m_hud->refresh();
     if (battle().isOver()) end(battle().stars());
-}
-
-void TDDozizedoScene::showSoldiers() {
-    for (int place = 0; place <= int(m_places.size()); ++place) {
-        const bool isCalled = place == int(m_places.size());
-        const auto& soldiers = isCalled ? battle().called().soldiers : battle().turrets()[place].soldiers;
-        for (int i = int(soldiers.size()); m_soldiers.contains({place, i}); ++i) {  // their time is over
-            m_soldiers[{place, i}]->removeFromParent();
-            m_soldiers.erase({place, i});
-        }
-        for (int i = 0; i < int(soldiers.size()); ++i) {
-            CCSafeObject<Figure>& figure = m_soldiers[{place, i}];
-            if (!figure) {
-                figure = Figure::create("a010_0", "N");
-                figure->setAnchorPoint({0.5f, 0.3f});
-                figure->setPosition(soldiers[i].at);
-                m_field->addChild(figure, depthOf(soldiers[i].at));
-            }
-            figure->setPosition(soldiers[i].at);
-            const int tag = soldiers[i].holds ? 1 : 0;
-            if (figure->getTag() != tag) {
-                figure->setTag(tag);
-                if (tag) figure->play(figure->frames("attack"), 0.08f);
-                else figure->stand("N");
-            }
-            figure->setVisible(soldiers[i].health > 0);
-        }
-    }
 }
 
 void TDDozizedoScene::showFields() {

@@ -25,6 +25,8 @@ public:
     void showPlotEnd();
     void start(std::vector<TurretCard> cards);
     void win();  // the demonstration's button
+    Node* getTowerNode(int place) const { return place >= 0 && place < int(m_places.size()) ? m_places[size_t(place)].get() : nullptr; }
+    Node* getTDBuildBtnNode(const std::string& name) const;  // "upgrade", or a hero's card; null: it isn't shown
 
     int speed = 1;  // or 2
     bool playsItself = false;
@@ -39,7 +41,7 @@ public:
 private:
     void addPlaces();
     void showTurret(int place);
-    void showSoldiers();
+    void showForbidden(Vec2 at);  // a skill can't be aimed there
     void show(const TowerBattle::Event& event);
     void showFields();
     void end(int stars);
@@ -54,7 +56,6 @@ private:
     CCSafeObject<Sprite> m_range;
     std::vector<CCSafeObject<Node>> m_places;
     ZombieCrowd m_zombies;
-    std::map<std::pair<int, int>, CCSafeObject<Figure>> m_soldiers;  // by place and number
     std::vector<CCSafeObject<Sprite>> m_fields;
     CCSafeObject<TDStageInfoView> m_hud;
 };

@@ -5,8 +5,10 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
+#include "controller/heroes/QJHeroController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
@@ -60,7 +62,10 @@ public:
                 RepeatForever::create(Sequence::create(MoveBy::create(0.3f, Vec2(0, -13)), MoveBy::create(0.3f, Vec2(0, 13)))));
         TapArea::over(this, [id = stage.id, progress] {
             if (progress == kStageLocked) toast("192227");
-            else openStageDetail(id);
+            else {
+                postNotification(cityNotices::kGuideStep, String::create(fmt::format("TS_stage_{}", id % kStagesOfChapter)));
+                openStageDetail(id);
+            }
         });
         return true;
     }
@@ -89,6 +94,8 @@ public:
             return false;
         });
         m_leader->setVisible(bool(specialHooks().openHeroList));
+        Badge::on(m_leader, [] { return int(heroes().canImproveAny()); }, {heroNotices::kTips}, Badge::dot);
+        Badge::on(m_gotoTree, [] { return int(specialHooks().canLearnTalent()); }, {"updateTreeTipsCard"}, Badge::dot);
         m_observers.on(stageNotices::kEnergy, [this] { refreshStrength(); });
         for (int box = 1; Node * node : {m_chapterBox1.get(), m_chapterBox2.get(), m_chapterBox3.get()}) {
             TapArea::over(node, [this, box] { openBox(box); });
@@ -116,6 +123,8 @@ public:
         refreshStrength();
     }
 
+    Node* leader() const { return m_leader; }
+
 private:
     BIND_ALL(m_powerLabel, m_progress, m_chapter, m_next, m_last, m_leader, m_gotoTree, m_normalSpr, m_hardSpr, m_expertSpr,
              m_chapterStarProgress, m_chapterStarNum, m_chapterBox1, m_chapterBox2, m_chapterBox3, m_chapterBox1_num, m_chapterBox2_num,
@@ -142,9 +151,8 @@ private:
         m_progress->setScaleX(most > 0 ? std::clamp(float(has) / float(most), 0.f, 1.f) : 0);
     }
     void openBox(int box) {
-        const auto state = stages().chapterBox(m_map->chapter(), box);
-        if (state == TDGameController::Box::ready) stages().openChapterBox(m_map->chapter(), box)->sendAndRelease();
-        else if (state == TDGameController::Box::closed) toast("stage_few_stars");
+        if (stages().chapterBox(m_map->chapter(), box) != TDGameController::Box::opened)  // the server says what it lacks
+            stages().openChapterBox(m_map->chapter(), box)->withHint()->sendAndRelease();
     }
     void chooseDifficulty(int difficulty) {
         data().setStageDifficult(difficulty);
@@ -155,7 +163,10 @@ private:
     void onNext() { m_map->startChangeChapter(m_map->chapter() + 1); }
     void onLast() { m_map->startChangeChapter(m_map->chapter() - 1); }
     void onGetActionPointBtnClick() { openEnergyItems(); }
-    void onLeaderClick() { specialHooks().openHeroList(); }
+    void onLeaderClick() {
+        specialHooks().openHeroList();
+        postNotification(cityNotices::kGuideStep, String::create("TS_leader"));
+    }
     void onTreeClick() { openTowerTalents(); }
     void onHelpClick() { ECServiceNative::showConversation(data().playerInfo->uid, toInt(settings().getStringForKey("server_id"))); }
 
@@ -223,6 +234,7 @@ void TDStageSelectScene::startChangeChapter(int chapter) {
 void TDStageSelectScene::refreshView() {
     const Vec2 offset = m_scrollView->getContentOffset();
     m_scrollView->removeAllChildrenWithCleanup(true);
+    m_cells.clear();
     Sprite* ground = CCLoadSprite::createSprite("levelMap.png");
     ground->setAnchorPoint({0, 0});
     const float scale = window().width / kMapSize.width;
@@ -235,6 +247,7 @@ void TDStageSelectScene::refreshView() {
         cell->setAnchorPoint(kAnchorMiddle);
         cell->setPosition(stage.position);
         map->addChild(cell, 100 - stage.stage);
+        m_cells[stage.stage] = cell;
         if (stage.box.empty()) continue;
         Sprite* box = CCLoadSprite::createSprite(pictureOf(stages().boxOf(stage)));
         box->setName(fmt::format("box{}", stage.id));
@@ -252,6 +265,12 @@ void TDStageSelectScene::refreshView() {
 void TDStageSelectScene::setScenePosByStage(int stage) {
     for (const StageConfig& each : stages().getStageSelectInfo(m_chapter))
         if (each.stage == stage) m_scrollView->setContentOffset(m_scrollView->clampedOffset({0, window().height / 2 - each.position.y}));
+}
+
+Node* TDStageSelectScene::getGuideNode(const std::string& name) const {
+    if (name == "leader") return m_frame ? m_frame->leader() : nullptr;
+    const auto cell = m_cells.find(toInt(name));
+    return cell == m_cells.end() ? nullptr : cell->second.get();
 }
 
 // --- battles
@@ -303,18 +322,21 @@ void TDStageSelectScene::fight(int stage) {
 
 // --- the ways here
 
-void TDStageSelectScene::open() {
+bool TDStageSelectScene::open() {
     constexpr int kFirstZonesEnd = 10002;
-    if (buildings().currentZoneOrder <= kFirstZonesEnd) return toast("190969");
-    if (!data().tdSwitch) return toast("E100008");
+    if (buildings().currentZoneOrder <= kFirstZonesEnd) return toast("190969"), false;
+    if (!data().tdSwitch) return toast("E100008"), false;
     PopupViewController::getInstance()->removeAllPopupView();
     SceneController::getInstance()->gotoScene(kStageMapScene);
+    return true;
 }
 
 void TDStageSelectScene::open(int stage) {
     stages().wantedStage = stage;
-    if (TDStageSelectScene* map = getInstance()) map->showWantedStage();
-    else open();
+    if (TDStageSelectScene* map = getInstance()) {
+        PopupViewController::getInstance()->removeAllPopupView();
+        map->showWantedStage();
+    } else if (!open()) stages().wantedStage = 0;
 }
 
 void TDStageSelectScene::showWantedStage() {

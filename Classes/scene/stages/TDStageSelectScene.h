@@ -15,7 +15,7 @@ public:
     ~TDStageSelectScene() override;
     static TDStageSelectScene* create() { return createNode<TDStageSelectScene>(); }
     static TDStageSelectScene* getInstance();  // null: another scene is shown
-    static void open();                        // from the city, or it says why not
+    static bool open();                        // from the city; false: it has said why not
     static void open(int stage);               // and its window, unless it is locked
     static void fight(int stage);              // at once and without the map, from any scene; it ends in the city
     bool init() override;
@@ -29,7 +29,8 @@ public:
     void initGame(const StageConfig& stage);
     TDDozizedoScene* battle() const { return m_battle; }  // null: there is none
     void exitFight();
-    static void closeSelf();  // back to the city
+    Node* getGuideNode(const std::string& name) const;  // for the tutorial: a stage's number, or "leader"; null: it isn't there
+    static void closeSelf();                            // back to the city
 
 private:
     void refreshView();
@@ -40,6 +41,7 @@ private:
     bool m_isLone = false;     // a battle without the map
     bool m_isCovered = false;  // by clouds
     CCSafeObject<ScrollView> m_scrollView;
+    std::map<int, CCSafeObject<Node>> m_cells;  // by stage number
     CCSafeObject<TDStageSelectFrameView> m_frame;
     CCSafeObject<TDDozizedoScene> m_battle;
     Observers m_observers{this};

@@ -34,6 +34,37 @@ void ZombieCrowd::follow(const TowerBattle& battle) {
         one.bar->setScaleY(5 * m_size / dot.height);
         one.bar->setPosition(zombie.at + Vec2(-width / 2, 66 * m_size));
     }
+    followSoldiers(battle);
+}
+
+void ZombieCrowd::followSoldiers(const TowerBattle& battle) {
+    const int places = int(battle.turrets().size());
+    for (int place = 0; place <= places; ++place) {  // beyond the last: those who were called
+        const auto& soldiers = (place == places ? battle.called() : battle.turrets()[size_t(place)]).soldiers;
+        for (int i = int(soldiers.size()); m_soldiers.contains({place, i}); ++i) {  // their time is over
+            m_soldiers[{place, i}]->removeFromParent();
+            m_soldiers.erase({place, i});
+        }
+        for (int i = 0; i < int(soldiers.size()); ++i) {
+            const TowerBattle::Soldier& soldier = soldiers[size_t(i)];
+            CCSafeObject<Figure>& figure = m_soldiers[{place, i}];
+            if (!figure) {
+                figure = Figure::create("a010_0", "N");
+                figure->setAnchorPoint({0.5f, 0.3f});
+                figure->setScale(m_size);
+                m_layer->addChild(figure);
+            }
+            figure->setPosition(soldier.at);
+            figure->setLocalZOrder(m_depth(soldier.at));
+            const int tag = soldier.holds ? 1 : 0;
+            if (figure->getTag() != tag) {
+                figure->setTag(tag);
+                if (tag) figure->play(figure->frames("attack"), 0.08f);
+                else figure->stand("N");
+            }
+            figure->setVisible(soldier.health > 0);
+        }
+    }
 }
 
 void ZombieCrowd::leave(const TowerBattle::Event& event) {
@@ -51,4 +82,5 @@ void ZombieCrowd::clear() {
         one.figure->removeFromParent();
         one.bar->removeFromParent();
     }
+    for (auto& [place, figure] : std::exchange(m_soldiers, {})) figure->removeFromParent();
 }

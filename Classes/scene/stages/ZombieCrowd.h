@@ -1,5 +1,5 @@
 #pragma once
-// The zombies of a battle, on the field of a stage or in the streets of the city.
+// Who moves in a battle, on the field of a stage or in the streets of the city: zombies, and the soldiers who hold them.
 #include "controller/stages/TowerBattle.h"
 #include "scene/battle/Figure.h"
 
@@ -12,6 +12,8 @@ public:
     void clear();
 
 private:
+    void followSoldiers(const TowerBattle& battle);
+
     struct One {
         CCSafeObject<Figure> figure;
         CCSafeObject<Sprite> bar;
@@ -20,5 +22,6 @@ private:
     CCSafeObject<Node> m_layer;
     Depth m_depth = nullptr;
     float m_size = 1;
-    std::map<int, One> m_zombies;  // by number
+    std::map<int, One> m_zombies;                                    // by number
+    std::map<std::pair<int, int>, CCSafeObject<Figure>> m_soldiers;  // by place and number
 };

@@ -133,7 +133,7 @@ void WorldMapView::onEnter() {
 // The first time, an ally says what the land is good for.
 void WorldMapView::explainLand() {
     constexpr const char* kSeen = "world_btn_touch_times";
-    if (settings().getIntegerForKey(kSeen) || buildings().getMainCityLv() <= 1 || worldLesson().fieldMonster) return;
+    if (settings().getIntegerForKey(kSeen) || buildings().getMainCityLv() <= 1 || !worldLesson().step.empty()) return;
     settings().setIntegerForKey(kSeen, 1);
     settings().flush();
     scheduleOnce([](float) { openZoneTip(ZoneTip::kWorld, false); }, 0.5f, "land");

@@ -1,9 +1,11 @@
 // A new name is typed here, for the player or for a hero, and checked while it is typed.
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/fireBorder.h"
 #include "accountWindows.h"
 #include "commands/heroes/HeroCommands.h"
 #include "commands/lord/ProfileCommands.h"
 #include "controller/items/ToolController.h"
+#include "controller/quests/QuestController.h"
 #include "engine/base/convert.h"
 #include "engine/ui/edit_box.h"
 #include "records/data.h"
@@ -11,6 +13,7 @@
 #include "view/alliance/allianceKit.h"
 
 constexpr int kRenameItem = 200021, kLongest = 16, kShortest = 3;
+constexpr const char* kRenamingQuest = "2403002";
 
 enum class Naming { player, hero, first };  // the first name isn't sent, only told
 
@@ -26,6 +29,7 @@ public:
         if (naming == Naming::first) m_nameLabel->setString(lang("200515"));
         else if (costsGold()) m_okBtn->setTitleForState(lang("101263") + "  " + CC_CMDITOA(price()), ControlState::normal);
         m_listener.listen(m_nameEdit, kLongest, [this] { examine(); });
+        if (quests().isRecommended(kRenamingQuest)) fireBorder(m_nameEdit);
         examine();
         return true;
     }

@@ -172,6 +172,7 @@ public:
         m_purpose = purpose;
         m_list.make(m_Listnode, {608, 110}, [this](int row) { choose(m_kinds[row]); });
         m_description->setString(lang(isLinking() ? "105289" : "105252"));
+        m_description->setVisible(isOffered(accountKind("gp")));
         m_relieveNode->setVisible(isLinking());
         for (const char* change : {"UserBindOK", "UserBindCancel"}) m_observers.onAny(change, [this](Ref*) { showKinds(); });
         showKinds();
@@ -324,6 +325,7 @@ private:
 
     static void findCountLink() {
         const PlayerInfo& player = *data().playerInfo;
+        data().supportViewOpened = true;
         ECServiceNative::showElva(player.name, player.uid, player.serverId, data().parseRegisterId, "1", supportConfig(true));
     }
 

@@ -125,12 +125,20 @@ PopupBaseView* openServerChoice() { return asPanel(LoginServiceView::create()); 
 
 class ServerGroupCell : public LayoutCell<ServerGroupCell> {
 public:
+    struct Group {
+        ServerInfo server;
+        bool isChosen;
+    };
     bool init() override { return load("ServerGroupCell"); }
-    void setData(const ServerInfo& server) { m_nameText->setString(server.name); }
+    void setData(const Group& group) {
+        m_nameText->setString(group.server.name);
+        m_chosenSpr->setVisible(group.isChosen);
+    }
 
 private:
-    BIND_ALL(m_nameText);
+    BIND_ALL(m_nameText, m_chosenSpr);
     CCSafeObject<CCLabelVQTTF> m_nameText;
+    CCSafeObject<Node> m_chosenSpr;
 };
 
 class ChangeServeView : public PopupBaseView {
@@ -147,12 +155,12 @@ public:
         m_uidEdit->setPlaceHolder("GAME UID");
         CCCommonUtils::setButtonTitle(m_changeBtn, "change");
         CCCommonUtils::setButtonTitle(m_continueBtn, "continue");
-        const Account now = AccountStore::load();
-        m_currentText->setString(fmt::format("curIP:{}\ncurPort:{}\ncurZone:{}\ncurGameUid:{}", now.ip, now.port, now.zone, now.uid));
-        m_list.make(m_listNode, {202, 76}, [this](int index) { fillIn(m_servers[index]); }, {.columns = 3});
+        m_list.make(m_listNode, {202, 76}, [this](int index) { choose(index); }, {.columns = 3});
+        showCurrent();
         askForServers({{"gmFlag", std::to_string(data().playerInfo->gmFlag)}}, this, [this](const Value& reply) {
-            for (size_t i = 0; i < reply["serverList"].size(); ++i) m_servers.push_back(groupOf(reply["serverList"][i]));
-            m_list.show(m_servers);
+            for (size_t i = 0; i < reply["serverList"].size(); ++i) m_groups.push_back({groupOf(reply["serverList"][i]), false});
+            m_list.show(m_groups);
+            showCurrent();
         });
         return true;
     }
@@ -166,7 +174,17 @@ private:
         if (server.id == kTestServer || server.port < 1) server.port = CCTypeDefinition::getServerPort();
         return server;
     }
-    void fillIn(const ServerInfo& server) {
+    void showCurrent() {  // its name, once the list is there
+        const Account now = AccountStore::load();
+        const auto group =
+            std::ranges::find_if(m_groups, [&](auto& each) { return each.server.ip == now.ip && each.server.zone == now.zone; });
+        m_currentText->setString(fmt::format("curServer:{}\ncurIP:{}\ncurPort:{}\ncurZone:{}\ncurGameUid:{}",
+                                             group == m_groups.end() ? "" : group->server.name, now.ip, now.port, now.zone, now.uid));
+    }
+    void choose(int index) {
+        for (size_t i = 0; i < m_groups.size(); ++i) m_groups[i].isChosen = int(i) == index;
+        m_list.show(m_groups);
+        const ServerInfo& server = m_groups[index].server;
         m_ipEdit->setText(server.ip);
         m_portEdit->setText(std::to_string(server.port));
         m_zoneEdit->setText(server.zone);
@@ -199,7 +217,7 @@ private:
     CCSafeObject<CCLabelVQTTF> m_currentText;
     CCSafeObject<EditBox> m_ipEdit, m_portEdit, m_zoneEdit, m_uidEdit;
     CCSafeObject<ControlButton> m_changeBtn, m_continueBtn;
-    std::vector<ServerInfo> m_servers;
+    std::vector<ServerGroupCell::Group> m_groups;
     ListOf<ServerGroupCell> m_list;
     bool m_beforeLogin = false;
 };

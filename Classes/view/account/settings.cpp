@@ -42,6 +42,11 @@ static void switchStats() {
     setDisplayStats(shown);
 }
 
+// The entry's picture is the tick: it shows only while his marches are demo battles.
+constexpr int kDemoBattle = 21;
+static void showDemoBattles(Node* tick, bool on) { GmController::getInstance()->setDemoBattle(tick, on, on); }
+static void switchDemoBattles() { showDemoBattles(Node::create(), !GmController::getInstance()->getDemoBattle()); }
+
 struct SettingEntry {
     int id;
     const char* label;  // text key, or as it stands
@@ -66,7 +71,7 @@ static const std::vector<SettingEntry>& entries() {
         {9, "101271", always("cd_key_icon.png"), [] { return isGameMaster() || data().openCdcode; }, [] { openGiftCode(); }},
         {10, "Lobi", always("Setting_Lobi_btn.png"), isGameMaster, [] { CCDevice::updateVersion(service::text("communityPage")); }},
         {11, "101204", always("setting_suggest.png"), isGameMaster, [] { openSuggestions(); }},
-        {12, "105212", always("setting_server.png"), isGameMaster, [] { openServerChoice(); }},
+        {12, "105253", always("setting_server.png"), isGameMaster, [] { openServerChoice(); }},
         {13, "battle", always("setting_battle.png"), isGameMaster, [] { BattleManager::shared()->requestBattleInfo(0, 0, 0); }},
         {14, "ChangeServer", always("setting_change.png"), isGameMaster, [] { openServerSwitch(false); }},
         {15, "105052", always("settingicon_invite.png"), [] { return isOpen("Friend_request"); }, [] { openInvitations(); }},
@@ -75,8 +80,9 @@ static const std::vector<SettingEntry>& entries() {
         {18, "DisplayStats", always("invite_icon.png"), isGameMaster, switchStats},
         {19, "79010600", always("QJ_account_icon.png"), [] { return isOpen("mail_confirm"); }, [] { openMailAccount(); }},
         {20, "105075", always("invite_icon.png"), [] { return isOpen("new_invite"); }, [] { openInviteCodes(); }},
+        {kDemoBattle, "DemoBattle", always("icon_complete.png"), isGameMaster, switchDemoBattles},
         {23, "132000", always("setting_moderator.png"), toEverybody, [] { openModeratorContact(); }},
-        {24, "132013", always("setting_desk.png"), [] { return data().playerInfo->isMOD(); }, [] { openModeratorDesk(); }},
+        {24, "132005", always("setting_desk.png"), [] { return data().playerInfo->isMOD(); }, [] { openModeratorDesk(); }},
     };
     return all;
 }
@@ -87,7 +93,8 @@ public:
     void setData(const SettingEntry* entry) {
         setName(fmt::format("setting:{}", entry->id));
         m_itemName->setString(hasText(entry->label) ? lang(entry->label) : entry->label);
-        icon(m_iconBG, entry->picture(), 76);
+        Sprite* picture = icon(m_iconBG, entry->picture(), 76);
+        if (entry->id == kDemoBattle) showDemoBattles(picture, GmController::getInstance()->getDemoBattle());
         m_hint->stopAllActions();
         m_hint->setVisible(entry->id == 0 && CCCommonUtils::accountNeedBind());
         m_hint->runAction(RepeatForever::create(Sequence::create(FadeIn::create(0.5f), FadeOut::create(0.5f))));
@@ -104,7 +111,13 @@ public:
     static SettingPopUpView* create() { return make<SettingPopUpView>(); }
     bool init() override {
         if (!load("SettingView", {common(108)})) return false;
-        m_list.make(m_listContainer, {150, 180}, [this](int index) { m_entries[index]->open(); }, {.columns = 4});
+        m_list.make(m_listContainer, {150, 180},
+                    [this](int index) {
+                        const SettingEntry& entry = *m_entries[index];
+                        entry.open();
+                        if (entry.id == kDemoBattle) m_list.refresh();
+                    },
+                    {.columns = 4});
         m_clock.every(1, [this] { showTime(); });
         return true;
     }

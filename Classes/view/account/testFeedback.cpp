@@ -71,23 +71,17 @@ public:
     static TestFeedBackView* create() { return make<TestFeedBackView>(); }
     bool init() override {
         if (!load("TestFeedBackView-1")) return false;
-        closeOutside(m_viewNode);
         m_nameEdit->setMaxLength(20);
         m_list.make(m_listNode, {560, 110}, [this](int row) { openDialog(TestEditView::create(m_entries[row])); });
         m_observers.on("TESTFEEDBACK_OPEN", [this] { initData(); });
         m_observers.onAny("TESTFEEDBACK_DATACHANGE", [this](Ref*) { m_changed.once(0, [this] { initData(); }); });
-        if (feedback().getHasInit()) {
-            initData();
-        } else {
-            m_busy.show(m_listNode);
-            feedback().initFeedBack();
-        }
+        if (feedback().getHasInit()) initData();
+        else feedback().initFeedBack()->busy(m_listNode);
         return true;
     }
 
 private:
     void initData() {
-        m_busy.hide();
         m_serverLabel->setString(lang("105047") + feedback().getServerId());
         if (m_nameEdit->getText().empty()) m_nameEdit->setText(feedback().getName());
         m_entries.clear();
@@ -101,15 +95,14 @@ private:
         closeSelf();
     }
     void onCloseBtnClick() { closeSelf(); }
-    BIND_ALL(m_viewNode, m_serverLabel, m_nameEdit, m_listNode, onOkClick, onCloseBtnClick);
-    CCSafeObject<Node> m_viewNode, m_listNode;
+    BIND_ALL(m_serverLabel, m_nameEdit, m_listNode, onOkClick, onCloseBtnClick);
+    CCSafeObject<Node> m_listNode;
     CCSafeObject<CCLabelVQ> m_serverLabel;
     CCSafeObject<EditBox> m_nameEdit;
     std::vector<CCSafeObject<Dictionary>> m_entries;
     ListOf<TestFeedBackCell> m_list;
     Observers m_observers{this};
     Timer m_changed{this};
-    Busy m_busy;
 };
 
 static CCSafeObject<Dictionary> sampleQuestion() {

@@ -35,7 +35,6 @@ public:
         m_list.make(m_infoList, [this](const TroopRowData& row) { tapPlace(row); });
         showSides();
         m_observers.on("msg_change_alliance_team_arrive_time", [this](Dictionary* news) { updateArriveTime(*news); });
-        m_observers.on("msg_change_alliance_military_num", [this] { reload(); });
         m_tick.every(1, [this] { updateTime(); });
         return true;
     }
@@ -46,6 +45,7 @@ public:
     }
 
 private:
+    static constexpr size_t kLongestName = 15;
     static double now() { return data().getWorldTime(); }
     static const std::string& me() { return data().playerInfo->uid; }
     bool isOwnRally() const { return m_team->battleType == Team::kOwnRally; }
@@ -62,16 +62,16 @@ private:
         const LordFace attacker{m_team->attackUid, m_team->attackName, m_team->attackAAbbr, m_team->attackPic, m_team->attackPicVer};
         const LordFace target{m_team->targetUid, m_team->targetName, m_team->targetAAbbr, m_team->targetPic, m_team->targetPicVer};
         PlayerHead::in(m_atticon, attacker, 96);
-        m_attName->setString(cutName(attacker.nameWithTag(), 22));
+        m_attName->setString(cutName(attacker.nameWithTag(), kLongestName));
         if (m_team->targetType == kBossTile) {
             icon(m_deficon, "Allance_boss_team_targr.png", 96);
             m_defName->setString(lang("111300"));
         } else if (m_team->targetUid.empty()) {
             territories().addSpriteNode(m_team->territoryId, m_deficon, 90);
-            m_defName->setString(cutName(nameWithTag(m_team->territoryName, m_team->territoryAlAbbr), 22));
+            m_defName->setString(cutName(nameWithTag(m_team->territoryName, m_team->territoryAlAbbr), kLongestName));
         } else {
             PlayerHead::in(m_deficon, target, 96);
-            m_defName->setString(cutName(target.nameWithTag(), 22));
+            m_defName->setString(cutName(target.nameWithTag(), kLongestName));
         }
         const auto [ax, ay] = worldGrid::tileOf(m_team->attackId);
         const auto [x, y] = worldGrid::tileOf(m_team->targetId);
@@ -140,20 +140,6 @@ private:
         for (auto& each : m_team->member)
             if (each->uuid == news.getString("uuid")) each->arrivalTime = data().changeTime(news.getDouble("et") / 1000);
         showRows();
-    }
-
-    // Others join and leave meanwhile.
-    void reload() {
-        if (!isVisible()) return;
-        (new GetAllianceWarListCommand)
-            ->silently()
-            ->then(this,
-                   [this](const Dictionary& reply) {
-                       eachDictionary(reply.getArray("list"), [this](const Dictionary& entry) {
-                           if (entry.getString("uuid") == m_team->marchId) m_team->parseInfo(entry), showRows();
-                       });
-                   })
-            ->sendAndRelease();
     }
 
     void tapPlace(const TroopRowData& row) {

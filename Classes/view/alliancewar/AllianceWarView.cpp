@@ -104,7 +104,7 @@ public:
         icon(m_teamAction2, attacks ? "u_alliance_icon10.png" : "u_alliance_icon09.png", 34);
         m_teamTitleTxt->setColor(attacks ? palette::red : Color3B{90, 200, 255});
         m_teamTxt1->setString(own.name(22)), m_teamTxt3->setString(other.name(22));
-        m_teamTargetTxt->setString(cutName(target.lord.name, 16));
+        m_teamTargetTxt->setString(cutName(target.lord.name, 13));
         m_teamTargetPosTxt1->setString(target.position(team->isCross));
         target.showHead(m_cityIconNode, 96);
         leadTo(m_posNode2, target);
@@ -164,7 +164,7 @@ public:
         setName("war:" + team->attackName);
         m_sTitleTxt->setString(lang(attacks ? "115220" : "115221"));
         m_sTitleTxt->setColor(attacks ? palette::red : Color3B{90, 200, 255});
-        m_sTxt1->setString(own.name(18)), m_sTxt2->setString(other.name(18));
+        m_sTxt1->setString(own.name(15)), m_sTxt2->setString(other.name(15));
         m_sTxt3->setString(own.position(team->isCross)), m_sTxt4->setString(other.position(team->isCross));
         own.showHead(m_head1, 92), other.showHead(m_head2, 92);
         leadTo(m_signClick2, own), leadTo(m_signClick4, other);
@@ -198,9 +198,6 @@ public:
         m_tabs.mark(tab);
         m_observers.on(kRowIsOver, [this] {
             if (!m_refresh.isRunning()) m_refresh.once(0.01f, [this] { refresh(); });  // not from within a row
-        });
-        m_observers.on("msg_change_alliance_military_num", [this] {
-            if (ownAlliance().militaryNum != int(m_teams.size())) load();
         });
         return true;
     }

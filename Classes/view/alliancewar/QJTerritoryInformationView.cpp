@@ -97,7 +97,10 @@ private:
         m_statLabel->setString(isWhole(area.state) ? lang(caption.state)
                                                    : QJTerritoryController::getTerritoryStateName(area.level, area.state));
         if (area.state == kTornDown && !isOurs(*tile())) m_statLabel->setString(lang("115347"));
-        m_tipsLabel->setString(lang(area.state == kGuarded && isMainOne ? "115326" : caption.tip, name));
+        m_tipsLabel->setString(lang(area.state == kGuarded && isMainOne          ? "115326"
+                                    : area.state == kDamaged && !isOurs(*tile()) ? "115411"
+                                                                                 : caption.tip,
+                                    name));
         m_troopLabel->setString(m_maxSoldier > 0 && isHeldByUs()
                                     ? lang(caption.troops, written::count(m_alreadySoldier) + "/" + written::count(m_maxSoldier))
                                     : "");

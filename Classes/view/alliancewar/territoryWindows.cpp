@@ -6,6 +6,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
+#include "controller/platform/ECServiceNative.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
@@ -424,6 +425,8 @@ public:
         m_list.make(m_infoList, {608, 150});
         m_tabs.use({m_button1, m_button2}, [this](int) { showRows(); });
         m_tabs.mark(tab == kFunction && ::world().switches.resourceStation ? kFunction : kCore);
+        hudRecord().help = true;
+        m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45205"); });
         for (const char* name : {territoryNotices::kUpdated, territoryNotices::kContributed})
             m_observers.onAny(name, [this](Ref*) { showRows(); });
         return true;
@@ -467,6 +470,9 @@ public:
         StockPanel::in(m_stockNode);
         m_list.make(m_infoList, {608, 112});
         m_observers.onAny(territoryNotices::kTilesTold, [this](Ref*) { m_list.show(std::vector{0, 1, 2, 3}); });
+        hudRecord().help = true;
+        m_observers.on("msg.popup.view.help",
+                       [] { data().aiServiceSwitch ? ECServiceNative::showSingleFAQ("1838") : CCCommonUtils::showSingleFAQ("45208"); });
         return true;
     }
     void onShown() override {

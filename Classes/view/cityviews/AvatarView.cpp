@@ -9,6 +9,7 @@
 #include "controller/marches/WorldController.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
+#include "records/payment/StoreState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/kit/kit.h"
 #include "view/payment/paymentWindows.h"
@@ -183,7 +184,7 @@ void AvatarTmpCell::show(const std::vector<Look>& all, int chosen) {
     const AvatarInfo* info = look.piece.look;
     const bool isPackage = info && !info->giftId.empty(), isPrice = look.isForSale && !isPackage;
     m_ConstructionTips->setString(lang(info ? info->description : "79010476"));
-    m_buyNode->setVisible(look.isForSale ? !isPackage || toolOf(info->itemId).itemId : !look.isWorn());
+    m_buyNode->setVisible(look.isForSale ? !isPackage || storeState().find(info->giftId) : !look.isWorn());
     m_diamandNode->setVisible(isPrice);
     m_btnTitle->setString(lang("102620"));
     m_btnUseGoldTxt->setString(info ? CC_CMDITOA(info->price) : "");

@@ -1,6 +1,7 @@
 // What a new level of the headquarters brings: buildings, resources, and a thing or two that is in the bag by now.
 #include "Ext/LocalController.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "cityviews.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/core/SceneController.h"
@@ -103,6 +104,6 @@ void tellLevelNews() {
     if (FortUpReward* window = FortUpReward::create(level)) {
         data().fortUpRewardLevel = 0;
         PopupViewController& popups = *PopupViewController::getInstance();
-        if (popups.pushPop(window)) popups.addPopupView(window, false, true, true);
+        if (popups.pushPop(window, isInTutorial())) popups.addPopupView(window, false, true, true);
     }
 }

@@ -80,10 +80,7 @@ Row builderRow(int qid) {
     const QueueInfo* queue = jobs().getQueueInfoById(qid);
     if (!queue) return {};
     const double now = data().getWorldTime();
-    if (queue->endTime > 0 && queue->endTime <= now)
-        return {.button = Row::open, .caption = "115052", .act = [] {
-                    if (!CCCommonUtils::checkMonthCardStates(1, true)) openDialog(HireWorkerView::create(nullptr));
-                }};
+    if (queue->endTime > 0 && queue->endTime <= now) return {.button = Row::open, .caption = "115052", .act = [qid] { offerHire(qid); }};
     if (!queue->isBusy(now)) return {.button = Row::go, .act = [] { goToNextBuilding(false); }};
     return running(*queue, {.button = Row::speedUp, .act = [key = toInt(queue->key), qid] {
                                 openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, key, qid));
@@ -94,10 +91,16 @@ Row troopRow(int type) {
     const int id = buildings().getMaxLvBuildByType(type);
     const FunBuildInfo* record = buildings().getFunbuildById(id);
     if (!record) return missing(type);
-    const int qid = jobs().getMinTimeQidByType(queueTypes::ofBuilding(type));
-    const QueueInfo* queue = jobs().getQueueInfoById(qid);
-    if (queue && queue->isBusy(data().getWorldTime())) return running(*queue, {.note = lang("83000239")});
-    if (record->state != buildingState::idle) return {.note = lang("115431")};
+    const auto busy = [](int qid) -> const QueueInfo* {
+        const QueueInfo* queue = jobs().getQueueInfoById(qid);
+        return queue && queue->isBusy(data().getWorldTime()) ? queue : nullptr;
+    };
+    if (record->state != buildingState::idle) {
+        const QueueInfo* builder = busy(jobs().getQueueQidByKey(std::to_string(id)));
+        return builder ? running(*builder, {.note = lang("115431")}) : Row{.note = lang("115431")};
+    }
+    if (const QueueInfo* queue = busy(jobs().getMinTimeQidByType(queueTypes::ofBuilding(type))))
+        return running(*queue, {.note = lang("83000239")});
     return {.button = Row::go, .act = [type] { visit(type); }};
 }
 
@@ -142,7 +145,9 @@ Row rescueRow(int) {
     if (buildings().getMainCityLv() < kOpensAt) return {.note = lang("102299", kOpensAt), .isWarning = true};
     if (data().receiveStat <= 1) return {.time = lang("200536"), .button = Row::go, .act = [] { openSecondDay(); }};
     if (const int left = helicopter().secondsLeft(); left > 0)
-        return {.time = CC_SECTOA(left), .note = lang("77775034"), .done = 1 - float(left / std::max(1., helicopter().getCDTime()))};
+        return {.time = CC_SECTOA(left),
+                .note = lang("77775034"),
+                .done = std::min(1.f, float(left / std::max(1., helicopter().getCDTime())))};  // it empties, unlike the others
     return {.time = lang("77004103", exploreQuests().taskLimit - exploreQuests().taskCount), .button = Row::go, .act = [] {
                 if (auto* city = dynamic_cast<DozizedoScene*>(DozizedoBaseScene::shown())) city->onMoveToSpeBuildAndPlay(kGrounds, true);
             }};

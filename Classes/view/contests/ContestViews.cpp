@@ -440,7 +440,10 @@ public:
 private:
     static constexpr const char* kContestOfStates = "57014";
     void onCloseClick() { closeSelf(); }
-    void onInfoClick() { openDialog(TipsView::create(lang("170192"), TextHAlignment::left)); }
+    void onInfoClick() {
+        if (m_event->id == kContestOfStates) openContestSupport();
+        else openDialog(TipsView::create(lang("170192"), TextHAlignment::left));
+    }
     void onJumpClick() { closeSelf(), openScoreHistory(kPastStatePlayers); }
     BIND_ALL(m_clickArea, m_titleTxt, m_readyTip, m_readyTime, m_jumpBtn, onCloseClick, onInfoClick, onJumpClick);
     CCSafeObject<Node> m_clickArea, m_readyTip, m_jumpBtn;

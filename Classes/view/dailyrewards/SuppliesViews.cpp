@@ -53,7 +53,11 @@ private:
         m_effectNode1->removeAllChildren();
         m_effectNode2->removeAllChildren();
         if (isRich) return ParticleController::burst(m_effectNode2, "dajiangshilingqu2_", 4, {}, 0, false);
-        for (float x : {-50.f, 50.f}) ParticleController::burst(m_effectNode1, "dajiangshilingqu1_", 2, {x, 0}, 0, false);
+        for (float side : {-50.f, 50.f}) {
+            ParticleController::burst(m_effectNode1, "dajiangshilingqu1_", 2, {side, 0}, 0, false);
+            for (const char* glow : {"dajiangshilingqu1_3", "dajiangshilingqu1_4"})
+                if (Node* effect = ParticleController::createParticle(glow, {0, side})) m_effectNode1->addChild(effect);
+        }
     }
     void onClickOkBtn() {
         m_spinner.show(m_btnOk);
@@ -155,6 +159,8 @@ private:
         for (auto& [level, rewards] : portActs().timeExRewards) levels.push_back(level);
         m_reached = portActs().getMaxRwdLv();
         m_list.show(levels);
+        // The first closed crate at the top; later the list keeps its place.
+        if (!levels.empty() && !std::exchange(m_isPlaced, true)) m_list.scrollTo(portActs().getLvByTime(portActs().usedSeconds), false);
     }
     void onClickTipBtn() { openDialog(TipsView::create(lang("105083") + "\n" + lang("105084") + "\n" + lang("105085"))); }
 
@@ -163,7 +169,7 @@ private:
     Timer m_day{this};
     Observers m_observers{this};
     int m_reached = 0;
-    bool m_isAsking = false;
+    bool m_isAsking = false, m_isPlaced = false;
 };
 }
 

@@ -210,13 +210,14 @@ void EquipmentManufactureView::showQuality() {
     const QJEquipmentInfo* record = equipment().getEquipmentInfoByItemId(m_record->seriesId + m_quality - 1);
     if (record)
         for (auto& [slot, show] : record->shows) m_list.add<EquipAbilityCell>(40, lang(show), record->getPartValues(slot));
-    FourThings owned{.tapped = [](int) {}};
-    for (auto& uuid : equipment().getBagEquipments(*m_record))
-        if (owned.uuids.size() < 4) owned.uuids.push_back(uuid);
-    if (!owned.uuids.empty()) {
-        owned.tapped = [uuids = owned.uuids](int place) { openPiece(uuids[place]); };
-        m_list.add<HeadingRow>(40, lang("656000"));
-        m_list.add<EquipMateCell>(EquipMateCell::kHeight, owned);
+    const auto owned = equipment().getBagEquipments(*m_record);
+    if (!owned.empty()) m_list.add<HeadingRow>(40, lang("656000"));
+    constexpr size_t kInRow = 4;
+    for (size_t first = 0; first < owned.size(); first += kInRow) {
+        FourThings row;
+        row.uuids.assign(owned.begin() + first, owned.begin() + std::min(first + kInRow, owned.size()));
+        row.tapped = [uuids = row.uuids](int place) { openPiece(uuids[place]); };
+        m_list.add<EquipMateCell>(EquipMateCell::kHeight, row);
     }
     m_list.show();
 }

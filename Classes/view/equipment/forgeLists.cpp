@@ -1,5 +1,6 @@
 // Where forging begins: the sets and places, the kinds of one of them with what they take, and what a set gives.
 #include "controller/city/cityShorthands.h"
+#include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
 #include "controller/platform/ECServiceNative.h"
@@ -163,7 +164,7 @@ class EquipListView;
 class EquipListCell : public LayoutCell<EquipListCell> {
 public:
     bool init() override { return load("QJEquipmentListCell2"); }
-    void setData(int itemId, EquipListView* window);
+    void setData(int itemId, bool ofSuit, EquipListView* window);
     ControlButton* forgeButton() const { return m_upBtn->isVisible() ? m_upBtn.get() : nullptr; }
 
 private:
@@ -195,9 +196,11 @@ private:
     BIND_ALL(m_infoList, m_infoNode, m_equipNode, m_equipName);
     void refresh();
     void showSuit();
+    void explain(CCLabelVQ* word, const std::string& key);
     std::string m_suitId;
     std::vector<int> m_kinds;
     int m_opened = 0;
+    bool m_isExplaining = false;
     CCSafeObject<Node> m_infoList, m_infoNode, m_equipNode;
     CCSafeObject<CCLabelVQ> m_equipName;
     MixedList m_list;
@@ -228,13 +231,27 @@ void EquipListView::showSuit() {
         const auto fields = CCCommonUtils::splitString(entry, ";");
         if (fields.size() < kCount) continue;
         const float value = float(toDouble(fields[kValue]));
-        addText(m_equipNode, "", {0, y}, {.font = 19, .max = 400})->setString(lang("77100125", fields[kPieces]) + lang(fields[kEffect]));
+        CCLabelVQ* gain = addText(m_equipNode, "", {0, y}, {.font = 19, .max = 400});
+        gain->setString(lang("77100125", fields[kPieces]) + lang(fields[kEffect]));
+        explain(gain, fields[kEffect]);
         CCLabelVQ* amount = addText(m_equipNode, "", {m_equipNode->getContentSize().width, y}, {.font = 20, .anchor = 1});
         amount->setString(fmt::format("{}{:g}{}", value > 0 ? "+" : "", value, fields[kIsPercent] == "1" ? "%" : ""));
         amount->setColor(CCCommonUtils::getItemColor(toInt(fields[kQuality]) - 1));
         y -= 30;
     }
-    TapArea::over(m_infoNode, [this] { openSuitDescription(toInt(m_suitId)); });
+    TapArea* behind = TapArea::over(m_infoNode, [this] {
+        if (!std::exchange(m_isExplaining, false)) openSuitDescription(toInt(m_suitId));
+    });
+    behind->setLocalZOrder(-1);
+}
+
+void EquipListView::explain(CCLabelVQ* word, const std::string& key) {
+    ExplainController& explainer = *ExplainController::getInstance();
+    if (Sprite* mark = explainer.addExplainNode(key, word, 26))
+        TapArea::over(mark, [this, text = explainer.getTextID(key)] {
+            m_isExplaining = true;  // the tap goes on to what lies behind
+            CCCommonUtils::flyHint("explain.png", "", lang(text));
+        });
 }
 
 void EquipListView::onShown() {
@@ -247,7 +264,7 @@ void EquipListView::refresh() {
         QJEquipmentInfo* record = equipment().getEquipmentInfoByItemId(kind);
         if (!record) continue;
         equipment().checkEquipCanCrt(record);
-        m_list.add<EquipListCell>(156, kind, this);
+        m_list.add<EquipListCell>(156, kind, !m_suitId.empty(), this);
         if (kind != m_opened) continue;
         m_list.add<HeadingRow>(40, lang("77100057"));
         for (const Requirement& need : requirementsOf(*record, !m_suitId.empty())) m_list.add<ResCell>(58, need);
@@ -261,13 +278,13 @@ Node* EquipListView::getGuideNode(int) const {
     return nullptr;
 }
 
-void EquipListCell::setData(int itemId, EquipListView* window) {
+void EquipListCell::setData(int itemId, bool ofSuit, EquipListView* window) {
     m_itemId = itemId;
     m_window = window;
     const QJEquipmentInfo& record = *equipment().getEquipmentInfoByItemId(itemId);
     ItemCell::in(m_picNode, pieceReward(itemId), 116, {.counted = false});
     m_nameLabel->setString(lang(record.name));
-    m_lvLabel->setString(lang("115422", record.heroLevelLimit));
+    m_lvLabel->setString(ofSuit ? "" : lang("115422", record.heroLevelLimit));
     CCLabelVQ* const lines[] = {m_attribute1, m_attribute2, m_attribute3};
     for (int slot = 1; slot <= 3; ++slot) {
         const auto show = record.shows.find(slot);

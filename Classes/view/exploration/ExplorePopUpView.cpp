@@ -17,9 +17,8 @@ private:
         m_shareBtn->setVisible(false);
         m_shareWorldBtn->setVisible(false);
         setTitleName(lang("108675"));
-        const std::string place = m_info->explorePoint > 0 ? placeText(m_info->explorePoint) : "";
         showEvent("Mail_caiji.png", lang("108675"),
-                  m_info->isReadContent ? lang("105561", CC_SECTOA(m_info->exploredTime), place) : lang("108655"));
+                  m_info->isReadContent ? lang("105561", CC_SECTOA(m_info->exploredTime)) : lang("108655"));
         if (m_info->explorePoint > 0) showPlace("", m_info->explorePoint);
     }
 

@@ -297,3 +297,8 @@ void askToBringBack() {
 }
 
 PopupBaseView* openMissions() { return asPanel(ExploreQuestNewView::create()); }
+
+Node* missionGuideNode(PopupBaseView* window, const std::string& name) {
+    const auto* missions = dynamic_cast<ExploreQuestNewView*>(window);
+    return missions ? missions->getGuideNode(name) : nullptr;
+}

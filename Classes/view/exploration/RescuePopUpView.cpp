@@ -60,7 +60,7 @@ void RescuePopUpView::refresh() {
     const bool mayFly = checkRequire(), isSomebodyLeft = nextNeed();
     m_rescueNode->setVisible(mayFly);
     m_noRescueLabel->setVisible(!isSomebodyLeft);
-    m_cryLabel->setVisible(isSomebodyLeft);
+    m_cryLabel->setVisible(isSomebodyLeft && getRequireLevel() < 30);
     m_cryLabel->setString(mayFly ? lang("77004029") : lang("77004025", getRequireLevel()));
     m_heroShadow->setSpriteFrame(CCLoadSprite::loadResource(mayFly ? pictureOf(kBusts, quests.heroToSave, "image") : "guide_jiaoguan.png"));
     m_heroShadow->setColor(mayFly ? Color3B{255, 255, 255} : Color3B{0, 0, 0});

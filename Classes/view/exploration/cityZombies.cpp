@@ -354,8 +354,7 @@ void ZombieManager::updateCache() {
 Node* ZombieManager::beginGuide() {
     if (!m_marked) moveRing();
     CityZombie* zombie = m_marked.get();
-    if (!zombie) return nullptr;
-    m_isGuiding = true;
+    if (!zombie || std::exchange(m_isGuiding, true)) return zombie;
     for (CityZombie* each : walkers()) each->mark(true);
     Sprite* hand = CCLoadSprite::createSprite("UI_hand.png");
     hand->setName("hand");

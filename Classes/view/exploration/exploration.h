@@ -1,13 +1,16 @@
 #pragma once
 // The helicopter's missions, the prison, the clone lab, lonely places on the map, and zombies in the city.
+#include <string>
+
 class MailInfo;
 class Node;
 class PopupBaseView;
 class Touch;
 
 PopupBaseView* openMissions();
-PopupBaseView* openHeroRescue();  // of single heroes; it asks who waits
-void askToBringBack();            // the helicopter, at once, for gold
+Node* missionGuideNode(PopupBaseView* window, const std::string& name);  // what the tutorial points to in it, or null
+PopupBaseView* openHeroRescue();                                         // of single heroes; it asks who waits
+void askToBringBack();                                                   // the helicopter, at once, for gold
 
 PopupBaseView* openPrison(int building);
 PopupBaseView* openClone(int building);

@@ -1,7 +1,10 @@
 #include "survivorStrip.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/screenOwner.h"
+#include "Ext/GUI/touchTests.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "records/data.h"
+#include "view/hud/hudHooks.h"
 
 static void showEffect(Node* holder, int effect) {
     holder->removeAllChildren();
@@ -13,7 +16,6 @@ static void showEffect(Node* holder, int effect) {
 void ExploreSOSPersonCell::setData(int person) {
     m_person = person;
     const RescuedPeople* record = exploreQuests().survivor(person);
-    m_PersonSelected->setVisible(false);
     m_tick.stop();
     if (!record) return;
     icon(m_PersonIcon, record->picture + ".png", 84);
@@ -40,14 +42,21 @@ bool ExploreSOSPersonView::init() {
     m_list.make(m_listNode, {120, 120},
                 [this](int place) {
                     if (place >= int(exploreQuests().survivors.size())) return;
-                    if (m_showInfor->isVisible()) return refreshPersonInfor(0);
-                    refreshPersonInfor(exploreQuests().survivors[size_t(place)].id);
+                    refreshPersonInfor(m_showInfor->isVisible() ? 0 : exploreQuests().survivors[size_t(place)].id);
+                    if (isInTutorial() && !isInNewGuide()) hudHooks().nextGuideStep();
                 },
                 {.horizontal = true});
     m_observers.on(ExploreQuestController::kChanged, [this] { reflushData(); });
     m_arrows.every(0.2f, [this] { showArrows(); });
+    setTouchEnabled(true);
     reflushData();
     return true;
+}
+
+// A touch beside the strip closes what it tells of somebody, and goes on to what lies there.
+bool ExploreSOSPersonView::onTouchBegan(Touch* touch, Event*) {
+    if (m_showInfor->isVisible() && !isTouchInside(m_listNode, touch) && !isTouchInside(m_showInfor, touch)) refreshPersonInfor(0);
+    return false;
 }
 
 void ExploreSOSPersonView::showArrows() {
@@ -67,12 +76,16 @@ void ExploreSOSPersonView::reflushData() {
     std::vector<int> people;
     for (const RescuedPeople& each : exploreQuests().survivors) people.push_back(each.id);
     m_tipsShow->setString(people.empty() ? lang("77330051") : "");
-    m_list.show(people);
+    m_list.show(int(people.size()), [this, people](ExploreSOSPersonCell* cell, int place) {
+        cell->setData(people[size_t(place)]);
+        cell->setSelected(people[size_t(place)] == m_chosen);
+    });
     refreshPersonInfor(exploreQuests().survivor(m_chosen) ? m_chosen : 0);
 }
 
 void ExploreSOSPersonView::refreshPersonInfor(int person) {
     m_chosen = person;
+    m_list.refresh();
     m_tick.stop();
     const RescuedPeople* record = exploreQuests().survivor(person);
     m_showInfor->setVisible(record);

@@ -1,11 +1,13 @@
 #pragma once
 // The survivors in the camp, side by side; a tap tells more of one, and sends him away.
+#include "Ext/GUI/Touchable.h"
 #include "view/kit/kit.h"
 
 class ExploreSOSPersonCell : public LayoutCell<ExploreSOSPersonCell> {
 public:
     bool init() override { return load("ExploreSOSPersonCell"); }
     void setData(int person);
+    void setSelected(bool selected) { m_PersonSelected->setVisible(selected); }
     int person() const { return m_person; }
     Node* picture() const { return m_PersonIcon; }
 
@@ -17,10 +19,11 @@ private:
     CCSafeObject<Node> m_flagIcon, m_PersonSelected, m_progressBar, m_PersonIcon;
 };
 
-class ExploreSOSPersonView : public Node, public LayoutView {
+class ExploreSOSPersonView : public Touchable<Node>, public LayoutView {
 public:
     static ExploreSOSPersonView* create() { return make<ExploreSOSPersonView>(); }
     bool init() override;
+    bool onTouchBegan(Touch* touch, Event*) override;
     Node* placeOf(int person) const;  // of his picture; null: out of sight
 
 private:

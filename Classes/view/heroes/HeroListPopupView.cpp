@@ -88,10 +88,6 @@ public:
             if (i < ids.size()) m_cards[i]->setData(ids[i], tapped);
         }
     }
-    Node* cardOf(const std::string& heroId) const {
-        const auto card = std::ranges::find_if(m_cards, [&](auto& card) { return card->isVisible() && card->getHeroId() == heroId; });
-        return card == std::end(m_cards) ? nullptr : card->get();
-    }
 
 private:
     CCSafeObject<HeroListCell> m_cards[kCards];

@@ -117,6 +117,7 @@ public:
         const HeroInfo* own = ownHero(heroId);
         showStars(m_starNode, own ? own->star : 0);
         m_cardSunNum->setString(std::to_string(TowerBattle::kPrices[0]));
+        ParticleController::burst(m_card, "tdunlockcard", 4, Vec2(m_card->getContentSize()) / 2, -1);
         TapArea::over(m_card, [this, heroId] {
             if (demonstration()) return joinDemonstration();
             closeSelf();

@@ -1,4 +1,5 @@
 // Heroes that are sold: the gallery, and what a pack with one has brought.
+#include "Ext/utils/written.h"
 #include "controller/items/ToolController.h"
 #include "heroParts.h"
 #include "records/data.h"
@@ -28,8 +29,8 @@ public:
     void onShown() override { setTitleName(lang("200534")); }
 
 private:
-    BIND_ALL(m_bustPic, m_nameLable, m_nextBtn, m_previousBtn, m_pageNode, m_lable2, m_heroSkillNode, m_packageNode, m_piecesNode,
-             m_cardIcon, m_progressBar, m_lable4, m_StoreBtn, onNext, onPrevious, onButtonStore);
+    BIND_ALL(m_bustPic, m_nameLable, m_LevelLabel, m_nextBtn, m_previousBtn, m_pageNode, m_lable2, m_heroSkillNode, m_packageNode,
+             m_piecesNode, m_cardIcon, m_progressBar, m_lable4, m_StoreBtn, onNext, onPrevious, onButtonStore);
     void onNext() { m_carousel->turn(1); }
     void onPrevious() { m_carousel->turn(-1); }
 
@@ -37,6 +38,8 @@ private:
         const std::string id = m_carousel->heroId();
         const HeroConfig& hero = heroConfig(id);
         m_nameLable->setString(lang(hero.name));
+        const auto least = heroState().heroTemplateMap.find(id);
+        m_LevelLabel->setString(written::level(least == heroState().heroTemplateMap.end() ? 1 : std::max(1, toInt(least->second))));
         m_lable2->setString(lang(hero.description));
         showSkills(m_heroSkillNode, hero.skills, hero, kTopQuality, 0);
         icon(m_cardIcon, CCCommonUtils::getIcon(std::to_string(hero.shards.item)), 54);
@@ -82,7 +85,7 @@ private:
     std::vector<std::string> m_ids;
     HeroCarousel* m_carousel = nullptr;
     CCSafeObject<Node> m_bustPic, m_pageNode, m_heroSkillNode, m_packageNode, m_piecesNode, m_cardIcon, m_progressBar;
-    CCSafeObject<CCLabelVQ> m_nameLable, m_lable2, m_lable4;
+    CCSafeObject<CCLabelVQ> m_nameLable, m_LevelLabel, m_lable2, m_lable4;
     CCSafeObject<ControlButton> m_nextBtn, m_previousBtn, m_StoreBtn;
     Observers m_observers{this};
 };

@@ -7,12 +7,13 @@
 #include "scene/stages/TDStageSelectScene.h"
 #include "view/equipment/equipment.h"
 #include "view/payment/paymentWindows.h"
+#include "view/stages/defence.h"
 #include "view/store/store.h"
 #include "view/world/world.h"
 
 namespace {
 struct Source {
-    enum Kind { kPurchase = 0, kWorld = 1, kHordes = 2, kPacks = 3, kStage = 4 };
+    enum Kind { kPurchase = 0, kWorld = 1, kHordes = 2, kPacks = 3, kDefence = 4, kStage };  // 1 to 4: as "worldDrop" counts them
     int kind = kPurchase, value = 0;  // of packs: the one to show; of stages likewise
 };
 
@@ -21,9 +22,9 @@ struct SourceLook {
     const char *picture, *name;
 };
 constexpr SourceLook looks[] = {
-    {Source::kPurchase, "ui_gold.png", "192076"}, {Source::kWorld, "hud_world.png", "105601"},
-    {Source::kHordes, "hud_world.png", "105601"}, {Source::kPacks, "libao_kai_new.png", "190984"},
-    {Source::kStage, "star.png", "190900"},
+    {Source::kPurchase, "ui_gold.png", "192076"},          {Source::kWorld, "hud_world.png", "105601"},
+    {Source::kHordes, "hud_world.png", "105601"},          {Source::kPacks, "libao_kai_new.png", "190984"},
+    {Source::kDefence, "zombieattack_icon.png", "191008"}, {Source::kStage, "star.png", "190900"},
 };
 
 std::vector<Source> sourcesOf(const ToolInfo& item) {
@@ -32,8 +33,7 @@ std::vector<Source> sourcesOf(const ToolInfo& item) {
     for (const std::string& entry : CCCommonUtils::splitString(CCCommonUtils::getPropById(std::to_string(item.itemId), "worldDrop"), "|")) {
         const auto fields = CCCommonUtils::splitString(entry, ";");
         const int kind = fields.empty() ? 0 : toInt(fields[0]);
-        if (kind > 0 && std::ranges::count(looks, kind, &SourceLook::kind))
-            sources.push_back({kind, fields.size() == 2 ? toInt(fields[1]) : 0});
+        if (kind >= Source::kWorld && kind <= Source::kDefence) sources.push_back({kind, fields.size() == 2 ? toInt(fields[1]) : 0});
     }
     if (const int stage = stages().stageWith(item.itemId)) sources.push_back({Source::kStage, stage});
     return sources;
@@ -78,7 +78,7 @@ public:
     }
     using PopupBaseView::init;
     bool init(int itemId, int needed, Sources mode) {
-        if (!load("HeroAdvanceItemsView", {itemIcons(), general(100)})) return false;
+        if (!load("HeroAdvanceItemsView", {itemIcons(), general(100), world(1)})) return false;
         m_itemId = itemId;
         m_needed = needed;
         m_mode = mode;
@@ -118,14 +118,18 @@ private:
         const int id = m_itemId;
         closeSelf();
         if (source.kind == Source::kPacks) openGoldStore();
-        else if (source.kind == Source::kStage) TDStageSelectScene::open(source.value);
+        else if (source.kind == Source::kDefence) {
+            PopupViewController::getInstance()->removeAllPopupView();
+            goToDefence();
+        } else if (source.kind == Source::kStage) TDStageSelectScene::open(source.value);
         else if (source.kind != Source::kPurchase) goToHordes(source.kind == Source::kHordes);
         else openSupply(ToolController::getInstance()->getToolInfoById(id).sales.empty() ? Supply::heroItem : Supply::heroCard, id);
     }
     void onGoToBtnClicked() {
         closeSelf();
-        if (m_mode == Sources::stars) TDStageSelectScene::open();
-        else openGoldStore();
+        if (m_mode != Sources::stars) return void(openGoldStore());
+        const int chapter = stages().getLatestChapter(0);
+        TDStageSelectScene::open(chapter * kStagesOfChapter + stages().stageToPlay(chapter));
     }
 
     int m_itemId = 0, m_needed = 0;

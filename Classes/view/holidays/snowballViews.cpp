@@ -99,7 +99,7 @@ private:
     }
     void send(bool forGold, int balls) {
         if (std::exchange(m_isThrowing, true)) return;
-        const int level = winterGames().snowman.curLevel, exp = winterGames().snowman.expLevels[level - 1];
+        const int level = winterGames().snowman.curLevel, exp = winterGames().snowman.expLevels[0];  // the factor is shown behind it
         winterGames()
             .throwSnowball(forGold)
             ->busy(forGold ? m_goldThrowBtn : m_resThrowBtn)

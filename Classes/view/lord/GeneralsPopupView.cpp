@@ -1,4 +1,5 @@
 // A lord's profile: the player's own, with all that he can do here, or another's.
+#include "Ext/CCDevice.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
@@ -112,7 +113,8 @@ public:
              {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data", "city_resources_update",
               "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff, "ACHIEVEMENT_MEDAL_GET"})
             m_observers.on(name, [this] { refreshView(); });
-        onFriendChange(m_observers, [this] { placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors()); });
+        onFriendChange(m_observers, [this] { showDoors(); });
+        m_observers.on("onResponsed3rdPlatform", [this] { showDoors(); });
         TapArea::over(m_head, {-70, -70, 140, 140},
                       [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
         TapArea::over(m_vipNode, [this] {
@@ -137,7 +139,7 @@ public:
             hudHooks().setRenameStep(4);
             ParticleController::burst(m_nameChange, "UIGlow_", 3, {22, 22}, 0, false);
         }
-        placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors());
+        showDoors();
     }
 
     void onChangeName() { openRenaming(); }
@@ -351,6 +353,20 @@ private:
         if (m_isOwn) openDialog(makeNumbersView(mode == kPowerParts));
     }
 
+    void showDoors() { placeDoors(m_doorNode, m_isOwn ? ownDoors() : othersDoors()); }
+
+    // The phone's own service for games.
+    static void addPlatformDoors(std::vector<Door>& doors) {
+        constexpr int kPlatform = 0;
+        if (!data().googleNodeVisible || data().isChina()) return;
+        const bool isSignedIn = CCDevice::isConnected_Platform(kPlatform);
+        doors.push_back({isSignedIn ? "7801003" : "7801002", "icon_google-play.png",
+                         [isSignedIn] { isSignedIn ? CCDevice::logout_Platform(kPlatform) : CCDevice::login_Platform(kPlatform); }});
+        if (!isSignedIn) return;
+        doors.push_back({"137401", "Contribution_icon.png", [] { AchievementController::getInstance()->doOpenGooglePlayAchievement(); }});
+        doors.push_back({"108100", "icon_google-play.png", [] { AchievementController::getInstance()->doOpenGooglePlay(); }});
+    }
+
     std::vector<Door> ownDoors() const {
         std::vector<Door> doors = {
             {"192077", "icon_hero_skill.png", [] { openSkillTree(); }},
@@ -371,6 +387,7 @@ private:
                          }});
         doors.push_back(statisticsDoor());
         if (hudHooks().openSettings) doors.push_back({"lord_settings", "hud_settings.png", [] { hudHooks().openSettings(); }});
+        addPlatformDoors(doors);
         return doors;
     }
 

@@ -7,6 +7,7 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/platform/SoundController.h"
 #include "controller/social/FBUtilies.h"
+#include "controller/social/sharing.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -97,8 +98,8 @@ private:
         m_afterShare.once(kNoAnswer, [this] { collect(); });
         const auto text = [&](const char* key, const char* usual) { return share->getString(key, usual); };
         FBUtilies::fbPublishFeedDialog(lang(text("name", "105000")), lang(text("caption", "107088")),
-                                       lang(text("linkDescription", "107087"), data().playerInfo->level), share->getString("link"),
-                                       share->getString("pictureUrl"), 1, share->getString("ref"));
+                                       lang(text("linkDescription", "107087"), data().playerInfo->level), sharing::pageOf(*share),
+                                       sharing::pictureOf(*share), 1, share->getString("ref"));
         const PlayerInfo& player = *data().playerInfo;
         FBUtilies::appEventShareLog(std::to_string(player.serverId), player.level, buildings().getMainCityLv(),
                                     text("linkDescription", "107087"));

@@ -115,7 +115,7 @@ static PopupBaseView* sampleLevelUp() {  // it may have come by itself
 }
 
 constexpr const char* kProfileSample =
-    "server debuff 7601 7200 12; server debuff 7602 7200; server debuff 7603 7200; server debuff 7604 7200; login";
+    "server debuff 7601 7200; server debuff 7602 7200; server debuff 7603 7200; server debuff 7604 7200; login";
 constexpr const char* kTreeSample =
     "server learn 610001 3; server learn 610002 1; server learn 610004 2; server points turret 12; server learn 3002200 2; login";
 constexpr WindowRow lordWindows[] = {

@@ -1,4 +1,5 @@
 // The short list of quests, for servers without groups: the recommended one and three more, of which one at a time shows what it pays.
+// The recommended one does so apart from them, and begins folded.
 // And the note that tells of a finished quest.
 #include "controller/city/cityHooks.h"
 #include "engine/base/convert.h"
@@ -79,8 +80,8 @@ private:
         m_lines.clear();
         CCSafeObject<QuestInfo> next = quests().recommended();
         if (next) {
-            addRow<QuestRecommendedCell>(kRecommended, next.get());
-            addDetail(kRecommended, next);
+            addRow<QuestRecommendedCell>(kRecommended, next.get(), m_showsNext);
+            addDetail(kRecommended, next, m_showsNext);
         }
         std::vector<CCSafeObject<QuestInfo>> listed;
         for (auto& [id, quest] : quests().currentQuests)
@@ -88,7 +89,7 @@ private:
         std::ranges::stable_sort(listed, {}, [](auto& quest) { return std::pair(quest->state == QuestInfo::kOpen, quest->order2); });
         for (int line = 0; line < int(std::min(kShown, listed.size())); ++line) {
             addRow<AchievementNewTaskCell>(line, listed[line], line == openLine);
-            addDetail(line, listed[line]);
+            addDetail(line, listed[line], line == openLine);
         }
         m_noQuestText->setVisible(listed.empty());
         m_list.show();
@@ -97,16 +98,18 @@ private:
         m_list.add<Cell>(Cell::kHeight, data...);
         m_lines.push_back(line);
     }
-    void addDetail(int line, const CCSafeObject<QuestInfo>& quest) {
-        if (line == openLine) addRow<AchievementDetailPopUpView>(line, quest);
+    void addDetail(int line, const CCSafeObject<QuestInfo>& quest, bool isOpen) {
+        if (isOpen) addRow<AchievementDetailPopUpView>(line, quest);
     }
     void fold(int line) {
-        openLine = line == openLine ? kNone : line;
+        if (line == kRecommended) m_showsNext = !m_showsNext;
+        else openLine = line == openLine ? kNone : line;
         refresh();
     }
 
     CCSafeObject<CCLabelVQ> m_noQuestText;
     std::vector<int> m_lines;  // by row
+    bool m_showsNext = false;
 };
 
 PopupBaseView* openShortQuestList() { return asPanel(AchievementNewPopUpView::create()); }

@@ -30,9 +30,10 @@ void QuestRecommendedCell::setData(QuestInfo* quest) {
     m_goInfoBtn->setVisible(false);
 }
 
-void QuestRecommendedCell::setFolded(bool folded) {
+void QuestRecommendedCell::setData(QuestInfo* quest, bool isOpen) {
+    setData(quest);
     m_goInfoBtn->setVisible(true);
-    m_goInfoBtn->setRotation(folded ? 270 : 0);
+    m_goInfoBtn->setRotation(isOpen ? 0 : 270);
 }
 
 void QuestRecommendedCell::onRewardBtnClick() {

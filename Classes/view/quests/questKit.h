@@ -13,7 +13,7 @@ public:
     static constexpr float kHeight = 198;
     bool init() override { return load("QuestRecommendedCell", {dozizedo(22)}); }
     void setData(QuestInfo* quest);
-    void setFolded(bool folded);  // shows the arrow
+    void setData(QuestInfo* quest, bool isOpen);  // in a list that shows below it what it pays: an arrow tells
     ControlButton* button() const { return m_btnReward; }
 
 private:

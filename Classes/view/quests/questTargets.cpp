@@ -22,6 +22,7 @@
 #include "scene/cropscene/special/CitySpecials.h"
 #include "view/account/account.h"
 #include "view/alliance/alliance.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/UIComponent.h"
 #include "view/payment/paymentWindows.h"
 #include "view/research/research.h"
@@ -182,10 +183,13 @@ bool goToQuestTarget(const QuestInfo* quest) {
 }
 
 void goToDailyTask(const DailyActiveItemInfo& task) {
-    enum Target { kBuilding = 1, kHudButton, kOtherHudButton, kSpecialBuilding };
+    enum Target { kBuilding = 1, kHudButton, kOtherHudButton, kSpecialBuilding, kDailyReward };
+    constexpr int kSigningIn = 1;
     DozizedoScene* city = DozizedoScene::shown();
     if (task.gotype == kHudButton || task.gotype == kOtherHudButton) {
         if (UIComponent* hud = UIComponent::getInstance()) hud->onMoveAndPlay(task.go);
+    } else if (task.gotype == kDailyReward) {
+        if (task.go == kSigningIn) openSignIn();
     } else if (city && task.gotype == kSpecialBuilding) {
         city->onMoveToSpeBuildAndPlay(task.go, false);
     } else if (city && task.gotype == kBuilding) {

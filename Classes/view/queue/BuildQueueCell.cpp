@@ -17,7 +17,6 @@
 #include "controller/platform/SoundController.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
-#include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
@@ -253,16 +252,6 @@ bool BuildQueueCell::hitsBubble(Touch* touch) { return m_info3Node->isVisible() 
 bool BuildQueueCell::onTouchBegan(Touch* touch, Event*) {
     return isNodeVisible(this) &&
            (isTouchInside(m_touchNode, touch) || hitsBubble(touch) || (m_btnSprite->isVisible() && isTouchInside(m_btnSprite, touch)));
-}
-
-// The HUD makes its cells anew at each notice of a queue: the popup may outlive this one.
-static void offerHire(int qid) {
-    if (CCCommonUtils::checkMonthCardStates(1, true)) return;
-    openDialog(HireWorkerView::create([qid] {
-        FunBuildController* buildings = FunBuildController::getInstance();
-        queues().rentQueue(qid, buildings->buildingBase[FunBuildController::kRentSeconds], true);
-        FBUtilies::appEventHireWorker(buildings->getMainCityLv(), data().playerInfo->level);
-    }));
 }
 
 void BuildQueueCell::onTouchEnded(Touch* touch, Event*) {

@@ -1,6 +1,10 @@
 #include "HireWorkerView.h"
+#include "Ext/CCCommonUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/social/FBUtilies.h"
+#include "records/data.h"
 
 void HireWorkerView::bindLayout(const Layout& layout) {
     using W = HireWorkerView;
@@ -32,3 +36,13 @@ void HireWorkerView::onBtnUseDiamondClicked() {
 }
 
 void HireWorkerView::onBtnUseCardClicked() { ToolController::getInstance()->useTool(kHireCard, 1); }
+
+// The popup may outlive who opened it: the HUD makes its cells anew at each notice of a queue.
+void offerHire(int qid) {
+    if (CCCommonUtils::checkMonthCardStates(1, true)) return;
+    openDialog(HireWorkerView::create([qid] {
+        FunBuildController* buildings = FunBuildController::getInstance();
+        QueueController::getInstance()->rentQueue(qid, buildings->buildingBase[FunBuildController::kRentSeconds], true);
+        FBUtilies::appEventHireWorker(buildings->getMainCityLv(), data().playerInfo->level);
+    }));
+}

@@ -2,6 +2,9 @@
 // Offers the second builder: for gold, or for a card from the bag.
 #include "Ext/GUI/WindowKit.h"
 
+// The way to the locked builder: the month card, or where there is none the window below.
+void offerHire(int qid);
+
 class HireWorkerView : public PopupBaseView {
 public:
     static constexpr int kHireCard = 200101;

@@ -117,7 +117,9 @@ public:
         data().supportViewOpened = true;
         if (people.empty()) FBUtilies::postFBSelectedFriendList({}, lang("107077"), "0");
         else openFriendPicker(people, kCallsForHelp);
-        if (!std::exchange(m_hasCalled, true)) sendCall();
+        const SocialController& mine = friendsMine();
+        const bool needsHelp = mine.restLeft() == 0 && !mine.isFull();
+        if (needsHelp && !std::exchange(m_hasCalled, true)) sendCall();
     }
     void onRecordClick() { openMineRecords(); }
     void onFBInfoBtnClick() { openDialog(TipsView::create(lang("107014"))); }

@@ -135,6 +135,7 @@ private:
         toast("105552");
         for (Candidate& person : m_people) person.wasAsked |= std::ranges::count(m_asked, person.id) > 0;
         m_asked.clear();
+        m_searchBox->setText("");  // the next page is of all
         turnPage();
     }
 

@@ -9,6 +9,7 @@
 #include "commands/social/MineCommands.h"
 #include "controller/core/GameController.h"
 #include "controller/events/GCMRewardController.h"
+#include "controller/mail/MailController.h"
 #include "controller/social/FBUtilies.h"
 #include "controller/social/linking.h"
 #include "controller/social/sharing.h"
@@ -34,8 +35,8 @@ void RequestFriendCell::setData(const FriendRequest& request) {
 
 void RequestFriendCell::onAcceptClick() {
     if (m_fromId.empty()) return;
-    ask("107094", [this] {
-        (new InviteFBIdAcceptCommand(m_fromId))
+    ask("107094", [id = m_fromId] {  // the row may show another request by then
+        (new InviteFBIdAcceptCommand(id))
             ->withSpinner()
             ->then([](const Dictionary&) {
                 PopupViewController::getInstance()->removeAllPopupView();
@@ -112,6 +113,7 @@ public:
         CCDevice::clipboardSetText(sharing::link());
         openInvitationMethods(live([this] { signIn(); }));
     }
+    void onMailBtnClick() { mails().openMailDialogViewFirst(m_inviterName, m_inviterUid); }
     void onRewardBtnClick() {
         const int step = nextStep(m_claimed);
         (new InviteRewardCommand(step))
@@ -126,7 +128,7 @@ private:
     static constexpr int kSteps[] = {1, 3, 5, 10, 20}, kLastStep = 20;
     BIND_ALL(m_giftBtn, m_inviteBtn, m_giftNode, m_inviteNode, m_tableViewNode, m_fbNode, m_rewardNode, m_rewardBtn, m_progressBar,
              m_rwdPicNode1, m_rwdPicNode2, m_rwdPicNode3, m_rwdPicNode4, m_countTxt, m_downBarTxt1, m_downBarTxt3, m_downBarTxt5,
-             m_downBarTxt10, m_downBarTxt20, onFacebookClick, onCopyClick, onRewardBtnClick);
+             m_downBarTxt10, m_downBarTxt20, m_mailBtn, onFacebookClick, onCopyClick, onMailBtnClick, onRewardBtnClick);
 
     static int nextStep(int claimed) {
         for (int step : kSteps)
@@ -173,7 +175,10 @@ private:
     // --- what the invitees have brought
 
     void readInfo(const Dictionary& info) {
-        m_hasInviter = !info.getString("uid").empty();
+        m_inviterUid = info.getString("uid"), m_inviterName = info.getString("name");
+        m_hasInviter = !m_inviterUid.empty();
+        m_mailBtn->setVisible(m_hasInviter);
+        CCCommonUtils::setButtonTitle(m_mailBtn, lang("invite_write", m_inviterName));
         m_claimed = info.getInt("receiveCount");
         m_invited = std::min(info.getInt("inviteCount"), kLastStep);
         m_steps = info.getArray("reward");
@@ -195,16 +200,17 @@ private:
             else if (m_steps) icon(slots[i], "iron_lock.png", 50);
         }
         m_progressBar->setScaleX(float(m_invited) / kLastStep);
-        m_countTxt->setString(fmt::format("{}/{}", m_invited, step));
+        m_countTxt->setString(std::to_string(m_invited));
         m_rewardBtn->setEnabled(isOpen);
     }
 
-    CCSafeObject<ControlButton> m_giftBtn, m_inviteBtn, m_rewardBtn;
+    CCSafeObject<ControlButton> m_giftBtn, m_inviteBtn, m_mailBtn, m_rewardBtn;
     CCSafeObject<Node> m_giftNode, m_inviteNode, m_tableViewNode, m_fbNode, m_rewardNode, m_progressBar, m_rwdPicNode1, m_rwdPicNode2,
         m_rwdPicNode3, m_rwdPicNode4;
     CCSafeObject<CCLabelVQ> m_countTxt, m_downBarTxt1, m_downBarTxt3, m_downBarTxt5, m_downBarTxt10, m_downBarTxt20;
     CCSafeObject<Array> m_steps;
     bool m_hasInviter = false, m_hasAsked = false;
+    std::string m_inviterUid, m_inviterName;
     int m_invited = 0, m_claimed = 0;
     std::vector<std::string> m_known;  // who has asked the player, also those who don't play
     std::vector<FriendRequest> m_requests;

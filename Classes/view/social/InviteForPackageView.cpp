@@ -35,7 +35,7 @@ public:
     bool init(const std::string& packageId) {
         m_id = packageId;  // a refresh of the store frees the package itself
         if (!package() || !load("InviteFacebookView", {common(34), common(23)})) return false;
-        m_list.make(m_tableNode, {115, m_tableNode->getContentSize().height}, nullptr, {.horizontal = true});
+        m_list.make(m_tableNode, {115, m_tableNode->getContentSize().height}, nullptr, {.horizontal = true, .empty = "package_nobody"});
         m_rewardBtn->setEnabled(false);
         m_observers.onAny("MFBInviteFriends", [this](Ref* posted) {
             m_busy.hide();

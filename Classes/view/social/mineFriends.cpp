@@ -69,10 +69,15 @@ void MineFriends::read(Ref* posted) {
         ids.push_back(each.id);
     }
     show();
-    if (!ids.empty())
-        (new FBMineFriendsCommand(joined(ids, ",")))
-            ->then(m_window, [this](const Dictionary& params) { readHelp(params); })
-            ->sendAndRelease();
+    const auto goOn = [this] {  // also without an answer: a call then waits at the server for who looks
+        m_answered = true;
+        if (onAnswered) onAnswered();
+    };
+    if (ids.empty()) return goOn();
+    (new FBMineFriendsCommand(joined(ids, ",")))
+        ->then(m_window, [this](const Dictionary& params) { readHelp(params); })
+        ->atEnd(m_window, goOn)
+        ->sendAndRelease();
 }
 
 // Of two entries for one friend, the later counts unless the earlier says that he needs help.
@@ -84,9 +89,7 @@ void MineFriends::readHelp(const Dictionary& params) {
         info->server = entry.getInt("server");
         info->help = entry.getInt("help");
     });
-    m_answered = true;
     show();
-    if (onAnswered) onAnswered();
 }
 
 // Who can be helped stands in front; behind the last friend is always an empty place.

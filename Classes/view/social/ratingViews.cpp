@@ -6,6 +6,7 @@
 #include "Ext/shorthands.h"
 #include "commands/core/smallCommands.h"
 #include "commands/events/GCMRewardCommand.h"
+#include "controller/account/signIn.h"
 #include "controller/core/GameController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/social/FBUtilies.h"
@@ -137,7 +138,13 @@ public:
         });
         return true;
     }
-    void onShown() override { refresh(); }
+    void onShown() override {
+        constexpr float kLongest = 3;
+        refresh();
+        if (!m_goBtn->isEnabled() || !(m_likes ? data().likeTaskOpened : data().rateTaskOpened)) return;
+        m_busy.show(m_touchNode);  // he is back from the page: the server is about to say so
+        m_patience.once(kLongest, [this] { m_busy.hide(); });
+    }
 
     void onGoClick() {
         const bool likes = m_likes;
@@ -156,6 +163,7 @@ private:
         const int state = quest == quests().currentQuests.end() ? QuestInfo::kTaken : quest->second->state;
         m_goBtn->setEnabled(state == QuestInfo::kOpen);
         m_rewardBtn->setEnabled(state == QuestInfo::kComplete);
+        if (state != QuestInfo::kOpen) m_busy.hide();
     }
     void finish() {
         (m_likes ? data().likeTaskRewarded : data().rateTaskRewarded) = true;
@@ -167,6 +175,8 @@ private:
     CCSafeObject<CCLabelVQ> m_titleLabel, m_infoLabel;
     CCSafeObject<ControlButton> m_goBtn, m_rewardBtn;
     CCSafeObject<Node> m_rewardNode, m_logoNode, m_touchNode;
+    Busy m_busy;
+    Timer m_patience{this};
     Observers m_observers{this};
 };
 
@@ -213,6 +223,7 @@ public:
         ItemCell::in(m_rewardNode, {Reward::kSilver, 0, kSilver}, 110);
         m_observers.on("MFBFeedDialogResult", [this] {
             (new GCMRewardCommand)->with("actId", "0")->sendAndRelease();
+            ++data().feedCount;
             closeSelf();
         });
         return true;
@@ -223,8 +234,8 @@ public:
     }
     void onCloseClick() { closeSelf(); }
     void onRewardClick() {
+        if (!FBUtilies::fbIsLogin()) return signIn(accountKind("fb"), this, [](const OutsideAccount&) {});  // and he presses again
         data().supportViewOpened = true;
-        if (!FBUtilies::fbIsLogin()) return void(FBUtilies::fbLogin());
         FBUtilies::fbPublishFeedDialog("Ferrowmark", lang("101214"), lang("101215"), data().updateDownloadUrl,
                                        service::text("feedPictureBase") + "/gameicon200.png", 0, "");
     }

@@ -6,6 +6,7 @@
 #include "scene/stages/TDStageSelectScene.h"
 #include "records/data.h"
 #include "stages.h"
+#include "view/kit/speaker.h"
 
 class TDPlotView : public PopupBaseView {
 public:
@@ -58,22 +59,7 @@ private:
     }
     void showFigure(const std::string& figure, const std::string& spine) {
         m_iconNode->removeAllChildren();
-        if (figure == "1") {
-            const std::string& picture = data().playerInfo->pic;
-            if (!data().checkSpecialHeroPic(picture)) return;
-            Node* own = CCCommonUtils::getPlayerSpine(picture == "g026" ? picture : "g044");
-            own->setScale(0.82f);
-            own->setPosition(own->getPosition() + Vec2(0, 275));
-            m_iconNode->addChild(own);
-        } else if (figure == "2") {
-            Node* person = CCCommonUtils::getFigureSpine(spine);
-            if (spine == "guide_allie") person->setScale(1.2f);
-            m_iconNode->addChild(person);
-        } else {
-            Sprite* person = CCLoadSprite::createSprite(figure + ".png");
-            person->setAnchorPoint({0.5f, 0});
-            m_iconNode->addChild(person);
-        }
+        addSpeaker(m_iconNode, figure, spine);
     }
 
     // A touch first shows all of a speech that is still being said.

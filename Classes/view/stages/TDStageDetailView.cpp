@@ -10,7 +10,7 @@
 #include "stageWindows.h"
 #include "view/store/store.h"
 
-class TDStageDetailView : public PopupBaseView {
+class TDStageDetailView : public PopupBaseView, public GuidedStageWindow {
 public:
     static TDStageDetailView* create(const StageConfig& stage) { return make<TDStageDetailView>(stage); }
     using PopupBaseView::init;
@@ -24,6 +24,7 @@ public:
         return true;
     }
     void onShown() override { refreshView(); }
+    Node* getGuideNode(const std::string&) override { return m_go; }
 
 private:
     BIND_ALL(m_touchNode, m_titleText, m_titleText2, m_desLabel, m_stateNoe, m_infoList, m_levelLabel, m_costLabel, m_challengeLabel, m_go,

@@ -100,6 +100,13 @@ void TDStageInfoView::showMenu() {
     refresh();
 }
 
+Node* TDStageInfoView::getGuideNode(const std::string& name) {
+    if (!m_menuNode->isVisible()) return nullptr;
+    if (name == "upgrade") return m_upgradeBtn;
+    const auto card = std::ranges::find(m_scene->cards(), name, &TurretCard::hero);
+    return card == m_scene->cards().end() ? nullptr : m_cards.cellAt(int(card - m_scene->cards().begin()));
+}
+
 // --- new zombies
 
 void TDStageInfoView::addZombieHint(int kind) {

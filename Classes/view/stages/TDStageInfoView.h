@@ -30,6 +30,7 @@ public:
     void addZombieHint(int kind);               // until the player has looked at it
     int armedSkill() const { return m_armed; }  // -1: none
     int takeArmedSkill();
+    Node* getGuideNode(const std::string& name);
 
 private:
     BIND_ALL(m_sunLabel, m_bloodLabel, m_enemyWaveLabel, m_maxHeroLabel, m_sunBg, m_bloodBg, m_enemyWaveBg, m_hintNode, m_hintLabel,

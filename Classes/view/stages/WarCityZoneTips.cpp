@@ -10,6 +10,7 @@
 #include "engine/scene/actions.h"
 #include "records/data.h"
 #include "scene/cropscene/special/CityLand.h"
+#include "stages.h"
 #include "view/troops/troops.h"
 #include "zones.h"
 
@@ -123,7 +124,7 @@ private:
     CCSafeObject<CCLabelVQ> m_lvText, m_numText;
 };
 
-class WarCityZoneReturnView : public PopupBaseView {
+class WarCityZoneReturnView : public PopupBaseView, public GuidedStageWindow {
 public:
     static WarCityZoneReturnView* create() { return make<WarCityZoneReturnView>(); }
     bool init() override {
@@ -133,10 +134,13 @@ public:
         std::vector<std::pair<int, int>> lost;
         for (auto& [id, entry] : result.armyLost) lost.push_back(entry);
         m_lost.show(lost);
-        if (result.isWin) showStrength(result.monsterLeft + result.monsterDead, result.monsterDead);
+        if (result.isWin) {
+            const CityZone* zone = zoneOfTip(result.zone);
+            showStrength(result.monsterLeft + result.monsterDead, zone ? zone->armyTotal : 0);
+        }
         return true;
     }
-    Node* getGuideNode(const std::string& name) { return name == "close" ? m_btnClose.get() : nullptr; }
+    Node* getGuideNode(const std::string& name) override { return name == "close" ? m_btnClose.get() : nullptr; }
 
 protected:
     void onRemoveAnimationPlayBack(bool keep) override {
@@ -156,11 +160,10 @@ private:
         else layout.bind(*this, defeat);
     }
 
-    // It empties within a second, from what stood in the district when the soldiers came.
-    void showStrength(int all, int dead) {
-        m_barText1->setString(fmt::format("0/{}", all));
-        const float from = all > 0 ? float(dead) / float(all) : 0;
-        m_barImg->setScaleX(from);
+    // It empties within a second, from what stood in the district when the soldiers came, of all that had held it at first.
+    void showStrength(int stood, int atFirst) {
+        m_barText1->setString(fmt::format("0/{}", stood));
+        m_barImg->setScaleX(atFirst > 0 ? std::min(1.f, float(stood) / float(atFirst)) : 1);
         m_barImg->runAction(ScaleTo::create(1, 0.001f, 1));
         Sprite* light = CCLoadSprite::createSprite("td_rays.png");
         light->runAction(RepeatForever::create(RotateBy::create(2, 720)));

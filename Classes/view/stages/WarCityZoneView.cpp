@@ -5,6 +5,7 @@
 #include "controller/stages/TDGameController.h"
 #include "scene/cropscene/special/CityLand.h"
 #include "scene/stages/TDStageSelectScene.h"
+#include "stages.h"
 #include "zones.h"
 
 static const CityZone* zoneAt(int id) {
@@ -44,7 +45,7 @@ static void showUnlocks(ListOf<WarCityZoneViewCell>& list, Node* area, const Cit
 
 // --- the window
 
-class WarCityZoneView : public ArcPopupBaseView {
+class WarCityZoneView : public ArcPopupBaseView, public GuidedStageWindow {
 public:
     static WarCityZoneView* create(bool other) { return make<WarCityZoneView>(other); }
     using PopupBaseView::init;
@@ -66,7 +67,7 @@ public:
                                         : "");
         return true;
     }
-    Node* getGuideNode(const std::string& name) {
+    Node* getGuideNode(const std::string& name) override {
         static constexpr GuideNode<WarCityZoneView> table[] = {{"attack", &WarCityZoneView::m_attack},
                                                                {"instant", &WarCityZoneView::m_instant}};
         return guideNode(*this, table, name);
@@ -130,7 +131,7 @@ private:
     CCSafeObject<CCLabelVQ> m_num1, m_name1;
 };
 
-class WarCityZoneTroopsView : public PopupBaseView {
+class WarCityZoneTroopsView : public PopupBaseView, public GuidedStageWindow {
 public:
     static WarCityZoneTroopsView* create() { return make<WarCityZoneTroopsView>(); }
     bool init() override {
@@ -145,11 +146,14 @@ public:
         }
         return true;
     }
-    Node* getGuideNode(const std::string& name) { return name == "close" ? m_btnClose.get() : nullptr; }
+    Node* getGuideNode(const std::string& name) override { return name == "close" ? m_btnClose.get() : nullptr; }
 
 private:
     BIND_ALL(m_infoList, m_btnClose, m_effective, m_effectiveDesc, onClose);
-    void onClose() { closeSelf(); }
+    void onClose() {
+        tellZoneGuide("WZT_close");
+        closeSelf();
+    }
     ListOf<WarCityZoneTroopsViewCell> m_troops;
     CCSafeObject<Node> m_infoList;
     CCSafeObject<ControlButton> m_btnClose;
@@ -160,7 +164,7 @@ PopupBaseView* openZoneTroops() { return asDialog(WarCityZoneTroopsView::create(
 
 // --- what the last block has brought
 
-class WarCityZoneUnlockView : public PopupBaseView {
+class WarCityZoneUnlockView : public PopupBaseView, public GuidedStageWindow {
 public:
     static WarCityZoneUnlockView* create() { return make<WarCityZoneUnlockView>(); }
     bool init() override {
@@ -171,7 +175,7 @@ public:
         if (zone) m_descText->setString(lang(zone->areaDescribe));
         return true;
     }
-    Node* getGuideNode(const std::string&) { return m_btnClose; }
+    Node* getGuideNode(const std::string&) override { return m_btnClose; }
 
 private:
     BIND_ALL(m_descText, m_infoList, m_btnClose, onClose);

@@ -11,11 +11,12 @@
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
 #include "scene/cropscene/DozizedoScene.h"
+#include "stages.h"
 #include "view/heroes/heroes.h"
 
 // --- a battle begins when the player wants it
 
-class StartQHTDBattleView : public PopupBaseView {
+class StartQHTDBattleView : public PopupBaseView, public GuidedStageWindow {
 public:
     static StartQHTDBattleView* create() { return make<StartQHTDBattleView>(); }
     bool init() override {
@@ -26,7 +27,7 @@ public:
         closeOutside(m_bg);
         return true;
     }
-    Node* getGuideNode(const std::string&) { return m_btnOK; }
+    Node* getGuideNode(const std::string&) override { return m_btnOK; }
 
 private:
     BIND_ALL(m_bg, m_btnOK, m_infoList, onClickBtn);

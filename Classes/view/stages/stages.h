@@ -3,8 +3,18 @@
 #include <string>
 #include <vector>
 
+class Node;
 class PopupBaseView;
 struct TurretCard;
+
+// A window of this folder with buttons that the tutorial points to. Null: there is none such.
+//     a stage, and what begins the city's defence: any name; a district: "attack", "instant"; what tells of one: "close"
+struct GuidedStageWindow {
+    virtual Node* getGuideNode(const std::string& name) = 0;
+
+protected:
+    ~GuidedStageWindow() = default;
+};
 
 PopupBaseView* openStageDetail(int stage);
 PopupBaseView* openStageBox(int stage);

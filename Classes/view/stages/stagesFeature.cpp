@@ -75,8 +75,11 @@ constexpr WindowRow stageWindows[] = {
 };
 
 static PopupBaseView* openSampleReturn(bool isWon) {
-    buildings().warResult = {
-        .monsterLeft = 0, .monsterDead = 42, .armyLost = {{"107000", {107000, 12}}, {"107102", {107102, 5}}}, .isWin = isWon};
+    buildings().warResult = {.zone = 10003,
+                             .monsterLeft = 0,
+                             .monsterDead = 42,
+                             .armyLost = {{"107000", {107000, 12}}, {"107102", {107102, 5}}},
+                             .isWin = isWon};
     return openZoneResult();
 }
 

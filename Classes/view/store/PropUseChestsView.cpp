@@ -84,14 +84,14 @@ private:
 
 // --- a chest of chance
 
-struct RewardItem {
+struct ChestPrize {
     std::string icon, nameKey, count, color;
 };
 
 class PropNewUseChestsCell : public LayoutCell<PropNewUseChestsCell> {
 public:
     bool init() override { return load("PropNewUseChestsCell"); }
-    void setData(const RewardItem& item, int index) {
+    void setData(const ChestPrize& item, int index) {
         m_iconNode->removeAllChildren();
         if (!item.color.empty()) icon(m_iconNode, CCCommonUtils::getToolBgByColor(toInt(item.color)), 62);
         if (!item.icon.empty())
@@ -127,7 +127,7 @@ public:
 private:
     BIND_ALL(m_listNode, onCloseBtnClick);
     void onCloseBtnClick() { closeSelf(); }
-    std::vector<RewardItem> m_rewards;
+    std::vector<ChestPrize> m_rewards;
     CCSafeObject<Node> m_listNode;
     ListOf<PropNewUseChestsCell> m_list;
 };

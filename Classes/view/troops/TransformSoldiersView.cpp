@@ -4,7 +4,6 @@
 #include "Ext/shorthands.h"
 #include "Ext/utils/written.h"
 #include "commands/troops/ArmyCommands.h"
-#include "controller/city/cityHooks.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/ECServiceNative.h"
@@ -14,6 +13,7 @@
 #include "troops.h"
 #include "troopsWindows.h"
 #include "unitParts.h"
+#include "view/hud/hudHooks.h"
 
 namespace {
 class TransformSoldiersView : public PopupBaseView {
@@ -34,7 +34,7 @@ public:
         setModelLayerTouchCallback(live([this](Touch* touch) { hideTipBeside(touch); }));
         m_observers.on("msg_soldier_transfrom_update", [this] { showGain(); });
         m_observers.on("msg_soldier_transfrom_levelup", [this](Integer* point) { m_raisedPoint = point->getValue(); });
-        m_observers.on("msg_soldier_transfrom_firstlevelup", [] { cityHooks().startGuide("9990082"); });
+        m_observers.on("msg_soldier_transfrom_firstlevelup", [] { hudHooks().setGuideStep("9990082"); });
         if (isFirstTime("FirstInTransformSoldiers")) pointAt(m_particleNode, "9990080");
         return true;
     }
@@ -144,7 +144,7 @@ private:
     }
 
     static void pointAt(Node* node, const char* guideStep) {
-        cityHooks().startGuide(guideStep);
+        hudHooks().setGuideStep(guideStep);
         const Size size = node->getContentSize();
         Node* sparks = Node::create();
         for (float side : {0.f, 1.f}) {

@@ -41,7 +41,6 @@ public:
     void setWillBuildItemId(int type) { m_willBuild = type; }
     static bool isFakePosition(int site);
     static int getTrainNum(), getTrainTime();
-    bool isInGuideTrain() const;
     void checkSpeStepForRecord(int touch);
     void buildingUpdate(int buildingId);  // it has a new level: a lesson may begin
     bool startFortGuide(const std::string& step);

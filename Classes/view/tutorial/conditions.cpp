@@ -56,11 +56,6 @@ static int trainingSetting(const char* key, int otherwise) {
 int GuideController::getTrainNum() { return trainingSetting("k2", 10); }
 int GuideController::getTrainTime() { return trainingSetting("k1", 3); }
 
-bool GuideController::isInGuideTrain() const {
-    constexpr const char* steps[] = {"4073400", "4073500", "264072400", "264073400", "264073401", "264073402", "4081610", "4081620"};
-    return std::ranges::count(steps, m_step) > 0;
-}
-
 void GuideController::checkSpeStepForRecord(int touch) {
     if (m_step == "6074400") CCCommonUtils::recordStep(std::to_string(6074400 + touch));
 }

@@ -16,11 +16,14 @@
 #include "scene/cropscene/special/CitySpecials.h"
 #include "scene/cropscene/special/RescueHelicopter.h"
 #include "scene/cropscene/special/SpeBuildBtnsView.h"
+#include "scene/stages/TDDozizedoScene.h"
+#include "scene/stages/TDStageSelectScene.h"
 #include "scene/world/MapGuide.h"
 #include "scene/world/WorldMapView.h"
 #include "storyViews.h"
 #include "tutorialParts.h"
 #include "view/equipment/equipment.h"
+#include "view/exploration/exploration.h"
 #include "view/heroes/heroes.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudCalls.h"
@@ -31,6 +34,7 @@
 #include "view/research/ScienceListViewEx.h"
 #include "view/research/SciencePopupView.h"
 #include "view/research/ScienceView.h"
+#include "view/stages/stages.h"
 #include "view/store/store.h"
 #include "view/troops/troops.h"
 #include "view/upgrade/BuildListView.h"
@@ -80,6 +84,16 @@ Node* ofRadar(const Key&) {
     return tower ? tower->getFixRadarBubble() : nullptr;
 }
 
+Node* ofStages(const Key& key) {
+    auto* window = dynamic_cast<GuidedStageWindow*>(topWindow());
+    return window ? window->getGuideNode(key.name()) : nullptr;
+}
+Node* ofStageMap(const Key& key) {  // "TS_leader", "TS_stage_3"
+    TDStageSelectScene* map = topWindow() ? nullptr : TDStageSelectScene::getInstance();
+    return map ? map->getGuideNode(key.parts.back()) : nullptr;
+}
+TDDozizedoScene* towerBattle() { return TDStageSelectScene::getInstance() ? TDStageSelectScene::getInstance()->battle() : nullptr; }
+
 struct Source {
     const char* name;  // a whole key, or its first part
     Node* (*find)(const Key& key);
@@ -108,6 +122,7 @@ constexpr Source sources[] = {
          auto* question = open<YesNoDialog>();
          return question ? question->getGuideNode("upOk") : nullptr;
      }},
+    {"MusicZombieView", ofStages},
     {"REWARD",    [](const Key& key) { return key.parts.size() == 2 ? ofCity(key.number() * 100) : nullptr; }},
     {"SC1",       [](const Key& key) -> Node* { auto* view = open<ScienceListViewEx>(); return view ? view->getGuideNode(key.number()) : nullptr; }},
     {"SC2",       [](const Key& key) -> Node* {
@@ -119,18 +134,28 @@ constexpr Source sources[] = {
     {"SO_back",   [](const Key&) { return hudReturnButton(); }},
     {"SO_train",  ofTroops},
     {"SO_train_immediate", ofTroops},
+    {"TDB",       [](const Key& key) { return towerBattle() ? towerBattle()->getTDBuildBtnNode(key.name()) : nullptr; }},
+    {"TDS",       [](const Key& key) { return towerBattle() ? towerBattle()->getTowerNode(toInt(key.parts.back())) : nullptr; }},
+    {"TS",        ofStageMap},
+    {"TSD",       ofStages},
     {"TX_15",     [](const Key& key) { return worldGuideNode(topWindow(), key.all); }},
     {"TowerTalent", [](const Key& key) { return key.name() == "close" ? hudReturnButton() : talentGuideNode(topWindow(), key.name()); }},
     {"UI",        ofHud},
     {"WL",        ofMap},
     {"WM",        [](const Key& key) { return worldGuideNode(topWindow(), key.name()); }},
     {"WR",        ofMap},
+    {"WZ",        ofStages},
+    {"WZL",       ofStages},
+    {"WZR",       ofStages},
+    {"WZT",       ofStages},
     {"XQ",        [](const Key&) -> Node* { auto* hud = UIComponent::getInstance(); return hud ? hud->m_storeBG.get() : nullptr; }},
     {"chapter",   [](const Key& key) { return questGuideNode(topWindow(), key.name()); }},
     {"fixRadar",  ofRadar},
     {"helicopter", ofHelicopter},
+    {"helicoptertask", [](const Key& key) { return missionGuideNode(topWindow(), key.parts[0]); }},
     {"plot",      [](const Key&) { return guide().view() ? guide().view()->getGuideNode() : nullptr; }},
     {"show_firstkill", [](const Key&) { return firstKillGuideNode(topWindow()); }},
+    {"survivor",  [](const Key& key) { return missionGuideNode(topWindow(), key.parts[0]); }},
 };
 // clang-format on
 

@@ -6,6 +6,7 @@
 #include "records/data.h"
 #include "tutorialParts.h"
 #include "view/kit/kit.h"
+#include "view/kit/speaker.h"
 
 class GuideStartScene_One : public CCAniNode, public LayoutView {
 public:
@@ -40,9 +41,7 @@ public:
     static BackupTroopChooseView* create() { return make<BackupTroopChooseView>(); }
     bool init() override {
         if (!load("BackupTroopChooseView", {dozizedo(28), general(100)})) return false;
-        const std::string& picture = data().playerInfo->pic;
-        if (data().checkSpecialHeroPic(picture))
-            m_lordPicSpr->addChild(CCCommonUtils::getPlayerSpine(picture == "g026" ? picture : "g044"));
+        if (Node* own = ownFigure()) m_lordPicSpr->addChild(own);
         for (ControlButton* button : {m_btnLeft.get(), m_btnRight.get()}) button->setEnabled(false);
         const Vec2 home = m_plate->getPosition();
         m_plate->setPosition(home + Vec2(0, 1000));

@@ -11,6 +11,7 @@
 #include "tutorialParts.h"
 #include "view/hud/UIComponent.h"
 #include "view/kit/kit.h"
+#include "view/kit/speaker.h"
 
 // One or two who speak. A touch shows the whole speech, the next one ends it.
 class NewPlotView : public CCAniNode, public LayoutView {
@@ -97,18 +98,7 @@ private:
         std::string figure = of("figure");
         if (CCCommonUtils::checkIsOpenByKey("guidebyconuntry") && figure == "guide_woman" && !data().isCafebazaar())
             figure = "guide_new_woman";
-        if (figure == "1") {
-            const std::string& picture = data().playerInfo->pic;
-            if (!data().checkSpecialHeroPic(picture)) return;
-            Node* own = CCCommonUtils::getPlayerSpine(picture == "g026" ? picture : "g044");
-            own->setScale(0.82f);
-            own->setPosition(own->getPosition() + Vec2(0, 275));
-            m_iconNode->addChild(own);
-        } else if (figure == "2") {
-            Node* person = CCCommonUtils::getFigureSpine(of("spine"));
-            if (of("spine") == "guide_allie") person->setScale(1.2f);
-            m_iconNode->addChild(person);
-        } else addPerson(m_iconNode, data().isCafebazaar() && figure == "guide_woman" ? "guide_archer" : figure);
+        addSpeaker(m_iconNode, data().isCafebazaar() && figure == "guide_woman" ? "guide_archer" : figure, of("spine"));
     }
 
     void showTwo() {
@@ -123,12 +113,6 @@ private:
             addPerson(m_icon2Node, figures[1]);
         }
     }
-    static void addPerson(Node* place, const std::string& picture) {
-        Sprite* person = CCLoadSprite::createSprite(picture + ".png");
-        person->setAnchorPoint({0.5f, 0});
-        place->addChild(person);
-    }
-
     std::string m_plotId, m_stepId;
     bool m_canClick = false;
     CCSafeObject<CCLabelVQ> m_contentText, m_nameText, m_content2Text;

@@ -196,7 +196,13 @@ void NewBaseTileInfo::setTitle(const std::string& text, const std::string& pictu
     m_nameAndAlliance->setMaxScaleXByWidth(m_addNode->isVisible() ? 196 : 270);
     m_title->setString(text);
     m_tilePoint->setPositionY(text.empty() && picture.empty() ? 0 : -13);
-    if (!picture.empty() && m_iconNode->getChildrenCount() == 0) icon(m_iconNode, picture, 32);
+    if (picture.empty()) return;
+    if (m_iconNode->getChildrenCount() == 0) icon(m_iconNode, picture, 32);
+    // In the middle, unless the star is in the way.
+    constexpr float kPicture = 36, kStar = 94, kEdge = 140;
+    const float width = kPicture + m_title->getContentSize().width * m_title->getScaleX();
+    const float left = std::min(-width / 2, (m_addNode->isVisible() ? kStar : kEdge) - width);
+    m_iconNode->setPositionX(left + 16), m_title->setPositionX(left + kPicture);
 }
 
 void NewBaseTileInfo::addNameNode() {

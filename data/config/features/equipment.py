@@ -78,6 +78,8 @@ def sets(config):
                    materialSeriesId='|'.join(materials), itemid='|'.join(str(kind['ids'][-1]) for kind in own),
                    effect='|'.join(f'1;{pieces};{best};{NAME + effect};{QUALITIES[-1]}' for pieces, effect in bonuses))
         config.add('suit_equip_effect', id=ident + 600, suitid=ident, description=ABOUT + ident, **about)
+    for effect in sorted({int(entry.split(':')[1]) for row in config.tables['equip_set'] for entry in row['bonus'].split()}):
+        config.add('explain', id=NAME + effect, description=ABOUT + effect)
     for position in range(1, 6):
         config.add('equipClassification', id=PLACE_NAMES + position, position=position, icon=f'equip_place_{position}',
                    name=NAME + PLACE_NAMES + position, description=ABOUT + PLACE_NAMES + position)

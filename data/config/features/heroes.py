@@ -12,7 +12,8 @@ SHORT, TITLE, LEVEL_TEXT = 510000000, 520000000, 610000000              # furthe
 PASSIVE, ACTIVE = (5, 2), (20, 4)                                       # per cent, and what a star adds
 RECRUITS, RECRUITED_BY_SKILL = (300, 60), 690009
 WAITING_SKILL = 690008                                                  # works on the next attack on a city
-FROM_HORDES = 2                                                         # a kind of "worldDrop"
+FROM_HORDES, FROM_DEFENCE = 2, 4                                        # kinds of "worldDrop"
+PAID_BY_DEFENCE = '210031', '210032', '210033'                          # as server/stages/cityDefence.cpp does
 WORKS_FOR, COOLS_FOR = 30 * 60, 240                                     # seconds, minutes
 
 
@@ -121,8 +122,9 @@ def make(config):
     active_skills(config)
     dropped = {item for row in config.tables['horde_loot'] for item in row['items'].split(',')}
     for record in config.groups['goods']:
-        if str(record['id']) in dropped:
-            record['worldDrop'] = FROM_HORDES
+        ways = [str(way) for way, items in ((FROM_HORDES, dropped), (FROM_DEFENCE, PAID_BY_DEFENCE)) if str(record['id']) in items]
+        if ways:
+            record['worldDrop'] = '|'.join(ways)
     for level, record in enumerate(config.groups['lord_level'], 1):
         record['general_exp'] = tidy(grown(EXP, level))
     for row in config.tables['post']:

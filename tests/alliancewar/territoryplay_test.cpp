@@ -1,0 +1,167 @@
+// An alliance's land in the hands of its members and enemies, by taps on the map.
+#include "commands/alliancewar/TerritoryCommands.h"
+#include "controller/alliance/AllianceManager.h"
+#include "controller/alliancewar/QJTerritoryController.h"
+#include "engine/ui/control_button.h"
+#include "pack.h"
+#include "server/allianceservices/allianceservices.h"
+
+namespace {
+constexpr int kStone = 200460;
+constexpr const char* kGiveUp = "tap m_withdrawBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1; tap m_btnOk; wait 3";
+void openPlunder(Pack& game, worldGrid::Tile building) {
+    game.play("close; wait .5");
+    game.look(building.x, building.y);
+    game.play("tap allianceBuildTip; until AllianceOccupyPop 2; wait 1");
+}
+
+// A main building whose garrison is full with 500 soldiers.
+struct SmallGarrison {
+    Dictionary& record = *server::configRecord("6001");
+    const std::string usual = record.getString("garrison");
+    SmallGarrison() { record.set("garrison", 500); }
+    ~SmallGarrison() { record.set("garrison", usual); }
+};
+}
+
+TEST_CASE("what a territory gives is read in its window and counts for each member; its new name is read everywhere") {
+    constexpr int kTraining = 66, kInfantryAttack = 801;
+    Pack game;
+    const auto effects = [&] {
+        return std::array{double(CCCommonUtils::getEffectValueByNum(kTraining)), server::effect(game.ben, kTraining),
+                          server::effect(game.ben, kInfantryAttack)};
+    };
+    const auto before = effects();
+    const worldGrid::Tile hall = game.put("territory 6001 3 3");
+    const auto now = effects();
+    CHECK(now[0] - before[0] == doctest::Approx(10));
+    CHECK(now[1] - before[1] == doctest::Approx(10));
+    CHECK(now[2] - before[2] == doctest::Approx(5));
+    game.openInfo(hall);
+    game.play("tap m_levelupBtn; until QJTerritoryFunctionView 3; wait 1");
+    CHECK(game.reads("10%"));
+
+    game.logInAgain();
+    game.enter();
+    game.play("open UpdateAllianceInfoView.territories; wait 1; tap m_inputRank1; type Wolfden\\n; wait .5; tap m_rankBtn; wait 1");
+    game.openInfo(hall);
+    CHECK(game.text("m_nameLabel").find("Wolfden") != std::string::npos);
+    game.tapAt(hall);
+    CHECK(game.reads("Wolfden", game.map().taps().popup()));
+}
+
+TEST_CASE("a garrison is thinned, a full one takes nobody, and a tower that was given up rests beside a locked one") {
+    Pack game;
+    const SmallGarrison small;
+    const worldGrid::Tile hall = game.put("territory 6001 3 1"), tower = game.put("territory 6002 3 1");
+    const std::string march = fmt::format(R"({{"point": {}, "soldiers": {{"107000": 500}}}})", tileAt(hall.x, hall.y));
+    REQUIRE(game.as(game.ben, "world.march", march).getString("errorCode") == "");
+    game.arriveAs(game.ben);
+    game.tapAt(hall);
+    CHECK(!game.offers("guard"));
+    game.press("info");
+    game.wait(1.5);
+    CHECK(game.reads(lang("115403")));
+
+    (new AllianceTerritoryDetailCommand(tileAt(tower.x, tower.y)))->sendAndRelease();  // another window's answer
+    game.wait(1);
+    CHECK(game.text("m_playerName") == "Ben");
+    game.play("tap m_playerName; wait .6; tap m_sendHomeBtn; wait 1");
+    CHECK(server::marchesOf(game.ben.uid).at(0)->state == kMarchReturning);
+    CHECK(!game.reads(lang("115403")));
+
+    game.openInfo(tower);
+    game.play(kGiveUp);
+    game.openEntry("115301");
+    const auto inRow = [&](const char* row, const char* part) {
+        Node* node = game.find(row) ? game.find(row)->findByName(part) : nullptr;
+        REQUIRE(node);
+        return node;
+    };
+    game.wait(2);  // the countdown ticks
+    CHECK(dynamic_cast<Label&>(*inRow("territory:6002", "m_statPlaceLabel")).getString().starts_with(lang("115448") + " 00:59:"));
+    CHECK(dynamic_cast<Label&>(*inRow("territory:6003", "m_statPlaceLabel")).getString() == lang("115359"));
+    CHECK(inRow("territory:6003", "m_lockBtn")->isVisible());
+    CHECK(!inRow("territory:6003", "m_placeBtn")->isVisible());
+}
+
+TEST_CASE("too few plunderers read how many are missing; enough of them take a twentieth of the stones") {
+    Pack game({.infantry = 2000});
+    server::foundAlliance(game.rex, "Night Owls", "OWL");
+    const worldGrid::Tile hall = game.put("for Rex territory 6001 3 1");
+    game.play("server for Rex territory stones 300");
+    game.tapAt(hall);
+    CHECK(game.offers("scout"));
+    game.press("attack");
+    game.play("tap m_btnOk");  // the own shield ends
+    game.marchOut();
+    game.arrive();
+    game.refresh();
+    openPlunder(game, hall);
+    CHECK(game.text("m_timeLabel") == "2000/3000");
+    CHECK(territories().getTerritoryInfo("6001")->level == 0);  // that is the enemy's
+
+    const std::string help = fmt::format(R"({{"point": {}, "soldiers": {{"107000": 1500}}}})", tileAt(hall.x, hall.y));
+    REQUIRE(game.as(game.ben, "world.march", help).getString("errorCode") == "");
+    game.arriveAs(game.ben);
+    game.refresh();
+    openPlunder(game, hall);
+    CHECK(game.text("m_timeLabel").starts_with(lang("171653", "00:09:")));
+    const int stones = server::itemCount(game.player(), kStone);
+    game.jump(600);
+    CHECK(server::itemCount(game.player(), kStone) == stones + 15);
+}
+
+TEST_CASE("the owners of a plundered building see when they lose the next stones") {
+    Pack game;
+    const worldGrid::Tile hall = game.put("territory 6001 3 1");
+    game.play("server territory stones 300; server territory attack 6001 4000; wait 4");
+    game.refresh();
+    openPlunder(game, hall);
+    CHECK(game.text("m_timeLabel").starts_with(lang("171657", "00:09:")));
+    CHECK(game.text("m_plunderTips1").find("Rex") != std::string::npos);
+}
+
+TEST_CASE("an alliance's mine is dug by its members, and given up by its officers") {
+    constexpr int kOlderMines = 2;
+    Pack game;
+    const worldGrid::Tile mine = game.put("territory mine 0");
+    game.tapAt(mine);
+    game.press("occupy");
+    game.marchOut();
+    game.arrive();
+    game.refresh();
+    game.openInfo(mine);
+    const std::string gathered = game.text("m_alreadyGetText");
+    game.wait(20);
+    CHECK(game.text("m_alreadyGetText") != gathered);
+
+    // The switch of its pushes is off by itself.
+    const int index = tileAt(mine.x, mine.y), usual = world().switches.resourceStation;
+    const auto amountAfterPush = [&] {
+        game.push("push.territory.resource.update", server::wireOf("pointId", index, "tq", 1234, "stat", 6));
+        return (long long)world().getWorldCityInfo(index)->territoryMine.amount;
+    };
+    CHECK(amountAfterPush() > 1234);
+    world().switches.resourceStation = kOlderMines;
+    CHECK(amountAfterPush() == 1234);
+    world().switches.resourceStation = usual;
+
+    game.play(kGiveUp);
+    CHECK(game.typeAt(mine.x, mine.y) == kEmptyTile);
+    CHECK(game.ownMarch().state == kMarchReturning);
+
+    server::foundAlliance(game.rex, "Night Owls", "OWL");
+    game.openInfo(game.put("for Rex territory mine 1"));
+    CHECK(!dynamic_cast<ControlButton&>(*game.find("m_withdrawBtn")).isEnabled());
+}
+
+TEST_CASE("seven stones, typed without the return key, are seven stones, and seventy points of contribution") {
+    Pack game("server item 200460 10; wait .5");
+    const int before = server::contributionOf(game.player());
+    game.openEntry("115301");
+    game.play("tap m_contriBtn; until m_useBtn 2; wait .6; tap EditBox; type 7; tap m_useBtn; wait 1.5");
+    CHECK(server::itemCount(game.player(), kStone) == 3);
+    CHECK(server::contributionOf(game.player()) == before + 70);
+    CHECK(alliances().getAllianceItemInfo("26001")->count == 7);
+}

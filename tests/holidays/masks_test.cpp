@@ -1,0 +1,37 @@
+// The Halloween march as its officer sees it, and small things of the holidays' windows.
+#include "Ext/javaMethods.h"
+#include "Ext/utils/textUtils.h"
+#include "desktop/screen_names.h"
+#include "server/alliance/alliance.h"
+#include "tests/world/map.h"
+
+TEST_CASE("an officer sends the masks out; a gate that keeps shut is marked, and the next march is counted down to") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    for (const server::Site* site : server::sitesAround(OnMap::place(300, 300), 12)) server::removeSite(site->place);
+    game.addLord("Ben", 12);
+    game.play(
+        "server place 300 300; server place 303 300 Ben; server for Ben alliance join IRW; server event 57019 start 200000; login; wait 1; "
+        "tap TheActivity; until ActivityListView 3; wait 1; tap event:57019; until HalloweenActivityInfoPopUpView 3; wait 1");
+    CHECK(game.text("m_timeLabel") == lang("171602"));
+    game.play("tap m_jumpBtn; until WorldMapView 8; wait 3");
+    game.skip(90);
+    CHECK(OnMap::wears(303, 300, HalloweenTag));
+    game.play("close; wait .5; tap m_homeBG; wait 4; tap TheActivity; until ActivityListView 3; wait 1; tap event:57019; "
+              "until HalloweenActivityInfoPopUpView 3; wait 1.5");
+    const std::string countdown = lang("171601", "#");
+    CHECK(game.text("m_timeLabel").starts_with(countdown.substr(0, countdown.find('#'))));
+}
+
+TEST_CASE("football tells of four prizes and leads to its page") {
+    Game game({.level = 12});
+    game.play("server event 57015 start 7200; login; wait 1; tap TheActivity; until ActivityListView 3; wait 1; tap event:57015; "
+              "until FootBallActivityView 3; wait 1");
+    CHECK(std::ranges::count_if(findNodes("ItemCell"), isOnScreen) == 4);
+    std::string page;
+    JavaBridge::getInstance().provide(java::services::kClass, java::services::gotoMarket.name, [&](auto& link) {
+        page = std::get<std::string>(link[0]);
+        return JavaValue();
+    });
+    game.play("tap m_linkLabel; wait .5");
+    CHECK(page == lang("79010009"));
+}
