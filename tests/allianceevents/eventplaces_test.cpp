@@ -1,4 +1,5 @@
 // From the list of events to their places on the map, by taps.
+#include "controller/world/marchActions.h"
 #include "records/allianceevents/SiegeState.h"
 #include "server/alliance/alliance.h"
 #include "server/holidays/holidays.h"
@@ -33,8 +34,8 @@ TEST_CASE("a boss is announced with a countdown; then its page leads a member to
     CHECK(boss->type == kBossTile);
 }
 
-TEST_CASE("a guest with a ticket goes by taps from the list of events to the launch centre; without one he is told") {
-    Game game({.level = 16});
+TEST_CASE("a guest with a ticket goes by taps from the list of events to the launch centre, holds its throne, and wins") {
+    Game game({.level = 16, .prepare = foundWolves});
     game.play("server event 57026 start; server event 57026 stage; server item 200002 1; login; wait 1; " + std::string(toEvents) +
               "tap event:57026; until GreatLaunchCenterDetailView 2; wait 1; tap m_mapBtn; wait 5");
     REQUIRE(world().isInGreatLaunchCenter());
@@ -50,6 +51,20 @@ TEST_CASE("a guest with a ticket goes by taps from the list of events to the lau
     game.play(
         "tap m_moveBtn; until CrossServerAlertPopUpView 2; wait .5; tap m_confirmBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 5");
     CHECK(game.player().kingdom() == server::kLaunchCentre);
+
+    game.play("server event 57026 stage; server units 107000 500");
+    afterMarchDeploy({.targetIndex = worldGrid::kThroneIndex, .soldiers = server::wireOf("107000", 500)});
+    game.wait(1);
+    REQUIRE(!server::marchesOf(game.player().uid).empty());
+    game.jump(server::marchesOf(game.player().uid)[0]->end / 1000 - game.now() + 605);
+    game.play("wait 2; wait .1");
+    openLaunchCentre();
+    game.wait(1);
+    CHECK((game.find("Iron Wolves") && game.find("10")));
+    game.play("tap " + lang("launch_centre_users") + "; wait .5");
+    CHECK(game.find("(IRW)" + game.player().name()));
+    game.jump(290 * 60);
+    CHECK(game.player().kingdom() == server::kFirstKingdom);
 }
 
 TEST_CASE("one rally wounds a boss, and the next one kills it") {
@@ -66,9 +81,10 @@ TEST_CASE("one rally wounds a boss, and the next one kills it") {
         game.play("until AllianceWarDetailView 3; close");
         untilHome(game);
     };
-    const long long fresh = strength();
+    constexpr int kFresh = 50000;  // in the outer zones one rally would do
+    server::editSite(place)->troops = {{"107000", kFresh}};
     rally();
-    CHECK((strength() > 0 && strength() < fresh));
+    CHECK((strength() > 0 && strength() < kFresh));
     REQUIRE(server::editSite(place));
     server::editSite(place)->troops = {{"107000", 5}};
     rally();
@@ -89,7 +105,8 @@ TEST_CASE("reinforcements fight the siege's hordes at an ally's city, and the ki
     game.player().section("_units").removeAllObjects();  // nobody else of his is left
     game.play("server event 57003 start 10800");
     REQUIRE(game.as(game.player(), "monster.siege.start").has("pointId"));
-    game.skip(70);
+    for (int wave = 2; wave <= 8; ++wave) game.play("server siege wave");  // the first ones fall to the towers
+    game.skip(65);
     openSiegeRewards();
     game.wait(1);
     CHECK(siegeState().info.userKill > 0);

@@ -20,6 +20,7 @@
 #include "records/troops/HireArmyShop.h"
 #include "records/troops/TroopState.h"
 #include "server/stock.h"
+#include "view/events/events.h"
 #include <lua.hpp>
 
 namespace {
@@ -471,14 +472,20 @@ TEST_CASE("the random gift is drawn anew") {
     CHECK(game.sent("pay.action")[0]->getString("exchangeId") == "44");
 }
 
-TEST_CASE("a scripted event draws its own banner in the list, and has a plain one without its package") {
+TEST_CASE("a scripted event draws its own row and banner in the list, and has plain ones without its package") {
     ScriptedGame game;
-    game.play("open ActivityListView; wait 1");
-    CHECK_FALSE(game.find("m_plainNode"));
-    game.play("close; wait .5");
+    game.play("server event 57100 start; login; wait 3");
+    const auto isPlain = [&] {  // the row, the banner
+        openEventList();
+        game.wait(1);
+        const Node* picture = game.find("m_aIcon")->getChildByName("picture");
+        const std::pair found{dynamic_cast<const Sprite*>(picture) != nullptr, game.find("m_plainNode") != nullptr};
+        game.play("close; wait .5");
+        return found;
+    };
+    CHECK(isPlain() == std::pair(false, false));
     uninstall();
-    game.play("open ActivityListView; wait 1");
-    CHECK(game.find("m_plainNode"));
+    CHECK(isPlain() == std::pair(true, true));
 }
 
 TEST_CASE("who may be given a package") {
