@@ -45,9 +45,8 @@ TEST_CASE("each running event opens a window, and another one or none when it is
 }
 
 TEST_CASE("open windows of events outlive a lost connection, whose end brings new records, and go with a new login") {
-    Game game({.level = 20,
-               .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); },
-               .neighbours = true});
+    Game game(
+        {.level = 20, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }, .neighbours = true});
     game.answer("foolsday.activity.rq", Dictionary::create());  // the joke would cover the city
     startAll(game);
     game.play("server event 57010 end");
