@@ -27,7 +27,7 @@ static constexpr struct {
     {{"th"}, "ไทย", "TH"},
     {{"pt"}, "Português", "BR"},
     {{"es"}, "Español", "ES"},
-    {{"ar"}, "العربية", "AE"},
+    {{"ar"}, "ﺔﻴﺑﺮﻌﻟﺍ", "AE"},  // as it is drawn: letters in their joined forms, the last one first
     {{"tr"}, "Türkçe", "TR"},
     {{"pl"}, "Polski", "PL"},
     {{"nl"}, "Nederlands", "NL"},
