@@ -155,7 +155,8 @@ void measureDay() {
 int main() {
     std::cout << std::unitbuf;
     setLogLevel(LogLevel::error);
-    Options options{.data = SOURCE_DIR "/build/data", .home = fmt::format("/tmp/wholegame-{}", getpid()), .headless = true, .pictures = false};
+    Options options{
+        .data = SOURCE_DIR "/build/data", .home = fmt::format("/tmp/wholegame-{}", getpid()), .headless = true, .pictures = false};
     options.sampleLevel = 25;
     if (fork() == 0) {
         host = new Host(options, *makeApplication());

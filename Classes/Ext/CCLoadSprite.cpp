@@ -260,7 +260,7 @@ std::vector<std::string> sheetsOfScene(int scene) {
 }
 
 std::vector<std::string> sheetsOfWorldMap() {
-    std::vector<std::string> paths{"Common/Common_108.plist",    "Common/Common_111.plist",    "Common/Common_112.plist",
+    std::vector<std::string> paths{"Common/Common_108.plist",     "Common/Common_111.plist",    "Common/Common_112.plist",
                                    "Battle/Battle_soldier.plist", "Battle/Battle_zombie.plist", "Dozizedo/Dozizedo_28.plist"};
     for (const char* base : {"Item_Icon/Item_Icon", "World_res/World_res"}) std::ranges::copy(seriesOf(base), std::back_inserter(paths));
     return paths;

@@ -23,6 +23,6 @@ private:
 
     SceneRequest m_request;
     bool m_save = false, m_cleanUp = true, m_animated = false;
-    int m_awaited = 0;  // the closing clouds, pictures, the ground
+    int m_awaited = 0;                              // the closing clouds, pictures, the ground
     std::vector<CCSafeObject<Texture>> m_textures;  // of the scene to come
 };
