@@ -26,7 +26,7 @@ public:
     static void callForZombie();
     static void onFoolGetFinish();     // the joke is over
     static void onFoolBattleFinish();  // likewise, but the city has really fallen
-    void showAttention();  // the camera goes to what is being built
+    void showAttention();              // the camera goes to what is being built
 
 private:
     void listen();
