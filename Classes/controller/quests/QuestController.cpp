@@ -280,6 +280,15 @@ void QuestController::initChapterTask(const Dictionary& chapter) {
         });
     }
     countTasks();
+    beginChapter();
+}
+
+// The lesson that a new chapter begins with; one that was running at the login has had it.
+void QuestController::beginChapter() {
+    const std::string begun = hasNextChapter ? chapterId : "none";
+    if (const std::string before = std::exchange(m_begunChapter, begun); before.empty() || before == begun) return;
+    const Dictionary* record = chapterRecord(begun);
+    if (record && !record->getString("guide").empty()) cityHooks().startGuide(record->getString("guide"));
 }
 
 bool QuestController::canClaimChapter() const {
