@@ -205,7 +205,8 @@ void GuideController::willGuide(const std::string& step) {
 // The opening's own scenes lead on from each other; what else begins a lesson never breaks into another.
 void GuideController::wantGuide(const std::string& step) {
     if (!mayGuide()) return;
-    if (m_step.empty() || m_isBusy || needGuide()) setGuide(step);
+    const bool isOfBattle = of("cartoon").starts_with("play_battle");  // its pause
+    if (m_step.empty() || m_isBusy || isOfBattle || needGuide()) setGuide(step);
     else if (isOn(step)) m_waiting = step;
 }
 
