@@ -12,12 +12,6 @@ CCLabelVQ* addText(Node* parent, const std::string& name, Vec2 place, const Text
     return label;
 }
 
-CCLabelVQ* writeText(Node* parent, const std::string& text, Vec2 place, const TextLook& look) {
-    CCLabelVQ* label = addText(parent, "", place, look);
-    label->setString(text);
-    return label;
-}
-
 Scale9Sprite* addPlate(Node* parent, const std::string& frame, Rect box) {
     auto* plate = CCLoadSprite::createScale9Sprite(frame);
     plate->setPreferredSize(box.size);

@@ -14,8 +14,7 @@ struct TextLook {
     float anchor = 0;  // 0: it begins at its place, 1: it ends there
     float max = 0;     // it shrinks to this width
 };
-CCLabelVQ* addText(Node* parent, const std::string& name, Vec2 place, const TextLook& look = {});  // says nothing yet
-CCLabelVQ* writeText(Node* parent, const std::string& text, Vec2 place, const TextLook& look = {});
+CCLabelVQ* addText(Node* parent, const std::string& name, Vec2 place, const TextLook& look = {});
 Scale9Sprite* addPlate(Node* parent, const std::string& frame, Rect box);
 
 // Moves a text behind another one, whatever that says now.
