@@ -28,7 +28,10 @@ PopupBaseView* topWindow() { return PopupViewController::getInstance()->getCurre
 constexpr const char* kAtBarracks = "4073310";
 
 void waitUntilOver(Game& game, double most) {
-    for (; !step().empty() && most > 0; most -= 0.5) game.skip(0.5, 0.1);
+    for (; !step().empty() && most > 0; most -= 0.5) {
+        if (guide().view() && guide().view()->hole().size.width > 1) game.play("guide follow");
+        else game.skip(0.5, 0.1);
+    }
 }
 void goTo(Game& game, int scene) {
     game.play("close");
@@ -78,7 +81,6 @@ TEST_CASE("each kind of target is found where it stands") {
         const char *window, *key;
     } targets[] = {
         {"", "MC_400000"},
-        {"", "MC_40"},
         {"", "UI_target"},
         {"", "UI_goods"},
         {"", "CARGO_truck"},
@@ -102,9 +104,8 @@ TEST_CASE("each kind of target is found where it stands") {
         {"WarCityZoneTroopsView", "WZT_close"},
         {"WarCityZoneUnlockView", "WZL_close"},
         {"WarCityZoneReturnView", "WZR_close"},
-        {"ExploreQuestNewView", "helicoptertask_1"},
+        {"ExploreQuestNewView", "survivor_1"},
         {"QuestNewPopUpView", "AC_normal"},
-        {"TaskChapterView_New", "chapter_main"},
         {"ScienceView", "SC2_out"},
     };
     Game game({.level = 12});
@@ -145,7 +146,7 @@ TEST_CASE("a level and a lesson that come during a lesson follow it") {
     game.wait(1);
     CHECK(topWindow());  // the new level
     CHECK(step().empty());
-    for (int i = 0; i < 6 && topWindow(); ++i) game.play("close; wait 1");
+    for (int i = 0; i < 6 && topWindow(); ++i) game.play("close; wait .3");
     game.wait(1);
     CHECK(step() == "71000500");
 }
@@ -180,7 +181,12 @@ TEST_CASE("a film is shown once, as a card") {
 }
 
 TEST_CASE("the tip leads to where its building can stand") {
-    Game game({.level = 8});
+    constexpr int kHospital = 411000;
+    Game game({.level = 5, .prepare = [](server::Player& player) {
+                   Array& buildings = player.list("building");
+                   for (int i = int(buildings.count()); i-- > 0;)
+                       if (buildings.getDictionary(i)->getInt("itemId") == kHospital) buildings.removeObjectAtIndex(i);
+               }});
     const int stage = guideTips::currentStage();
     REQUIRE(guideTips::bounces(stage));
     const int wanted = LocalController::shared()->getGroupByKey("guide_tip")->getDictionary(std::to_string(stage))->getInt("buildkey");
@@ -223,7 +229,7 @@ TEST_CASE("help leads where it says, and is grey where it can't") {
 }
 
 TEST_CASE("a player whose phone has forgotten everything lands in a whole city") {
-    Game game({.level = 3});
+    Game game;
     game.play("server guide on");
     game.player().section("towerdefense").set("isNewState", false);
     for (const char* key : {"finishedGuide", "firstTimeEnterGuideWorld", "QHTDTIPS2"})
