@@ -314,7 +314,7 @@ void CityGuide::onFirstBattleLeft() {
 void CityGuide::onFristBattleOver() {
     isInStartFight = false;
     data().viewportScrollLocked = false;
-    hudHooks().setGuideStep("14010100");
+    if (isInNewGuide()) hudHooks().setGuideStep("14010100");
 }
 
 void CityGuide::onFirstBattleGuide(const std::string& step) {
@@ -334,6 +334,10 @@ void CityGuide::showCargoBattle(bool first, bool jumpOver) {
     isInCargoBattle = true;
     if (first) hudHooks().setGuideStep("6120300");
     else addCargoBattle(false, jumpOver);
+}
+
+void CityGuide::callFirstTruck() {
+    if (!isInCargoBattle) showCargoBattle(true, false);
 }
 
 void CityGuide::onCargoBattleOver() {

@@ -48,7 +48,9 @@ void registerTutorial() {
     buildingHooks().guideTrainSeconds = GuideController::getTrainTime;
     upgradeHooks().wantedType = [] { return guide().getWillBuildItemId(); };
     cityHooks().buildingUpdated = [](int id) { guide().buildingUpdate(id); };
-    cityHooks().startGuide = [](const std::string& step) { guide().willGuide(step); };
+    cityHooks().startGuide = [](const std::string& step) {
+        if (!isPointless(step)) guide().willGuide(step);
+    };
     hudHooks().makeStartScene = makeScan;
     hudHooks().setGuideStep = [](const std::string& step) { guide().wantGuide(step); };
     hudHooks().nextGuideStep = [] { guide().next(); };
