@@ -48,6 +48,7 @@ public:
     bool sendRequestChatFromAndroid(int channel);          // likewise, whatever is known
     void retRequestChat(int channel, const Array* lines);  // newest first; null: none
     void receiveNoMessage(int channel);
+    void addAllianceMessage(Array* entries = nullptr);  // its announcement as the first line of a channel that has none
     void forgetAlliance();  // its members' lines are none of his business any more
 
     // --- mutes, blocks and complaints (chatModeration.cpp)
