@@ -49,7 +49,7 @@ public:
     void retRequestChat(int channel, const Array* lines);  // newest first; null: none
     void receiveNoMessage(int channel);
     void addAllianceMessage(Array* entries = nullptr);  // its announcement as the first line of a channel that has none
-    void forgetAlliance();  // its members' lines are none of his business any more
+    void forgetAlliance();                              // its members' lines are none of his business any more
 
     // --- mutes, blocks and complaints (chatModeration.cpp)
     int banTime = 0;  // seconds, as chosen in the question; -1: for good
