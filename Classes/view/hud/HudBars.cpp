@@ -115,7 +115,6 @@ void HudBars::start() {
     m_helpX = m_popupHelp->getPositionX();
     m_observers.on("scene_changed", [this] { onSceneChanged(); });
     m_observers.on("back_Button_Normal", [this] { write([](HudRecord& record) { record.backY = -40; }); });
-    m_observers.on("msg_show_backbutton_unvisible", [this] { hideReturnBtn(); });
     m_observers.on("msg_show_gameui_button", [this] { showGameUIButton(); });
     m_observers.on("msg_hide_gameui_button", [this] { hideGameUIButton(); });
     showBars();
@@ -219,9 +218,6 @@ void HudBars::showTopBar() {
 }
 void HudBars::hideTopBar() {
     write([](HudRecord& record) { record.topBar = false; });
-}
-void HudBars::hideReturnBtn() {
-    write([](HudRecord& record) { record.back = false; });
 }
 void HudBars::showPopupHelp(bool show) {
     write([show](HudRecord& record) { record.help = show; });
