@@ -5,6 +5,8 @@
 #include "Ext/utils/textUtils.h"
 #include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
+#include "desktop/server_hook.h"
+#include "server/net/GameServer.h"
 #include "server/stock.h"
 #include "test.h"
 
@@ -71,18 +73,25 @@ void strike(Game& game, const char* request, const std::string& commands, const 
     }
 }
 
-void checkSameStock(Game& game) {
+std::vector<std::string> stockDifferences(Game& game) {
     constexpr int kFood = 3;
-    server::Player& player = game.player();
-    CHECK(GlobalData::shared()->playerInfo->gold == server::goldOf(player));
-    for (int type = 0; type <= kFood; ++type) {
-        INFO(server::resourceNames[type]);
-        const long long slack = type == kFood ? 200 : 0;  // what the soldiers eat is told only now and then
-        CHECK(std::abs(CCCommonUtils::getCurResourceByType(type) - server::amountOf(player, type)) <= slack);
-    }
+    server::Player* other = runningServer()->realm().find(GlobalData::shared()->playerInfo->uid);  // after a change of account
+    server::Player& player = other ? *other : game.player();
+    std::vector<std::string> differences;
+    const auto compare = [&](const std::string& what, long long here, long long there, long long slack = 0) {
+        if (std::abs(here - there) > slack) differences.push_back(fmt::format("{}: the client has {}, the server {}", what, here, there));
+    };
+    compare("gold", GlobalData::shared()->playerInfo->gold, server::goldOf(player));
+    for (int type = 0; type <= kFood; ++type)  // what the soldiers eat is told only now and then
+        compare(server::resourceNames[type], CCCommonUtils::getCurResourceByType(type), server::amountOf(player, type),
+                type == kFood ? 200 : 0);
     for (auto& [id, tool] : ToolController::getInstance()->getTools())
-        if (tool.getCNT() != server::itemCount(player, id))
-            FAIL_CHECK("item ", id, ": the client has ", tool.getCNT(), ", the server ", server::itemCount(player, id));
+        compare(fmt::format("item {}", id), tool.getCNT(), server::itemCount(player, id));
+    return differences;
+}
+
+void checkSameStock(Game& game) {
+    for (const std::string& difference : stockDifferences(game)) FAIL_CHECK(difference);
 }
 
 void replayWithMishaps(const Game::Start& start, const std::function<void(Game&)>& story, const MishapCheck& check) {

@@ -24,4 +24,5 @@ void replayWithMishaps(const Game::Start& start, const char* commands, const Mis
 // as above.
 void strike(Game& game, const char* request, const std::string& commands, const std::function<void()>& check = {});
 
-void checkSameStock(Game& game);  // on both sides
+std::vector<std::string> stockDifferences(Game& game);  // a line for each amount that differs between client and server
+void checkSameStock(Game& game);

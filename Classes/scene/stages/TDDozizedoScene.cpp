@@ -75,6 +75,7 @@ void TDDozizedoScene::win() {
     if (!m_hasEnded) end(3);
 }
 
+Node* TDDozizedoScene::getBaseNode() const { return m_field->getChildByName("towerBase"); }
 Node* TDDozizedoScene::getTDBuildBtnNode(const std::string& name) const { return m_hud->getGuideNode(name); }
 
 void TDDozizedoScene::addPlaces() {
