@@ -1,6 +1,5 @@
 // How this feature plugs in: its windows, and the buttons in the city and on the map that lead to them.
 #include "controller/Features.h"
-#include "scene/cropscene/buildingHooks.h"
 #include "territoryKit.h"
 
 static PopupBaseView* openSampleRally() {
@@ -59,6 +58,4 @@ void registerAllianceWar() {
     features::add(allianceWarWindows);
     registerTerritories();
     addTerritoryPopups();
-    buildingHooks().openAllianceWar = [](int) { openAllianceWar(); };
-    buildingHooks().openReinforcements = [](int) { openReinforcements(); };
 }

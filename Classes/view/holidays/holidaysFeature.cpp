@@ -4,7 +4,6 @@
 #include "controller/Features.h"
 #include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
-#include "scene/cropscene/special/specialHooks.h"
 #include "view/hud/hudHooks.h"
 
 static void readExchange(Ref* config, Dictionary*) {
@@ -35,8 +34,6 @@ void registerHolidays() {
     features::add(holidayWindows);
     registerHolidayPushes();
     hudHooks().openHalloween = [] { openGiveSweets(); };
-    specialHooks().isAprilFoolOn = [] { return AprilFoolActController::getInstance()->isOpen; };
-    specialHooks().openAprilFool = [] { openJesterExchange(); };
 
     struct Ear : Ref {};
     static auto* ear = new Ear;                                                                                 // until the process ends

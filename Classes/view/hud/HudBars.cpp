@@ -3,8 +3,8 @@
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/marches/WorldController.h"
 #include "records/mail/MailState.h"
-#include "scene/cropscene/sceneHooks.h"
 #include "view/mail/mail.h"
+#include "view/tutorial/tutorial.h"
 
 using namespace hud;
 
@@ -18,7 +18,7 @@ struct Bar {
 
 template <auto hook> bool with(W&) { return has<hook>(); }
 
-bool showsBuilders(W&) { return !isInTutorial() || CCCommonUtils::getPropById(sceneHooks().guideStep(), "showBuildQueueNode") == "1"; }
+bool showsBuilders(W&) { return !isInTutorial() || CCCommonUtils::getPropById(guideStep(), "showBuildQueueNode") == "1"; }
 bool showsQuest(W&) { return settings().getBoolForKey("TASK_TIPS_ON", true); }
 bool showsOverview(W&) { return has<&H::makeOverview>(); }
 bool showsFavorites(W&) { return has<&H::openFavorites>(); }

@@ -21,7 +21,6 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
-#include "upgradeHooks.h"
 #include <cfloat>
 #include "view/store/store.h"
 #include "view/troops/troops.h"
