@@ -355,13 +355,14 @@ TEST_CASE("zones: covers, the cloud and its fights, and the gate that moves outw
     CHECK(!specials().find(kHeroHall)->isBuildVisible());
     CHECK(answerTo(game, pointOf(game, land().zoneBuilding(3)->member("m_cloudTouchNode")->getChildren()[0])) == lang("91000068"));
     zoneArea();
-    CHECK(game.find("strength")->getScaleX() == 0.5f);
+    CHECK(!game.find("strength"));  // the clouds have a plate of their own
 
     for (const char* window : {"WarCityZoneTipView", "WarCityZoneView"}) {
         game.play(fmt::format("tap {0}; wait .6; tap {0}; wait 2", zoneArea()));
         CHECK(takeWindow(game) == window);
     }
     CHECK(!UserDefault::getInstance().getBoolForKey("WAR_CITY_ZONE_CLOUD", true));
+    CHECK(game.find("strength")->getScaleX() == 0.5f);
 
     auto fight = [&](const char* told) {
         postNotification("onCityZoneWar");
