@@ -299,9 +299,15 @@ void CCLoadSprite::doLoadResourceAsync(const char* format, CallFunc* callback, i
     }
     runOnWorker([path, answer] {
         auto sheet = SpriteFrameCache::readSheet(path);
+        const auto pictureOf = [&path](const Sheet& page) -> CCSafeObject<Texture> {
+            return TextureCache::getInstance().addImage(SpriteFrameCache::picturePath(path, page));
+        };
         CCSafeObject<Texture> texture;
-        if (sheet) texture = TextureCache::getInstance().addImage(SpriteFrameCache::picturePath(path, *sheet));
-        runOnMainThread([sheet, texture, answer] { answer(sheet, texture); });
+        if (sheet) texture = pictureOf(*sheet);
+        std::vector<CCSafeObject<Texture>> further;  // held until their frames do
+        if (texture)
+            for (const Sheet& page : sheet->furtherPages) further.push_back(pictureOf(page));
+        runOnMainThread([sheet, texture, further, answer] { answer(sheet, texture); });
     });
 }
 

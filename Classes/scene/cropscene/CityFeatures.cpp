@@ -364,11 +364,20 @@ void CityFeatures::showBuildOutWall() {
 
 void CityFeatures::callForZombie() { (new QuietCommand("get.zombie"))->sendAndRelease(); }
 
-void CityFeatures::onFoolGetFinish() {
+static void calmDown() {
     SoundController::sharedSound()->playBGMusic("m_city");
     SoundController::sharedSound()->stopAllEffects();
+}
+
+void CityFeatures::onFoolGetFinish() {
+    calmDown();
     showFoolCityCrash();
     AprilFoolActController::getInstance()->showJokeReward();
+}
+
+void CityFeatures::onFoolBattleFinish() {
+    calmDown();
+    sceneHooks().showDestroyedCity();
 }
 
 void CityFeatures::showAttention() {

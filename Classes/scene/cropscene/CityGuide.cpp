@@ -335,6 +335,10 @@ void CityGuide::showCargoBattle(bool first, bool jumpOver) {
     else addCargoBattle(false, jumpOver);
 }
 
+void CityGuide::callFirstTruck() {
+    if (!isInCargoBattle) showCargoBattle(true, false);
+}
+
 void CityGuide::onCargoBattleOver() {
     const bool leadsOn = isInFristCargoBattle && !isJumpOverCargoClickGuide;
     isInCargoBattle = false;

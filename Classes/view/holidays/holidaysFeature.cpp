@@ -2,8 +2,10 @@
 #include "holidays.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/Features.h"
+#include "controller/Shows.h"
 #include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
+#include "scene/cropscene/CityFeatures.h"
 #include "view/hud/hudHooks.h"
 
 static void readExchange(Ref* config, Dictionary*) {
@@ -27,11 +29,14 @@ constexpr WindowRow holidayWindows[] = {
     {"SnowBallActivityViewPopUp", openSnowballs, "server event 57011 start; login"},
 };
 
+constexpr ShowRow holidayShows[] = {{"onFoolBattleFinish", [] { return CityFeatures::onFoolBattleFinish(), true; }}};
+
 void registerHolidayPushes();
 
 void registerHolidays() {
     features::add(holidayInit);
     features::add(holidayWindows);
+    features::add(holidayShows);
     registerHolidayPushes();
     hudHooks().openHalloween = [] { openGiveSweets(); };
 

@@ -21,13 +21,13 @@ public:
             if (!m_isThrowing) redraw();
         });
         m_tick.every(1, [this] { showTime(); });
-        redraw();
         questData();
+        redraw();
         return true;
     }
     void questData() {
-        m_isAsking = true;
-        winterGames().startGetSnowActData()->atEnd(this, [this] { m_isAsking = false; })->send();
+        m_isAsking = true;  // also after a refusal, or it would ask each second
+        winterGames().startGetSnowActData()->then(this, [this] { m_isAsking = false; })->send();
     }
 
 private:

@@ -198,8 +198,7 @@ void GuideController::willGuide(const std::string& step) {
     if (!mayGuide() || !isOn(step)) return;
     m_waiting = step;
     if (!m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView() || !DozizedoScene::shown() || needGuide()) return;
-    m_waiting.clear();
-    setGuide(step);
+    setGuide(std::exchange(m_waiting, ""));  // `step` may be what waited
 }
 
 // The opening's own scenes lead on from each other; what else begins a lesson never breaks into another.

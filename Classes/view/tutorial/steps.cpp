@@ -300,7 +300,10 @@ void GuideController::run() {
     if (m_step == "15010100")
         if (auto* hud = UIComponent::getInstance()) hud->setFeedBackVisible();
     if (m_step == "9990070" && CCCommonUtils::checkIsOpenByKey("discovery_guide_switch")) world().getExplorePoint(nullptr);
-    if (m_step == "6120300") lockClicks();
+    if (m_step == "6120300") {
+        lockClicks();
+        if (city()) city()->part<CityGuide>().callFirstTruck();
+    }
     if (m_step == "6077000" && city()) city()->part<CityGuide>().startGuide();
     if (m_step == "50001300") look(1362, 2125, 0.25f, 0.6f);
     runCommonPart();

@@ -37,7 +37,9 @@ void registerTutorial() {
     };
     gameHooks().showLevelUpInTutorial = [](PopupBaseView* window) { guide().holdLevelUp(window); };
     cityHooks().buildingUpdated = [](int id) { guide().buildingUpdate(id); };
-    cityHooks().startGuide = [](const std::string& step) { guide().willGuide(step); };
+    cityHooks().startGuide = [](const std::string& step) {
+        if (!isPointless(step)) guide().willGuide(step);
+    };
     hudHooks().makeStartScene = makeScan;
     hudHooks().hasStepsLeft = GuideController::needGuide;
     hudHooks().startFortGuide = [](const std::string& step) { return guide().startFortGuide(step); };

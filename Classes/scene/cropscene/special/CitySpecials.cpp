@@ -173,6 +173,7 @@ Node* CitySpecials::getBuildById(int id) {
         return first ? first->getMovePosition() : nullptr;
     }
     if (id == kLottery) return find(id);
+    if (id == kCargo) return find(id) ? find(id)->getRewardBtn() : nullptr;
     if ((id != kTalents && id != kLastLine) || !find(id)) return nullptr;
     onMoveToSpeBuildAndPlay(id, false);
     return find(id)->getGuideNode();

@@ -26,6 +26,7 @@
 #include "records/GlobalData.h"
 #include "records/account/accountKinds.h"
 #include "records/data.h"
+#include "scene/cropscene/buildingParts.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "view/city/TileOpenView.h"
@@ -99,6 +100,7 @@ void SpeBuild::setUpKind() {
 
 void SpeBuild::onClickThis() {
     if (kind().tap) (this->*kind().tap)();
+    postGuideStep("MC", m_itemId);
 }
 
 // --- land that is still to be opened
