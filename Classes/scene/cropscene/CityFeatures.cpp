@@ -377,7 +377,7 @@ void CityFeatures::onFoolGetFinish() {
 
 void CityFeatures::onFoolBattleFinish() {
     calmDown();
-    sceneHooks().showDestroyedCity();
+    showCityCrash();
 }
 
 void CityFeatures::showAttention() {
