@@ -313,7 +313,7 @@ void CityGuide::onFirstBattleLeft() {
 void CityGuide::onFristBattleOver() {
     isInStartFight = false;
     data().viewportScrollLocked = false;
-    setGuideStep("14010100");
+    if (isInNewGuide()) setGuideStep("14010100");
 }
 
 void CityGuide::onFirstBattleGuide(const std::string& step) {
