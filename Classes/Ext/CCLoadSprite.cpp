@@ -345,9 +345,9 @@ static Textures decodeTogether(const std::vector<std::string>& paths) {
 }
 
 void CCLoadSprite::loadCommonResource() {
-    const Textures decoded = decodeTogether({"Common/Common_0.plist", "Common/Common_1.plist", "Common/Common_2.plist",
-                                             "Common/Common_3.plist", "Common/Common_1000.plist", "General/General_100.plist",
-                                             "Science_Icon_Main/Science_Icon_Main.plist"});
+    const Textures decoded =
+        decodeTogether({"Common/Common_0.plist", "Common/Common_1.plist", "Common/Common_2.plist", "Common/Common_3.plist",
+                        "Common/Common_1000.plist", "General/General_100.plist", "Science_Icon_Main/Science_Icon_Main.plist"});
     for (int index : {0, 1, 2, 3, 1000}) doResourceByCommonIndex(index, true);
     doLoadResourceAsync("Common/Common_%d.plist", nullptr, 103);
     doResourceByGeneralIndex(100, true);
