@@ -14,9 +14,7 @@ TEST_CASE("taps, drags and the back key anywhere don't stop the opening") {
     for (; rounds < kMost && (guide().isInTutorial() || GuideController::needGuide()); ++rounds) {
         for (int i = 0; i < 6; ++i) {
             const int what = roll(8);
-            game.play(what == 0   ? "key back"
-                      : what == 1 ? "drag " + place() + " " + place() + " .3"
-                                  : "tap " + place());
+            game.play(what == 0 ? "key back" : what == 1 ? "drag " + place() + " " + place() + " .3" : "tap " + place());
             game.wait(0.2);
         }
         game.play("guide follow; wait .3");
