@@ -32,12 +32,25 @@ void GuideController::seekTarget() {
         Node* node = findGuideTarget(key);
         m_isBusy = false;
         if (m_wanted) return setGuide(*std::exchange(m_wanted, std::nullopt));
+        if (!node && step == "6074400") return skipToDiner();
         if (!node || step != m_step) return;
         m_seeks = false;
         m_seek.stop();
         m_target = node;
         found(key);
     });
+}
+
+// Without its building's ring only the end of this lesson is told.
+void GuideController::skipToDiner() {
+    constexpr const char* kEnd = "12010100";
+    constexpr int kMost = 16;
+    std::string step = m_step;
+    for (int i = 0; i < kMost && !step.empty() && step != kEnd; ++i) {
+        CCCommonUtils::recordStep(std::to_string(toInt(step) + 2));
+        step = CCCommonUtils::getPropById(step, "next");
+    }
+    setGuide(kEnd);
 }
 
 // Some lie elsewhere: the camera goes there first.
@@ -96,7 +109,16 @@ Rect corrected(Rect rect, const std::string& key) {
 }
 }
 
-Rect GuideController::targetRect() const { return corrected(m_view->boxOf(m_target), area()); }
+Rect GuideController::targetRect() const {
+    const Rect box = m_view->boxOf(m_target), hole = corrected(box, area());
+    return hole.containsPoint({box.getMidX(), box.getMidY()}) ? hole : box;
+}
+
+void GuideController::pointAt(const Rect& rect) {
+    m_view->setArrow(rect, toInt(of("arrow")));
+    if (const std::string finger = of("showFinger"); !finger.empty()) m_view->addFinger(rect, finger);
+    if (const std::string tip = of("guideTips"); !tip.empty()) m_view->addTip(rect, tip);
+}
 
 // --- the cover
 
@@ -108,6 +130,7 @@ void GuideController::place() {
         if (!m_target) return cannotBeDone();
     }
     m_view->hold(false);
+    m_windowBefore = PopupViewController::getInstance()->getCurrentViewId();
     const Rect rect = targetRect();
     const int arrow = toInt(of("arrow")), misses = std::max(0, toInt(of("click")));
     if (key == "MC_9922" || key == "REWARD_9922")
@@ -117,9 +140,7 @@ void GuideController::place() {
     if (isForced) m_view->addCover(rect, arrow != 0);
     else if (misses) m_view->addCover(rect, false, 0);  // unseen: it only counts the misses
     else m_view->removeModelLayer();
-    m_view->setArrow(rect, arrow);
-    if (const std::string finger = of("showFinger"); !finger.empty()) m_view->addFinger(rect, finger);
-    if (const std::string tip = of("guideTips"); !tip.empty()) m_view->addTip(rect, tip);
+    pointAt(rect);
     CCCommonUtils::recordStep(std::to_string(toInt(m_step) + 1));
 }
 
@@ -129,7 +150,7 @@ void GuideController::followTarget() {
     const Rect rect = targetRect();
     if (m_view->hole().containsPoint({rect.getMidX(), rect.getMidY()})) return;
     m_view->moveHole(rect);
-    m_view->setArrow(rect, toInt(of("arrow")));
+    pointAt(rect);
 }
 
 void tellMapOfLesson() {
