@@ -261,7 +261,11 @@ void CCLoadSprite::releaseResourceBySceneId(int sceneId, Dictionary* details) { 
 
 void CCLoadSprite::loadCommonResource() {
     for (int index : {0, 1, 2, 3, 1000}) doResourceByCommonIndex(index, true);
-    doLoadResourceAsync("Common/Common_%d.plist", nullptr, 103);
+    constexpr const char* format = "Common/Common_%d.plist";
+    constexpr int kLargePictures = 103;
+    ResourceUsedController::getInstance()->addRetainCount(
+        sheetPath(format, kLargePictures));  // or the first window that uses it takes it along
+    doLoadResourceAsync(format, nullptr, kLargePictures);
     doResourceByGeneralIndex(100, true);
     doResource_ScienceIconMain(true);
 }
