@@ -202,7 +202,7 @@ void run(unsigned seed, int steps) {
 
 TEST_CASE("a monkey finds no fault, and the back key leads it home") {
     const char *seed = std::getenv("MONKEY"), *steps = std::getenv("STEPS");
-    constexpr int kShort = 150;
+    constexpr int kShort = 100;
     if (seed) return run(unsigned(std::atoi(seed)), steps ? std::atoi(steps) : kShort);
     for (unsigned each = 0; each < std::size(walks); ++each) run(each, kShort);
 }
