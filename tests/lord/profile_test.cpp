@@ -28,7 +28,7 @@ TEST_CASE("the player's own profile, from the HUD's portrait") {
                    server::addStamina(player, -70);
                }});
     const double defence = server::effect(game.player(), 810);
-    game.play("server debuff 7601 7200; server debuff 7602 7200; server debuff 7603 1; login; wait 3");
+    game.play("server debuff 7601 7200; server debuff 7602 7200; server debuff 7603 1; wait 3");
     CHECK(server::effect(game.player(), 810) == defence - 10);
     CHECK(CCCommonUtils::getEffectValueByNum(810) == doctest::Approx(defence - 10));
     game.play("tap m_playerBG; until GeneralsPopupViewNew 2; wait .5");
@@ -36,7 +36,9 @@ TEST_CASE("the player's own profile, from the HUD's portrait") {
     CHECK(data().playerInfo->debuffMap.size() == 2);  // the third is over
     game.play("tap m_buffIconNode; until BuffListView 1; wait .3");
     CHECK(says(game, lang("600007601", 10)));
-    game.play("key back; wait .5; tap m_showKillEnemyNode; until ShowPalyerAttackInfoView 1; wait .3");
+    game.play("key back; wait .5; server debuff 7603 7200; wait .5");  // while his profile is open
+    CHECK(data().playerInfo->debuffMap.size() == 3);
+    game.play("tap m_showKillEnemyNode; until ShowPalyerAttackInfoView 1; wait .3");
     CHECK(says(game, "75 %"));
     game.play("key back; wait .5");
 

@@ -1,6 +1,6 @@
 // How this feature plugs in: its windows, and the buttons in the city and on the map that lead to them.
 #include "controller/Features.h"
-#include "scene/cropscene/buildingHooks.h"
+#include "controller/Shows.h"
 #include "territoryKit.h"
 
 static PopupBaseView* openSampleRally() {
@@ -53,12 +53,14 @@ constexpr WindowRow allianceWarWindows[] = {
     {"YuanJunView", openReinforcePicker, "", 12, true},
 };
 
+// The bulletin's rows, by the name that they have where nothing opens them.
+constexpr ShowRow allianceWarShows[] = {{"ActivityRewardCell", [] { return openWarBulletin() != nullptr; }}};
+
 void registerTerritories();
 
 void registerAllianceWar() {
     features::add(allianceWarWindows);
+    features::add(allianceWarShows);
     registerTerritories();
     addTerritoryPopups();
-    buildingHooks().openAllianceWar = [](int) { openAllianceWar(); };
-    buildingHooks().openReinforcements = [](int) { openReinforcements(); };
 }

@@ -280,8 +280,9 @@ public:
         if (!territories().getTerritoryInfo(id) || !load("QJTerritoryUnlockTipsView")) return false;
         closeOutside(m_spr9Bg);
         m_list.make(m_conditionList, {530, 104}, nullptr, {.empty = "115384"});
-        for (const char* name : {territoryNotices::kUpdated, territoryNotices::kContributed, "msg_science_donate", "city_resources_update"})
+        for (const char* name : {territoryNotices::kUpdated, "msg_science_donate", "city_resources_update"})
             m_observers.onAny(name, [this](Ref*) { updateCellData(); });
+        m_observers.on(territoryNotices::kContributed, [this](Dictionary* reply) { onTerritoryContri(*reply); });
         updateCellData();
         return true;
     }
@@ -295,6 +296,11 @@ private:
                               : territories().getNextLevel(m_id) < 2 ? lang("115398")
                                                                      : lang("115421", info.name));
         m_list.show(conditionsOf(info));
+    }
+    void onTerritoryContri(const Dictionary& reply) {
+        bool isForThis = false;
+        eachDictionary(reply.getArray("allianceItems"), [&](const Dictionary& given) { isForThis |= given.getString("towerId") == m_id; });
+        isForThis ? closeSelf() : updateCellData();
     }
     BIND_ALL(m_spr9Bg, m_titleLabel, m_tipLabel, m_conditionList);
     CCSafeObject<Node> m_spr9Bg, m_conditionList;
@@ -336,7 +342,8 @@ public:
         m_defLabel->setString(isPlaced ? lang("115345", written::count(info->curDef)) : "");
         m_coordNode->setVisible(isPlaced);
         m_placeBtn->setVisible(isUnlocked && !isPlaced);
-        m_btnFunction->setVisible(isPlaced && info->type != kAllianceResourceTile);
+        m_btnFunction->setVisible(isPlaced);
+        CCCommonUtils::setButtonTitle(m_btnFunction, lang(id == kStation ? "115473" : "territory_effects").c_str());
         m_lockBtn->setVisible(!isUnlocked || mayRise);
         if (isPlaced) {
             const auto [x, y] = worldGrid::tileOf(info->pointId);
@@ -364,7 +371,7 @@ private:
     void onPlaceBtnClick() {
         if (mayManageTerritory(m_id)) beginPlacing({m_id, m_tile});
     }
-    void onButtonFunction() { openTerritoryEffects(m_id); }
+    void onButtonFunction() { m_id == kStation ? openTerritoryStock() : openTerritoryEffects(m_id); }
     void onLockClick() { openTerritoryNeeds(m_id); }
 
     BIND_ALL(m_iconNode, m_nameLabel, m_statPlaceLabel, m_defLabel, m_coordNode, m_coordLabel, m_placeBtn, m_btnFunction, m_lockBtn,
@@ -442,7 +449,7 @@ public:
 private:
     void showRows() {
         const WorldCityType type = m_tabs.selected() == kFunction ? kAllianceResourceTile : kTerritoryTile;
-        if (type == kTerritoryTile) m_list.add<HeadingRow>(44, lang(m_places ? "115304" : "115303"));
+        m_list.add<HeadingRow>(44, lang(type != kTerritoryTile ? "115484" : m_places ? "115304" : "115303"));
         for (const std::string& id : territories().getTerritoryIDList())
             if (const Dictionary* record = QJTerritoryController::getTerritoryConfigData(id); record->getInt("type") == type)
                 m_list.add<QJAllianceTerritoryCell>(150, id, m_tile);

@@ -2,12 +2,12 @@
 #include "engine/base/random.h"
 #include "Ext/shorthands.h"
 #include "engine/scene/actions.h"
-#include "scene/cropscene/special/specialHooks.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "stages.h"
 #include "stageWindows.h"
 #include "view/lord/lord.h"
+#include "view/heroes/heroes.h"
 
 class TDStageResultView : public PopupBaseView {
 public:
@@ -21,7 +21,6 @@ public:
         if (!load("TDStageResultView", {common(36), itemIcons()})) return false;
         m_successNode->setVisible(stars > 0);
         m_failureNode->setVisible(stars == 0);
-        m_heroBtn->setVisible(bool(specialHooks().openHeroList));
         m_rewards.make(m_infoList, {460, 72});
         closeOutside(m_touchNode);
         if (way == kBattle)  // going to another app closes it
@@ -70,7 +69,7 @@ private:
     void onGo() { closeSelf(); }
     void onGoToHeroInfo() {
         closeSelf();
-        specialHooks().openHeroList();
+        openHeroList();
     }
     void onGoToTree() {
         closeSelf();
@@ -102,6 +101,7 @@ public:
     using PopupBaseView::init;
     bool init(int kind) {
         CCLoadSprite::autoDoResourceByPath("Battle/Battle_zombie.plist", this);
+        CCLoadSprite::autoDoResourceByWorldIndex(1, this);
         if (!load("TDStageZombieHint")) return false;
         m_name->setString(lang(fmt::format("stage_zombie_{}", kind)));
         m_description->setString(lang(fmt::format("stage_zombie_about_{}", kind)));
@@ -110,12 +110,14 @@ public:
     }
     void onShown() override {
         m_spr->removeAllChildren();
-        Figure* figure = Figure::create(zombieKind(m_kind).figure, "S");
-        figure->setScale(2.2f);
+        const std::string kind = zombieKind(m_kind).figure;
+        Figure* figure = Figure::create(kind, "S");
+        figure->setScale(1.6f);
         figure->setPosition(Vec2(m_spr->getContentSize()) / 2);
         m_spr->addChild(figure);
-        if (randomInt(1, 99) >= 50) figure->play(figure->frames("attack"), 0.1f);
-        else figure->march("S");
+        const char* motion = randomInt(1, 99) >= 50 ? "attack" : "standby";
+        const auto large = [&](int frame) { return fmt::format("horde_{}_{}_{}.png", kind, motion, frame); };
+        figure->play(framesWhile(9, large), 0.12f);
     }
 
 protected:
