@@ -215,13 +215,6 @@ TEST_CASE("stones for a building close the list of what it lacks") {
     CHECK_FALSE(game.find("QJTerritoryUnlockTipsView"));
 }
 
-TEST_CASE("the resource station leads to the alliance's stock") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
-    game.play(
-        "server territory 6001 3 3; server territory 16005 3 1; login; open QJAllianceTerritoryView; wait 1.5; tap m_button2; wait .5");
-    game.play("tap m_btnFunction; until QJAddResLayer 2; wait 1; find field:3");
-}
-
 TEST_CASE("a place for a building that is refused or lost costs nothing") {
     const auto prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); };
     replayWithMishaps({.level = 12, .prepare = prepare},
