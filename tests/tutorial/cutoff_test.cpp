@@ -60,6 +60,7 @@ TEST_CASE("whoever lets the first defence end before he builds has his harvest, 
     CHECK(buildings().getBuildNumByType(415000) == 2);
     game.play("guide follow; wait 1");
     CHECK(game.sent("task.reward.get").size() == 1);
+    if (!step().empty()) guide().setGuide("");  // the first lesson: windows that open by themselves wait for it
     game.play("until QHTDBattleResultView 3");
     checkFreeCity(game);
 }
@@ -102,9 +103,9 @@ TEST_CASE("a lesson leads to the first district") {
         lord.section("towerdefense").set("isNewState", false);
     }});
     Logged log(LogLevel::warn);
-    game.play("close; wait 1; guide 71000700");
-    for (int i = 0; i < 6 && !step().empty(); ++i) fprintf(stderr, "DBG %s\n", game.play("guide follow; wait .5").c_str());
-    fprintf(stderr, "%s\n", game.play("tree").c_str());
-    CHECK(step() == "");
+    for (int i = 0; i < 6; ++i) game.play("close; wait .5");  // a new city has many
+    game.play("guide 71000700");
+    for (int i = 0; i < 6 && !step().empty(); ++i) game.play("guide follow; wait .5");
+    CHECK(step().empty());
     for (const std::string& line : log.take()) CHECK(line.find("can't be done") == line.npos);
 }

@@ -277,11 +277,18 @@ void GuideController::everyTenth() {
     if (isConnected) watchOpening();
 }
 
+static bool isUnderWindow(const Node* target) {  // it belongs to the city or the map, and a window is open
+    if (!PopupViewController::getInstance()->getCurrentPopupView()) return false;
+    const Node* scene = SceneController::getInstance()->getCurrentLayerByLevel(0);
+    while (target && target != scene) target = target->getParent();
+    return target;
+}
+
 // A lost connection asks above everything, and what has opened over a target comes first, as when a request is refused.
 void GuideController::standBack() {
     if (!m_view) return;
     const bool isCutOff = !NetController::shared()->isConnected() || !data().loggedIn;
-    const bool isCovered = m_view->hole().size.width > 1 && hasNewWindow();
+    const bool isCovered = m_view->hole().size.width > 0 && (hasNewWindow() || isUnderWindow(m_target));
     m_view->setVisible(!isCovered && (!isCutOff || !netHooks().isAsking()));
 }
 

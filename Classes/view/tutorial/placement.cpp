@@ -110,8 +110,11 @@ Rect corrected(Rect rect, const std::string& key) {
 }
 
 Rect GuideController::targetRect() const {
+    constexpr float kTooSmall = 8, kSide = 200;  // some are only a point
     const Rect box = m_view->boxOf(m_target), hole = corrected(box, area());
-    return hole.containsPoint({box.getMidX(), box.getMidY()}) ? hole : box;
+    const Vec2 middle{box.getMidX(), box.getMidY()};
+    if (hole.containsPoint(middle)) return hole;
+    return box.size.width < kTooSmall ? Rect(middle - Vec2(kSide, kSide) / 2, {kSide, kSide}) : box;
 }
 
 void GuideController::pointAt(const Rect& rect) {
@@ -146,7 +149,7 @@ void GuideController::place() {
 
 // What points at something goes along when that moves.
 void GuideController::followTarget() {
-    if (!m_target || !m_view || !m_target->getParent() || m_view->hole().size.width <= 1) return;
+    if (!m_target || !m_view || !m_target->getParent() || m_view->hole().size.width <= 0) return;
     const Rect rect = targetRect();
     if (m_view->hole().containsPoint({rect.getMidX(), rect.getMidY()})) return;
     m_view->moveHole(rect);
