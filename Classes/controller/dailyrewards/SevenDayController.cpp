@@ -93,7 +93,7 @@ CCSafeObject<GoldExchangeItem> SevenDayController::packageNow() const {
 void SevenDayController::initRollDate(const Dictionary& winner) {
     const std::string abbr = winner.getString("abbr"),
                       name = LocalController::shared()->getProperty(winner.getString("id"), "name", kXmlExchangeCycle);
-    const std::string player = (abbr.empty() ? "" : "[" + abbr + "]") + winner.getString("name");
+    const std::string player = (abbr.empty() ? "" : "(" + abbr + ")") + winner.getString("name");
     rollList->addObject(String::create(lang("79010318", player, name.empty() ? "" : lang(name)) + std::string(49, ' ')));
     postNotification("sevenday.roll.refresh");
 }
