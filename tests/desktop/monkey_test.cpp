@@ -47,7 +47,7 @@ const Walk walks[] = {
 
 class Monkey {
 public:
-    Monkey(Game& game, unsigned seed, const Walk& walk) : m_game(game), m_dice(seed), m_walk(walk) {
+    Monkey(Game& game, unsigned seed, const Walk& walk) : m_game(game), m_dice(seed), m_luck(seed), m_walk(walk) {
         game.onRequest = [this](const std::string& request) { fmt::print("#   {}{}\n", request, mishap(request)); };
     }
     ~Monkey() { m_game.onRequest = nullptr; }
@@ -72,8 +72,10 @@ private:
     }
 
     const char* mishap(const std::string& request) {
-        if (!m_walk.hasBadLine || request.starts_with("login") || !oneIn(4)) return "";
-        const bool isLost = oneIn(2);
+        if (!m_walk.hasBadLine || request.starts_with("login") || request == "time.heartbeat.check") return "";
+        const auto luck = m_luck() % 8;
+        if (luck > 1) return "";
+        const bool isLost = luck == 1;
         if (isLost) m_game.answer(request, nullptr);
         else m_game.refuse(request);
         return isLost ? ", lost" : ", refused";
@@ -178,7 +180,7 @@ private:
     }
 
     Game& m_game;
-    std::mt19937 m_dice;
+    std::mt19937 m_dice, m_luck;  // what is sent in one frame or the next must not change the steps
     const Walk& m_walk;
     Logged m_warnings{LogLevel::warn};
     std::string m_last, m_same;         // steps; the latter ended with the same stock on both sides
