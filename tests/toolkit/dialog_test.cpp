@@ -186,12 +186,8 @@ TEST_CASE("a box that must be answered yields to the back key only where it says
     std::string log;
     for (auto [cancel, answers] : {std::pair("", "no "), {"Quit the game", ""}}) {
         log.clear();
-        YesNoDialog* box = YesNoDialog::open({.text = "?",
-                                              .cancel = cancel,
-                                              .hasCancel = true,
-                                              .yes = note(log, "yes"),
-                                              .no = note(log, "no"),
-                                              .mustAnswer = true});
+        YesNoDialog* box = YesNoDialog::open(
+            {.text = "?", .cancel = cancel, .hasCancel = true, .yes = note(log, "yes"), .no = note(log, "no"), .mustAnswer = true});
         CHECK(box->onBackKey());
         CHECK(log == answers);
         CHECK((top() != nullptr) == !*answers);
