@@ -379,7 +379,8 @@ std::string Driver::guide(const Words&, const std::string& text) {
         const Rect hole = tutorial.view() ? tutorial.view()->hole() : Rect();
         std::optional<Vec2> place;
         if (hole.size.width > 1) place = Vec2(hole.getMidX(), hole.getMidY());
-        for (const char* name : {"m_continueArea", "m_btnLeft", "m_txtNode", "m_atkBtn"})  // what stands over everything
+        const bool isTold = !tutorial.of("plot").empty();
+        for (const char* name : {isTold ? "m_txtNode" : "m_continueArea", isTold ? "m_atkBtn" : "m_btnLeft"})  // what stands over everything
             if (Node* asked = node(name)) place = asked->convertToWorldSpace(Vec2(asked->getContentSize()) / 2);
         if (place) play(Gesture({{*place, *place}}, 0));
         wait(0.5);
