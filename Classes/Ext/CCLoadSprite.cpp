@@ -1,5 +1,6 @@
 #include "CCLoadSprite.h"
 #include "CCSafeNotificationCenter.h"
+#include "sceneSheets.h"
 #include "Ext/utils/deviceUtils.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
@@ -76,12 +77,13 @@ void CCLoadSprite::autoDoResource(const std::string& path, bool load) {
     else doReleaseResource(path, true);
 }
 
-std::vector<std::string> CCLoadSprite::series(const std::string& base) {
+static std::vector<std::string> seriesOf(const std::string& base) {
     std::vector<std::string> paths{base + ".plist"};
     for (int i = 1; FileUtils::getInstance().isFileExist(base + std::to_string(i) + ".plist"); ++i)
         paths.push_back(base + std::to_string(i) + ".plist");
     return paths;
 }
+std::vector<std::string> CCLoadSprite::series(const std::string& base) { return seriesOf(base); }
 
 void CCLoadSprite::useSeries(const std::string& base, bool load) {
     for (auto& path : series(base)) autoDoResource(path, load);
@@ -248,6 +250,52 @@ std::set<std::string>& warmed() {
     static std::set<std::string> paths;
     return paths;
 }
+}
+
+std::vector<std::string> sheetsOfScene(int scene) {
+    std::vector<std::string> paths;
+    for (const SceneSheets& row : sceneSheets)
+        for (int i = row.from; row.scene == scene && i <= row.to; ++i) paths.push_back(CCLoadSprite::sheetPath(row.format, i));
+    return paths;
+}
+
+std::vector<std::string> sheetsOfWorldMap() {
+    std::vector<std::string> paths{"Common/Common_108.plist",     "Common/Common_111.plist",    "Common/Common_112.plist",
+                                   "Battle/Battle_soldier.plist", "Battle/Battle_zombie.plist", "Dozizedo/Dozizedo_28.plist"};
+    for (const char* base : {"Item_Icon/Item_Icon", "World_res/World_res"}) std::ranges::copy(seriesOf(base), std::back_inserter(paths));
+    return paths;
+}
+
+void prepareSheets(const std::vector<std::string>& paths, std::function<void(const std::vector<CCSafeObject<Texture>>&)> then) {
+    struct Work {
+        size_t left = 1;
+        std::vector<CCSafeObject<Texture>> textures;
+        decltype(then) answer;
+        void done() {
+            if (--left == 0) answer(textures);
+        }
+    };
+    const auto work = std::make_shared<Work>();
+    work->answer = std::move(then);
+    for (const std::string& path : paths) {
+        if (SpriteFrameCache::getInstance().isSpriteFramesWithFileLoaded(path)) continue;
+        ++work->left;
+        runOnWorker([path, work] {
+            std::vector<CCSafeObject<Texture>> textures;
+            const auto add = [&](const Sheet& page) {
+                textures.emplace_back(TextureCache::getInstance().addImage(SpriteFrameCache::picturePath(path, page)));
+            };
+            if (auto sheet = SpriteFrameCache::readSheet(path)) {
+                add(*sheet);
+                std::ranges::for_each(sheet->furtherPages, add);
+            }
+            runOnMainThread([textures, work] {
+                work->textures.insert(work->textures.end(), textures.begin(), textures.end());
+                work->done();
+            });
+        });
+    }
+    work->done();
 }
 
 int CCLoadSprite::m_currentResourceSceneId = 0;

@@ -21,7 +21,7 @@ struct Newcomer : Game {
     }
     void goToCity() {  // past the comic, the helicopter and the battle that is only a show
         play("tap m_continueArea; wait 6; guide follow; wait 6");
-        for (int i = 0; i < 60 && SceneController::getInstance()->currentSceneId != 1; ++i) wait(5);
+        for (int i = 0; i < 20 && SceneController::getInstance()->currentSceneId != 1; ++i) play("guide follow; wait 1");
         REQUIRE(SceneController::getInstance()->currentSceneId == 1);
     }
     void follow(const char* until) {

@@ -310,8 +310,9 @@ static Node* makeWaveTip(const std::string& text, int style) {
     Node* tip = Node::create();
     tip->setName("waveTip");
     addPlate(tip, "label_bg.png", {{-190, -38}, {380, 76}});
-    CCLabelVQ* label = addText(tip, text, {}, {.font = 34, .color = style == 1 ? palette::red : palette::amber, .max = 350});
+    CCLabelVQ* label = addText(tip, "text", {}, {.font = 34, .color = style == 1 ? palette::red : palette::amber, .max = 350});
     label->setAnchorPoint(kAnchorMiddle);
+    label->setString(text);
     return tip;
 }
 

@@ -314,7 +314,7 @@ void CityGuide::onFirstBattleLeft() {
 void CityGuide::onFristBattleOver() {
     isInStartFight = false;
     data().viewportScrollLocked = false;
-    hudHooks().setGuideStep("14010100");
+    if (isInNewGuide()) hudHooks().setGuideStep("14010100");
 }
 
 void CityGuide::onFirstBattleGuide(const std::string& step) {

@@ -204,7 +204,8 @@ void GuideController::willGuide(const std::string& step) {
 // The opening's own scenes lead on from each other; what else begins a lesson never breaks into another.
 void GuideController::wantGuide(const std::string& step) {
     if (!mayGuide()) return;
-    if (m_step.empty() || m_isBusy || needGuide()) setGuide(step);
+    const bool isOfBattle = of("cartoon").starts_with("play_battle");  // its pause
+    if (m_step.empty() || m_isBusy || isOfBattle || needGuide()) setGuide(step);
     else if (isOn(step)) m_waiting = step;
 }
 
@@ -256,7 +257,7 @@ static bool isShown(const Node* node) {  // on screen, up to the scene
 
 void GuideController::everyTenth() {
     constexpr const char* lasting[] = {"6031200", "6031300", "6031400", "6030300", "6030400", "6030500", "8190003"};
-    if (!m_waiting.empty()) willGuide(m_waiting);
+    if (!m_waiting.empty()) willGuide(std::string(m_waiting));
     if (m_changedBuilding) buildingUpdate(m_changedBuilding);
     if (m_target && m_view && !isShown(m_target) && !std::ranges::count(lasting, m_step)) {
         m_target = nullptr;

@@ -25,10 +25,6 @@ void GuideView::onEnter() {
     setTouchEnabled(true);
     setKeyboardEnabled(true);
     m_observers.on("plot_play_over", [this] { plotOver(); });
-    for (const char* gone : {"clearArrow", "popup_view_close"})
-        m_observers.on(gone, [this] {
-            if (m_arrow) m_arrow->setVisible(false);
-        });
 }
 
 void GuideView::onExit() {

@@ -25,7 +25,7 @@ void GuideController::seekTarget() {
     m_seek.every(kSeek, [this] {
         constexpr float kPatience = 10, kForcedPatience = 30;
         if (!m_seeks) return m_seek.stop();
-        if (NetController::shared()->isConnected()) m_sought += kSeek;
+        if (NetController::shared()->isConnected() && !hasNewWindow()) m_sought += kSeek;  // the player may be reading
         if (m_sought >= (of("force") == "1" ? kForcedPatience : kPatience)) return cannotBeDone();
         const std::string key = area(), step = m_step;
         m_isBusy = true;  // looking may end the step: that waits until the look has ended

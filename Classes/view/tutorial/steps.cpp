@@ -228,7 +228,7 @@ constexpr Played scenes[] = {
     {"EndQHTDBattle",           byItself, 0.5f, [](Guide guide) { guide.endOpening(); }},
     {"QHTDBattleMove",          byItself, 1.5f, [](Guide) {
          const Vec2 zombie = city() ? city()->part<CityDefence>().getNewZombiePos() : Vec2();
-         if (zombie != Vec2()) look(zombie.x, zombie.y, 0.25f, 0.6f, false, kMoveAside);
+         if (zombie != Vec2()) look(zombie.x, zombie.y, 0.25f, 0.6f);
      }},
     {"StartQHTDBattle",         byItself, 0,    [](Guide guide) {  // a tip comes first
          Request::make("towerdefense.request.refreshMonster")->with("plantZombiesId", kFirstDefence)->silently()->send();
