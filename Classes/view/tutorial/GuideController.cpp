@@ -257,8 +257,10 @@ static bool isShown(const Node* node) {  // on screen, up to the scene
 
 void GuideController::everyTenth() {
     constexpr const char* lasting[] = {"6031200", "6031300", "6031400", "6030300", "6030400", "6030500", "8190003"};
-    if (!m_waiting.empty()) willGuide(std::string(m_waiting));
-    if (m_changedBuilding) buildingUpdate(m_changedBuilding);
+    constexpr int kBetweenWindows = 5;  // one may lead to the next
+    m_clearTicks = PopupViewController::getInstance()->getCurrentPopupView() ? 0 : m_clearTicks + 1;
+    if (!m_waiting.empty() && m_clearTicks >= kBetweenWindows) willGuide(std::string(m_waiting));
+    if (m_changedBuilding && m_clearTicks >= kBetweenWindows) buildingUpdate(m_changedBuilding);
     if (m_target && m_view && !isShown(m_target) && !std::ranges::count(lasting, m_step)) {
         m_target = nullptr;
         next();

@@ -89,7 +89,7 @@ private:
     std::optional<std::string> m_wanted;  // a change that was asked for in the middle of another
     std::set<std::string> m_failed;       // steps that couldn't be done: never tried again until the next login
     bool m_isStarted = false, m_isBusy = false, m_isOpening = false, m_seeks = false;
-    int m_willBuild = 0, m_changedBuilding = 0, m_idleTicks = 0, m_silentTicks = 0, m_windowBefore = -1;
+    int m_willBuild = 0, m_changedBuilding = 0, m_idleTicks = 0, m_silentTicks = 0, m_clearTicks = 0, m_windowBefore = -1;
     float m_sought = 0, m_limitLeft = 0;  // seconds
     CCSafeObject<GuideView> m_view;
     CCSafeObject<Node> m_target, m_actions;
