@@ -5,6 +5,7 @@
 #include "engine/scene/scheduler.h"
 #include "tests/game.h"
 #include "view/tutorial/GuideController.h"
+#include "view/tutorial/GuideView.h"
 
 static double shareOfFrame(int frames) {
     constexpr float kFrame = 0.025f;
@@ -23,11 +24,12 @@ TEST_CASE("tutorial") {
     const double city = shareOfFrame(1000);
     guide().removeFromParent();
     const double without = shareOfFrame(1000);
-    game.play("guide 71000110; wait 3");  // a site, with a hole over it
+    game.play("guide 4073310; wait 3");  // barracks, with a hole over them
+    REQUIRE(guide().view());
     const double pointing = shareOfFrame(1000);
     guide().setGuide("");
     game.play("guide 90003020");  // a button that isn't there
     const double seeking = shareOfFrame(300);
-    fmt::print("of a frame: pointing {:.3f}, seeking {:.3f} (aim: 0.1), without a step {:.4f}; the whole city {:.3f}\n", pointing - city,
+    fmt::print("of a frame: pointing {:.3f}, seeking {:.3f} (aim: 0.1), without a step {:.4f}, the whole city {:.3f}\n", pointing - city,
                seeking - city, city - without, city);
 }

@@ -16,7 +16,7 @@
 #include "java_standin.h"
 #include "label_faults.h"
 #include "screen_names.h"
-#include "server/waiting.h"
+#include "server/handlers.h"
 #include "server_words.h"
 #include "sign_in.h"
 #include "view/tutorial/GuideController.h"
@@ -147,7 +147,7 @@ std::string Driver::answer(const std::string& line) {
     m_host.bePatient();
     std::string result = (this->*command->run)(words, text);
     if (const auto unknown = server::takeUnknownRequests(); !unknown.empty())
-        fail(fmt::format("the server has no row for {}, and server/waiting.cpp no line", fmt::join(unknown, ", ")));
+        fail(fmt::format("the server has no row for {}", fmt::join(unknown, ", ")));
     return result.empty() ? "ok" : result;
 }
 

@@ -9,6 +9,7 @@
 #include "engine/host/threads.h"
 #include "records/GlobalData.h"
 #include "records/core/PlayerInfo.h"
+#include <latch>
 
 ResourceUsedController* ResourceUsedController::getInstance() {
     static ResourceUsedController* instance = new ResourceUsedController;
@@ -246,9 +247,38 @@ void useScene(int scene, Dictionary* details, bool load) {
     }
 }
 
-std::set<std::string>& warmed() {
-    static std::set<std::string> paths;
-    return paths;
+using Textures = std::vector<CCSafeObject<Texture>>;
+
+// Decoded while the loading screen is up, and kept until the city has taken them.
+struct Warmed {
+    std::mutex mutex;
+    bool wanted = false;
+    Textures textures;
+    void add(const Textures& more) {
+        std::lock_guard lock(mutex);
+        if (wanted) textures.insert(textures.end(), more.begin(), more.end());
+    }
+    void want(bool on) {
+        std::lock_guard lock(mutex);
+        wanted = on;
+        if (!on) textures.clear();
+    }
+};
+Warmed& warmed() {
+    static Warmed* warmed = new Warmed;
+    return *warmed;
+}
+
+Textures texturesOf(const std::string& path) {
+    Textures textures;
+    const auto add = [&](const Sheet& page) {
+        textures.emplace_back(TextureCache::getInstance().addImage(SpriteFrameCache::picturePath(path, page)));
+    };
+    if (auto sheet = SpriteFrameCache::readSheet(path)) {
+        add(*sheet);
+        std::ranges::for_each(sheet->furtherPages, add);
+    }
+    return textures;
 }
 }
 
@@ -266,10 +296,10 @@ std::vector<std::string> sheetsOfWorldMap() {
     return paths;
 }
 
-void prepareSheets(const std::vector<std::string>& paths, std::function<void(const std::vector<CCSafeObject<Texture>>&)> then) {
+void prepareSheets(const std::vector<std::string>& paths, std::function<void(const Textures&)> then) {
     struct Work {
         size_t left = 1;
-        std::vector<CCSafeObject<Texture>> textures;
+        Textures textures;
         decltype(then) answer;
         void done() {
             if (--left == 0) answer(textures);
@@ -281,15 +311,7 @@ void prepareSheets(const std::vector<std::string>& paths, std::function<void(con
         if (SpriteFrameCache::getInstance().isSpriteFramesWithFileLoaded(path)) continue;
         ++work->left;
         runOnWorker([path, work] {
-            std::vector<CCSafeObject<Texture>> textures;
-            const auto add = [&](const Sheet& page) {
-                textures.emplace_back(TextureCache::getInstance().addImage(SpriteFrameCache::picturePath(path, page)));
-            };
-            if (auto sheet = SpriteFrameCache::readSheet(path)) {
-                add(*sheet);
-                std::ranges::for_each(sheet->furtherPages, add);
-            }
-            runOnMainThread([textures, work] {
+            runOnMainThread([textures = texturesOf(path), work] {
                 work->textures.insert(work->textures.end(), textures.begin(), textures.end());
                 work->done();
             });
@@ -307,7 +329,25 @@ void CCLoadSprite::loadResourceBySceneId(int sceneId, Dictionary* details) {
 
 void CCLoadSprite::releaseResourceBySceneId(int sceneId, Dictionary* details) { useScene(sceneId, details, false); }
 
+// By all workers at once, while the caller waits.
+static Textures decodeTogether(const std::vector<std::string>& paths) {
+    std::vector<Textures> found(paths.size());
+    std::latch left(std::ptrdiff_t(paths.size()));
+    for (size_t i = 0; i < paths.size(); ++i)
+        runOnWorker([&, i] {
+            found[i] = texturesOf(paths[i]);
+            left.count_down();
+        });
+    left.wait();
+    Textures all;
+    for (Textures& each : found) std::ranges::copy(each, std::back_inserter(all));
+    return all;
+}
+
 void CCLoadSprite::loadCommonResource() {
+    const Textures decoded =
+        decodeTogether({"Common/Common_0.plist", "Common/Common_1.plist", "Common/Common_2.plist", "Common/Common_3.plist",
+                        "Common/Common_1000.plist", "General/General_100.plist", "Science_Icon_Main/Science_Icon_Main.plist"});
     for (int index : {0, 1, 2, 3, 1000}) doResourceByCommonIndex(index, true);
     doLoadResourceAsync("Common/Common_%d.plist", nullptr, 103);
     doResourceByGeneralIndex(100, true);
@@ -319,16 +359,18 @@ void CCLoadSprite::releaseCommonResourceForWorld() {
 }
 
 void CCLoadSprite::prepareDozizedoResourceCacheWhenLoading() {
+    warmed().want(true);
     for (const char* path : {"Battle/Battle_soldier.plist", "OfficerResource/OfficerResource.plist", "Science_Icon/Science_Icon.plist"})
         doLoadResource(path, false);
     for (const char* name :
          {"resource_show_num.png", "solder_show_num.png", "Arial_Bold.png", "Arial_Bold_Border.png", "Dozizedo/_alpha_feiting.pkm"}) {
         std::string path = FileUtils::getInstance().fullPathForFilename(name);
-        if (!path.empty() && TextureCache::getInstance().addImage(path)) warmed().insert(path);
+        if (!path.empty()) warmed().add({TextureCache::getInstance().addImage(path)});
     }
+    for (const std::string& path : sheetsOfScene(1)) runOnWorker([path] { warmed().add(texturesOf(path)); });
 }
 
-void CCLoadSprite::giveupDozizedoResourceCacheWhenLoading() { warmed().clear(); }
+void CCLoadSprite::giveupDozizedoResourceCacheWhenLoading() { warmed().want(false); }
 
 // --- in the background
 

@@ -15,6 +15,7 @@
 #include "view/kit/kit.h"
 #include "view/stages/TDStageInfoView.h"
 #include "view/stages/stages.h"
+#include "view/tutorial/tutorial.h"
 
 constexpr Size kField{640, 852};
 constexpr float kSizeOnField = 1.2f, kTopBar = 76;
@@ -92,7 +93,7 @@ void TDDozizedoScene::leadNewcomer() {
 }
 
 void TDDozizedoScene::heroJoined() {
-    if (isShow()) hudHooks().setGuideStep("8504000");
+    if (isShow()) setGuideStep("8504000");
     else pause(false);
 }
 

@@ -6,7 +6,6 @@
 #include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "scene/cropscene/CityFeatures.h"
-#include "scene/cropscene/special/specialHooks.h"
 #include "view/hud/hudHooks.h"
 
 static void readExchange(Ref* config, Dictionary*) {
@@ -40,8 +39,6 @@ void registerHolidays() {
     features::add(holidayShows);
     registerHolidayPushes();
     hudHooks().openHalloween = [] { openGiveSweets(); };
-    specialHooks().isAprilFoolOn = [] { return AprilFoolActController::getInstance()->isOpen; };
-    specialHooks().openAprilFool = [] { openJesterExchange(); };
 
     struct Ear : Ref {};
     static auto* ear = new Ear;                                                                                 // until the process ends

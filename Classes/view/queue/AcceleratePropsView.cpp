@@ -13,12 +13,12 @@
 #include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
-#include "queueHooks.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "view/hud/hudCalls.h"
 #include "view/hud/hudHooks.h"
+#include "view/alliance/alliance.h"
 
 using SpeedUpView = AcceleratePropsView;
 static ToolController* tools() { return ToolController::getInstance(); }
@@ -143,7 +143,7 @@ void AcceleratePropsCell::sparkle() {
 
 void AcceleratePropsCell::onBuyToolClick() {
     if (m_view->secondsLeft() <= 0) return;
-    if (m_row == SpeedUpView::kAllianceRow) queueHooks().offerAlliance();
+    if (m_row == SpeedUpView::kAllianceRow) openJoinPrompt();
     else if (m_row == SpeedUpView::kFreeRow) m_view->finishForFree();
     else m_view->useItem(m_row, true);
 }
@@ -220,8 +220,7 @@ static std::vector<int> itemsFor(int kind) {
 void AcceleratePropsView::reloadView() {
     m_rows = itemsFor(m_kind);
     if (freeSeconds() > 0) m_rows.insert(m_rows.begin(), kFreeRow);
-    if (kindOf(m_kind).alliesHelp && queueHooks().offerAlliance && !data().playerInfo->isInAlliance())
-        m_rows.insert(m_rows.begin(), kAllianceRow);
+    if (kindOf(m_kind).alliesHelp && !data().playerInfo->isInAlliance()) m_rows.insert(m_rows.begin(), kAllianceRow);
     if (QueueInfo* job = queue()) {
         m_lastTime = job->finishTime;
         job->helpReduceTime = 0;

@@ -56,11 +56,9 @@ void GuideController::limit(float seconds) {
     m_limitLeft = seconds + kSlack;
 }
 
-// Until then the player may do what the game asks of him, as closing a tip.
 void GuideController::nextWhen(std::function<bool()> isOver, float seconds) {
     constexpr float kLook = 0.1f;
     limit(seconds);
-    if (m_view) m_view->removeModelLayer();
     m_actions->runAction(RepeatForever::create(Sequence::create(DelayTime::create(kLook), CallAction::create([this, isOver] {
                                                                     if (isOver()) next();
                                                                 }))));
@@ -228,11 +226,11 @@ constexpr Played scenes[] = {
     {"EndQHTDBattle",           byItself, 0.5f, [](Guide guide) { guide.endOpening(); }},
     {"QHTDBattleMove",          byItself, 1.5f, [](Guide) {
          const Vec2 zombie = city() ? city()->part<CityDefence>().getNewZombiePos() : Vec2();
-         if (zombie != Vec2()) look(zombie.x, zombie.y, 0.25f, 0.6f);
+         if (zombie != Vec2()) look(zombie.x, zombie.y, 0.5f, 1);
      }},
     {"StartQHTDBattle",         byItself, 0,    [](Guide guide) {  // a tip comes first
          Request::make("towerdefense.request.refreshMonster")->with("plantZombiesId", kFirstDefence)->silently()->send();
-         guide.nextWhen([] { return city() && city()->part<CityDefence>().isRunning(); }, 30);
+         guide.nextWhen([] { return city() && city()->part<CityDefence>().getNewZombiePos() != Vec2(); }, 40);
      }, inCity},
     {"TD_continue",             byItself, 1,    goOnInTowers, inTowerBattle},
     {"TD_continue_1",           byItself, 1,    [](Guide) { pauseTowers(true); }, inTowerBattle},
