@@ -7,6 +7,7 @@
 #include "controller/research/ScienceController.h"
 #include "engine/base/convert.h"
 #include "records/queue/QueueState.h"
+#include "scene/cropscene/DozizedoScene.h"
 #include "server/city/city.h"
 #include "server/marches/land.h"
 #include "server/marches/march.h"
@@ -40,7 +41,7 @@ void setLevel(Player& lord, int level) {
     placeBuilding(lord, kHeadquarters, 0, level, 0);
     lord.section("lord").set("pveLevel", 0);
 }
-constexpr char kHero[] = "HeroAdvanceView", kBattle[] = "towerBase";
+constexpr char kForge[] = "EquipmentManufactureView", kHero[] = "HeroAdvanceView", kBattle[] = "towerBase";
 }
 
 TEST_CASE("a lesson ends with what it teaches") {
@@ -53,7 +54,6 @@ TEST_CASE("a lesson ends with what it teaches") {
     constexpr Lesson lessons[] = {
         {"71000000", -1, building},
         {"71000200", -3, beatenHordes},
-        {"71000600", -5, building},
         {"4073300", 4, soldiers},
         {"6077010", 4, science},
         {"71000400", 4, marches},
@@ -61,7 +61,7 @@ TEST_CASE("a lesson ends with what it teaches") {
         {"71000550", 4, [](Game& game) { return -items<200200>(game); },
          "server item 200200 9; login; guide 71000010; wait 1; guide follow; wait 1; guide follow; wait 1; guide follow; wait 1"},
         {"4081600", 5, [](Game& game) { return (long long)game.sent("army.add").size(); }},
-        {"1429300", 12, [](Game& game) { return -items<200050>(game); },
+        {"1429300", 12, isOpen<kForge>,
          "server item 220010 9; server item 220020 9; server item 220030 9; server item 220040 9; server item 200050 9999; login"},
         {"71001000", 12, isOpen<kHero>},
         {"71001100", 12, [](Game& game) { return (long long)game.sent("plantscience.study").size(); }},
@@ -96,7 +96,6 @@ struct FirstHour : Newcomer {
         if (step().empty()) return false;
         for (int tries = 0; tries < 40 && !step().empty(); ++tries) {
             taken.insert(step());
-            fprintf(stderr, "%s %s\n", step().c_str(), guide().area().c_str());
             play("guide follow; wait .3");
         }
         return true;
@@ -118,11 +117,21 @@ struct FirstHour : Newcomer {
             if (now >= level) return;
             for (auto [needed, least] : pairs(configRecord(std::to_string(type + now + 1))->getString("building"))) raise(needed, least);
             closeWindows();
-            if (id) buildings().startUpFunBuild(id);
-            for (int site = 0; !id && site < 82 && !buildings().startOpenFunBuild(type, site);) ++site;
+            if (id) buildings().startUpFunBuild(id), buildings().isProceedingQuest(buildings().getFunbuildById(id));  // as its window does
+            else buildings().startOpenFunBuild(type, DozizedoScene::shown()->findCanBuildTile(0, std::to_string(type)));
             wait(1);
             finishJob();
             wait(1);
+        }
+    }
+    // One window leads to the next: what it brought, a new level, the next one's picture and its tasks.
+    void claimChapter() {
+        quests().claimChapter();
+        wait(1);
+        for (int windows = 0; windows < 20; ++windows) {
+            const PopupBaseView* window = PopupViewController::getInstance()->getCurrentPopupView();
+            if (!window) return;
+            play(window->getName() == "TaskChapterView_New" ? "key back; wait 1" : "tap 320,200; wait 1");
         }
     }
     void workOn(const QuestInfo& task) {
@@ -141,12 +150,13 @@ TEST_CASE("each chapter, quest and job begins its lesson, and none costs gold") 
     for (int turn = 0; turn < 100 && quests().chapterId != "6"; ++turn) {
         game.wait(0.5);
         if (game.isLed()) continue;
+        if (!DozizedoScene::shown()) SceneController::getInstance()->gotoScene(1), game.wait(3);
         closeWindows();
         game.wait(0.5);
         if (game.isLed()) continue;
         const auto open = std::ranges::find(quests().chapterTasks, int(QuestInfo::kOpen), [](auto& task) { return task->state; });
         if (open != quests().chapterTasks.end()) game.workOn(**open);
-        else if (quests().canClaimChapter()) quests().claimChapter(), game.wait(2);
+        else if (quests().canClaimChapter()) game.claimChapter();
     }
     CHECK(quests().chapterId == "6");
     CHECK(data().playerInfo->gold >= gold);

@@ -23,7 +23,7 @@ public:
     void setGuide(const std::string& step);  // "": ends the chain
     void next();
     void endOpening();                        // for good
-    void willGuide(const std::string& step);  // as soon as no step runs and no window is open
+    void willGuide(const std::string& step);  // once no step runs, and no window is open or about to
     void wantGuide(const std::string& step);  // at once, or as soon as the running lesson is over
     void holdLevelUp(PopupBaseView* window);  // until the chain is over
     bool isInTutorial() const { return !m_step.empty(); }
