@@ -9,6 +9,7 @@
 // A replay ends with the command in which its mishap strikes; a lost request is then given its time to run out. Before `check`, no spinner
 // may be left, and the client's gold, resources and items must be the server's. A box that tells of the refusal is closed.
 #include "game.h"
+#include <span>
 
 struct Mishap {
     std::string request;
@@ -19,6 +20,13 @@ using MishapCheck = std::function<void(Game& game, const Mishap& mishap)>;
 
 void replayWithMishaps(const Game::Start& start, const std::function<void(Game&)>& story, const MishapCheck& check = {});
 void replayWithMishaps(const Game::Start& start, const char* commands, const MishapCheck& check = {});
+
+// Short stories need only a row each. What `ready` does meets no mishap.
+struct MishapStory {
+    Game::Start start;
+    const char *ready, *taps;
+};
+void replayWithMishaps(std::span<const MishapStory> stories);
 
 // The same for one request, in a game that goes on: the commands are played with it refused, then lost. Both times the end is looked at
 // as above.

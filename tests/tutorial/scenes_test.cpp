@@ -15,6 +15,7 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuild.h"
 #include "tests/game.h"
+#include "tests/logged.h"
 #include "view/tutorial/GuideController.h"
 #include "view/tutorial/GuideView.h"
 #include "view/tutorial/guideTips.h"
@@ -254,4 +255,49 @@ TEST_CASE("whoever isn't led meets no step") {
     guide().wantGuide("9990010");
     game.wait(3);
     CHECK(step().empty());
+}
+
+TEST_CASE("what the configuration has wrong is told, and locks nobody in") {
+    constexpr struct {
+        const char *attribute, *value, *told;
+    } faults[] = {
+        {"plot", "nobody", "nobody speaks in the plot nobody"},
+        {"area", "NOBODY_knows", "can't be done"},
+        {"area", "MC_-1", "can't be done"},  // as with "MC_XXX" when all ground is taken
+        {"cartoon", "unheard_of", "can't be done"},
+        {"guideTips", "none", "no tip none"},
+    };
+    Game game({.level = 12});
+    int id = 90000100;  // spare steps, each of which fails but once
+    for (auto [attribute, value, told] : faults) {
+        CAPTURE(std::string(value));
+        const std::string step = std::to_string(id += 10);
+        Dictionary& record = *LocalController::shared()->getGroupByKey("guide")->getDictionary(step);
+        const std::string plays = record.getString("cartoon");
+        record.set("cartoon", "");
+        record.set(attribute, value);
+        if (std::string_view(attribute) == "guideTips") record.set("area", "MC_400000");
+        Logged log(LogLevel::warn);
+        guide().setGuide(step);
+        game.skip(12, 0.1);
+        CHECK(std::ranges::any_of(log.take(), [told](auto& line) { return line.find(told) != line.npos; }));
+        guide().setGuide("");
+        for (const char* given : {attribute, "area"}) record.set(given, "");
+        record.set("cartoon", plays);
+    }
+    game.play("tap 400000000; wait 1");
+    CHECK(game.find("m_btn1"));
+}
+
+TEST_CASE("the first traps are heard once") {
+    Game game({.level = 12});
+    settings().setBoolForKey("key_fort_zombie", false);
+    game.play("server guide on");
+    game.player().section("towerdefense").set("isNewState", false);
+    game.play("login; wait 2; close");
+    game.forgetSent();
+    for (int i = 0; i < 2; ++i) guide().startFortGuide("8160310");
+    game.wait(1);
+    CHECK(game.sent("get.zombie").size() == 1);
+    CHECK(step() == "8160310");
 }

@@ -101,7 +101,8 @@ static void save(const std::string& step) {
 
 std::string GuideController::resumeStep() const {
     const std::string saved = settings().getStringForKey(ownKey("guideStep"));
-    if (!isOn(saved)) return kFirstScene;  // the first time, or a step that no longer exists
+    if (!saved.empty() && !isOn(saved)) logWarn("the tutorial's step {} no longer exists: it begins anew", saved);
+    if (!isOn(saved)) return kFirstScene;
     constexpr int kBuilderQueue = 1101, kTamedZombies = 794100;
     if (ofStep(saved, "checkScienceLv") == "1" && ScienceController::getInstance()->getScienceLevel(kTamedZombies) > 0) return "6570000";
     const auto queue = queueState().queueMap.find(kBuilderQueue);

@@ -256,6 +256,7 @@ constexpr float kLongestInCity = 30, kLongestBattle = 60;
 }
 
 void GuideController::playCartoon(const std::string& name) {
+    if (!isKnownCartoon(name)) return after(0, [this] { cannotBeDone(); });
     clearCover();
     const auto scene = std::ranges::find(scenes, std::string_view(name), &Played::name);
     const auto clock = std::ranges::find(cityClocks, std::string_view(name), &std::pair<const char*, float>::first);

@@ -84,6 +84,7 @@ private:
         for (auto [id, height] : seats)
             if (seat == id)
                 m_mainNode->setPositionY(m_mainNode->getPositionY() + (seat == "1" && CCCommonUtils::isPad() ? height / 2 : height));
+        if (seat == "4") m_iconNode->setPositionX(m_iconNode->getPositionX() + 35);
         addSpeaker(m_iconNode, of("figure"), of("spine"));
         if (of("button") == "1") {
             m_atkBtn->setVisible(true);
