@@ -13,6 +13,7 @@
 #include "commands/marches/WorldCommands.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/world/WorldMap.h"
+#include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
 #include "marchMessages.h"
