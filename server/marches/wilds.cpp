@@ -187,8 +187,8 @@ Dictionary* winTutorialFight(Call& call) {
     const std::string horde = std::to_string(kFirstHorde);
     const Troops enemies = troopsOfRecord(horde);
     const Rewards prize = parseRewards(configRecord("drops" + horde)->getString("first"));
-    const BattleOutcome outcome =
-        battle({.attackers = {{call.player.uid, {{"107000", 300}}}}, .defenders = {{"", enemies, {}, horde}}, .breaksOff = true, .isDemo = true});
+    const BattleOutcome outcome = battle(
+        {.attackers = {{call.player.uid, {{"107000", 300}}}}, .defenders = {{"", enemies, {}, horde}}, .breaksOff = true, .isDemo = true});
     call.player.section("lord").set("pveLevel", 1);
     Dictionary* reply = wireOf("firstKillReward", give(call.player, prize));
     reportHunt(outcome, {.place = cityOf(call.player), .horde = horde, .most = sizeOf(enemies), .rewards = prize, .isFirstKill = true});

@@ -1,4 +1,5 @@
-// What comes after the opening: each chapter, quest and building begins the lesson that it needs, and each lesson ends with what it teaches.
+// What comes after the opening: each chapter, quest and building begins the lesson that it needs, and each lesson ends with what it
+// teaches.
 #include "newcomer.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/QJCommonUtils.h"
@@ -160,8 +161,8 @@ TEST_CASE("each chapter, quest and job begins its lesson, and none costs gold") 
     }
     CHECK(quests().chapterId == "6");
     CHECK(data().playerInfo->gold >= gold);
-    for (const char* last : {"71000030", "6700000", "7829990", "71000070", "71000140", "4073510", "6120300", "71000360", "116330010", "6076940",
-                             "6077060", "6031410", "8120310", "71000530", "71000590", "4081620", "71000640"}) {
+    for (const char* last : {"71000030", "6700000", "7829990", "71000070", "71000140", "4073510", "6120300", "71000360", "116330010",
+                             "6076940", "6077060", "6031410", "8120310", "71000530", "71000590", "4081620", "71000640"}) {
         CAPTURE(std::string(last));
         CHECK(game.taken.contains(last));
     }

@@ -75,9 +75,8 @@ bool WorldController::bHaveMarchFocusByType(int index, MarchMethodType method) c
 static bool isScripted(const MarchInfo& march) { return march.uuid.size() <= 4 && toInt(march.uuid) > 0; }
 
 int WorldController::getCurrentMarchCount() const {
-    return countMarches(*this, [](const MarchInfo& march) {
-        return march.isOwn() && marchRules::takesMarchSlot(march.method) && !isScripted(march);
-    });
+    return countMarches(
+        *this, [](const MarchInfo& march) { return march.isOwn() && marchRules::takesMarchSlot(march.method) && !isScripted(march); });
 }
 int WorldController::getMissileMarchCount() const {
     return countMarches(*this, [](const MarchInfo& march) { return march.isOwn() && march.method == kMissileMarch; });

@@ -30,7 +30,7 @@ public:
     TDDozizedoScene* battle() const { return m_battle; }  // null: there is none
     void exitFight();
     Node* getGuideNode(const std::string& name);  // for the tutorial: a stage's number, or "leader"; null: it isn't there
-    static void closeSelf();                            // back to the city
+    static void closeSelf();                      // back to the city
 
 private:
     void refreshView();
