@@ -74,7 +74,6 @@ private:
     void attackHorde();
     void after(float seconds, std::function<void()> then);  // forgotten with the step
     void nextAfter(float seconds);
-    void hold();  // an unseen cover that stops all touches
     void clearCover();
     void limit(float seconds);  // how long the step may take at most, waiting for the game
 
