@@ -76,11 +76,11 @@ TEST_CASE("each chapter, quest and job begins its lesson, and none costs gold") 
     game.play("server guide on; login; wait 3");
     const int gold = data().playerInfo->gold;
     for (int turn = 0; turn < 100 && quests().chapterId != "6"; ++turn) {
-        game.wait(0.5);
+        game.wait(1);
         if (game.isLed()) continue;
         if (!DozizedoScene::shown()) SceneController::getInstance()->gotoScene(1), game.wait(3);
         closeWindows();
-        game.wait(0.5);
+        game.wait(1);
         if (game.isLed()) continue;
         const auto open = std::ranges::find(quests().chapterTasks, int(QuestInfo::kOpen), [](auto& task) { return task->state; });
         if (open != quests().chapterTasks.end()) game.workOn(**open);
