@@ -77,7 +77,7 @@ private:
         } else {
             if (Node* own = CCCommonUtils::getPlayerSpine(data().playerInfo->pic)) {
                 own->setPositionY(0);
-                own->setScale(0.55f);  // all of him in the picture
+                own->setScale(0.55f);  // all of him is in the picture
                 m_iconNode->addChild(own);
             }
             RewardGrid::in(m_rewardNode, rewardsOf(hunt->rateReward), {.centred = true, .item = {.named = true}});
