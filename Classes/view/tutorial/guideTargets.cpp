@@ -121,7 +121,7 @@ constexpr Source sources[] = {
     {"CZ",        ofTroops},
     {"ED",        ofTroops},
     {"EQUIP1",    [](const Key&) -> Node* { return nullptr; }},  // the set's window has nothing to point at
-    {"EQUIP2",    [](const Key&) { return equipmentListGuideNode(topWindow()); }},
+    {"EQUIP2",    [](const Key& key) { return equipmentListGuideNode(topWindow(), key.name()); }},
     {"EQUIP3",    [](const Key&) { return forgeGuideNode(topWindow()); }},
     {"GD",        [](const Key& key) { return storeGuideNode(topWindow(), key.all); }},
     {"Guide_Cure", [](const Key&) { return ofCity(411000); }},

@@ -25,7 +25,7 @@ void GuideController::seekTarget() {
     m_seek.every(kSeek, [this] {
         constexpr float kPatience = 10, kForcedPatience = 30;
         if (!m_seeks) return m_seek.stop();
-        if (NetController::shared()->isConnected()) m_sought += kSeek;
+        if (NetController::shared()->isConnected() && !hasNewWindow()) m_sought += kSeek;  // the player may be reading
         if (m_sought >= (of("force") == "1" ? kForcedPatience : kPatience)) return cannotBeDone();
         const std::string key = area(), step = m_step;
         m_isBusy = true;  // looking may end the step: that waits until the look has ended
@@ -89,9 +89,9 @@ constexpr Correction corrections[] = {
     // the first that fits
     {"WL_wood", 40, 20, -90, -60},     {"WL_food", 40, 20, -90, -60}, {"TDS_tower_2", 20, 10, -40, -40}, {"SC2_out", -3, -3, 20, 20},
     {"MC_9990002", -20, -10, -10, 20}, {"MC_9990017", 0, 0, 0, -30},  {"MC_423000", 0, 0, 0, 0},         {"MC_", -20, -10, 40, 20},
-    {"UI_goods", -17, -17, 34, 34},    {"HG_BTN", -40, -40, 80, 80},  {"HG_TRAIN", 17, 17, 40, 50},
+    {"UI_goods", -17, -17, 34, 34},    {"HG_BTN", -40, -40, 80, 80},
 };
-constexpr Correction onTablets[] = {{"HG_BTN", -28, -35, 80, 80}, {"HG_TRAIN", 30, 30, 50, 65}};
+constexpr Correction onTablets[] = {{"HG_BTN", -28, -35, 80, 80}};
 
 Rect corrected(Rect rect, const std::string& key) {
     const auto apply = [&rect](const Correction& by) {
