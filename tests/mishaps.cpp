@@ -3,9 +3,6 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/textUtils.h"
-#include "controller/items/ToolController.h"
-#include "records/GlobalData.h"
-#include "server/stock.h"
 #include "test.h"
 
 namespace {
@@ -69,20 +66,6 @@ void strike(Game& game, const char* request, const std::string& commands, const 
         settle(game, mishap);
         if (check) check();
     }
-}
-
-void checkSameStock(Game& game) {
-    constexpr int kFood = 3;
-    server::Player& player = game.player();
-    CHECK(GlobalData::shared()->playerInfo->gold == server::goldOf(player));
-    for (int type = 0; type <= kFood; ++type) {
-        INFO(server::resourceNames[type]);
-        const long long slack = type == kFood ? 200 : 0;  // what the soldiers eat is told only now and then
-        CHECK(std::abs(CCCommonUtils::getCurResourceByType(type) - server::amountOf(player, type)) <= slack);
-    }
-    for (auto& [id, tool] : ToolController::getInstance()->getTools())
-        if (tool.getCNT() != server::itemCount(player, id))
-            FAIL_CHECK("item ", id, ": the client has ", tool.getCNT(), ", the server ", server::itemCount(player, id));
 }
 
 void replayWithMishaps(const Game::Start& start, const std::function<void(Game&)>& story, const MishapCheck& check) {
