@@ -1,8 +1,12 @@
-// A new line may cost no more in a long chat than in a short one, and twenty at once no more than one.
+// A new line may cost no more in a long chat than in a short one, and twenty at once no more than one. A thread of the Java part waits for
+// the game's steady state no longer than a frame takes.
 #include "tests/test.h"
 #include "controller/chat/ChatController.h"
 #include "engine/base/clock.h"
+#include "engine/host/threads.h"
 #include "tests/mail/mailPlay.h"
+#include <atomic>
+#include <thread>
 
 static void hearLines(int count) {
     static int number = 0;
@@ -33,4 +37,35 @@ TEST_CASE("a new line in the open window") {
         const double quiet = millisecondsFor(game, 0), one = millisecondsFor(game, 1), twenty = millisecondsFor(game, 20);
         std::printf("%3d lines: three quiet frames %.2f ms; with a new line %.2f ms, with twenty %.2f ms\n", held, quiet, one, twenty);
     }
+}
+
+static double wallMilliseconds() {
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+TEST_CASE("a call of the phone's module, while frames follow each other without a pause") {
+    Game game({.level = 12, .neighbours = true});
+    game.play("tap m_chatBG; wait 2");
+    std::atomic<bool> ends = false;
+    std::vector<double> waits, frames;
+    std::thread module([&] {
+        while (!ends) {
+            const double asked = wallMilliseconds();
+            {
+                const std::lock_guard steady(FrameLock::getInstance());
+                waits.push_back(wallMilliseconds() - asked);
+            }
+            std::this_thread::sleep_for(std::chrono::milliseconds(3));
+        }
+    });
+    for (int i = 0; i < 400; ++i) {
+        const double start = wallMilliseconds();
+        game.wait(0.017);
+        frames.push_back(wallMilliseconds() - start);
+    }
+    ends = true;
+    module.join();
+    for (auto* times : {&waits, &frames}) std::ranges::sort(*times);
+    std::printf("the lock: %zu waits, half below %.2f ms, the longest %.2f ms; frames: half below %.2f ms, the longest %.2f ms\n",
+                waits.size(), waits[waits.size() / 2], waits.back(), frames[frames.size() / 2], frames.back());
 }

@@ -5,14 +5,11 @@
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
-#include "engine/gfx/backend_gles.h"
 #include "engine/host/files.h"
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
 #include "engine/scene/director.h"
-#include "engine/scene/event.h"
-#include "engine/ui/text_input.h"
 #include "java_network.h"
 #include "java_standin.h"
 #include "server_hook.h"
@@ -25,8 +22,6 @@
 #include <unistd.h>
 
 namespace {
-std::string withSlash(std::string folder) { return folder.ends_with('/') ? folder : folder + "/"; }
-
 struct NoView : View {
     Size size;
     Size getFrameSize() const override { return size; }
@@ -34,9 +29,9 @@ struct NoView : View {
 };
 
 std::string usualHome() {
-    if (const char* data = std::getenv("XDG_DATA_HOME")) return withSlash(data) + "ferrowmark";
+    if (const char* data = std::getenv("XDG_DATA_HOME")) return std::string(data) + "/ferrowmark";
     const char* home = std::getenv("HOME");
-    return withSlash(home ? home : "/tmp") + ".local/share/ferrowmark";
+    return std::string(home ? home : "/tmp") + "/.local/share/ferrowmark";
 }
 
 // A driver starts without a card too.
@@ -63,7 +58,7 @@ std::string besideProgram() {
 }
 }
 
-Host::Host(const Options& options, Application& application) : m_options(options), m_application(application) {
+Host::Host(const Options& options, Application& application) : GameRunner(application), m_options(options) {
     becomeMainThread();
     if (m_options.data.empty()) m_options.data = besideProgram();
     if (m_options.home.empty()) {
@@ -74,11 +69,8 @@ Host::Host(const Options& options, Application& application) : m_options(options
     }
     // A relative path would be looked for among the packaged files.
     for (std::string* folder : {&m_options.data, &m_options.home}) *folder = std::filesystem::absolute(*folder);
-    FileUtils::makeFolder(m_options.home);
-    FileUtils::getInstance().setRoots(withSlash(m_options.data), withSlash(m_options.home));
-
-    UserDefault::getInstance().open(withSlash(m_options.home) + "settings");
-    m_clockFile = withSlash(m_options.home) + "clock";
+    useFolders(m_options.data, m_options.home);
+    m_clockFile = m_options.home + "/clock";
     if (options.headless && options.connect.empty()) gameClock::useSteps();
     if (auto lead = FileUtils::read(m_clockFile); lead && options.connect.empty())
         gameClock::setLead(toDouble({reinterpret_cast<const char*>(lead->data()), lead->size()}));
@@ -112,64 +104,35 @@ Host::~Host() {
 }
 
 bool Host::openScreen(int width, int height) {
-    Director* director = Director::getInstance();
     if (m_view) {
         m_view->resize(width, height);
+        surfaceResized(m_view->getFrameSize());
     } else if (!m_options.pictures) {
         m_view = std::make_unique<NoView>();
         m_view->resize(width, height);
-        director->setBackend(std::make_unique<RecorderBackend>());
+        Director::getInstance()->setBackend(std::make_unique<RecorderBackend>());
+        surfaceResized(m_view->getFrameSize());
     } else {
         m_view = m_options.headless ? View::openOffscreen(width, height) : View::openWindow("Ferrowmark", width, height);
         if (!m_view) return false;
-        director->setBackend(makeGlesBackend(width, height));
+        surfaceMade(m_view->getFrameSize());
     }
-    screenResized();
     return true;
 }
 
-void Host::screenResized() {
-    Director* director = Director::getInstance();
-    const Size surface = m_view->getFrameSize();
-    // The game is laid out for phones, from the shortest to the longest.
-    constexpr float kWidth = 640, kShortest = 852, kLongest = 1385;
-    const Size frame{std::min(surface.width, std::round(surface.height * kWidth / kShortest)),
-                     std::min(surface.height, std::round(surface.width * kLongest / kWidth))};
-    m_bars = {std::floor((surface.width - frame.width) / 2), std::floor((surface.height - frame.height) / 2)};
-    director->getBackend()->resize(surface, {m_bars, frame});
-    if (frame == director->getFrameSize()) return;
-    director->setFrameSize(frame);
-    if (isLaunched()) m_application.screenChanged();
-}
-
-Vec2 Host::pointAt(Vec2 share) const {
-    const Size surface = m_view->getFrameSize();
-    return Director::getInstance()->fromDevice(Vec2(share.x * surface.width, share.y * surface.height) - m_bars);
-}
-
 bool Host::launch() {
-    if (m_launched || m_launchFailed) return m_launched;
-    m_launchFailed = true;
+    if (std::exchange(m_hasBegun, true)) return isLaunched();
     if (!m_options.connect.empty()) {
-        size_t colon = m_options.connect.rfind(':');
-        m_application.setServer(m_options.connect.substr(0, colon),
-                                colon == std::string::npos ? 0 : toInt(m_options.connect.substr(colon + 1)));
+        useServer(m_options.connect);
     } else if (serverHook().start) {
-        int port = serverHook().start(m_options);
+        const int port = serverHook().start(m_options);
         if (!port) return false;
         m_hasServer = true;
-        m_application.setServer(m_options.listen, port);
+        useServer(fmt::format("{}:{}", m_options.listen, port));
     }
     setServices(m_options.services);  // again: they hold over what follows from the server's address
-    if (!m_application.applicationDidFinishLaunching()) {
-        logError("the game can't start");
-        return false;
-    }
-    m_launchFailed = false;
-    return m_launched = true;
+    return GameRunner::launch();
 }
-
-double Host::interval() const { return Director::getInstance()->getAnimationInterval(); }
 
 void Host::step(bool draw) {
     double start = gameClock::processorTime();
@@ -177,11 +140,8 @@ void Host::step(bool draw) {
     else if (m_options.headless)
         std::this_thread::sleep_for(std::chrono::duration<double>(interval()));  // with a server elsewhere, time is real
     if (m_hasServer) serverHook().step();
-    if (m_background) {  // no frames and no timers, but the phone still hands over what comes in
-        drainMainQueue();
-        return AutoreleasePool::current().drain();
-    }
-    Director::getInstance()->mainLoop(interval(), draw);
+    frame(draw);
+    if (isInBackground()) return;
     if (draw) {
         m_view->present();
         m_frameTime = gameClock::processorTime() - start;
@@ -201,25 +161,6 @@ void Host::letOthersWork() {
         drainMainQueue();
     }
     drainMainQueue();
-}
-
-void Host::pressBack(bool down) {
-    // An open keyboard takes the key for itself.
-    if (!TextInput::getInstance().getTarget()) EventDispatcher::getInstance().dispatchKey(KeyCode::back, down);
-    else if (!down) TextInput::getInstance().close();
-}
-
-void Host::toBackground() {
-    if (m_background) return;
-    m_background = true;
-    EventDispatcher::getInstance().cancelTouches();
-    m_application.applicationDidEnterBackground();
-}
-
-void Host::toForeground() {
-    if (!m_background) return;
-    m_background = false;
-    m_application.applicationWillEnterForeground();
 }
 
 void Host::setClock(int hour, int minute) {

@@ -1,6 +1,6 @@
 #pragma once
-// The phone around the game: its screen, clock and folders, its life cycle. The window and the driver both play through it.
-#include "engine/host/application.h"
+// The phone around the game: its screen, clock, folders and game server. The window and the driver both play through it.
+#include "app/GameRunner.h"
 #include "engine/host/view.h"
 #include <string>
 #include <utility>
@@ -19,28 +19,19 @@ struct Options {
     bool tutorial = true;     // leads new players; never in a grown city, and without a window only by `server guide on`
 };
 
-class Host {
+class Host : public GameRunner {
 public:
     Host(const Options& options, Application& application);
     ~Host();  // ends the game as a player would
 
     bool openScreen(int width, int height);  // pixels; again: another phone
     bool hasScreen() const { return m_view != nullptr; }
-    void screenResized();            // the player pulled at the window
-    Vec2 pointAt(Vec2 share) const;  // the game's point at these shares of the screen, bars included, from its upper left corner
-    bool launch();                   // once; later calls answer as the first
-    bool isLaunched() const { return m_launched; }
-    Application& application() { return m_application; }
+    bool launch();  // with a server of its own, unless it connects to another
     const std::string& home() const { return m_options.home; }
     const Options& options() const { return m_options; }
     View& view() { return *m_view; }
 
-    double interval() const;      // seconds a frame
-    void step(bool draw = true);  // one frame
-    void pressBack(bool down);
-    void toBackground();
-    void toForeground();
-    bool isInBackground() const { return m_background; }
+    void step(bool draw = true);                                  // one frame
     void setClock(int hour, int minute);                          // goes on to that time of day
     void bePatient() { m_patience = 3; }                          // real seconds to wait for workers, at the start of each command
     double frameTime() const { return m_frameTime; }              // real seconds of the last drawn frame
@@ -51,8 +42,6 @@ private:
     Options m_options;
     std::string m_clockFile;
     std::unique_ptr<View> m_view;
-    Vec2 m_bars;  // pixels beside and above the game, on a screen that has no phone's shape
-    Application& m_application;
-    bool m_launched = false, m_launchFailed = false, m_background = false, m_ownsHome = false, m_hasServer = false;
+    bool m_ownsHome = false, m_hasServer = false, m_hasBegun = false;
     double m_frameTime = 0, m_slowest = 0, m_patience = 3;
 };

@@ -1,5 +1,4 @@
 #include "window.h"
-#include "engine/base/clock.h"
 #include "engine/scene/director.h"
 #include "engine/ui/text_input.h"
 #include "gesture.h"
@@ -15,17 +14,19 @@ struct Input {
     std::unordered_map<SDL_FingerID, int> fingers;
     bool isClosed = false, isPressed = false;
 
-    static void touch(TouchPhase phase, int finger, Vec2 point) {
-        EventDispatcher::getInstance().dispatchTouches(phase, {{finger, point}});
+    Vec2 pixelAt(float shareOfWidth, float shareOfHeight) const {
+        const Size surface = host.view().getFrameSize();
+        return {shareOfWidth * surface.width, shareOfHeight * surface.height};
     }
-
     // The mouse counts in points of the desktop, which may be larger than pixels.
     Vec2 fromMouse(int x, int y) const {
         int width, height;
         SDL_GetWindowSize(SDL_GL_GetCurrentWindow(), &width, &height);
-        return host.pointAt({float(x) / float(width), float(y) / float(height)});
+        return pixelAt(float(x) / float(width), float(y) / float(height));
     }
-    Vec2 fromScreen(const SDL_TouchFingerEvent& event) const { return host.pointAt({event.x, event.y}); }
+    void touch(TouchPhase phase, const SDL_TouchFingerEvent& event) {
+        host.touch(phase, fingerOf(event.fingerId), pixelAt(event.x, event.y));
+    }
     int fingerOf(SDL_FingerID id) { return fingers.try_emplace(id, int(fingers.size()) + 1).first->second; }
 
     void take(const SDL_Event& event) {
@@ -35,22 +36,22 @@ struct Input {
             case SDL_MOUSEBUTTONUP:
                 if (event.button.button != SDL_BUTTON_LEFT) break;
                 isPressed = event.type == SDL_MOUSEBUTTONDOWN;
-                touch(isPressed ? TouchPhase::began : TouchPhase::ended, kMouse, fromMouse(event.button.x, event.button.y));
+                host.touch(isPressed ? TouchPhase::began : TouchPhase::ended, kMouse, fromMouse(event.button.x, event.button.y));
                 break;
             case SDL_MOUSEMOTION:
-                if (isPressed) touch(TouchPhase::moved, kMouse, fromMouse(event.motion.x, event.motion.y));
+                if (isPressed) host.touch(TouchPhase::moved, kMouse, fromMouse(event.motion.x, event.motion.y));
                 break;
             case SDL_MOUSEWHEEL: {  // two fingers about the pointer
                 if (gesture || event.wheel.y == 0) break;
                 int x, y;
                 SDL_GetMouseState(&x, &y);
-                gesture = Gesture::pinch(fromMouse(x, y), event.wheel.y > 0 ? 1.25f : 0.8f, 0.1);
+                gesture = Gesture::pinch(host.pointAt(fromMouse(x, y)), event.wheel.y > 0 ? 1.25f : 0.8f, 0.1);
                 break;
             }
-            case SDL_FINGERDOWN: touch(TouchPhase::began, fingerOf(event.tfinger.fingerId), fromScreen(event.tfinger)); break;
-            case SDL_FINGERMOTION: touch(TouchPhase::moved, fingerOf(event.tfinger.fingerId), fromScreen(event.tfinger)); break;
+            case SDL_FINGERDOWN: touch(TouchPhase::began, event.tfinger); break;
+            case SDL_FINGERMOTION: touch(TouchPhase::moved, event.tfinger); break;
             case SDL_FINGERUP:
-                touch(TouchPhase::ended, fingerOf(event.tfinger.fingerId), fromScreen(event.tfinger));
+                touch(TouchPhase::ended, event.tfinger);
                 fingers.erase(event.tfinger.fingerId);
                 break;
             case SDL_KEYDOWN:
@@ -65,7 +66,7 @@ struct Input {
             case SDL_WINDOWEVENT:
                 if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) host.toBackground();
                 if (event.window.event == SDL_WINDOWEVENT_RESTORED) host.toForeground();
-                if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) host.screenResized();
+                if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) host.surfaceResized(host.view().getFrameSize());
                 break;
         }
     }
@@ -82,21 +83,8 @@ int playInWindow(Host& host) {
         if (input.gesture && !input.gesture->advance(host.interval())) input.gesture.reset();
     };
 
-    // Fixed steps: a few to catch up after a slow frame, the rest is dropped. Only the last one is drawn.
-    constexpr int most = 4;
-    for (double next = gameClock::processorTime(); !input.isClosed && !director->isEnded();) {
-        double now = gameClock::processorTime();
-        if (now < next) {
-            std::this_thread::sleep_for(std::chrono::duration<double>(next - now));
-            continue;
-        }
-        int due = 1 + int((now - next) / host.interval());
-        if (due > most) {
-            due = most;
-            next = now - (most - 1) * host.interval();
-        }
-        next += due * host.interval();
-        while (due-- > 0) host.step(due == 0);
+    while (!input.isClosed && !director->isEnded()) {
+        for (int due = host.framesDue(); due-- > 0;) host.step(due == 0);
         if (host.isInBackground())  // nothing runs that would take events in
             for (SDL_Event event; SDL_PollEvent(&event);) input.take(event);
     }

@@ -1,5 +1,5 @@
 #pragma once
-// A real Java machine, with the stand-in classes of tests/java. A process can have one, once.
+// A real Java machine, with the stand-in classes of tests/java and our own of app/java. A process can have one, once.
 #include "engine/host/files.h"
 #include <dlfcn.h>
 #include <jni.h>
@@ -17,7 +17,7 @@ struct JavaMachine {
         std::string home;
         for (const char* path : javaHomes)
             if (home.empty() && FileUtils::exists(std::string(path) + "/lib/server/libjvm.so")) home = path;
-        std::string sources = std::string(SOURCE_DIR) + "/tests/java";
+        const std::string sources = SOURCE_DIR "/tests/java' '" SOURCE_DIR "/app/java";
         std::string compile = home + "/bin/javac -encoding UTF-8 -d '" + classes + "' $(find '" + sources + "' -name '*.java') 2>&1";
         if (home.empty() || std::system(compile.c_str()) != 0) {
             trouble = "OpenJDK 17 with javac is needed";
@@ -34,6 +34,13 @@ struct JavaMachine {
     template <class... Args> jboolean native(const char* name, const char* signature, Args... args) {
         return call("org/orlix/ext/Native", name, signature, args...);
     }
+    // Each function that a class has in the library, with these arguments; how many there are, or -1 after a fault.
+    int callAll(const char* className, jobject text, int number) {
+        jclass app = env->FindClass("com/ferrowmark/App");
+        jmethodID method = env->GetStaticMethodID(app, "callAll", "(Ljava/lang/String;Ljava/lang/String;I)I");
+        const int count = env->CallStaticIntMethod(app, method, env->NewStringUTF(className), text, number);
+        return hasThrown() ? -1 : count;
+    }
     // What it answers; without an answer, whether it came to its end.
     template <class... Args> jboolean call(const char* className, const char* name, const char* signature, Args... args) {
         jclass type = env->FindClass(className);
@@ -41,11 +48,14 @@ struct JavaMachine {
         bool answers = std::string_view(signature).ends_with('Z');
         jboolean result =
             answers ? env->CallStaticBooleanMethod(type, method, args...) : (env->CallStaticVoidMethod(type, method, args...), JNI_TRUE);
-        if (env->ExceptionCheck()) {
-            env->ExceptionDescribe();
-            env->ExceptionClear();
-            return JNI_FALSE;
-        }
-        return result;
+        return hasThrown() ? jboolean(JNI_FALSE) : result;
+    }
+
+private:
+    bool hasThrown() {
+        if (!env->ExceptionCheck()) return false;
+        env->ExceptionDescribe();
+        env->ExceptionClear();
+        return true;
     }
 };

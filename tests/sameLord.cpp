@@ -3,6 +3,7 @@
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
+#include "desktop/server_hook.h"
 #include "game.h"
 #include "records/city/CityState.h"
 #include "records/data.h"
@@ -14,6 +15,7 @@
 #include "server/items/states.h"
 #include "server/lord/commander.h"
 #include "server/marches/march.h"
+#include "server/net/GameServer.h"
 #include "server/store/vip.h"
 #include "server/troops/units.h"
 #include "test.h"
@@ -84,8 +86,7 @@ Belongings lordOfClient(Game& game) {
     return all;
 }
 
-Belongings lordOfServer(Game& game) {
-    server::Player& lord = game.player();
+Belongings lordOfServer(server::Player& lord, double now) {
     Belongings all = stockOfServer(lord);
     const Dictionary& level = *server::levelOf(lord);
     all.add("level", level.getInt("level"));
@@ -112,24 +113,36 @@ Belongings lordOfServer(Game& game) {
     for (Dictionary* piece : server::rows(lord.list("equipArray")))
         all.add((piece->getBool("isEquipped") ? "worn equipment " : "equipment ") + piece->getString("uuid"), 1);
     for (const std::string& id : lord.section("effectState").allKeys())
-        if (const double end = server::stateEnd(lord, toInt(id)); end < 0 || end / 1000 > game.now())
+        if (const double end = server::stateEnd(lord, toInt(id)); end < 0 || end / 1000 > now)
             all.add("end of state " + id, secondsOf(end));
     for (const server::March* march : server::marchesOf(lord.uid)) all.add("march " + march->uuid, 1);
     return all;
 }
 
-void compare(const Belongings& client, const Belongings& server) {
+std::vector<std::string> differences(const Belongings& client, const Belongings& server) {
     std::set<std::string> names;
     for (const Belongings* side : {&client, &server})
         for (auto& [what, amount] : *side) names.insert(what);
+    std::vector<std::string> found;
     for (const std::string& what : names) {
         // What the soldiers eat is told only now and then, and ends are rounded.
         const long long slack = what == "food" ? 200 : what.starts_with("end of ") ? 2 : 0;
         if (std::abs(client.of(what) - server.of(what)) > slack)
-            FAIL_CHECK(what, ": the client has ", client.of(what), ", the server ", server.of(what));
+            found.push_back(fmt::format("{}: the client has {}, the server {}", what, client.of(what), server.of(what)));
     }
+    return found;
+}
+
+server::Player& playerOf(Game& game) {  // another one after a change of account
+    server::Player* shown = runningServer()->realm().find(data().playerInfo->uid);
+    return shown ? *shown : game.player();
 }
 }
 
-void checkSameStock(Game& game) { compare(stockOfClient(), stockOfServer(game.player())); }
-void checkSameLord(Game& game) { compare(lordOfClient(game), lordOfServer(game)); }
+std::vector<std::string> stockDifferences(Game& game) { return differences(stockOfClient(), stockOfServer(playerOf(game))); }
+void checkSameStock(Game& game) {
+    for (const std::string& difference : stockDifferences(game)) FAIL_CHECK(difference);
+}
+void checkSameLord(Game& game) {
+    for (const std::string& difference : differences(lordOfClient(game), lordOfServer(playerOf(game), game.now()))) FAIL_CHECK(difference);
+}

@@ -101,6 +101,13 @@ template <class T> EventDispatcher::Listeners EventDispatcher::inOrder() {
     return before;
 }
 
+std::vector<Node*> EventDispatcher::touchNodes() {
+    std::vector<Node*> nodes;
+    for (auto& listener : inOrder<TouchListener>())
+        if (listener->m_node) nodes.push_back(listener->m_node);
+    return nodes;
+}
+
 void EventDispatcher::dispatchOne(TouchPhase phase, Touch* touch, const Listeners& listeners, bool& swallowed) {
     CCSafeObject<Event> event = CCSafeObject<Event>::adopt(new Event);
     for (auto& entry : listeners) {

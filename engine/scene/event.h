@@ -97,6 +97,7 @@ public:
     void setEnabled(bool enabled) { m_enabled = enabled; }  // off: touches that begin now are dropped, running ones are cancelled
     bool isEnabled() const { return m_enabled; }
     size_t listenerCount() const { return m_listeners.size(); }
+    std::vector<Node*> touchNodes();  // those that are asked about a touch, in that order
 
     // From the view: window points. Ids are the device's; they stay the same for a finger.
     struct Finger {

@@ -9,7 +9,7 @@ namespace {
 constexpr size_t kMostPages = 4;
 constexpr float kChineseSize = 0.92f;  // its characters fill their square: a little smaller
 
-enum Kind { latin, latinBold, chinese, kinds };
+enum Kind { latin, latinBold, chinese, thai, arabic, kinds };
 
 // In order of choice; of a collection, the member whose family has the word.
 struct Source {
@@ -23,6 +23,8 @@ constexpr Source sources[] = {
     {latinBold, "RobotoCondensed-Bold.ttf", ""}, {latinBold, "Roboto-Bold.ttf", ""}, {latinBold, "DejaVuSans-Bold.ttf", ""},
     {chinese, "NotoSansCJK-Bold.ttc", "SC"},    {chinese, "NotoSansCJK-Regular.ttc", "SC"}, {chinese, "NotoSansSC-Bold.otf", ""},
     {chinese, "DroidSansFallback.ttf", ""},     {chinese, "wqy-microhei.ttc", ""},
+    {thai, "NotoSansThaiUI-Bold.ttf", ""},      {thai, "NotoSansThai-Bold.ttf", ""},        {thai, "NotoSansThaiUI-Regular.ttf", ""},
+    {arabic, "NotoSansArabicUI-Bold.ttf", ""},  {arabic, "NotoNaskhArabicUI-Bold.ttf", ""}, {arabic, "NotoNaskhArabic-Bold.ttf", ""},
 };
 // clang-format on
 constexpr const char* folders[] = {"/system/fonts", "/usr/share/fonts", "/usr/local/share/fonts"};
@@ -116,7 +118,7 @@ struct Fonts {
     Kind faceFor(char32_t code, bool bold) {
         Kind chosen = first(bold);
         if (faces[chosen].measure(code).index) return chosen;
-        for (Kind kind : {chinese, latinBold, latin})
+        for (Kind kind : {chinese, latinBold, latin, thai, arabic})
             if (faces[kind].measure(code).index) return kind;
         return chosen;
     }

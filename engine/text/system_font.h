@@ -1,6 +1,6 @@
 #pragma once
-// The device's own typefaces: one for Latin letters, one that has Chinese and much else. Letters are painted when they are first
-// seen in a size. Main thread.
+// The device's own typefaces: one for Latin letters, one that has Chinese and much else, and those of letters that both lack. Letters are
+// painted when they are first seen in a size. Main thread.
 #include "engine/text/glyph_atlas.h"
 
 namespace systemFont {

@@ -42,6 +42,12 @@ void TextInput::deleteBackward() {
     if (m_target) m_target->textDeletedBackward();
 }
 
+// A phone knows the height only once its keyboard is up.
+void TextInput::setKeyboardHeight(float points) {
+    const bool isHigher = points > std::exchange(m_height, points);
+    if (isHigher && m_target) tellDelegates(true);
+}
+
 void TextInput::addKeyboardDelegate(KeyboardDelegate* delegate) {
     if (std::find(m_delegates.begin(), m_delegates.end(), delegate) == m_delegates.end()) m_delegates.push_back(delegate);
 }

@@ -47,9 +47,9 @@ public:
     // From the host.
     void insertText(const std::string& text);
     void deleteBackward();
-    void close();                                                // the player put the keyboard away
-    void setKeyboardHeight(float points) { m_height = points; }  // of the one on the screen; 0: none
-    float getKeyboardHeight() const { return m_height; }         // for who takes over an open one: no notice comes then
+    void close();                                         // the player put the keyboard away
+    void setKeyboardHeight(float points);                 // of the one on the screen; 0: none
+    float getKeyboardHeight() const { return m_height; }  // for who takes over an open one: no notice comes then
     std::function<void(bool open, const TextInputKind& kind)> onChange;
 
     void addKeyboardDelegate(KeyboardDelegate* delegate);

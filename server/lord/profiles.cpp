@@ -304,7 +304,7 @@ void addProfileRules(Rules& rules) {
     };
     static constexpr WordRow words[] = {
         {"anniversary", "the lord has been here for a year; a login shows it", lastYear},
-        {"debuff", "ID [SECONDS]: a trouble that his profile lists; a login shows it", startTrouble},
+        {"debuff", "ID [SECONDS]: a trouble that his profile lists", startTrouble},
     };
     rules.add(handlers);
     rules.add(words);

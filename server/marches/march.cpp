@@ -456,7 +456,7 @@ void endMarch(March& march) {
     erase(kMovingMarches, movingKey(march));
     erase(kMarchesByOwner, march.owner + "/" + march.uuid);
     erase(kMarches, march.uuid);
-    tellWarCounts(march);
+    if (march.state != kMarchReturning) tellWarCounts(march);  // or that was done when it turned
 
     Player* lord = findLord(march.owner);
     if (!lord) return;

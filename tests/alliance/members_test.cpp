@@ -230,7 +230,7 @@ TEST_CASE("alliance: a stranger's post is blocked, and the block lifted") {
     CHECK(post() == "");
     game.play("tap m_allianceKuang; wait 1; tap entry:115929; wait 1");
     retype(game, "m_editBox", "Go away");
-    game.play("tap m_sendBtn; wait 1; tap post:Ben; wait 1; tap m_btnOk; wait 1");
+    game.play("tap m_sendBtn; wait 1; tap post:Ben; wait 1; tap ban; wait 1; tap m_btnOk; wait 1");
     CHECK((game.find("post:" + me().name) && post() == "E100080"));
     game.play("key back; wait 1; tap m_managerSpr; wait 1; tap entry:115924; wait 1");
     game.refuse("al.comment.shield.remove");
@@ -238,7 +238,7 @@ TEST_CASE("alliance: a stranger's post is blocked, and the block lifted") {
     CHECK((game.find(lang("115267")) && post() == ""));
 }
 
-TEST_CASE("alliance: backing out of the question blocks nobody; its second button blocks the author's alliance") {
+TEST_CASE("alliance: backing out of the question blocks nobody; a whole alliance can be kept from the board") {
     Game game(loneLeader());
     server::Player& ben = game.addLord("Ben");
     server::foundAlliance(ben, "Night Owls", "OWL");
@@ -246,10 +246,14 @@ TEST_CASE("alliance: backing out of the question blocks nobody; its second butto
         return game.as(ben, "al.comment", fmt::format(R"({{"allianceId": "{}", "comment": "Hoot"}})", ownId())).getString("errorCode");
     };
     post();
-    game.play("tap m_allianceKuang; wait 1; tap entry:115929; wait 1; tap post:Ben; wait 1; key back; wait 3");
+    game.play("tap m_allianceKuang; wait 1; tap entry:115929; wait 1; tap post:Ben; wait 1; tap banAlliance; wait 1; key back; wait 2");
     CHECK(post() == "");
-    game.play("tap post:Ben; wait 1; tap m_btnCancel; wait 3");
+    game.play("tap post:Ben; wait 1; tap banAlliance; wait 1; tap m_btnOk; wait 2");
     CHECK(post() == "E100080");
+    server::Player& cleo = game.addLord("Cleo");
+    game.as(cleo, "al.apply", fmt::format(R"({{"allianceId": "{}", "applyType": 0}})", server::allianceOf(ben)->uid));
+    CHECK(game.as(cleo, "al.comment", fmt::format(R"({{"allianceId": "{}", "comment": "Hoot"}})", ownId())).getString("errorCode") ==
+          "E100080");
 }
 
 TEST_CASE("alliance: an accepted and an expelled lord are each counted once") {

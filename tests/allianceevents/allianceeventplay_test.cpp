@@ -1,10 +1,13 @@
 // Alliance events by taps, from the city.
 #include "controller/marches/WorldController.h"
+#include "desktop/server_hook.h"
 #include "records/allianceevents/SiegeState.h"
 #include "records/events/AllianceExchangeInfo.h"
 #include "server/alliance/alliance.h"
 #include "server/deeds.h"
 #include "server/marches/march.h"
+#include "server/net/GameServer.h"
+#include "server/payment/payment.h"
 #include "tests/mishaps.h"
 #include "tests/payment/buyer.h"
 #include "view/allianceevents/allianceevents.h"
@@ -70,6 +73,16 @@ TEST_CASE("shares are bought by the two buttons, allies see them, and the eleven
     openGroupPurchase();  // a purchase closes all windows
     game.wait(.5);
     CHECK(game.text("m_upgradeTip").starts_with(lang("171810", 5, 10)));
+
+    // Ben's five make it the second grade. The open window shows it, and both of them take turns.
+    runningServer()->realm().turn(game.now(), [&] { return server::credit(ben, *server::findPackage(ben, "9151"), "order of Ben"), true; });
+    game.wait(1);
+    CHECK(allianceExchangeInfo().getTotalGetCount() == 10);
+    CHECK(game.text("m_levelTxt1").starts_with(CCCommonUtils::getNameById(allianceExchangeInfo().groupPurchases.at(1).goodsId)));
+    for (const std::string& buyer : {ben.name(), data().playerInfo->name}) {
+        CHECK(game.find(lang("171809", buyer, 5)));
+        game.wait(6.5);
+    }
     game.play("close; wait .5");
     allianceExchangeInfo().self.count = 9;
     openGroupPurchase();

@@ -193,6 +193,14 @@ TEST_CASE("stones that don't arrive stay with the lord, and he can give again") 
                       });
 }
 
+TEST_CASE("stones for a building close the list of what it lacks") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    game.play("server territory stones 300; open QJAllianceTerritoryView; wait 1.5; open QJTerritoryUnlockTipsView; wait 1");
+    game.play("tap m_contriBtn; until m_useBtn 2; wait .6; tap m_useBtn; wait 1.5");
+    CHECK(game.sent("territory.tower.item.add").size() == 1);
+    CHECK_FALSE(game.find("QJTerritoryUnlockTipsView"));
+}
+
 TEST_CASE("a place for a building that is refused or lost costs nothing") {
     const auto prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); };
     replayWithMishaps({.level = 12, .prepare = prepare},

@@ -23,11 +23,8 @@ TEST_CASE("chat: the module calls each function, with nothing and with nonsense,
     CHECK(machine.call(host, "lineIs", "(ILjava/lang/String;)Z", 7, nullptr));
     CHECK(machine.call(host, "textsAre", "(ILjava/lang/String;Ljava/lang/String;)Z", 258, text("105300"), text(lang("105300"))));
 
-    const jclass type = machine.env->FindClass(host);
-    const jmethodID callAll = machine.env->GetStaticMethodID(type, "callAll", "(Ljava/lang/String;I)I");
     for (const jobject words : {jobject(nullptr), text("x|1_2")}) {
-        CHECK(machine.env->CallStaticIntMethod(type, callAll, words, -1) == 85);
-        CHECK_FALSE(machine.env->ExceptionCheck());
+        CHECK(machine.callAll("com.tessly.chatservice.host.GameHost", words, -1) == 85);
         game.wait(3);
     }
 }

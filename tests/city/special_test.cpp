@@ -383,13 +383,14 @@ TEST_CASE("zones: covers, the cloud and its fights, and the gate that moves outw
     CHECK(!specials().find(kHeroHall)->isBuildVisible());
     CHECK(answerTo(game, pointOf(game, land().zoneBuilding(3)->member("m_cloudTouchNode")->getChildren()[0])) == lang("91000068"));
     CHECK(answerTo(game, zoneArea()) == lang("E100008"));
-    CHECK(game.find("strength")->getScaleX() == 0.5f);
+    CHECK(!game.find("strength"));  // the clouds have a plate of their own
 
     specialHooks().openZone = [&](bool) { doors.opened += "zone "; };
     specialHooks().openZoneTip = [&](int kind, bool) { doors.opened += fmt::format("tip{} ", kind); };
     for (int i = 0; i < 2; ++i) game.play(fmt::format("tap {0}; wait .6; tap {0}; wait 2", zoneArea()));
     CHECK(doors.take() == "tip1 zone ");
     CHECK(!UserDefault::getInstance().getBoolForKey("WAR_CITY_ZONE_CLOUD", true));
+    CHECK(game.find("strength")->getScaleX() == 0.5f);
 
     auto fight = [&] {
         postNotification("onCityZoneWar");

@@ -8,6 +8,7 @@
 #include "engine/scene/clip.h"
 #include "engine/text/glyph_atlas.h"
 #include "engine/text/rich_label.h"
+#include "engine/text/system_font.h"
 #include "engine/text/text_run.h"
 #include <random>
 
@@ -120,6 +121,18 @@ TEST_CASE("many labels of one font are one draw call, borders behind letters") {
     CHECK(command.count == 4 * 2 * (4 + 5));  // blanks draw nothing
     CHECK(list.vertices[command.first].color == packColor({0x14, 0x18, 0x1b}, 255));
     CHECK(list.vertices[command.first + 4 * 4].color == 0xFFFFFFFF);
+}
+
+TEST_CASE("the system's font has letters for all whom the game knows") {
+    const auto shapeOf = [](char32_t code) {
+        const GlyphPicture picture = systemFont::picture(code, true, 40, 0);
+        return std::tuple(picture.width, picture.height, picture.left, picture.top);
+    };
+    const auto emptyBox = shapeOf(0xE123);
+    for (char32_t code : U"aЖ大한ไﻌع") {
+        INFO(uint32_t(code));
+        if (code) CHECK(shapeOf(code) != emptyBox);
+    }
 }
 
 TEST_CASE("letters keep their pictures when their page grows") {

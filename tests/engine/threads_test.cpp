@@ -4,7 +4,9 @@
 #include "Ext/javaMethods.h"
 #include "engine/host/locks.h"
 #include "engine/host/threads.h"
+#include <atomic>
 #include <future>
+#include <thread>
 
 namespace {
 struct Listener : Ref {
@@ -112,6 +114,29 @@ TEST_CASE("the process's locks can be taken again, and only their holder gives t
     L::unlockAllClassTypesMutex();
     CHECK(elsewhere([] { return L::AutoLock(2), true; }));
     L::lockAllClassTypesMutex();
+}
+
+TEST_CASE("a thread that wants a steady state has it when the frame ends, though the next one begins at once") {
+    FrameLock& frame = FrameLock::getInstance();
+    for (int round = 0; round < 3; ++round) {
+        std::atomic<bool> asks = false;
+        std::atomic<int> later = 0, served = -1;
+        frame.lock();
+        std::thread module([&] {
+            asks = true;
+            const std::lock_guard steady(frame);
+            served = later.load();
+        });
+        while (!asks) std::this_thread::yield();
+        for (; served < 0; ++later) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));  // the rest of the frame
+            frame.unlock();
+            frame.lock();
+        }
+        frame.unlock();
+        module.join();
+        CHECK(served == 0);
+    }
 }
 
 TEST_CASE("work for Java's threads runs once, with Java or without") {

@@ -1,19 +1,26 @@
 // Every event of the calendar, started at once: each opens its window from the list, and ends.
 #include "Ext/GUI/PopupViewController.h"
+#include "controller/Features.h"
 #include "controller/events/ActivityController.h"
-#include "server/Realm.h"
-#include "server/handlers.h"
+#include "desktop/server_hook.h"
+#include "server/alliance/alliance.h"
+#include "server/net/GameServer.h"
 #include "tests/cityPlay.h"
 #include "view/events/events.h"
 
-TEST_CASE("each running event opens a window, and another one or none when it is over") {
-    Game game({.level = 20, .neighbours = true});
+static std::vector<std::string> startAll(Game& game) {
     std::vector<std::string> ids;
     for (auto& [id, record] : *server::configGroup("activity"))
         if (static_cast<Dictionary*>(record)->has("length")) ids.emplace_back(id.view());
     for (const std::string& id : ids) game.play(fmt::format("server event {} start 7200", id));
     game.play("login; wait 2");
     closeWindows();
+    return ids;
+}
+
+TEST_CASE("each running event opens a window, and another one or none when it is over") {
+    Game game({.level = 20, .neighbours = true});
+    const std::vector<std::string> ids = startAll(game);
     CHECK(events().list.size() == ids.size());
     const ActivityController::Events running = events().list;
     for (auto& event : running) {
@@ -35,4 +42,28 @@ TEST_CASE("each running event opens a window, and another one or none when it is
             game.wait(.3);
             closeWindows();
         }
+}
+
+TEST_CASE("open windows of events outlive a lost connection, whose end brings new records, and go with a new login") {
+    Game game(
+        {.level = 20, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }, .neighbours = true});
+    game.answer("foolsday.activity.rq", Dictionary::create());  // the joke would cover the city
+    startAll(game);
+    game.play("server event 57010 end");
+    for (const char* feature : {"events", "contests", "allianceevents", "holidays", "lottery"}) {
+        INFO(std::string(feature));
+        const auto openAll = [&] {
+            for (const WindowRow* row : features::windows(feature)) row->open();
+            game.wait(1);
+            REQUIRE(PopupViewController::getInstance()->getCurrentPopupView());
+        };
+        openAll();
+        runningServer()->dropAll();
+        game.skip(15, 0.125);
+        CHECK(data().loggedIn);
+        closeWindows();
+        openAll();
+        game.logInAgain();
+        CHECK_FALSE(PopupViewController::getInstance()->getCurrentPopupView());
+    }
 }

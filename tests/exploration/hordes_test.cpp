@@ -10,6 +10,7 @@
 #include "server/stock.h"
 #include "tests/game.h"
 #include "tests/marches/kingdom.h"
+#include "tests/mishaps.h"
 #include "view/exploration/exploration.h"
 
 using namespace server;
@@ -37,6 +38,17 @@ TEST_CASE("strolling zombies: a tap kills one, the reward is the server's, and a
     game.logInAgain();
     CHECK(guideToZombie());
     CHECK(UserDefault::getInstance().getIntegerForKey("Zombie_CacheKey_Today_Kill") == 1);
+}
+
+TEST_CASE("strolling zombies: a reward that is refused or lost changes nothing, and the next one pays") {
+    Game game({.level = 6});
+    game.skip(240);
+    constexpr const char* kKill = "guide 90000270; wait 1.5; tap hand; wait 2";
+    strike(game, "zombie.event", kKill);
+    REQUIRE(guideToZombie());
+    game.play(kKill);
+    CHECK(game.sent("zombie.event").size() == 3);
+    checkSameStock(game);
 }
 
 TEST_CASE("strolling zombies: a broken store is no reason to stay away, and past the limits nothing is sent") {

@@ -28,7 +28,7 @@ TEST_CASE("the player's own profile, from the HUD's portrait") {
                    server::addStamina(player, -70);
                }});
     const double defence = server::effect(game.player(), 810);
-    game.play("server debuff 7601 7200; server debuff 7602 7200; server debuff 7603 1; login; wait 3");
+    game.play("server debuff 7601 7200; server debuff 7602 7200; server debuff 7603 1; wait 3");
     CHECK(server::effect(game.player(), 810) == defence - 10);
     CHECK(CCCommonUtils::getEffectValueByNum(810) == doctest::Approx(defence - 10));
     game.play("tap m_playerBG; until GeneralsPopupViewNew 2; wait .5");

@@ -20,6 +20,7 @@
 #include "records/troops/HireArmyShop.h"
 #include "records/troops/TroopState.h"
 #include "server/stock.h"
+#include "view/events/events.h"
 #include <lua.hpp>
 
 namespace {
@@ -469,6 +470,22 @@ TEST_CASE("the random gift is drawn anew") {
     game.play("tap m_buyBtn; wait 0.2; tap m_buyBtn");  // the second while the first is being paid
     REQUIRE(game.sent("pay.action").size() == 1);
     CHECK(game.sent("pay.action")[0]->getString("exchangeId") == "44");
+}
+
+TEST_CASE("a scripted event draws its own row and banner in the list, and has plain ones without its package") {
+    ScriptedGame game;
+    game.play("server event 57100 start; login; wait 3");
+    const auto isPlain = [&] {  // the row, the banner
+        openEventList();
+        game.wait(1);
+        const Node* picture = game.find("m_aIcon")->getChildByName("picture");
+        const std::pair found{dynamic_cast<const Sprite*>(picture) != nullptr, game.find("m_plainNode") != nullptr};
+        game.play("close; wait .5");
+        return found;
+    };
+    CHECK(isPlain() == std::pair(false, false));
+    uninstall();
+    CHECK(isPlain() == std::pair(true, true));
 }
 
 TEST_CASE("who may be given a package") {

@@ -8,12 +8,14 @@
 #include "engine/host/threads.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaHost.h"
-#include "Ext/net/wireValues.h"
+#include "Ext/net/JavaNet.h"
+#include "Ext/net/binaryObject.h"
 #include "Ext/javaMethods.h"
 #include "controller/net/NetController.h"
 #include "controller/social/FBUtilies.h"
 #include "records/GlobalData.h"
 #include "tests/javaMachine.h"
+#include "tests/wireData.h"
 #include <filesystem>
 
 namespace {
@@ -138,6 +140,44 @@ TEST_CASE("the library works inside a Java machine") {
         CHECK(runs == 1);
         drainMainQueue();
         CHECK(listener->onMain);
+        runOnGLThread([&] { runs += 10; });
+        CHECK(runs == 11);
+        g_isInLoadingScene = true;
+        CHECK(machine.call("org/orlix/lib/OrlixRenderer", "isLoading", "()Z"));
+        g_isInLoadingScene = false;
+    }
+    {
+        INFO("what Java finds out lands in its own place");
+        constexpr std::pair<const char*, std::string GlobalData::*> places[] = {{"nativeSetAdReferrer", &GlobalData::installReferrer},
+                                                                                {"nativeSetAndroidID", &GlobalData::androidId},
+                                                                                {"nativeSetFromCountry", &GlobalData::fromCountry},
+                                                                                {"nativeSetGcmRegisterId", &GlobalData::gcmRegisterId},
+                                                                                {"nativeSetGotoType", &GlobalData::gotoType},
+                                                                                {"nativeSetIMEI", &GlobalData::imei},
+                                                                                {"nativeSetParseRegisterId", &GlobalData::parseRegisterId}};
+        for (auto& [name, place] : places) {
+            machine.native(name, "(Ljava/lang/String;)V", machine.env->NewStringUTF(name));
+            CHECK(GlobalData::shared()->*place == name);
+        }
+    }
+    {
+        INFO("objects that Java received, plain and packed");
+        const auto bytesOf = [&](Packing packing) {
+            const std::vector<uint8_t> bytes = writeSecretObject(*wireData(R"({"words": "caf\u00e9", "rows": [{"n": 5}]})"), packing);
+            const jbyteArray array = machine.env->NewByteArray(jsize(bytes.size()));
+            machine.env->SetByteArrayRegion(array, 0, jsize(bytes.size()), reinterpret_cast<const jbyte*>(bytes.data()));
+            return array;
+        };
+        const jclass net = machine.env->FindClass("org/ostrel/VQ/Net");
+        const jlong handle = machine.env->CallStaticLongMethod(net, machine.env->GetStaticMethodID(net, "unpack", "([B[B)J"),
+                                                               bytesOf(Packing::none), bytesOf(Packing::zlib));
+        const auto list = CCSafeObject<Array>::adopt(fromHandle<Array>(handle));
+        REQUIRE(list->count() == 4);
+        for (int i = 0; i < 3; ++i) {
+            CHECK(list->getDictionary(i)->getString("words") == "caf\xC3\xA9");
+            CHECK(list->getDictionary(i)->getArray("rows")->getDictionary(0)->getInt("n") == 5);
+        }
+        CHECK(list->getDictionary(3)->getInt("number") == 7);
     }
     {
         INFO("requests and replies by Java's network client");

@@ -77,6 +77,9 @@ TEST_CASE("a friend's request is accepted, once for ever, and pays at the headqu
     game.play("tap m_acceptBtn; until YesNoDialog 1; wait .5; tap m_btnOk; wait 2");
     CHECK(game.player().state->getString("_inviter") == anna.uid);
     CHECK(errorOf(game.as(game.player(), "invite.fbId.accept", with("fbId", "fb70003"))) == "105044");
+    game.play("close; wait 1");
+    openInvitations();
+    game.play("until InviteForGiftView 2; wait 1; tap " + lang("invite_write", "Anna") + "; until MailDialogView 2");
 
     CHECK(game.as(anna, "invite.info").getInt("inviteCount") == 0);
     CHECK(errorOf(game.as(anna, "invite.reward", R"({"count": 1})")) == "invite_too_few");

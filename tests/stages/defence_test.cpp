@@ -44,6 +44,27 @@ TEST_CASE("a new player's first defence has its tip, costs nothing and pays once
     CHECK(!records().plantZombiesId);
 }
 
+TEST_CASE("the alarm's tip says more at the first touch, and ends at the second") {
+    Game game({.level = 6});
+    bool hasEnded = false;
+    openAlarmTip([&] { hasEnded = true; });
+    game.play("wait 1");
+    CHECK(!game.find("m_moreLabel"));
+    game.play("tap m_textLabel; wait 1");
+    REQUIRE(!hasEnded);
+    CHECK(game.find("m_moreLabel"));
+    game.play("tap m_textLabel; wait 1");
+    CHECK(hasEnded);
+}
+
+TEST_CASE("without Energy no battle is asked for, and the player reads why") {
+    Game game({.level = 6});
+    game.play("server energy 19; login; wait 4");
+    begin(game);
+    CHECK(game.find(lang("stage_no_energy")));
+    CHECK(game.sent("towerdefense.oldPlayer.refreshMonster").empty());
+}
+
 TEST_CASE("a later one costs Energy, gives loot and EXP, and goes on after a trip to the world") {
     Game game({.level = 6});
     begin(game);
@@ -70,6 +91,7 @@ TEST_CASE("a later one costs Energy, gives loot and EXP, and goes on after a tri
     checkSameStock(game);
     begin(game);
     CHECK(!streets().isRunning());  // the zombies need a rest
+    CHECK(game.find(lang("191011")));
     CHECK(data().stageStrength == 100);
     game.jump(31 * 60);
     begin(game);
@@ -145,7 +167,12 @@ TEST_CASE("a city that falls is repaired, for nothing or for gold") {
     CHECK(records().healthValue == 50);
     CHECK(records().healthValueState == 0);
     const int gold = data().playerInfo->gold;
-    game.play("tap m_fufeiBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1.5");
+    records().healthValue = 80;
+    game.play("tap m_fufeiBtn; until YesNoDialog 2; wait .5");
+    records().healthValue = 50;  // meanwhile more of them have come: it costs more than he has agreed to
+    game.play("tap m_btnOk; wait 1");
+    CHECK(game.sent("towerdefense.restore.healthValue").empty());
+    game.play("tap m_btnOk; wait 1.5");
     CHECK(records().healthValue == 100);
     CHECK(data().playerInfo->gold == gold - 25);
     CHECK(game.as(game.player(), "towerdefense.free.healthValue").getString("errorCode") == "191000");

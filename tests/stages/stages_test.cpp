@@ -11,6 +11,7 @@
 #include "tests/game.h"
 #include "tests/mishaps.h"
 #include "view/heroes/heroes.h"
+#include "view/kit/speaker.h"
 
 namespace {
 constexpr const char* kToMap = "tap 9990017; until TDStageSelectScene 5; wait 1.5";
@@ -108,6 +109,8 @@ TEST_CASE("the demonstration lends its heroes, asks no server and ends in the ci
     TDStageSelectScene::fight(kDemoStage);
     game.play("until TDDozizedoScene 5; wait 1; tap place1; wait .4; tap card240049; wait 2.5");
     CHECK(battle()->battle().turretCount() == 1);
+    game.play("tap place1; wait .4; tap m_upgradeBtn; wait .4");
+    CHECK(battle()->battle().turrets()[0].level == 2);
     battle()->pause(true);  // a new card comes, and joins the others
     const double before = battle()->battle().time();
     openNewHeroCard("240031");
@@ -248,6 +251,23 @@ TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new o
     CHECK(stages().battlesLeft(*stages().stage(109)) == 10);
     game.logInAgain();
     CHECK(stages().battlesLeft(*stages().stage(109)) == 10);
+}
+
+TEST_CASE("who speaks before a battle looks like the people of the region") {
+    Game game;
+    CCLoadSprite::doResourceByGeneralIndex(100, true);
+    const auto speaker = [] {
+        const CCSafeObject<Node> place = Node::create();
+        addSpeaker(place, "guide_woman", "");
+        return dynamic_cast<Sprite*>(place->getChildren().at(0).get())->getSpriteFrame();
+    };
+    const auto picture = [](const char* name) { return CCLoadSprite::loadResource(name); };
+    auto& region = data().publishRegion;
+    CHECK(speaker() == picture("guide_woman.png"));
+    data().serverSwitchMap["guidebyconuntry"] = "1";
+    CHECK(speaker() == picture("guide_new_woman.png"));
+    region = "cafebazaar";
+    CHECK(speaker() == picture("guide_archer.png"));
 }
 
 TEST_CASE("a hero's missing part leads to its stage") {

@@ -85,6 +85,13 @@ TEST_CASE("a block's land can be built on once it is claimed, and after the last
     CHECK(!land().zoneBuilding(8906));
 }
 
+TEST_CASE("a free block without a reward is claimed by itself") {
+    Game game({.level = 12});
+    game.play("server zone 10011; server stages 104 3; login; wait 6");
+    CHECK(buildings().currentZoneOrder == 10012);
+    CHECK(game.sent("unlock.city.zone.pvs").size() == 1);
+}
+
 TEST_CASE("a box that isn't answered stays where it is") {
     const auto claim = [](Game& game) {
         game.play("server zone 10005; server stages 102 3; login; wait 4");

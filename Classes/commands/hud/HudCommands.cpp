@@ -5,6 +5,7 @@
 #include "controller/social/SocialController.h"
 #include "controller/troops/ArmyController.h"
 #include "records/fillRecord.h"
+#include "records/stages/StageState.h"
 #include "controller/city/cityHooks.h"
 #include "records/GlobalData.h"
 
@@ -19,4 +20,8 @@ void UserLevelCommand::onReply(const Dictionary& params) {
     if (const Array* tasks = params.getArray("task")) quests().initQuest(tasks);
     data.playerInfo->gold = params.getInt("gold", data.playerInfo->gold);
     cityHooks().amountsChanged();
+}
+
+void QHTDRemoveNewStateCommand::onReply(const Dictionary& params) {
+    stageState().towerDefenseInfo.isNewState = params.getBool("isNewState");
 }

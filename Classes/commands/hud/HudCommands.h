@@ -18,7 +18,9 @@ public:
     }
 };
 
+// The opening is over for good.
 class QHTDRemoveNewStateCommand : public CommandBase {
 public:
     QHTDRemoveNewStateCommand() : CommandBase("towerdefense.remove.newState") { m_errors = Errors::none; }
+    void onReply(const Dictionary& params) override;
 };

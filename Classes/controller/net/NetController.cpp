@@ -3,7 +3,6 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/net/JavaNet.h"
@@ -39,7 +38,7 @@ static Scheduler& scheduler() { return Scheduler::getInstance(); }
 static std::string netText(const char* key) { return lang(key); }
 static bool isNative() { return use_kcp || use_snc; }
 static bool isInLoadingScene() { return SceneController::getInstance()->currentSceneId == 0; }
-static bool mayDisturb() { return !isInTutorial() && !data().inBackground; }
+static bool mayDisturb() { return !data().inBackground; }
 
 void setNetStatus(int status) {
     g_sfs_status = status;

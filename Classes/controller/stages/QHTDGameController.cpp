@@ -18,7 +18,8 @@ static std::string constantOf(const char* name) { return LocalTextController::sh
 const StageConfig* QHTDGameController::stage() const {
     return defence().plantZombiesId ? stages().stage(defence().plantZombiesId) : nullptr;
 }
-bool QHTDGameController::hasStrength() const { return data().stageStrength >= toInt(constantOf("QHTDStrength")); }
+int QHTDGameController::energyNeeded() { return toInt(constantOf("QHTDStrength")); }
+bool QHTDGameController::hasStrength() const { return data().stageStrength >= energyNeeded(); }
 
 TurretCard QHTDGameController::cardOf(const FunBuildInfo& building) const {
     TurretCard card = TDGameController::cardOf(constantOf("QHTDHeroId"), building.level, 0, 0);

@@ -20,7 +20,8 @@ public:
 
     bool isWanted = false;             // its window opens when the city is entered
     const StageConfig* stage() const;  // of the battle that the city is in; null: there is none
-    bool hasStrength() const;          // for another one
+    static int energyNeeded();         // for another one
+    bool hasStrength() const;
     bool isFirst() const { return stageState().towerDefenseInfo.isNewState; }
     static double repairReadyAt() { return stageState().towerDefenseInfo.restoreTime + kRepairSeconds; }
     TurretCard cardOf(const FunBuildInfo& building) const;  // what it shoots with: its own level, and the hero who is posted there

@@ -19,13 +19,13 @@ void ServerListInfo::fill(const Dictionary& dict) {
     if (banner.empty()) banner = "UN";
 }
 
-MonsterSearchResultInfo::MonsterSearchResultInfo(const Dictionary& dict, int number) {
+MonsterSearchResultInfo::MonsterSearchResultInfo(const Dictionary& dict, int earlier) {
     using M = MonsterSearchResultInfo;
     constexpr Field<M> fields[] = {{"t", &M::kind},          {"time", &M::time},        {"fr", &M::won},      {"exp", &M::exp},
                                    {"itemId", &M::itemId},   {"dead", &M::dead},        {"npcId", &M::npcId}, {"fid", &M::fightId},
                                    {"resType", &M::resType}, {"resValue", &M::resValue}};
     fillRecord(*this, fields, dict);
-    description = lang("108674", number);
+    description = lang("108674", earlier + 1);
     std::string list;
     if (kind == kFight) {
         description += lang(won ? "108662" : "108661") + lang("108663", CCCommonUtils::getNameById(npcId), exp);

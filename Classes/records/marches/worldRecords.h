@@ -28,7 +28,7 @@ public:
     bool won = false;
     std::string itemId, npcId, fightId, resType, resValue, description;
     CCSafeObject<Dictionary> dead;
-    MonsterSearchResultInfo(const Dictionary& dict, int number);
+    MonsterSearchResultInfo(const Dictionary& dict, int earlier);  // so many findings came before it
 };
 
 struct QJOccypyCenterInfo {

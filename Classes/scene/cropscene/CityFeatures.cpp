@@ -75,6 +75,9 @@ void CityFeatures::listen() {
         m_city.part<CityDefence>().startGame();
         updateHealth(0);
         updateTDDestroyState();
+        constexpr int kGate = 1;  // there they come
+        if (const FunBuild* gate = isInTutorial() ? nullptr : m_city.getBuildNodeByPos(kGate))
+            m_city.onMoveToPos(gate->centre().x, gate->centre().y, kMoveCentre, 0.5f, 0.8f, true);
     });
     m_observers.on(cityNotices::kHeroMoved, [this](String* site) {
         if (FunBuild* actor = m_city.getBuildNodeByPos(site->intValue()); actor && !actor->isSite())

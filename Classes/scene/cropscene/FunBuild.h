@@ -74,6 +74,7 @@ public:
     bool isGlowing() const { return m_glow.get(); }
     void onFlyOutPut();  // the amount in its store rises from it
     Node* getFixRadarBubble() const;
+    bool isBeingMended() const;  // a wrecked radar: until then its alarm waits
     void refreshHealthValue(int damage);
     bool isHealthTouched(Touch* touch) const;
     void shakeMainCity();

@@ -194,6 +194,8 @@ void FunBuild::showFixBubble() {
 
 Node* FunBuild::getFixRadarBubble() const { return m_pop && m_pop->isVisible() && m_radarZombies ? m_pop->getChildren().front() : nullptr; }
 
+bool FunBuild::isBeingMended() const { return m_radarZombies && m_pop && !m_pop->isVisible() && isRadarWrecked(); }
+
 void FunBuild::showFixEffect() {
     m_pop->setVisible(false);
     Node* hammer = CCBLoadFile("FixWatchTowerEffect", m_upNode);

@@ -14,6 +14,7 @@
 #include "view/stages/stages.h"
 
 constexpr Size kField{640, 852};
+constexpr float kSizeOnField = 1.2f, kTopBar = 76;
 constexpr int kRangeDepth = 1, kUnits = 1000, kAbove = 3000;
 
 static int depthOf(Vec2 place) { return kUnits + int(kField.height * 2 - place.y); }  // who stands lower stands in front
@@ -35,9 +36,11 @@ bool TDDozizedoScene::init(const StageConfig& stage) {
     setSwallowsTouches(true);
     setTouchEnabled(true);
     m_field = Node::create();
-    m_field->setPosition((Vec2(window()) - Vec2(kField)) / 2);
+    // On a short screen it lies lower, so that the bar above covers no turret.
+    constexpr float kTopOfTurrets = 850;
+    m_field->setPosition(0, std::min((window().height - kField.height) / 2, window().height - kTopBar - kTopOfTurrets));
     addChild(m_field);
-    m_zombies.stand(m_field, depthOf);
+    m_zombies.stand(m_field, depthOf, kSizeOnField);
     Sprite* ground = CCLoadSprite::createSprite(battle().map().ground);
     ground->setPosition(Vec2(kField) / 2);
     m_field->addChild(ground);
@@ -75,6 +78,7 @@ void TDDozizedoScene::win() {
     if (!m_hasEnded) end(3);
 }
 
+Node* TDDozizedoScene::getBaseNode() const { return m_field->getChildByName("towerBase"); }
 Node* TDDozizedoScene::getTDBuildBtnNode(const std::string& name) const { return m_hud->getGuideNode(name); }
 
 void TDDozizedoScene::addPlaces() {
@@ -156,7 +160,7 @@ void TDDozizedoScene::cast(int skill, Vec2 at) {
 // The ground is for an armed skill, or for where the chosen post's soldiers shall stand; bars and buttons are none.
 void TDDozizedoScene::onTouchEnded(Touch* touch, Event*) {
     if (m_isWaiting) return;
-    constexpr float kTopBar = 76, kBottomBar = 120;
+    constexpr float kBottomBar = 120;
     const float y = touch->getLocation().y;
     const bool isGround = y >= kBottomBar && y <= window().height - kTopBar;
     const Vec2 at = m_field->convertToNodeSpace(touch->getLocation());

@@ -26,6 +26,7 @@ public:
     void start(std::vector<TurretCard> cards);
     void win();  // the demonstration's button
     Node* getTowerNode(int place) const { return place >= 0 && place < int(m_places.size()) ? m_places[size_t(place)].get() : nullptr; }
+    Node* getBaseNode() const;                               // what the road leads to
     Node* getTDBuildBtnNode(const std::string& name) const;  // "upgrade", or a hero's card; null: it isn't shown
 
     int speed = 1;  // or 2

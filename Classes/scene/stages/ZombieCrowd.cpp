@@ -2,7 +2,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "view/kit/kit.h"
 
-constexpr float kHealthWidth = 44;
+constexpr float kHealthWidth = 34, kOverHead = 40;
 constexpr int kOverZombies = 3000;
 
 void ZombieCrowd::follow(const TowerBattle& battle) {
@@ -32,7 +32,7 @@ void ZombieCrowd::follow(const TowerBattle& battle) {
         one.bar->setVisible(zombie.health < zombie.full);
         one.bar->setScaleX(width * float(std::max(0., zombie.health) / zombie.full) / dot.width);
         one.bar->setScaleY(5 * m_size / dot.height);
-        one.bar->setPosition(zombie.at + Vec2(-width / 2, 66 * m_size));
+        one.bar->setPosition(zombie.at + Vec2(-width / 2, kOverHead * m_size));
     }
     followSoldiers(battle);
 }

@@ -127,10 +127,18 @@ void MapGuide::huntMonster(const std::set<int>& told) {
 
 // --- what the tutorial calls
 
+int MapGuide::nearestRuin() const {
+    std::set<int> known;
+    for (auto& [index, tile] : world().tiles) known.insert(index);
+    const auto* ruin = nearestOf(known, m_view.ground().centreTile(), [](const WorldCityInfo& tile) { return tile.type == kRuinTile; });
+    return ruin ? ruin->index : 0;
+}
+
 Node* MapGuide::getNodeByType(const std::string& key) {
     WorldLesson& lesson = worldLesson();
     if (key == "attack") return m_view.taps().popup() ? m_view.taps().popup()->getButton(3) : nullptr;
-    if ((key != "wood" && key != "food" && key != "monster") || lesson.targets.size() != 1) return nullptr;
+    if (int ruin = 0; key == "relic" && lesson.targets.empty() && (ruin = nearestRuin())) lesson.targets = {ruin};
+    if ((key != "wood" && key != "food" && key != "monster" && key != "relic") || lesson.targets.size() != 1) return nullptr;
     const int index = key == "monster" ? m_monster : lesson.targets.front();
     const std::vector<Node*> nodes = m_view.tiles().nodesOf(kTilePicture, index);
     if (!world().getWorldCityInfo(index)) return m_view.viewport().moveLocked = false, nullptr;
@@ -190,8 +198,10 @@ void MapGuide::openFakeMonster(const char* thenTell) {
     });
 }
 
-void MapGuide::attackFakeMonster() {
-    if (!m_view.tiles().nodesOf(MonsterTag, m_monster).empty()) openFakeMonster("World_attackFakeMonster");
+bool MapGuide::attackFakeMonster() {
+    if (m_view.tiles().nodesOf(MonsterTag, m_monster).empty()) return false;
+    openFakeMonster("World_attackFakeMonster");
+    return true;
 }
 
 Node* MapGuide::findFakeMonster() {

@@ -20,7 +20,7 @@ public:
     int getFakeCampIndex() const { return m_camp; }
     void gotoFakeCamp();
     void movetoFakeMonster();
-    void attackFakeMonster();
+    bool attackFakeMonster();  // false: it isn't there yet
     Node* findFakeMonster();
 
     // The map's own calls.
@@ -30,6 +30,7 @@ public:
 
 private:
     int freeTileBeyond(float squaredDistance, int side) const;
+    int nearestRuin() const;  // 0: none is loaded
     void placeScriptedTiles();
     void gotoCollectTask(const std::set<int>& told);
     void huntMonster(const std::set<int>& told);

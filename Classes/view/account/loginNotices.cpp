@@ -108,23 +108,6 @@ void showBan(const std::string& reason) {
 
 // --- terms. They run to hundreds of lines, so only a few are measured in a frame.
 
-class KoreaTextCell : public TableViewCell {
-public:
-    static constexpr float kFont = 22;
-    static KoreaTextCell* create() { return createNode<KoreaTextCell>(); }
-    static float heightOf(const std::string& text, float width) { return Label::measure(text, "Helvetica", kFont, width).height; }
-    void setCellSize(Size size) {
-        setContentSize(size);
-        m_text = addText(this, "text", {0, 0}, {.font = kFont});
-        m_text->setAnchorPoint({0, 0});
-        m_text->setDimensions(size.width, 0);
-    }
-    void setData(const std::string& text) { m_text->setString(text); }
-
-private:
-    CCSafeObject<CCLabelVQ> m_text;
-};
-
 class KoreaTextTab {
 public:
     explicit KoreaTextTab(Node* owner) : m_measuring(owner) {}
@@ -139,14 +122,14 @@ private:
     void measureSome() {
         constexpr size_t kAtOnce = 6;
         const size_t end = std::min(m_lines.size(), m_heights.size() + kAtOnce);
-        for (size_t line = m_heights.size(); line < end; ++line) m_heights.push_back(KoreaTextCell::heightOf(m_lines[line], m_width));
-        m_list.show(int(end), [this](KoreaTextCell* cell, int line) { cell->setData(m_lines[line]); });
+        for (size_t line = m_heights.size(); line < end; ++line) m_heights.push_back(ParagraphRow::heightOf(m_lines[line], m_width));
+        m_list.show(int(end), [this](ParagraphRow* cell, int line) { cell->setData(m_lines[line]); });
         if (end < m_lines.size()) m_measuring.once(0.01f, [this] { measureSome(); });
     }
     std::vector<std::string> m_lines;
     std::vector<float> m_heights;
     float m_width = 0;
-    ListOf<KoreaTextCell> m_list;
+    ListOf<ParagraphRow> m_list;
     Timer m_measuring;
 };
 

@@ -15,6 +15,12 @@ static const char* whyNotPassword(const std::string& password) {  // its length 
     return password.empty() ? "79010661" : password.size() < 8 || password.size() > 15 ? "79010654" : nullptr;
 }
 
+static void keepAddress(const std::string& address) {  // it isn't confirmed yet
+    settings().setStringForKey("QJ_Account", address);
+    settings().setIntegerForKey("QJ_AccountStatus", 0);
+    settings().flush();
+}
+
 static bool answersYes(const Dictionary& reply) { return reply.getBool("success"); }
 
 // --- windows that only tell, and lead on. One class for all, by their texts.
@@ -148,9 +154,7 @@ private:
             ->then(this,
                    [this, address](const Dictionary& reply) {
                        if (!answersYes(reply)) return;
-                       settings().setStringForKey("QJ_Account", address);
-                       settings().setIntegerForKey("QJ_AccountStatus", 0);
-                       settings().flush();
+                       keepAddress(address);
                        closeSelf();
                        openMailNote(kNoteLinked, address);
                    })
@@ -209,9 +213,7 @@ private:
                    [this, address](const Dictionary& reply) {
                        if (reply.getInt("status") == 2) return CCCommonUtils::flyText("passsword error!");
                        if (!answersYes(reply)) return;
-                       settings().setStringForKey("QJ_Account", address);
-                       settings().setIntegerForKey("QJ_AccountStatus", 0);
-                       settings().flush();
+                       keepAddress(address);
                        closeSelf();
                        openMailNote(kNoteLinked, address);
                    })
@@ -265,8 +267,7 @@ static void onAddressConfirmed(Dictionary* params) {
 extern const PushRow mailAccountPush = {"qj.account.mailconfirmed", withParams<onAddressConfirmed>};
 
 static PopupBaseView* sampleAddress() {
-    settings().setStringForKey("QJ_Account", "marguerite@example.org");
-    settings().setIntegerForKey("QJ_AccountStatus", 0);
+    keepAddress("marguerite@example.org");
     return asPanel(QJAccountInfoView::create());
 }
 

@@ -2,6 +2,8 @@
 #include "Ext/LocalTextController.h"
 #include "allianceKit.h"
 #include "controller/chat/ChatServiceNative.h"
+#include "records/chat/ChatInfo.h"
+#include "view/chat/chat.h"
 #include "view/lord/lord.h"
 
 namespace {
@@ -53,7 +55,7 @@ public:
         if (!load("AllianceCommentView")) return false;
         m_allianceId = allianceId;
         m_ruler = AllianceCommentCell::create();
-        m_list.make(m_infoList, {608, 104}, [this](int row) { offerBlock(*m_posts[row]); },
+        m_list.make(m_infoList, {608, 104}, [this](int row) { openChatActions(ChatInfo::create(*m_posts[row]), chatChannel::board); },
                     {.lengthOf = [this](int row) { return m_heights[row]; }, .empty = "alliance_no_posts"});
         m_listener.listen(m_editBox, kLongestPost, [this] { onTyped(); });
         m_editBox->setText(allianceState().unsentPost);
@@ -122,27 +124,6 @@ private:
                        showPosts(Array::create({const_cast<Dictionary*>(&post)}));
                    })
             ->sendAndRelease();
-    }
-
-    // An officer's tap on a stranger's post keeps out the lord, or his whole alliance.
-    void offerBlock(const Dictionary& post) {
-        const std::string alliance = post.getString("senderAllianceId");
-        if (m_allianceId != myself().getAllianceId() || !AllianceManager::mayI(COMMENT) || alliance == m_allianceId) return;
-        const auto block = [](const std::string& lord, const std::string& hisAlliance) {
-            return CallFunc::create([=] {
-                (new AllianceCommentShieldAdd(lord, hisAlliance))
-                    ->then([](const Dictionary&) { toast("alliance_blocked"); })
-                    ->sendAndRelease();
-            });
-        };
-        auto* question = YesNoDialog::open({.text = lang("alliance_block_whom", authorOf(post).nameWithTag()),
-                                            .ok = lang("115922"),
-                                            .cancel = lang("115923"),
-                                            .hasCancel = !alliance.empty(),
-                                            .yes = block(post.getString("senderUid"), ""),
-                                            .no = alliance.empty() ? nullptr : block("", alliance)});
-        constexpr int kClosesByKey = 100001;  // else the back key presses the second button, which blocks a whole alliance
-        if (question) question->setTag(kClosesByKey);
     }
 
     BIND_ALL(m_infoList, m_editBox, m_inputNum, m_sendBtn, onPostBtnClick);

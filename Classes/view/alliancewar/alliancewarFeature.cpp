@@ -1,5 +1,6 @@
 // How this feature plugs in: its windows, and the buttons in the city and on the map that lead to them.
 #include "controller/Features.h"
+#include "controller/Shows.h"
 #include "scene/cropscene/buildingHooks.h"
 #include "territoryKit.h"
 
@@ -53,10 +54,14 @@ constexpr WindowRow allianceWarWindows[] = {
     {"YuanJunView", openReinforcePicker, "", 12, true},
 };
 
+// The bulletin's rows, by the name that they have where nothing opens them.
+constexpr ShowRow allianceWarShows[] = {{"ActivityRewardCell", [] { return openWarBulletin() != nullptr; }}};
+
 void registerTerritories();
 
 void registerAllianceWar() {
     features::add(allianceWarWindows);
+    features::add(allianceWarShows);
     registerTerritories();
     addTerritoryPopups();
     buildingHooks().openAllianceWar = [](int) { openAllianceWar(); };

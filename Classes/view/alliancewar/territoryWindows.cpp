@@ -280,8 +280,9 @@ public:
         if (!territories().getTerritoryInfo(id) || !load("QJTerritoryUnlockTipsView")) return false;
         closeOutside(m_spr9Bg);
         m_list.make(m_conditionList, {530, 104}, nullptr, {.empty = "115384"});
-        for (const char* name : {territoryNotices::kUpdated, territoryNotices::kContributed, "msg_science_donate", "city_resources_update"})
+        for (const char* name : {territoryNotices::kUpdated, "msg_science_donate", "city_resources_update"})
             m_observers.onAny(name, [this](Ref*) { updateCellData(); });
+        m_observers.on(territoryNotices::kContributed, [this](Dictionary* reply) { onTerritoryContri(*reply); });
         updateCellData();
         return true;
     }
@@ -295,6 +296,11 @@ private:
                               : territories().getNextLevel(m_id) < 2 ? lang("115398")
                                                                      : lang("115421", info.name));
         m_list.show(conditionsOf(info));
+    }
+    void onTerritoryContri(const Dictionary& reply) {
+        bool isForThis = false;
+        eachDictionary(reply.getArray("allianceItems"), [&](const Dictionary& given) { isForThis |= given.getString("towerId") == m_id; });
+        isForThis ? closeSelf() : updateCellData();
     }
     BIND_ALL(m_spr9Bg, m_titleLabel, m_tipLabel, m_conditionList);
     CCSafeObject<Node> m_spr9Bg, m_conditionList;

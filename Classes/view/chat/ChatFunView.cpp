@@ -3,6 +3,7 @@
 #include "chatWindows.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "commands/chat/ChatCommands.h"
+#include "controller/alliance/AllianceManager.h"
 #include "controller/mail/MailController.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/mail/mailTypes.h"
@@ -54,15 +55,24 @@ private:
     std::vector<Action> actions() const {
         constexpr int kRankThatInvites = 3;
         const ChatInfo& line = *m_line;
-        const Action copy{"copy", lang("105304"), &ChatFunView::copy};
-        if (line.isOwn() || line.senderUid == "3000002") return {copy};
         std::vector<Action> actions;
+        if (!line.lotteryInfo.empty()) actions.push_back({"draw", lang("170104"), &ChatFunView::viewDraw});
+        const Action copy{"copy", lang("105304"), &ChatFunView::copy};
+        if (line.isOwn() || line.senderUid == "3000002") return actions.push_back(copy), actions;
         const bool isMember = chatReader().isInAlliance(), inState = m_channel == chatChannel::country;
-        const bool mayInvite =
-            inState ? isMember && chatReader().allianceInfo->rank >= kRankThatInvites && m_senderAlliance.empty() : isMember;
+        const bool isOnBoard = m_channel == chatChannel::board, keepsBoard = isMember && AllianceManager::mayI(COMMENT);
+        const bool mayInvite = isOnBoard ? keepsBoard
+                               : inState ? isMember && chatReader().allianceInfo->rank >= kRankThatInvites && m_senderAlliance.empty()
+                                         : isMember;
         if (mayInvite) actions.push_back({"invite", lang("108584"), &ChatFunView::invite});
         if (inState && !isMember && !line.asn.empty()) actions.push_back({"alliance", lang("115020"), &ChatFunView::viewAlliance});
-        actions.push_back({"block", lang(chatShieldInfo().isShield(line.senderUid) ? "105315" : "105312"), &ChatFunView::block});
+        if (!isOnBoard)
+            actions.push_back({"block", lang(chatShieldInfo().isShield(line.senderUid) ? "105315" : "105312"), &ChatFunView::block});
+        else if (keepsBoard) {
+            actions.push_back({"ban", lang("115922"), &ChatFunView::banWriter});
+            if (!line.allianceId.empty() && line.allianceId != chatReader().getAllianceId())
+                actions.push_back({"banAlliance", lang("115923"), &ChatFunView::banAlliance});
+        }
         actions.push_back(copy);
         actions.push_back({"mail", lang("105308"), &ChatFunView::writeMail});
         actions.push_back({"profile", lang("105309"), &ChatFunView::viewProfile});
@@ -104,6 +114,25 @@ private:
         closeSelf();
         if (chatShieldInfo().isShield(line->senderUid)) return chats().unShieldPlayer(line->senderUid, line->senderName);
         confirm(lang("105313", line->senderName), holding(line->senderUid, [](const std::string& uid) { chats().shieldPlayer(uid); }));
+    }
+
+    // From the board of the player's own alliance.
+    void ban(const char* question, const std::string& lord, const std::string& alliance) {
+        const std::string name = m_line->senderName;
+        closeSelf();
+        confirm(lang(question, name), holding(std::pair(lord, alliance), [](const auto& banned) {
+                    (new AllianceCommentShieldAdd(banned.first, banned.second))
+                        ->then([](const Dictionary&) { toast("alliance_blocked"); })
+                        ->sendAndRelease();
+                }));
+    }
+    void banWriter() { ban("115925", m_line->senderUid, ""); }
+    void banAlliance() { ban("115926", "", m_line->allianceId); }
+
+    void viewDraw() {
+        const CCSafeObject<ChatInfo> line = m_line;
+        closeSelf();
+        lookOf(*line).open(*line);
     }
 
     void copy() {

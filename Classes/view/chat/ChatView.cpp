@@ -212,8 +212,10 @@ public:
         m_input->setLineNumber(2);
         m_editNode->addChild(m_input);
         m_input->setText(chats().unsentText);
-        m_noticeTxtNode->addChild(
-            FlyRollingText::create(lang("105332", hornName()), m_noticeTxtNode->getContentSize().width, 20, {255, 198, 0}, 60, 0));
+        const Size strip = m_noticeTxtNode->getContentSize();
+        auto* hint = FlyRollingText::create(lang("105332", hornName()), strip.width, 20, {255, 198, 0}, 60, 0);
+        hint->setPosition(Vec2(strip) / 2);
+        m_noticeTxtNode->addChild(hint);
         m_list.make(m_infoList, {640, 130}, nullptr, {.lengthOf = [this](int index) { return m_heights[index]; }});
         m_tabs.make(m_tabNode, {"105300", "105602"},
                     [this](int tab) { showChannel(tab == 0 ? chatChannel::country : chatChannel::alliance); });

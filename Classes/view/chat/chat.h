@@ -6,6 +6,7 @@ class ChatInfo;
 class PopupBaseView;
 
 void openChat(int channel, bool withHorn = false);  // see chatChannel; on a phone, the Java module's screen
+PopupBaseView* openChatActions(ChatInfo* line, int channel, const std::string& senderAllianceId = {});  // about it, or its sender
 
 // A report of another lord, as long as he keeps it. `post` is the kind of the line that shares it.
 void openSharedReport(int post, const std::string& reportUid, const std::string& sharerUid);

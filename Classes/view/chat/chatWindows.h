@@ -22,7 +22,6 @@ struct ChatPostLook {
 };
 const ChatPostLook& lookOf(const ChatInfo& line);
 
-PopupBaseView* openChatActions(ChatInfo* line, int channel, const std::string& senderAllianceId = {});
 PopupBaseView* openLanguageList();  // of all that moderators may speak
 std::string languageName(const std::string& code);
 std::string languageFlag(const std::string& code);  // the picture's name

@@ -27,7 +27,7 @@ static constexpr struct {
     {{"th"}, "ไทย", "TH"},
     {{"pt"}, "Português", "BR"},
     {{"es"}, "Español", "ES"},
-    {{"ar"}, "العربية", "AE"},
+    {{"ar"}, "ﺔﻴﺑﺮﻌﻟﺍ", "AE"},  // as it is drawn: letters in their joined forms, the last one first
     {{"tr"}, "Türkçe", "TR"},
     {{"pl"}, "Polski", "PL"},
     {{"nl"}, "Nederlands", "NL"},
@@ -101,12 +101,13 @@ public:
     bool init() override {
         if (!load("IntroPopUpView")) return false;
         m_list.make(m_container, {m_container->getContentSize().width, 60});
+        constexpr float kGap = 16;
         constexpr const char* keys[] = {"132004", "132025", "132026", "132027", "132028", "132029", "132030", "132031", "132032"};
         for (const char* key : keys) {
             const std::string_view name = key;
             const bool isHeading = name == "132025" || name == "132029" || name == "132031";
             if (isHeading) m_list.add<HeadingRow>(52, lang(key));
-            else m_list.add<TextRow>(TextRow::heightOf(lang(key), m_container->getContentSize().width), lang(key));
+            else m_list.add<ParagraphRow>(ParagraphRow::heightOf(lang(key), m_container->getContentSize().width) + kGap, lang(key));
         }
         m_list.show();
         return true;
@@ -114,22 +115,6 @@ public:
     void onShown() override { setTitleName(lang("132003")); }
 
 private:
-    class TextRow : public TableViewCell {
-    public:
-        static constexpr float kFont = 22;
-        static TextRow* create() { return createNode<TextRow>(); }
-        static float heightOf(const std::string& text, float width) { return Label::measure(text, "Helvetica", kFont, width).height + 16; }
-        void setCellSize(Size size) {
-            setContentSize(size);
-            m_text = addText(this, "text", {0, 0}, {.font = kFont});
-            m_text->setAnchorPoint({0, 0});
-            m_text->setDimensions(size.width, 0);
-        }
-        void setData(const std::string& text) { m_text->setString(text); }
-
-    private:
-        CCSafeObject<CCLabelVQ> m_text;
-    };
     BIND_ALL(m_container);
     CCSafeObject<Node> m_container;
     MixedList m_list;

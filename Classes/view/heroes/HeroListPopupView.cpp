@@ -93,7 +93,7 @@ private:
     CCSafeObject<HeroListCell> m_cards[kCards];
 };
 
-class HeroListPopupView : public PopupBaseView {
+class HeroListPopupView : public PopupBaseView, public GuidedHeroWindow {
 public:
     static HeroListPopupView* create() { return make<HeroListPopupView>(); }
     bool init() override {
@@ -107,6 +107,7 @@ public:
         setTitleName(lang("200618"));
         refresh();
     }
+    Node* getGuideNode(const std::string& heroId) override { return m_infoList->findByName("hero" + heroId); }
 
 private:
     BIND_ALL(m_infoList, onRechargeClicked);

@@ -74,7 +74,7 @@ private:
     ListOf<HeroAttributeRow> m_attributes;
 };
 
-class NewHeroPopupView : public PopupBaseView {
+class NewHeroPopupView : public PopupBaseView, public GuidedHeroWindow {
 public:
     static NewHeroPopupView* create(const std::string& heroId, HeroTab tab) { return make<NewHeroPopupView>(heroId, tab); }
     using PopupBaseView::init;
@@ -106,7 +106,7 @@ public:
         refresh();
     }
 
-    Node* getGuideNode(const std::string& name) const {
+    Node* getGuideNode(const std::string& name) override {
         if (name == "levelup") return m_upLevelBtn;
         if (name == "evolve") return m_evolutionBtn;
         if (name == "upgrade") return m_advanceBtn;
@@ -178,6 +178,6 @@ private:
 HeroPage* makeHeroPropertyView() { return HeroPropertyView::create(); }
 PopupBaseView* openHero(const std::string& heroId, HeroTab tab) { return asPanel(NewHeroPopupView::create(heroId, tab)); }
 Node* heroGuideNode(PopupBaseView* window, const std::string& name) {
-    auto* hero = dynamic_cast<NewHeroPopupView*>(window);
-    return hero ? hero->getGuideNode(name) : nullptr;
+    auto* guided = dynamic_cast<GuidedHeroWindow*>(window);
+    return guided ? guided->getGuideNode(name) : nullptr;
 }

@@ -30,7 +30,7 @@ private:
     CCSafeObject<CCLabelVQ> m_text1, m_num1, m_num2;
 };
 
-class StationedView : public ArcPopupBaseView {
+class StationedView : public ArcPopupBaseView, public GuidedHeroWindow {
 public:
     static StationedView* create(int buildingId) { return make<StationedView>(buildingId); }
     using PopupBaseView::init;
@@ -52,6 +52,7 @@ public:
         choose(m_heroId);
         m_strip.scrollTo(m_heroId);
     }
+    Node* getGuideNode(const std::string&) override { return m_select_btn; }
 
 private:
     BIND_ALL(m_nameLabel, m_prenum, m_capacityLab, m_tabNode, m_scrollNode, m_select_btn, onSelectReset);

@@ -9,7 +9,17 @@ PopupBaseView* openHeroList();
 
 enum class HeroTab { property, level, advance, evolution };
 PopupBaseView* openHero(const std::string& heroId, HeroTab tab = HeroTab::level);  // one of the player's own
-Node* heroGuideNode(PopupBaseView* window, const std::string& name);               // what the tutorial points to in that one, or null
+
+// A window of this folder with things that the tutorial points to. Null: there is none such.
+//     a hero: the tabs "levelup", "upgrade" and "evolve", "upgradeClick"; the list: a hero's id; a post: any name
+struct GuidedHeroWindow {
+    virtual Node* getGuideNode(const std::string& name) = 0;
+
+protected:
+    ~GuidedHeroWindow() = default;
+};
+Node* heroGuideNode(PopupBaseView* window, const std::string& name);
+
 PopupBaseView* openHeroStory(const std::string& heroId);
 PopupBaseView* openNewHeroCard(const std::string& heroId);
 PopupBaseView* openHeroUpgrade(const std::string& heroId, bool promoted);  // what he has gained

@@ -33,3 +33,14 @@ void HeadingRow::setCellSize(Size size) {
     addPlate(this, "bgpin1.png", {{0, 2}, {size.width, 3}});
     m_text = addText(this, "m_heading", {12, 22}, {.color = palette::amber, .max = size.width - 24});
 }
+
+constexpr float kParagraphFont = 22;
+float ParagraphRow::heightOf(const std::string& text, float width) {
+    return Label::measure(text, "Helvetica", kParagraphFont, width).height;
+}
+void ParagraphRow::setCellSize(Size size) {
+    setContentSize(size);
+    m_text = addText(this, "text", {0, 0}, {.font = kParagraphFont});
+    m_text->setAnchorPoint({0, 0});
+    m_text->setDimensions(size.width, 0);
+}

@@ -39,3 +39,15 @@ public:
 private:
     CCSafeObject<CCLabelVQ> m_text;
 };
+
+// A paragraph of a list; its height depends on its text.
+class ParagraphRow : public TableViewCell {
+public:
+    static ParagraphRow* create() { return createNode<ParagraphRow>(); }
+    static float heightOf(const std::string& text, float width);
+    void setCellSize(Size size);
+    void setData(const std::string& text) { m_text->setString(text); }
+
+private:
+    CCSafeObject<CCLabelVQ> m_text;
+};

@@ -16,6 +16,13 @@ void addPerson(Node* place, const std::string& picture) {
     place->addChild(person);
 }
 
+// She looks like those among whom the game is sold.
+static std::string figureOfRegion(const std::string& figure) {
+    if (figure != "guide_woman") return figure;
+    if (data().isCafebazaar()) return "guide_archer";
+    return CCCommonUtils::checkIsOpenByKey("guidebyconuntry") ? "guide_new_woman" : figure;
+}
+
 void addSpeaker(Node* place, const std::string& figure, const std::string& spine) {
     if (figure == "1") {
         Node* own = ownFigure();
@@ -27,5 +34,5 @@ void addSpeaker(Node* place, const std::string& figure, const std::string& spine
         Node* person = CCCommonUtils::getFigureSpine(spine);
         if (spine == "guide_allie") person->setScale(1.2f);
         place->addChild(person);
-    } else addPerson(place, figure);
+    } else addPerson(place, figureOfRegion(figure));
 }

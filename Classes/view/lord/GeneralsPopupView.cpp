@@ -46,6 +46,11 @@ static std::string withValues(const std::string& key, const std::vector<std::str
     }
 }
 
+static void readTroubles(PlayerInfo& player, const Dictionary& reply) {
+    player.debuffMap.clear();
+    eachDictionary(reply.getArray("buffList"), [&](Dictionary& debuff) { player.debuffMap[debuff.getInt("buffID")] = &debuff; });
+}
+
 static std::vector<Trouble> troublesOf(PlayerInfo& player) {
     constexpr const char *kUsualPicture = "debuff_fangyu", *kProfile = "2";
     std::vector<Trouble> shown;
@@ -113,6 +118,7 @@ public:
              {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data", "city_resources_update",
               "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff, "ACHIEVEMENT_MEDAL_GET"})
             m_observers.on(name, [this] { refreshView(); });
+        m_observers.on("msg.item.status.time.change", [this] { askTroubles(); });
         onFriendChange(m_observers, [this] { showDoors(); });
         m_observers.on("onResponsed3rdPlatform", [this] { showDoors(); });
         TapArea::over(m_head, {-70, -70, 140, 140},
@@ -135,6 +141,7 @@ public:
     void onShown() override {
         setTitleName(lang("105000"));
         refreshView();
+        askTroubles();
         if (m_isOwn && hudHooks().offersRenaming() && hudHooks().renameStep() == 3) {  // the tutorial leads here
             hudHooks().setRenameStep(4);
             ParticleController::burst(m_nameChange, "UIGlow_", 3, {22, 22}, 0, false);
@@ -225,6 +232,19 @@ private:
         }
     }
 
+    // The login told of the player's own; others may have begun since.
+    void askTroubles() {
+        if (!m_isOwn) return;
+        Request::make("get.user.info")
+            ->with("uid", m_player->uid)
+            ->silently()
+            ->then(this,
+                   [this](const Dictionary& reply) {
+                       readTroubles(*m_player, reply);
+                       showTroubles();
+                   })
+            ->send();
+    }
     void showTroubles() {
         m_troubles = troublesOf(*m_player);
         m_buffIconNode->removeAllChildren();
@@ -439,7 +459,7 @@ static PlayerInfo* lordFrom(const Dictionary& reply) {
             player->allianceInfo->updateAllianceInfo(*alliance);
             player->allianceInfo->serverId = player->serverId;
         }
-    eachDictionary(reply.getArray("buffList"), [&](Dictionary& debuff) { player->debuffMap[debuff.getInt("buffID")] = &debuff; });
+    readTroubles(*player, reply);
     AchievementController::getInstance()->getOtherMedalInfo(reply.getArray("medalList"));
     return player;
 }

@@ -14,7 +14,7 @@ public:
     using PopupBaseView::init;
     bool init(const std::vector<std::string>& plot) {
         m_plot = plot;
-        if (plot.empty() || !load("TDPlotView")) return false;
+        if (plot.empty() || !load("TDPlotView", {general(100)})) return false;
         m_home = m_mainNode->getPosition();
         TapArea::over(this, [this] { advance(); });
         return true;

@@ -102,6 +102,7 @@ public:
     using PopupBaseView::init;
     bool init(int kind) {
         CCLoadSprite::autoDoResourceByPath("Battle/Battle_zombie.plist", this);
+        CCLoadSprite::autoDoResourceByWorldIndex(1, this);
         if (!load("TDStageZombieHint")) return false;
         m_name->setString(lang(fmt::format("stage_zombie_{}", kind)));
         m_description->setString(lang(fmt::format("stage_zombie_about_{}", kind)));
@@ -110,12 +111,14 @@ public:
     }
     void onShown() override {
         m_spr->removeAllChildren();
-        Figure* figure = Figure::create(zombieKind(m_kind).figure, "S");
-        figure->setScale(2.2f);
+        const std::string kind = zombieKind(m_kind).figure;
+        Figure* figure = Figure::create(kind, "S");
+        figure->setScale(1.6f);
         figure->setPosition(Vec2(m_spr->getContentSize()) / 2);
         m_spr->addChild(figure);
-        if (randomInt(1, 99) >= 50) figure->play(figure->frames("attack"), 0.1f);
-        else figure->march("S");
+        const char* motion = randomInt(1, 99) >= 50 ? "attack" : "standby";
+        const auto large = [&](int frame) { return fmt::format("horde_{}_{}_{}.png", kind, motion, frame); };
+        figure->play(framesWhile(9, large), 0.12f);
     }
 
 protected:

@@ -24,18 +24,21 @@ public:
         constexpr const char* kPreview = "210031;1|210032;1|210033;1";
         RewardGrid::in(m_infoList, itemRewardsOf(kPreview),
                        {.size = 112, .gap = 22, .centred = true, .oneLine = true, .item = {.named = true}});
+        m_costLabel->setVisible(!cityDefenceGame().isFirst());
+        m_costLabel->setString(fmt::format("{} {}", lang("stage_cost"), cityDefenceGame().energyNeeded()));
+        m_costLabel->setColor(cityDefenceGame().hasStrength() ? palette::green : palette::red);
         closeOutside(m_bg);
         return true;
     }
     Node* getGuideNode(const std::string&) override { return m_btnOK; }
 
 private:
-    BIND_ALL(m_bg, m_btnOK, m_infoList, onClickBtn);
+    BIND_ALL(m_bg, m_btnOK, m_infoList, m_costLabel, onClickBtn);
     void onClickBtn() {
         postNotification(cityNotices::kGuideStep, String::create("MusicZombieView_start"));
         if (!cityDefenceGame().isFirst()) {
             if (cityDefenceGame().stage()) return toast("191004");
-            if (!cityDefenceGame().hasStrength()) return toast("E100047");
+            if (!cityDefenceGame().hasStrength()) return toast("stage_no_energy");
         }
         CommandBase* request = cityDefenceGame().begin();
         PopupViewController::getInstance()->removeAllPopupView();
@@ -43,6 +46,7 @@ private:
         if (cityDefenceGame().isFirst()) CCCommonUtils::recordQHLog(24, "");
     }
     CCSafeObject<Node> m_bg, m_infoList;
+    CCSafeObject<CCLabelVQ> m_costLabel;
     CCSafeObject<ControlButton> m_btnOK;
 };
 
@@ -93,17 +97,19 @@ PopupBaseView* openDefencePrize() { return asDialog(QHTDBattleResultView::create
 
 class DefenceTip : public PopupBaseView {
 public:
-    static DefenceTip* create(const char* layout, std::function<void()> then, float lasts) {
-        return make<DefenceTip>(layout, std::move(then), lasts);
+    // `more` is the timeline that a first touch plays, if there is one.
+    static DefenceTip* create(const char* layout, std::function<void()> then, float lasts, const char* more = nullptr) {
+        return make<DefenceTip>(layout, std::move(then), lasts, more);
     }
     using PopupBaseView::init;
-    bool init(const char* layout, std::function<void()> then, float lasts) {
+    bool init(const char* layout, std::function<void()> then, float lasts, const char* more) {
         if (!load(layout)) return false;
         m_then = std::move(then);
+        m_more = more;
         constexpr float kUntilRead = 0.6f;  // as long as it unfolds, a touch does nothing
         m_end.once(kUntilRead, [this, lasts] {
-            TapArea::over(this, [this] { closeSelf(); });
-            m_end.once(lasts, [this] { closeSelf(); });
+            TapArea::over(this, [this] { goOn(); });
+            m_end.once(lasts, [this] { goOn(); });
         });
         return true;
     }
@@ -117,13 +123,19 @@ protected:
 
 private:
     BIND_ALL(m_textLabel);
+    void goOn() {
+        m_end.stop();
+        if (const char* more = std::exchange(m_more, nullptr)) timelines()->runAnimationsForSequenceNamed(more);
+        else closeSelf();
+    }
     CCSafeObject<CCLabelVQ> m_textLabel;
     std::function<void()> m_then;
+    const char* m_more = nullptr;
     Timer m_end{this};
 };
 
 PopupBaseView* openDefenceTip(std::function<void()> then) { return asDialog(DefenceTip::create("QHTDTips", std::move(then), 20)); }
-PopupBaseView* openAlarmTip(std::function<void()> then) { return asDialog(DefenceTip::create("QHTDTips2", std::move(then), 30)); }
+PopupBaseView* openAlarmTip(std::function<void()> then) { return asDialog(DefenceTip::create("QHTDTips2", std::move(then), 30, "more")); }
 
 // --- the city's health
 

@@ -2,12 +2,16 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "GuideView.h"
+#include "commands/Request.h"
 #include "commands/hud/HudCommands.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/holidays/AprilFoolActController.h"
 #include "controller/core/SceneController.h"
 #include "controller/net/NetController.h"
+#include "controller/net/netHooks.h"
 #include "controller/platform/loadingRecords.h"
 #include "controller/quests/QuestController.h"
+#include "controller/research/ScienceController.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
@@ -21,6 +25,7 @@
 #include "scene/world/WorldMapView.h"
 #include "tutorialParts.h"
 #include "view/hud/UIComponent.h"
+#include "view/quests/quests.h"
 
 void tellGuide(const char* done) { postNotification("guide_index_change", String::create(done)); }
 
@@ -67,6 +72,7 @@ void GuideController::onExit() { Node::onExit(); }
 void GuideController::purgeData() {
     if (!kept()) return;
     kept()->m_step.clear();
+    kept()->m_levelUp = nullptr;
     kept()->letGo();
     kept()->removeFromParent();
     kept() = nullptr;
@@ -77,7 +83,9 @@ void GuideController::purgeData() {
 std::string GuideController::of(const char* attribute) const { return ofStep(m_step, attribute); }
 
 bool GuideController::mayGuide() {
-    return !settings().getBoolForKey(ownKey("skipGuide")) && CCCommonUtils::checkIsOpenByKey("guide_switch");
+    const auto& switches = data().serverSwitchMap;
+    const auto told = switches.find("guide_switch");
+    return !settings().getBoolForKey(ownKey("skipGuide")) && (told == switches.end() || told->second == "1");
 }
 
 bool GuideController::needGuide() {
@@ -91,21 +99,30 @@ static void save(const std::string& step) {
     settings().flush();
 }
 
+std::string GuideController::resumeStep() const {
+    const std::string saved = settings().getStringForKey(ownKey("guideStep"));
+    if (!isOn(saved)) return kFirstScene;  // the first time, or a step that no longer exists
+    constexpr int kBuilderQueue = 1101, kTamedZombies = 794100;
+    if (ofStep(saved, "checkScienceLv") == "1" && ScienceController::getInstance()->getScienceLevel(kTamedZombies) > 0) return "6570000";
+    const auto queue = queueState().queueMap.find(kBuilderQueue);
+    const bool raisesHeadquarters = queue != queueState().queueMap.end() && queue->second.itemId == buildingTypes::kMain;
+    if (ofStep(saved, "mainCityGuideFinished") == "1" && buildings().getMainCityLv() == 1 && raisesHeadquarters) return "15010100";
+    return saved;
+}
+
 bool GuideController::start() {
     if (std::exchange(m_isStarted, true)) return false;
+    settings().setStringForKey("GuideLockClick", "");  // of a lesson that was cut off
+    if (mayGuide()) Request::make("stat.t")->silently()->send();
     if (!needGuide()) {
         // The server may not have heard that the opening is over: the first chapter waits for that.
         if (settings().getBoolForKey(ownKey("finishedGuide")) && stageState().towerDefenseInfo.isNewState) endOpening();
         save("");
         return false;
     }
-    std::string step = settings().getStringForKey(ownKey("guideStep"));
-    if (!isOn(step)) step = kFirstScene;  // the first time, or a step that no longer exists
-    constexpr int kBuilderQueue = 1101;
-    const auto queue = queueState().queueMap.find(kBuilderQueue);
-    if (ofStep(step, "mainCityGuideFinished") == "1" && buildings().getMainCityLv() == 1 && queue != queueState().queueMap.end() &&
-        queue->second.itemId == buildingTypes::kMain)
-        step = "15010100";
+    constexpr const char* kChapterPicture = "600000000";
+    const std::string step = resumeStep();
+    if (step == kChapterPicture && (quests().chapterId.empty() || quests().chapterId == "1")) return openChapterPicture(), true;
     setGuide(step);
     return true;
 }
@@ -123,7 +140,7 @@ void GuideController::setGuide(const std::string& step) {
 
 void GuideController::change(const std::string& step) {
     if (step == m_step && !step.empty()) return;
-    if (!step.empty() && (!isOn(step) || m_failed.contains(step))) return;
+    if (!step.empty() && !canRun(step)) return;
     if (step == "15110100") postNotification("scene_changed");
     m_actions->stopAllActions();
     m_seek.stop();
@@ -135,11 +152,14 @@ void GuideController::change(const std::string& step) {
     m_target = nullptr;
     const bool wasLed = !m_step.empty();
     m_step = step;
+    m_windowBefore = PopupViewController::getInstance()->getCurrentViewId();
     if (DozizedoScene* city = DozizedoScene::shown()) city->setUnMoveScence(false);  // a step that needs it still locks it again
     if (step == "6080100") FBUtilies::appEventGuideComplete(1);
+    if (step == "9990052") AprilFoolActController::getInstance()->showJokeReward();
     if (ofStep(step, "mark") == "1") m_isOpening = true, save(step);
     tellMapOfLesson();
     if (!step.empty()) {
+        PopupViewController::getInstance()->setPushPopEnabled(false);  // windows that open by themselves wait
         m_isBusy = true;
         run();
         m_isBusy = false;
@@ -158,9 +178,7 @@ void GuideController::letGo() {
     if (m_view) m_view->removeFromParent();
     m_view = nullptr;
     m_target = nullptr;
-    if (DozizedoScene* city = DozizedoScene::shown()) {
-        city->setUnMoveScence(false);
-    }
+    if (DozizedoScene* city = DozizedoScene::shown()) city->setUnMoveScence(false);
     if (UIComponent* hud = UIComponent::getInstance()) hud->setVisible(true);
     PopupViewController::getInstance()->setPushPopEnabled(true);
     if (auto window = std::exchange(m_levelUp, nullptr)) PopupViewController::getInstance()->addPopupView(window, false, true, true);
@@ -171,15 +189,24 @@ void GuideController::next() {
     if (DozizedoScene* city = DozizedoScene::shown()) city->setClickId(-1);
     CCCommonUtils::recordStep(std::to_string(toInt(m_step) + 2));
     const std::string next = of("next");
-    setGuide(isOn(next) && !m_failed.contains(next) ? next : "");
+    setGuide(canRun(next) ? next : m_failed.contains(next) && needGuide() ? nextScene(next) : "");
 }
+
+bool GuideController::canRun(const std::string& step) const { return isOn(step) && !m_failed.contains(step); }
 
 void GuideController::willGuide(const std::string& step) {
     if (!mayGuide() || !isOn(step)) return;
     m_waiting = step;
-    if (!m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView() || (needGuide() && !m_isOpening)) return;
+    if (!m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView() || !DozizedoScene::shown() || needGuide()) return;
     m_waiting.clear();
     setGuide(step);
+}
+
+// The opening's own scenes lead on from each other; what else begins a lesson never breaks into another.
+void GuideController::wantGuide(const std::string& step) {
+    if (!mayGuide()) return;
+    if (m_step.empty() || m_isBusy || needGuide()) setGuide(step);
+    else if (isOn(step)) m_waiting = step;
 }
 
 void GuideController::holdLevelUp(PopupBaseView* window) { m_levelUp = window; }
@@ -205,6 +232,8 @@ void GuideController::cannotBeDone() {
     const std::string step = m_step;
     m_failed.insert(step);
     logWarn("the tutorial's step {} can't be done", step);
+    if (DozizedoScene* city = DozizedoScene::shown(); city && city->part<CityGuide>().getFirstBattle())
+        city->part<CityGuide>().removeFirstBattle();
     setGuide(m_isOpening && needGuide() ? nextScene(step) : "");
 }
 
@@ -213,7 +242,7 @@ std::string GuideController::nextScene(const std::string& from) const {
     std::string step = from;
     for (int i = 0; i < 100 && !step.empty(); ++i) {
         step = ofStep(step, "next");
-        if (ofStep(step, "mark") == "1" && isOn(step) && !m_failed.contains(step)) return step;
+        if (ofStep(step, "mark") == "1" && canRun(step)) return step;
     }
     return "";
 }
@@ -235,6 +264,7 @@ void GuideController::everyTenth() {
         next();
     }
     followTarget();
+    standBack();
     const bool isConnected = NetController::shared()->isConnected();
     if (m_limitLeft > 0 && isConnected && (m_limitLeft -= kTick) <= 0) cannotBeDone();
     auto* popups = PopupViewController::getInstance();
@@ -245,6 +275,15 @@ void GuideController::everyTenth() {
     }
     if (isConnected) watchOpening();
 }
+
+// A lost connection asks above everything.
+void GuideController::standBack() {
+    if (!m_view) return;
+    const bool isCutOff = !NetController::shared()->isConnected() || !data().loggedIn;
+    m_view->setVisible(!isCutOff || !netHooks().isAsking());
+}
+
+bool GuideController::hasNewWindow() const { return PopupViewController::getInstance()->getCurrentViewId() > m_windowBefore; }
 
 bool GuideController::isSilent() const {
     const DozizedoScene* city = DozizedoScene::shown();
@@ -260,8 +299,13 @@ void GuideController::endOpening() {
     save("");
     settings().setStringForKey("hideQuestGuide", "");
     settings().setStringForKey("onFixWatchTower", "");
-    (new QHTDRemoveNewStateCommand)->sendAndRelease();
-    if (UIComponent* hud = UIComponent::getInstance()) hud->showBars();
+    tellServerOfEnd();
+    if (UIComponent* hud = UIComponent::getInstance()) hud->setNewPlotFinish();  // the event icons come with it
+}
+
+void GuideController::tellServerOfEnd() {
+    constexpr float kUntilAgain = 5;
+    (new QHTDRemoveNewStateCommand)->orElse(this, [this] { m_report.once(kUntilAgain, [this] { tellServerOfEnd(); }); })->sendAndRelease();
 }
 
 // A scene of the opening that was cut off begins again; the second time, the next one does.

@@ -24,6 +24,7 @@ public:
     void next();
     void endOpening();                        // for good
     void willGuide(const std::string& step);  // as soon as no step runs and no window is open
+    void wantGuide(const std::string& step);  // at once, or as soon as the running lesson is over
     void holdLevelUp(PopupBaseView* window);  // until the chain is over
     bool isInTutorial() const { return !m_step.empty(); }
     const std::string& step() const { return m_step; }
@@ -31,6 +32,9 @@ public:
     std::string area() const;                     // the key of what it points at
     GuideView* view() const { return m_view; }
     Node* target() const { return m_target; }
+    bool hasNewWindow() const;  // one that has opened since the step began, as tips do
+
+    void nextWhen(std::function<bool()> isOver, float seconds);  // for scenes: the step ends with that, or can't be done
 
     static bool needGuide();  // the opening isn't over
     static bool mayGuide();   // the server wants this player to be led
@@ -57,11 +61,17 @@ private:
     void cannotBeDone();  // goes on with the opening's next scene, or ends the lesson
     std::string nextScene(const std::string& step) const;
     bool isSilent() const;  // nothing goes on that could lead further
+    bool canRun(const std::string& step) const;
+    std::string resumeStep() const;
+    void standBack();  // while the connection asks something
+    void tellServerOfEnd();
 
     // steps.cpp
     void run();
     void runCommonPart();
     void playCartoon(const std::string& name);
+    void showHand();
+    void attackHorde();
     void after(float seconds, std::function<void()> then);  // forgotten with the step
     void nextAfter(float seconds);
     void hold();  // an unseen cover that stops all touches
@@ -71,20 +81,20 @@ private:
     // placement.cpp
     void seekTarget();
     void found(const std::string& key);
-    void place(bool afterMove);
-    Rect targetRect(float scale) const;
+    void place();
+    Rect targetRect() const;
     void followTarget();
 
     std::string m_step, m_waiting, m_restarted;
     std::optional<std::string> m_wanted;  // a change that was asked for in the middle of another
     std::set<std::string> m_failed;       // steps that couldn't be done: never tried again until the next login
     bool m_isStarted = false, m_isBusy = false, m_isOpening = false, m_seeks = false;
-    int m_willBuild = 0, m_changedBuilding = 0, m_idleTicks = 0, m_silentTicks = 0;
+    int m_willBuild = 0, m_changedBuilding = 0, m_idleTicks = 0, m_silentTicks = 0, m_windowBefore = -1;
     float m_sought = 0, m_limitLeft = 0;  // seconds
     CCSafeObject<GuideView> m_view;
     CCSafeObject<Node> m_target, m_actions;
     CCSafeObject<PopupBaseView> m_levelUp;
-    Timer m_tick{this}, m_seek{this};
+    Timer m_tick{this}, m_seek{this}, m_report{this};
     Observers m_observers{this};
 };
 

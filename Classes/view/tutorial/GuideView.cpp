@@ -25,6 +25,10 @@ void GuideView::onEnter() {
     setTouchEnabled(true);
     setKeyboardEnabled(true);
     m_observers.on("plot_play_over", [this] { plotOver(); });
+    for (const char* gone : {"clearArrow", "popup_view_close"})
+        m_observers.on(gone, [this] {
+            if (m_arrow) m_arrow->setVisible(false);
+        });
 }
 
 void GuideView::onExit() {
@@ -34,8 +38,12 @@ void GuideView::onExit() {
     CCVQTouchNode::onExit();
 }
 
-void GuideView::onKeyPressed(KeyCode, Event* event) { event->stopPropagation(); }
-void GuideView::onKeyReleased(KeyCode, Event* event) { event->stopPropagation(); }
+void GuideView::onKeyPressed(KeyCode, Event* event) {
+    if (isVisible()) event->stopPropagation();
+}
+void GuideView::onKeyReleased(KeyCode, Event* event) {
+    if (isVisible()) event->stopPropagation();
+}
 
 // --- the cover
 
@@ -66,11 +74,16 @@ void GuideView::drawHole(const Rect& hole) {
 }
 
 void GuideView::addCover(const Rect& target, bool burns) {
+    const std::string darkness = guide().of("gViewOp");
+    addCover(target, burns, darkness.empty() ? kUsualDarkness : uint8_t(toInt(darkness)));
+}
+
+void GuideView::addCover(const Rect& target, bool burns, int opacity) {
     m_hole = {target.origin, {std::max(1.f, target.size.width), std::max(1.f, target.size.height)}};
     drawHole(m_hole);
-    const std::string darkness = guide().of("gViewOp");
-    m_cover->getSprite()->setOpacity(darkness.empty() ? kUsualDarkness : uint8_t(toInt(darkness)));
+    m_cover->getSprite()->setOpacity(uint8_t(opacity));
     if (Node* before = m_marks->getChildByName("frame holder")) before->removeFromParent();
+    m_burns = burns;
     if (!burns) return;
     Node *holder = Node::create(), *frame = Node::create();
     holder->setName("frame holder");
@@ -80,6 +93,33 @@ void GuideView::addCover(const Rect& target, bool burns) {
     holder->addChild(frame);
     m_marks->addChild(holder);
     fireBorder(frame);
+}
+
+void GuideView::moveHole(const Rect& to) {
+    addCover(to, m_burns, m_cover->getSprite()->getOpacity());
+    setArrow(to, toInt(guide().of("arrow")));
+}
+
+// Some nodes have no size of their own: then that of what hangs on them, in their parent's points.
+static Rect sizeOf(const Node* node) {
+    constexpr float kTooSmall = 8;
+    Rect box = node->boundingBox();
+    if (box.size.width >= kTooSmall) return box;
+    for (const Node* child : node->getChildren()) {
+        if (!child->isVisible()) continue;
+        const Rect part = sizeOf(child), shifted{node->getPosition() + part.origin, part.size};
+        box = box.size.width < kTooSmall ? shifted : box.united(shifted);
+    }
+    return box;
+}
+
+Rect GuideView::boxOf(const Node* target) const {
+    constexpr float kMargin = 2;
+    const Rect box = sizeOf(target);
+    const Node* parent = target->getParent();
+    const Vec2 corner = convertToNodeSpace(parent->convertToWorldSpace(box.origin)),
+               far = convertToNodeSpace(parent->convertToWorldSpace(box.origin + Vec2(box.size)));
+    return {corner + Vec2(kMargin, kMargin), {far.x - corner.x - 2 * kMargin, far.y - corner.y - 2 * kMargin}};
 }
 
 void GuideView::removeModelLayer() {
@@ -104,8 +144,9 @@ void GuideView::setClickTimes(int touches) {
 }
 
 bool GuideView::onTouchBegan(Touch* touch, Event*) {
+    if (!isVisible()) return false;
     if (m_holdsAll) return true;
-    if (!m_cover) return false;
+    if (!m_cover || (m_hole.size.width <= 0 && guide().hasNewWindow())) return false;
     if (m_hole.size.width > 0 && m_hole.containsPoint(convertToNodeSpace(touch->getLocation()))) return false;
     if (m_passes) return false;
     if (m_touchesToTap > 0 && ++m_touches == m_touchesToTap) tapHole(touch->getID() + 1);

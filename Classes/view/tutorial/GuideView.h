@@ -15,11 +15,14 @@ public:
     void setClickTimes(int touches);           // so many beside the hole, and the view taps it itself; 0: never
     void setForceCanClick(bool passes) { m_passes = passes; }
 
-    void setModelLayerOpacity(int opacity);  // a cover without a hole: 0 is not seen, but stops touches all the same
-    void addCover(const Rect& hole, bool burns);
+    void setModelLayerOpacity(int opacity);       // a cover without a hole: 0 is not seen, but stops touches all the same
+    void addCover(const Rect& hole, bool burns);  // as dark as the step says
+    void addCover(const Rect& hole, bool burns, int opacity);
+    void moveHole(const Rect& to);
     void removeModelLayer();
     void removeCover();  // with arrow and speech
     const Rect& hole() const { return m_hole; }
+    Rect boxOf(const Node* target) const;  // here
 
     void setArrow(const Rect& target, int direction);
     void addFinger(const Rect& target, const std::string& place);
@@ -50,7 +53,7 @@ private:
     CCSafeObject<Node> m_plots, m_marks;
     CCSafeObject<ArrowAni> m_arrow;
     Rect m_hole;
-    bool m_holdsAll = false, m_passes = false;
+    bool m_holdsAll = false, m_passes = false, m_burns = false;
     int m_touches = 0, m_touchesToTap = 0;
     struct {
         Vec2 point;

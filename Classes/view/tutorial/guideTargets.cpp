@@ -7,6 +7,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "GuideController.h"
 #include "GuideView.h"
+#include "controller/city/FoodShopController.h"
 #include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
@@ -40,6 +41,8 @@
 #include "view/upgrade/BuildListView.h"
 #include "view/upgrade/UpgradeWindow.h"
 #include "view/world/world.h"
+
+TDDozizedoScene* towerBattle() { return TDStageSelectScene::getInstance() ? TDStageSelectScene::getInstance()->battle() : nullptr; }
 
 namespace {
 struct Key {
@@ -92,7 +95,8 @@ Node* ofStageMap(const Key& key) {  // "TS_leader", "TS_stage_3"
     TDStageSelectScene* map = topWindow() ? nullptr : TDStageSelectScene::getInstance();
     return map ? map->getGuideNode(key.parts.back()) : nullptr;
 }
-TDDozizedoScene* towerBattle() { return TDStageSelectScene::getInstance() ? TDStageSelectScene::getInstance()->battle() : nullptr; }
+
+Node* ofHeroes(const Key& key) { return key.name() == "back" ? hudReturnButton() : heroGuideNode(topWindow(), key.name()); }
 
 struct Source {
     const char* name;  // a whole key, or its first part
@@ -105,20 +109,23 @@ constexpr Source sources[] = {
     {"BC",        [](const Key& key) -> Node* { auto* view = open<UpgradeWindow>(); return view ? view->getGuideNode(key.number()) : nullptr; }},
     {"BH_cure",   ofTroops},
     {"BQC",       [](const Key& key) { return key.all == "BQC_cd" ? ofHud(key) : ofRing(key); }},
+    {"BU_460000_soldier", [](const Key&) { return FoodShopController::getInstance()->getUpdateTouchNode(); }},
     {"BU",        [](const Key& key) { return key.all == "BU_417000_fixradar" ? ofRadar(key) : ofRing(key); }},
     {"CARGO",     [](const Key&) { return ofCity(specialIds::kCargo); }},
     {"CZ",        ofTroops},
     {"ED",        ofTroops},
+    {"EQUIP1",    [](const Key&) -> Node* { return nullptr; }},  // the set's window has nothing to point at
     {"EQUIP2",    [](const Key&) { return equipmentListGuideNode(topWindow()); }},
     {"EQUIP3",    [](const Key&) { return forgeGuideNode(topWindow()); }},
     {"GD",        [](const Key& key) { return storeGuideNode(topWindow(), key.all); }},
+    {"Guide_Cure", [](const Key&) { return ofCity(411000); }},
     {"HG_BTN",    [](const Key&) -> Node* { auto* hud = UIComponent::getInstance(); return hud ? hud->m_newuserHelpNode.get() : nullptr; }},
     {"HG_TRAIN",  [](const Key&) -> Node* { auto* view = open<HelpPopupView>(); return view ? view->getGuideNode() : nullptr; }},
     {"LI",        [](const Key& key) -> Node* { auto* view = open<BuildListView>(); return view ? view->getGuideNode(key.name()) : nullptr; }},
     {"MC",        [](const Key& key) { return key.parts.size() == 2 ? ofCity(key.number()) : nullptr; }},
     {"MT",        [](const Key& key) { return key.parts.size() == 3 ? ofCity(key.number()) : nullptr; }},
     {"NHV",       [](const Key& key) -> Node* {
-         if (key.name() != "upOk") return heroGuideNode(topWindow(), key.name());
+         if (key.name() != "upOk") return ofHeroes(key);
          auto* question = open<YesNoDialog>();
          return question ? question->getGuideNode("upOk") : nullptr;
      }},
@@ -134,7 +141,9 @@ constexpr Source sources[] = {
     {"SO_back",   [](const Key&) { return hudReturnButton(); }},
     {"SO_train",  ofTroops},
     {"SO_train_immediate", ofTroops},
+    {"StationedView", ofHeroes},
     {"TDB",       [](const Key& key) { return towerBattle() ? towerBattle()->getTDBuildBtnNode(key.name()) : nullptr; }},
+    {"TDJ",       ofHeroes},
     {"TDS",       [](const Key& key) { return towerBattle() ? towerBattle()->getTowerNode(toInt(key.parts.back())) : nullptr; }},
     {"TS",        ofStageMap},
     {"TSD",       ofStages},

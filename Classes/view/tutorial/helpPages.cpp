@@ -16,6 +16,7 @@
 #include "records/data.h"
 #include "records/world/worldState.h"
 #include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/special/CitySpecials.h"
 #include "tutorialParts.h"
 #include "view/alliance/alliance.h"
 #include "view/hud/hudHooks.h"
@@ -82,12 +83,28 @@ std::vector<HelpItem> itemsOf(int list) {
     return result;
 }
 
+// With all ground taken, what a district that is being won will bring.
+int comingBuilding() {  // 0: none
+    int last = 0;
+    for (auto& [id, block] : buildings().zoneBlocks)
+        if (buildings().isCityZoneListUnlocking(id) && cityNow()->part<CitySpecials>().find(id)) last = id;
+    return last;
+}
 void goBuild() {
     constexpr int kUsual = 2;
-    const int site = cityNow() ? cityNow()->findCanBuildTile(kUsual, "") : -1;
     if (!cityNow()) return;
+    const int site = cityNow()->findCanBuildTile(kUsual, "");
     closeWindows();
     if (site >= 0) cityNow()->onMoveToBuildAndPlay(site, false, false, false);
+    else if (const int coming = comingBuilding()) cityNow()->part<CitySpecials>().onMoveToSpeBuildAndPlay(coming, true);
+}
+
+int freeSiteFor(int type) {  // in the inner city; -1: none
+    for (int site = 0; site < DozizedoScene::kSites; ++site)
+        if (cityNow()->findCanBuildTileInInnerCity(site) == site &&
+            std::ranges::count(CCCommonUtils::splitString(buildings().getBuildByPos(site), ";"), std::to_string(type)))
+            return site;
+    return -1;
 }
 void goToMap(bool WorldLesson::* wish) {
     worldLesson().*wish = true;
@@ -109,11 +126,18 @@ void goResearch() {
         return cityNow()->onMoveToBuildAndPlay(institute, false, false, false);
     }
     if (buildings().getMainCityLv() <= 1) return CCCommonUtils::flyHint("", "", lang("170667", 2), 0, 3);
-    const int site = cityNow()->findCanBuildTileInInnerCity(0);
+    const int site = freeSiteFor(buildingTypes::kResearch);
     if (site < 0) return;
     closeWindows();
     guide().setWillBuildItemId(buildingTypes::kResearch);
     cityNow()->onMoveToBuildAndPlay(site, false, false, false);
+}
+
+void goRename() {
+    constexpr int kShowsTheWay = 3;
+    guide().renameStage = kShowsTheWay;
+    closeWindows();
+    openProfile();
 }
 
 void go(int item) {
@@ -125,7 +149,7 @@ void go(int item) {
         case kTrain: return goTrain();
         case kResearch: return goResearch();
         case kAlliance: return closeWindows(), void(openAllianceLobby());
-        case kRename: return closeWindows(), void(openProfile());
+        case kRename: return goRename();
         case kMoveCity: return offerMoveTo(leaderTile());
         default: return;
     }

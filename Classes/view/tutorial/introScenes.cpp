@@ -1,5 +1,6 @@
 // The first things that a new player sees: a comic of four pages, then a helicopter over the city.
 #include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/ParticleController.h"
 #include "GuideController.h"
 #include "GuideView.h"
 #include "controller/core/SceneController.h"
@@ -23,7 +24,7 @@ public:
     bool init() override {
         if (!Layer::init()) return false;
         CCCommonUtils::recordQHLog(3, "");
-        if (!load("StartAnimation", {common(103), common(109), common(113), common(273), general(100)})) return false;
+        if (!load("StartAnimation", {worldGuide(1), worldGuide(2), worldGuide(3), common(273)})) return false;
         m_continueSpr->runAction(RepeatForever::create(Sequence::create(FadeIn::create(0.5f), FadeOut::create(0.5f))));
         return true;
     }
@@ -55,12 +56,14 @@ class GuidePopupView : public Node, public LayoutView {
 public:
     static GuidePopupView* create() { return make<GuidePopupView>(); }
     bool init() override {
-        if (!load("StartAnimationBG", {dozizedo(0), dozizedo(28), common(103)})) return false;
+        if (!load("StartAnimationBG", {worldGuide(4), dozizedo(28)})) return false;
         auto* helicopter = BAMovieClip::create();
         helicopter->setAnimFrames({"helicopter_SW_1.png", "helicopter_SW_2.png"});
         helicopter->setFPS(14);
         helicopter->play();
         m_helicopterNode->addChild(helicopter);
+        for (Node* fire : {m_fire1.get(), m_fire2.get(), m_fire3.get(), m_fire4.get(), m_fire5.get()})
+            ParticleController::burst(fire, "CityFire_", 4, {}, 0, false);
         play("Default Timeline", [this] { flown(); });
         return true;
     }
@@ -70,7 +73,7 @@ public:
     }
 
 private:
-    BIND_ALL(m_helicopterNode);
+    BIND_ALL(m_helicopterNode, m_fire1, m_fire2, m_fire3, m_fire4, m_fire5);
     void flown() {
         constexpr float kPatience = 60;
         guide().setGuide("21000100");
@@ -90,7 +93,7 @@ private:
         TDStageSelectScene::fight(kDemoStage);  // and from there into the city
     }
     bool m_isLeaving = false;
-    CCSafeObject<Node> m_helicopterNode;
+    CCSafeObject<Node> m_helicopterNode, m_fire1, m_fire2, m_fire3, m_fire4, m_fire5;
     Timer m_start{this}, m_patience{this};
     Observers m_observers{this};
 };

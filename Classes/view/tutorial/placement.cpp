@@ -47,7 +47,7 @@ void GuideController::found(const std::string& key) {
     DozizedoScene* city = DozizedoScene::shown();
     const auto placeAfter = [this](float seconds) {
         if (m_view) m_view->hold(true);
-        after(seconds, [this] { place(true); });
+        after(seconds, [this] { place(); });
     };
     if (parts.size() == 2 && parts[0] == "MC" && parts[1] != "9922") {
         if (city) city->onMoveToBuild(toInt(parts[1]), true);
@@ -61,7 +61,7 @@ void GuideController::found(const std::string& key) {
         if (city) city->onMoveToPos(2869, CCCommonUtils::isPad() ? 2241 : 2041, kMoveCentre, 1, 1, true, true);
         placeAfter(1);
     } else if (key == "helicopter_sos") placeAfter(1);
-    else place(key == "BU_417000_fixradar" || key == "HG_BTN" || key == "HG_TRAIN");
+    else place();
 }
 
 // --- its rectangle
@@ -73,9 +73,9 @@ struct Correction {
 };
 constexpr Correction corrections[] = {
     // the first that fits
-    {"WL_wood", 40, 20, -90, -60},     {"WL_food", 40, 20, -90, -60},  {"TDS_tower_2", 20, 10, -40, -40}, {"SC2_out", -3, -3, 20, 20},
-    {"MC_9990002", -20, -10, -10, 20}, {"MC_9990017", 0, 0, 0, -30},   {"MC_403000", 0, 10, -10, -40},    {"MC_423000", 0, 0, 0, 0},
-    {"MC_", -20, -10, 40, 20},         {"UI_goods", -17, -17, 34, 34}, {"HG_BTN", -40, -40, 80, 80},      {"HG_TRAIN", 17, 17, 40, 50},
+    {"WL_wood", 40, 20, -90, -60},     {"WL_food", 40, 20, -90, -60}, {"TDS_tower_2", 20, 10, -40, -40}, {"SC2_out", -3, -3, 20, 20},
+    {"MC_9990002", -20, -10, -10, 20}, {"MC_9990017", 0, 0, 0, -30},  {"MC_423000", 0, 0, 0, 0},         {"MC_", -20, -10, 40, 20},
+    {"UI_goods", -17, -17, 34, 34},    {"HG_BTN", -40, -40, 80, 80},  {"HG_TRAIN", 17, 17, 40, 50},
 };
 constexpr Correction onTablets[] = {{"HG_BTN", -28, -35, 80, 80}, {"HG_TRAIN", 30, 30, 50, 65}};
 
@@ -96,33 +96,11 @@ Rect corrected(Rect rect, const std::string& key) {
 }
 }
 
-// Some nodes have no size of their own: then that of what hangs on them, in their parent's points.
-static Rect boxOf(const Node* node) {
-    constexpr float kTooSmall = 8;
-    Rect box = node->boundingBox();
-    if (box.size.width >= kTooSmall) return box;
-    for (const Node* child : node->getChildren()) {
-        if (!child->isVisible()) continue;
-        const Rect part = boxOf(child), shifted{node->getPosition() + part.origin, part.size};
-        box = box.size.width < kTooSmall ? shifted : box.united(shifted);
-    }
-    return box;
-}
-
-Rect GuideController::targetRect(float scale) const {
-    constexpr float kMargin = 2;
-    const Rect box = boxOf(m_target);
-    const Node* parent = m_target->getParent();
-    const Vec2 corner = m_view->convertToNodeSpace(parent->convertToWorldSpace(box.origin)),
-               far = m_view->convertToNodeSpace(parent->convertToWorldSpace(box.origin + Vec2(box.size)));
-    (void)scale;
-    const Rect seen{corner + Vec2(kMargin, kMargin), {far.x - corner.x - 2 * kMargin, far.y - corner.y - 2 * kMargin}};
-    return corrected(seen, area());
-}
+Rect GuideController::targetRect() const { return corrected(m_view->boxOf(m_target), area()); }
 
 // --- the cover
 
-void GuideController::place(bool afterMove) {
+void GuideController::place() {
     if (!m_target || !m_target->getParent() || !m_view) return;
     const std::string key = area();
     if (key == "WL_wood" || key == "WL_relic" || key == "WL_food") {
@@ -130,15 +108,15 @@ void GuideController::place(bool afterMove) {
         if (!m_target) return cannotBeDone();
     }
     m_view->hold(false);
-    m_view->setClickTimes(std::max(0, toInt(of("click"))));
-    const Rect rect = targetRect(afterMove);
-    const int arrow = toInt(of("arrow"));
+    const Rect rect = targetRect();
+    const int arrow = toInt(of("arrow")), misses = std::max(0, toInt(of("click")));
     if (key == "MC_9922" || key == "REWARD_9922")
         if (DozizedoScene* city = DozizedoScene::shown()) city->setUnMoveScence(true);
-    if (of("enforce") == "1") {
-        m_view->setClickTimes(0);
-        m_view->addCover(rect, arrow != 0);
-    } else m_view->removeModelLayer();
+    const bool isForced = of("enforce") == "1";
+    m_view->setClickTimes(isForced ? 0 : misses);
+    if (isForced) m_view->addCover(rect, arrow != 0);
+    else if (misses) m_view->addCover(rect, false, 0);  // unseen: it only counts the misses
+    else m_view->removeModelLayer();
     m_view->setArrow(rect, arrow);
     if (const std::string finger = of("showFinger"); !finger.empty()) m_view->addFinger(rect, finger);
     if (const std::string tip = of("guideTips"); !tip.empty()) m_view->addTip(rect, tip);
@@ -147,10 +125,10 @@ void GuideController::place(bool afterMove) {
 
 // What points at something goes along when that moves.
 void GuideController::followTarget() {
-    if (!m_target || !m_view || !m_target->getParent() || m_view->hole().size.width <= 1 || of("enforce") != "1") return;
-    const Rect rect = targetRect(1);
+    if (!m_target || !m_view || !m_target->getParent() || m_view->hole().size.width <= 1) return;
+    const Rect rect = targetRect();
     if (m_view->hole().containsPoint({rect.getMidX(), rect.getMidY()})) return;
-    m_view->addCover(rect, toInt(of("arrow")) != 0);
+    m_view->moveHole(rect);
     m_view->setArrow(rect, toInt(of("arrow")));
 }
 

@@ -58,7 +58,7 @@ public:
         setTouchEnabled(false);
         CCAniNode::onExit();
     }
-    bool onTouchBegan(Touch*, Event*) override { return true; }
+    bool onTouchBegan(Touch*, Event*) override { return hasVisibleParents(); }
 
 private:
     BIND_ALL(m_plate, m_lordPicSpr, m_btnLeft, m_btnRight, onLeftBtnClick, onRightBtnClick);
@@ -73,6 +73,4 @@ private:
 };
 
 Node* makeScan() { return GuideStartScene_One::create(); }
-void showBackupTroopChoice() {
-    if (Node* level = SceneController::getInstance()->getCurrentLayerByLevel(9)) level->addChild(BackupTroopChooseView::create(), 99999);
-}
+Node* makeBackupTroopChoice() { return BackupTroopChooseView::create(); }

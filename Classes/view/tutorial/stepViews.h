@@ -1,5 +1,5 @@
 #pragma once
 #include "engine/fwd.h"
 
-Node* makeScan();              // over the city, before the alarm: "gps_scan" tells its end
-void showBackupTroopChoice();  // two columns of reinforcements offer themselves; either comes
+Node* makeScan();               // over the city, before the alarm: "gps_scan" tells its end
+Node* makeBackupTroopChoice();  // two columns of reinforcements offer themselves; either comes

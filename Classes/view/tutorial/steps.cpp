@@ -4,6 +4,7 @@
 #include "GuideController.h"
 #include "GuideView.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/battle/BattleManager.h"
 #include "controller/core/SceneController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/quests/QuestController.h"
@@ -13,9 +14,12 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/scene.h"
 #include "records/data.h"
+#include "scene/cropscene/CityAlarms.h"
 #include "scene/cropscene/CityGuide.h"
+#include "scene/cropscene/FunBuild.h"
 #include "scene/cropscene/special/CitySpecials.h"
 #include "scene/stages/CityDefence.h"
+#include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "scene/world/MapGuide.h"
 #include "scene/world/MapTaps.h"
@@ -23,6 +27,7 @@
 #include "stepViews.h"
 #include "tutorialParts.h"
 #include "view/account/account.h"
+#include "view/heroes/heroes.h"
 #include "view/hud/UIComponent.h"
 #include "view/kit/kit.h"
 #include "view/marches/marches.h"
@@ -51,23 +56,43 @@ void GuideController::limit(float seconds) {
     m_limitLeft = seconds + kSlack;
 }
 
+// Until then the player may do what the game asks of him, as closing a tip.
+void GuideController::nextWhen(std::function<bool()> isOver, float seconds) {
+    constexpr float kLook = 0.1f;
+    limit(seconds);
+    if (m_view) m_view->removeModelLayer();
+    m_actions->runAction(RepeatForever::create(Sequence::create(DelayTime::create(kLook), CallAction::create([this, isOver] {
+                                                                    if (isOver()) next();
+                                                                }))));
+}
+
 // --- scenes
 
 namespace {
+DozizedoScene* city() { return DozizedoScene::shown(); }
+WorldMapView* map() { return WorldMapView::instance(); }
+
+// Where something can be played; elsewhere it waits for that place.
+bool anywhere() { return true; }
+bool inCity() { return city(); }
+bool onMap() { return map(); }
+bool atScriptedCamp() { return map() && map()->guide().getFakeCampIndex(); }
+bool inFirstBattle() { return city() && city()->part<CityGuide>().getFirstBattle(); }
+bool inTowerBattle() { return towerBattle(); }
+
 struct Played {
     enum class Ends { byName, atOnce, byItself };  // by its name, posted when it is over; the rest lead on by their own clock
     const char* name;
     Ends ends;
     float seconds;  // until then at the latest it is over; of those by themselves: exactly then, and 0 for ones that others end
     void (*play)(GuideController& guide);
+    bool (*isPossible)() = anywhere;
 };
 constexpr auto byName = Played::Ends::byName, atOnce = Played::Ends::atOnce, byItself = Played::Ends::byItself;
 
 void focus(GuideView::Focus kind, float from) {
     if (guide().view()) guide().view()->setFilmFocus({window().width / 2, window().height * 0.75f}, from, 1, kind);
 }
-DozizedoScene* city() { return DozizedoScene::shown(); }
-WorldMapView* map() { return WorldMapView::instance(); }
 void look(float x, float y, float seconds, float scale, bool force = false, int kind = kMoveCentre) {
     if (city()) city()->onMoveToPos(x, y, kind, seconds, scale, true, force);
 }
@@ -82,7 +107,7 @@ void closeAllWindows() { PopupViewController::getInstance()->removeAllPopupView(
 // Once for each player, as a card that names the film: this game has none.
 void showFilm(const char* flag, const char* file) {
     const std::string key = data().playerInfo->uid + "skipVideo" + flag;
-    if (settings().getBoolForKey(key)) return guide().next();
+    if (settings().getBoolForKey(key) || !UIComponent::getInstance()) return guide().next();
     settings().setBoolForKey(key, true);
     settings().flush();
     postNotification("show_guide_video", String::create(file));
@@ -111,8 +136,23 @@ void fadeToLater(GuideController& guide) {
 // The special building behind the district that is being won.
 void lookAtReward(GuideController&) {
     for (auto& [id, block] : buildings().zoneBlocks)
-        if (buildings().isCityZoneListUnlocking(id) && city() && city()->part<CitySpecials>().find(id))
+        if (buildings().isCityZoneListUnlocking(id) && city()->part<CitySpecials>().find(id))
             return city()->part<CitySpecials>().onMoveToSpeBuildAndPlay(id, false);
+}
+
+// A battle of the last line stands still while something is explained, and goes on.
+void pauseTowers(bool paused) {
+    if (towerBattle()) towerBattle()->pause(paused);
+}
+void goOnInTowers(GuideController& guide) {
+    constexpr std::pair<const char*, std::pair<int, const char*>> noted[] = {{"8100000", {6, "0"}}, {"8190000", {7, "1"}}};
+    for (auto [step, log] : noted)
+        if (guide.step() == step) CCCommonUtils::recordQHLog(log.first, log.second);
+    pauseTowers(false);
+}
+void showTowerHealth(GuideController& guide) {
+    pauseTowers(true);
+    if (guide.view()) guide.view()->addCover(guide.view()->boxOf(towerBattle()->getBaseNode()), true);
 }
 
 using Guide = GuideController&;
@@ -121,26 +161,32 @@ constexpr int kFirstDefence = 30001;
 constexpr Played scenes[] = {
     // flow and notices
     {"ChapterTaskEnd",          byItself, 0.5f, [](Guide) { openPicture(); }},
-    {"NHV_upgradeClick",        byName,   60,   [](Guide) { postNotification("msg_advance_add_guide"); }},
+    {"NHV_upgradeClick",        byItself, 0,    [](Guide guide) {  // the hero's page points at its button
+         if (guide.view()) guide.view()->removeModelLayer();
+         postNotification("msg_advance_add_guide");
+     }, [] { return heroGuideNode(PopupViewController::getInstance()->getCurrentPopupView(), "upgradeClick") != nullptr; }},
     {"StartAnimationEnd",       byItself, 0,    [](Guide) { postNotification("ON_START_ANIMATION_POP_DIALOG_FINISH"); }},
     {"after_foodshop_build",    byItself, 1.5f, [](Guide) {}},
     {"backto_city",             atOnce,   0,    [](Guide) {}},
-    {"backup_troop_choice",     byItself, 0,    [](Guide) { showBackupTroopChoice(); }},
+    {"backup_troop_choice",     byItself, 0,    [](Guide guide) { guide.view()->addChild(makeBackupTroopChoice(), 10); }},
     {"begin1",                  atOnce,   0,    [](Guide) { if (city()) city()->setUnMoveScence(false); }},
-    {"begin2",                  byName,   60,   [](Guide) {}},
-    {"continue",                byName,   20,   [](Guide) {}},
+    {"begin2",                  byName,   60,   [](Guide) {}, [] { return SceneController::getInstance()->currentSceneId == kSiegeScene; }},
+    {"continue",                byName,   20,   [](Guide) {}, onMap},
     {"firstShowChapterTaskPicture", byItself, 1, [](Guide) { openPicture(); }},
-    {"fixRadar",                byName,   10,   [](Guide) { postNotification("msg_guide_warning_light"); }},
-    {"gps_scan",                byName,   10,   [](Guide) { postNotification("msg_guide_startscene_first"); }},
+    {"fixRadar",                byName,   40,   [](Guide) {  // the player may be at it already
+         const FunBuild* radar = city()->part<CityAlarms>().getWatchTowerNode();
+         if (!radar || !radar->isBeingMended()) postNotification("msg_guide_warning_light");
+     }, inCity},
+    {"gps_scan",                byName,   10,   [](Guide) { postNotification("msg_guide_startscene_first"); }, inCity},
     {"hidebadman",              atOnce,   0,    [](Guide guide) {
          guide.runAction(Sequence::create(DelayTime::create(0.5f), CallAction::create([] { postNotification("showbadman", Integer::create(0)); })));
      }},
-    {"ka_appear",               byName,   20,   [](Guide) { lockClicks(); postNotification("ka_appear"); }},
-    {"mailMonster_List_Change", byName,   20,   [](Guide) { postNotification("mailMonster_List_Change"); }},
+    {"ka_appear",               byName,   20,   [](Guide) { lockClicks(); postNotification("ka_appear"); }, inFirstBattle},
+    {"mailMonster_List_Change", byItself, 1.2f, [](Guide) { postNotification("mailMonster_List_Change"); }},
     {"open_firstkill",          atOnce,   0,    [](Guide) { openFirstKill("9400", {}); }},
     {"showChapterTaskPicture",  byItself, 0.5f, [](Guide) { openPicture(); }},
     {"showbadman",              byItself, 1,    [](Guide) { postNotification("showbadman", Integer::create(1)); }},
-    {"tank_appear",             byName,   20,   [](Guide) { postNotification("tank_appear"); }},
+    {"tank_appear",             byName,   20,   [](Guide) { postNotification("tank_appear"); }, inFirstBattle},
     {"zombie1",                 atOnce,   0,    [](Guide) {}},
 
     // the city; its own scenes stand in CityGuide
@@ -151,32 +197,32 @@ constexpr Played scenes[] = {
          lookFromGate(2560, 950, 0.5f, 0.8f);
      }},
     {"moveto_badman",           byItself, 0.6f, [](Guide) { look(1180, 2100, 0.5f, 1, true); }},
-    {"play_battle_2",           byItself, 3,    [](Guide) { postNotification("guide_soldier_shoot"); }},
+    {"play_battle_2",           byItself, 3,    [](Guide) { postNotification("guide_soldier_shoot"); }, inFirstBattle},
     {"play_battle_run",         byItself, 3.5f, [](Guide) {
          focus(GuideView::Focus::opens, 5);
          lookFromGate(2500, 1400, 3, 0.8f);
          postNotification("guide_zombie_escape");
-     }},
+     }, inFirstBattle},
     {"play_battle_video_1",     byName,   10,   [](Guide) { showFilm("1", "video/battle1.mp4"); }},
     {"play_battle_video_2",     byName,   10,   [](Guide) { showFilm("2", "video/battle2.mp4"); }},
-    {"play_unlock_zombie_reward", byItself, 1,  lookAtReward},
+    {"play_unlock_zombie_reward", byItself, 1,  lookAtReward, inCity},
     {"quest_ani",               byName,   10,   [](Guide) { if (auto* hud = UIComponent::getInstance()) hud->telephoneShowAni(); }},
     {"remove_film_focus",       byItself, 1.5f, [](Guide) { focus(GuideView::Focus::opens, 10); }},
     {"resetScale",              byItself, 0.5f, [](Guide) { look(1362, 2125, 0.25f, 0.68f); }},
 
     // the map
     {"UI_world_back_force",     byItself, 1,    [](Guide) { closeAllWindows(); SceneController::getInstance()->gotoScene(1); }},
-    {"go_explore",              byName,   10,   [](Guide) { if (map()) map()->guide().gotoExplorePoint(0); }},
-    {"go_explore_1",            byName,   10,   [](Guide) { if (map()) map()->guide().gotoExplorePoint(1); }},
-    {"heimu",                   byItself, 0,    fadeToLater},
-    {"moveto_wasteland",        byName,   10,   [](Guide) { if (map()) map()->guide().gotoFakeCamp(); }},
+    {"go_explore",              byName,   10,   [](Guide) { map()->guide().gotoExplorePoint(0); }, onMap},
+    {"go_explore_1",            byName,   10,   [](Guide) { map()->guide().gotoExplorePoint(1); }, onMap},
+    {"heimu",                   byItself, 0,    fadeToLater, onMap},
+    {"moveto_wasteland",        byName,   10,   [](Guide) { map()->guide().gotoFakeCamp(); }, atScriptedCamp},
     {"popDialog",               byName,   10,   [](Guide) {
-         if (map()) postNotification("msg_world_popdialog", Integer::create(map()->guide().getFakeCampIndex()));
-     }},
-    {"songbing",                byItself, 5,    [](Guide) { if (map()) world().addGuideData1(map()->guide().getFakeCampIndex()); }},
+         postNotification("msg_world_popdialog", Integer::create(map()->guide().getFakeCampIndex()));
+     }, atScriptedCamp},
+    {"songbing",                byItself, 5,    [](Guide) { world().addGuideData1(map()->guide().getFakeCampIndex()); }, atScriptedCamp},
     {"songbing1",               byItself, 5,    [](Guide) { world().addGuideData(); }},
-    {"watchZombie",             byItself, 2,    [](Guide guide) { guide.view()->hold(true); if (map()) map()->autoFollowZombieMarch(); }},
-    {"watchZombieEnd",          atOnce,   0,    [](Guide) { if (map()) map()->showTroopInfo("", false); }},
+    {"watchZombie",             byItself, 2,    [](Guide guide) { guide.view()->hold(true); map()->autoFollowZombieMarch(); }, onMap},
+    {"watchZombieEnd",          atOnce,   0,    [](Guide) { map()->showTroopInfo("", false); }, onMap},
 
     // the last line, and the city's own defence
     {"EndQHTDBattle",           byItself, 0.5f, [](Guide guide) { guide.endOpening(); }},
@@ -184,10 +230,23 @@ constexpr Played scenes[] = {
          const Vec2 zombie = city() ? city()->part<CityDefence>().getNewZombiePos() : Vec2();
          if (zombie != Vec2()) look(zombie.x, zombie.y, 0.25f, 0.6f, false, kMoveAside);
      }},
-    {"StartQHTDBattle",         byItself, 0.5f, [](Guide) {
+    {"StartQHTDBattle",         byItself, 0,    [](Guide guide) {  // a tip comes first
          Request::make("towerdefense.request.refreshMonster")->with("plantZombiesId", kFirstDefence)->silently()->send();
-     }},
-    {"enter_vaz_boss",          byItself, 0,    [](Guide) { TDStageSelectScene::fight(kDemoStage); }},
+         guide.nextWhen([] { return city() && city()->part<CityDefence>().isRunning(); }, 30);
+     }, inCity},
+    {"TD_continue",             byItself, 1,    goOnInTowers, inTowerBattle},
+    {"TD_continue_1",           byItself, 1,    [](Guide) { pauseTowers(true); }, inTowerBattle},
+    {"TD_pause",                atOnce,   0,    [](Guide) { pauseTowers(true); }, inTowerBattle},
+    {"TD_resume",               atOnce,   0,    goOnInTowers, inTowerBattle},
+    {"TD_showBlood",            byItself, 2,    showTowerHealth, inTowerBattle},
+    {"enter_vaz_boss",          atOnce,   0,    [](Guide) { TDStageSelectScene::fight(kDemoStage); }},
+
+    // of which nothing is seen here
+    {"DBpopDialog",             atOnce,   0,    [](Guide) {}},
+    {"DBpopDialog2",            atOnce,   0,    [](Guide) {}},
+    {"GWS_attack",              atOnce,   0,    [](Guide) {}},
+    {"play_manga",              atOnce,   0,    [](Guide) {}},
+    {"show_fake_card",          atOnce,   0,    [](Guide) {}},
 };
 // clang-format on
 
@@ -195,28 +254,34 @@ constexpr Played scenes[] = {
 constexpr std::pair<const char*, float> cityClocks[] = {{"get_cargo", 0.6f},          {"moveto_radar", 1}, {"play_paobing", 2},
                                                         {"play_paobing_moveCity", 5}, {"shake", 0.8f},     {"shake_redCase", 0.8f},
                                                         {"click_zombie", 1},          {"hide_build", 0.1f}};
-constexpr float kLongestInCity = 30;
+constexpr float kLongestInCity = 30, kLongestBattle = 60;
 }
 
 void GuideController::playCartoon(const std::string& name) {
     clearCover();
-    if (const auto scene = std::ranges::find(scenes, std::string_view(name), &Played::name); scene != std::end(scenes)) {
+    const auto scene = std::ranges::find(scenes, std::string_view(name), &Played::name);
+    const auto clock = std::ranges::find(cityClocks, std::string_view(name), &std::pair<const char*, float>::first);
+    const bool isOfCity = scene == std::end(scenes);
+    if (name == "fengshou1" && map()) {  // the fields lie in the city
+        closeAllWindows();
+        map()->leaveWorld();
+    }
+    if (!(isOfCity ? inCity : scene->isPossible)()) {  // the way there may have begun
+        constexpr float kPatience = 5, kLook = 0.2f;
+        if (m_limitLeft <= 0) limit(kPatience);
+        return after(kLook, [this, name] { playCartoon(name); });
+    }
+    m_limitLeft = 0;
+    if (!isOfCity) {
         scene->play(*this);
         if (scene->ends == atOnce) nextAfter(0.1f);
         else if (scene->ends == byName) limit(scene->seconds);
         else if (scene->seconds > 0) nextAfter(scene->seconds);
         return;
     }
-    if (const auto clock = std::ranges::find(cityClocks, std::string_view(name), &std::pair<const char*, float>::first);
-        clock != std::end(cityClocks))
-        nextAfter(clock->second);
-    else if (name == "play_battle" || name == "play_battle_zombie") {  // its pause calls for the next step
-    } else limit(kLongestInCity);
-    if (city()) city()->part<CityGuide>().playCartoon(name);
-    if (name == "fengshou1" && !city()) {
-        closeAllWindows();
-        if (map()) map()->leaveWorld();
-    }
+    if (clock != std::end(cityClocks)) nextAfter(clock->second);
+    else limit(name.starts_with("play_battle") ? kLongestBattle : kLongestInCity);  // its pause calls for the next step
+    city()->part<CityGuide>().playCartoon(name);
 }
 
 bool isKnownCartoon(std::string_view name) {
@@ -236,8 +301,23 @@ void GuideController::run() {
         if (auto* hud = UIComponent::getInstance()) hud->setFeedBackVisible();
     if (m_step == "9990070" && CCCommonUtils::checkIsOpenByKey("discovery_guide_switch")) world().getExplorePoint(nullptr);
     if (m_step == "6120300") lockClicks();
+    if (m_step == "6077000" && city()) city()->part<CityGuide>().startGuide();
     if (m_step == "50001300") look(1362, 2125, 0.25f, 0.6f);
     runCommonPart();
+}
+
+// From one thing to another, as soon as both are there.
+void GuideController::showHand() {
+    constexpr float kLook = 0.2f;
+    Node *from = findGuideTarget(of("TDS_from")), *to = findGuideTarget(of("TDS_to"));
+    if (from && to && m_view) m_view->addHandMove(m_view->boxOf(from), m_view->boxOf(to));
+    else after(kLook, [this] { showHand(); });
+}
+
+// It stands there as soon as the map has been told of its land.
+void GuideController::attackHorde() {
+    constexpr float kLook = 0.2f;
+    if (!map() || !map()->guide().attackFakeMonster()) after(kLook, [this] { attackHorde(); });
 }
 
 void GuideController::runCommonPart() {
@@ -265,18 +345,20 @@ void GuideController::runCommonPart() {
     }
     const std::string key = area(), cartoon = of("cartoon");
     if (lag.empty() && plot.empty() && explanation.empty()) {
+        constexpr float kHolds = 5;
         clearCover();
-        if (key.empty() && cartoon.empty())
-            after(5, [this] {
-                if (m_view) m_view->removeModelLayer();
+        if (cartoon.empty())
+            after(kHolds, [this] {
+                if (m_view && !m_target) m_view->removeModelLayer();
             });
     }
-    if (key == "World_attackFakeMonster" && map()) return map()->guide().attackFakeMonster(), limit(20);
+    if (key == "World_attackFakeMonster") return limit(20), attackHorde();
     if (!key.empty()) seekTarget();
     for (const std::string& piece : CCCommonUtils::splitString(of("fakeQuest"), "|"))
         if (const auto parts = CCCommonUtils::splitString(piece, ";"); parts.size() >= 2)
             quests().generateFakeQuest(parts[0], toInt(parts[1]));
     if (!cartoon.empty()) playCartoon(cartoon);
+    if (!of("TDS_from").empty()) showHand();
 
     if (const std::string wait = of("wait"); !wait.empty()) after(float(toInt(wait)), [this] { setGuide(""); });
     if (!of("showUI").empty())

@@ -38,7 +38,7 @@ public:
     }
     Node* getGuideNode() { return m_atkBtn->isVisible() ? m_atkBtn : m_stepId == "3070500" ? nullptr : m_mainNode.get(); }
 
-    bool onTouchBegan(Touch*, Event*) override { return getParent() && isVisible(); }
+    bool onTouchBegan(Touch*, Event*) override { return getParent() && isVisible() && hasVisibleParents(); }
     void onTouchEnded(Touch*, Event*) override {
         constexpr const char* untilTheBattleEnds[] = {"3070200", "3070300", "3070400"};
         if (!m_canClick || std::ranges::count(untilTheBattleEnds, m_stepId)) return;

@@ -50,9 +50,7 @@ void registerTutorial() {
     cityHooks().buildingUpdated = [](int id) { guide().buildingUpdate(id); };
     cityHooks().startGuide = [](const std::string& step) { guide().willGuide(step); };
     hudHooks().makeStartScene = makeScan;
-    hudHooks().setGuideStep = [](const std::string& step) {
-        if (GuideController::mayGuide()) guide().setGuide(step);
-    };
+    hudHooks().setGuideStep = [](const std::string& step) { guide().wantGuide(step); };
     hudHooks().nextGuideStep = [] { guide().next(); };
     hudHooks().hasStepsLeft = GuideController::needGuide;
     hudHooks().startFortGuide = [](const std::string& step) { return guide().startFortGuide(step); };

@@ -43,7 +43,7 @@ def rewards(*items):
 def plots(config):
     for row in config.tables['plot']:
         config.add('td_plot', id=f'plot{row["chapter"]}{row["page"]}', content=f'plot_{row["chapter"]}_{row["page"]}', name=row['name'],
-                   seat=2, figure=2, spine=row['spine'])
+                   seat=2, figure=row['figure'], spine=row.get('spine', ''))
 
 
 def zones(config):

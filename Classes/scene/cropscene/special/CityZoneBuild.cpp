@@ -121,6 +121,7 @@ void CityZoneBuild::setUpCloud() {
     if (Node* box = member("m_rewardNode"); box && complete) showRewardBox(box);
     if (Node* cover = member("m_cloudNode")) showCover(cover);
     if (Node* plate = member("m_nameNode"); plate && !complete) showStrength(plate);
+    show("m_nameNode", !isCovered());  // the cover has a plate of its own
 
     m_observers.on(cityNotices::kZoneWar, [this] { onCityZoneWar(); });
     m_observers.on("onCityZoneWarReturn", [this] { onCityZoneWarReturn(); });
@@ -209,6 +210,7 @@ void CityZoneBuild::tapCloud() {
         settings().setBoolForKey(kCovered, false);
         m_zoneEffect->removeFromParent();
         m_zoneEffect = nullptr;
+        show("m_nameNode", true);
         for (auto& cloud : member("m_cloudNode")->getChildren()) {
             cloud->stopAllActions();
             cloud->runAction(Sequence::create(DelayTime::create(0.7f), FadeOut::create(0.8f)));

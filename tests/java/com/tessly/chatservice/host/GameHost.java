@@ -3,10 +3,7 @@ package com.tessly.chatservice.host;
 import com.tessly.chatservice.model.LanguageItem;
 import com.tessly.chatservice.model.MsgItem;
 import com.tessly.chatservice.model.mail.MailData;
-import java.lang.reflect.Method;
-import java.lang.reflect.Modifier;
 import java.util.concurrent.CompletableFuture;
-import java.util.stream.Stream;
 
 /** The functions of the library that the chat and mail module calls, and what a module does with them on its own thread. */
 public class GameHost {
@@ -155,28 +152,6 @@ public class GameHost {
             modifyChatRoomName(room, "Night watch");
             sendChatRoomMsg(room, "All quiet", "8");
         });
-    }
-
-    /** Each of the library's functions, with odd arguments; answers how many there are. */
-    static int callAll(String text, int number) throws Exception {
-        int count = 0;
-        for (Method function : GameHost.class.getDeclaredMethods()) {
-            if (!Modifier.isNative(function.getModifiers())) continue;
-            ++count;
-            Object[] arguments = Stream.of(function.getParameterTypes())
-                .map(type -> type == String.class ? text : type == boolean.class ? (Object) true : type == long.class ? (Object) 0L : (Object) number)
-                .toArray();
-            Thread thread = new Thread(() -> {
-                try {
-                    function.invoke(null, arguments);
-                } catch (ReflectiveOperationException fault) {
-                    throw new AssertionError(function.getName(), fault);
-                }
-            });
-            thread.start();
-            thread.join();
-        }
-        return count;
     }
 
     static boolean textsAre(int count, String key, String text) {

@@ -5,6 +5,17 @@ import java.util.Arrays;
 
 /** Stands in for the social network's kit: it writes down what it is asked. */
 public class FBUtil {
+    public static native void nativeSetIsLogin(boolean ok, String uid, String name, String token, String email);
+    public static native void nativeSetIsFBFan(boolean fan);
+    public static native void nativeSetRequestResult(int result, String id);
+    public static native void nativeSetFeedDialogResult(int result);
+    public static native void nativeSetFBUID(String uid);
+    public static native void nativeSendFriendsList(String json);
+    public static native void nativeSendInviteFriendsList(String json);
+    public static native void nativeSendRequestFriendsList(String json);
+    public static native void nativeSendHeadImgUrl(String url);
+    public static native String nativeGetFBLikeUrl();
+
     static String said = "";
 
     static String said() { return said; }

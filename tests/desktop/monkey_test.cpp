@@ -1,0 +1,177 @@
+// Taps, drags and goes back at random. The seed decides who plays, where he begins and all that he does, so a walk can be repeated.
+//
+//     build/tests/desktop-monkey                             the short walks of `check`
+//     MONKEY=7 STEPS=10000 build/tests/desktop-monkey        a long one; with PICTURES=1 its last screen is in build/monkey-7.png
+//
+// Each step is printed before it is made, as a command of the driver: what a crash follows is the last line.
+#include "tests/test.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/utils/textUtils.h"
+#include "controller/core/SceneController.h"
+#include "desktop/screen_names.h"
+#include "engine/scene/director.h"
+#include "engine/scene/event.h"
+#include "engine/ui/text_input.h"
+#include "tests/game.h"
+#include "tests/logged.h"
+#include "tests/mishaps.h"
+#include <random>
+#include <set>
+
+namespace {
+constexpr int kCity = 1;
+constexpr double kFrame = 0.05;  // longer than in play: it is the steps that count
+
+void openFirstDistricts(server::Player& lord) { lord.state->set("_block", "8902"); }
+
+struct Walk {
+    const char* title;
+    Game::Start start;
+    const char* way;  // there from the city
+};
+const Walk walks[] = {
+    {"a new player in the city", {}, ""},
+    {"a grown player in the city", {.level = 20, .neighbours = true}, ""},
+    {"a new player in the world", {.neighbours = true}, "tap m_homeBG; until WorldMapView 10; wait 2"},
+    {"a grown player in the world", {.level = 20, .neighbours = true}, "tap m_homeBG; until WorldMapView 10; wait 2"},
+    {"a new player among the stages", {.prepare = openFirstDistricts}, "tap 9990017; until TDStageSelectScene 5; wait 1.5"},
+    {"a grown player among the stages", {.level = 12, .prepare = openFirstDistricts}, "tap 9990017; until TDStageSelectScene 5; wait 1.5"},
+};
+
+class Monkey {
+public:
+    Monkey(Game& game, unsigned seed) : m_game(game), m_dice(seed) {
+        game.onRequest = [](const std::string& request) { fmt::print("#   {}\n", request); };
+    }
+    ~Monkey() { m_game.onRequest = nullptr; }
+
+    void walk(int steps) {
+        constexpr int kBetweenVisitsHome = 100;
+        for (int step = 1; step <= steps; ++step) {
+            play(nextStep() + (oneIn(50) ? "; wait 20" : "; wait 0.3"));
+            if (stockDifferences(m_game).empty()) m_same = m_last;
+            if (step % kBetweenVisitsHome == 0 || step == steps) goHome();
+        }
+    }
+
+private:
+    int below(size_t end) { return int(m_dice() % end); }
+    bool oneIn(int times) { return below(size_t(times)) == 0; }
+    std::string pointIn(const Rect& area) {
+        const auto inside = [this](float start, float length) { return start + length * (0.1f + 0.8f * float(below(1000)) / 1000); };
+        return fmt::format("{:.0f},{:.0f}", inside(area.origin.x, area.size.width), inside(area.origin.y, area.size.height));
+    }
+
+    static PopupBaseView* window() { return PopupViewController::getInstance()->getCurrentPopupView(); }
+    bool isAskedToQuit() { return m_game.find("QuitGameView") || m_game.find(lang("dialog_message_exit_confirm")); }
+
+    // What a player would aim at: of the window in front, if there is one, and rather what he hasn't tried yet.
+    Rect target() {
+        const Rect screen{{}, Director::getInstance()->getWinSize()};
+        std::vector<Node*> inFront, all;
+        for (Node* node : EventDispatcher::getInstance().touchNodes()) {
+            const Rect box = rectangleOf(node);
+            if (box.size.width < 1 || !isOnScreen(node) || !screen.containsPoint({box.getMidX(), box.getMidY()})) continue;
+            all.push_back(node);
+            for (const Node* above = node; above; above = above->getParent())
+                if (above == window()) inFront.push_back(node);
+        }
+        const auto& wanted = inFront.empty() ? all : inFront;
+        if (wanted.empty() || oneIn(12)) return screen;
+        Node* best = nullptr;
+        int* fewest = nullptr;
+        for (int tries = 0; tries < 4; ++tries) {
+            Node* node = wanted[size_t(below(wanted.size()))];
+            int& taps = m_taps[pathOf(node)];
+            if (!fewest || taps < *fewest) best = node, fewest = &taps;
+        }
+        ++*fewest;
+        return rectangleOf(best);
+    }
+
+    std::string nextStep() {
+        if (isAskedToQuit()) return "key back";
+        if (TextInput::getInstance().getTarget() && !oneIn(3)) {
+            constexpr const char* texts[] = {"7", "250", "Nora", "市长", "-1", "a b", "\\n"};
+            return fmt::format("type {}", texts[below(std::size(texts))]);
+        }
+        const Rect screen{{}, Director::getInstance()->getWinSize()};
+        if (oneIn(12)) return "key back";
+        if (oneIn(10)) return fmt::format("drag {} {} 0.{}", pointIn(screen), pointIn(screen), 1 + below(5));
+        if (oneIn(60)) return fmt::format("pinch {} {} 0.3", pointIn(screen), oneIn(2) ? "0.5" : "2");
+        if (oneIn(200)) return "background; wait 5; foreground";
+        return "tap " + pointIn(target());
+    }
+
+    void play(const std::string& commands) {
+        m_last = commands;
+        fmt::print("{}\n", commands);
+        std::fflush(stdout);
+        m_game.play(commands);
+        if (const std::string now = window() ? classOf(window()) : ""; !now.empty() && m_seen.insert(now).second)
+            fmt::print("# sees {}, the {}th window\n", now, m_seen.size());
+        for (const std::string& line : m_warnings.take()) tell("logs \"" + line + "\"");
+        if (Director::getInstance()->isEnded()) FAIL("the game has ended");
+    }
+
+    // Once a walk, or a frame's complaint would hide all others.
+    void tell(const std::string& fault) {
+        if (!m_told.insert(fault).second) return;
+        fmt::print("# {}\n", fault);
+        FAIL_CHECK(fault);
+    }
+
+    // The back key leads to the city without windows, and there it asks whether to quit.
+    void goHome() {
+        constexpr int kLongest = 60;
+        for (int keys = 0; !isAskedToQuit(); ++keys) {
+            if (keys == kLongest) {
+                const std::string where = window() ? classOf(window()) : "no window";
+                FAIL("the back key doesn't lead home from scene ", SceneController::getInstance()->currentSceneId, ", ", where);
+            }
+            play("key back; wait 0.7");
+        }
+        CHECK(SceneController::getInstance()->currentSceneId == kCity);
+        play("key back; wait 0.7");
+        CHECK(!isAskedToQuit());
+        CHECK(!window());
+        if (m_game.find("WaitInterface")) play("wait 40");
+        CHECK_MESSAGE(!m_game.find("WaitInterface"), "a spinner is left");
+        compareStock();
+    }
+
+    // The game goes on after a new login, to find what else there is.
+    void compareStock() {
+        const auto differences = stockDifferences(m_game);
+        for (const std::string& difference : differences) tell(fmt::format("{}, since the step after \"{}\"", difference, m_same));
+        if (!differences.empty()) play("login");
+    }
+
+    Game& m_game;
+    std::mt19937 m_dice;
+    Logged m_warnings{LogLevel::warn};
+    std::string m_last, m_same;         // steps; the latter ended with the same stock on both sides
+    std::map<std::string, int> m_taps;  // by the node's path
+    std::set<std::string> m_told, m_seen;
+};
+
+void run(unsigned seed, int steps) {
+    const Walk& walk = walks[seed % std::size(walks)];
+    fmt::print("# {}. Again: MONKEY={} STEPS={} build/tests/desktop-monkey\n", walk.title, seed, steps);
+    INFO("monkey ", seed, ", ", std::string(walk.title));
+    Game game(walk.start);
+    Director* director = Director::getInstance();
+    const double usual = director->getAnimationInterval();
+    director->setAnimationInterval(kFrame);
+    game.play(walk.way);
+    Monkey(game, seed).walk(steps);
+    director->setAnimationInterval(usual);
+}
+}
+
+TEST_CASE("a monkey finds no fault, and the back key leads it home") {
+    const char *seed = std::getenv("MONKEY"), *steps = std::getenv("STEPS");
+    constexpr int kShort = 150;
+    if (seed) return run(unsigned(std::atoi(seed)), steps ? std::atoi(steps) : kShort);
+    for (unsigned each = 0; each < std::size(walks); ++each) run(each, kShort);
+}

@@ -1,0 +1,5 @@
+package com.brannock.of;
+
+public class PayGoogle {
+    public static native void nativeCallPayInfo(String prices);
+}

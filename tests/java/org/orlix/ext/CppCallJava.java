@@ -1,0 +1,5 @@
+package org.orlix.ext;
+
+public class CppCallJava {
+    public static native void onBranchLinkUrlCreated(String link);
+}

@@ -1,0 +1,140 @@
+#include "processes.h"
+#include "engine/base/convert.h"
+#include "engine/host/files.h"
+#include "test.h"
+#include <csignal>
+#include <fcntl.h>
+#include <filesystem>
+#include <poll.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// A busy machine may be slow. Only a program that has stopped answering takes as long.
+constexpr int kPatience = 180;  // seconds
+
+static std::string homesFolder() {
+    static const std::string folder = [] {
+        std::atexit([] { FileUtils::remove(homesFolder()); });
+        return fmt::format("{}/test-homes/{}-processes", BUILD_DIR, getpid());
+    }();
+    return folder;
+}
+
+static std::string realPath(const std::string& path) { return std::filesystem::weakly_canonical(path); }  // each process has its own folder
+
+GameProcess::GameProcess(const std::string& name, const std::vector<std::string>& options) : home(realPath(homesFolder()) + "/" + name) {
+    FileUtils::makeFolder(home);
+    std::vector<std::string> words{realPath(BUILD_DIR "/desktop"), "--data", realPath(BUILD_DIR "/data"), "--home", home};
+    words.insert(words.end(), options.begin(), options.end());
+    std::vector<char*> arguments;
+    for (std::string& word : words) arguments.push_back(word.data());
+    arguments.push_back(nullptr);
+    const std::string logFile = home + "/log";
+    int input[2], output[2];
+    REQUIRE(pipe2(input, O_CLOEXEC) == 0);
+    REQUIRE(pipe2(output, O_CLOEXEC) == 0);
+    m_process = fork();
+    REQUIRE(m_process >= 0);
+    if (m_process == 0) {
+        const int log = open(logFile.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0644);
+        dup2(input[0], 0), dup2(output[1], 1), dup2(log, 2);
+        execv(arguments[0], arguments.data());
+        _exit(127);
+    }
+    close(input[0]), close(output[1]);
+    m_input = input[1], m_output = output[0];
+}
+
+void GameProcess::kill() {
+    if (m_process <= 0) return;
+    ::kill(m_process, SIGKILL);
+    waitpid(std::exchange(m_process, 0), nullptr, 0);
+    close(m_input), close(m_output);
+}
+
+std::string GameProcess::log() const {
+    const auto bytes = FileUtils::read(home + "/log");
+    return bytes ? std::string(bytes->begin(), bytes->end()) : "";
+}
+
+// --- the server
+
+std::string ServerProcess::address() {
+    const int number = getpid();
+    return fmt::format("127.{}.{}.{}", 1 + (number >> 16) % 250, (number >> 8) & 255, number & 255);
+}
+
+static std::vector<std::string> serverOptions(std::vector<std::string> options) {
+    options.insert(options.begin(), {"--server-only", "--listen", ServerProcess::address()});
+    return options;
+}
+
+ServerProcess::ServerProcess(const std::vector<std::string>& options) : GameProcess("server", serverOptions(options)) {
+    const auto starts = [this] {
+        const std::string text = log();
+        size_t count = 0;
+        for (size_t at = 0; (at = text.find("listens", at)) != text.npos; ++at) ++count;
+        return count;
+    };
+    const size_t before = starts();  // in the same home
+    for (int i = 0; i < kPatience * 50 && starts() == before; ++i) {
+        REQUIRE_MESSAGE(waitpid(m_process, nullptr, WNOHANG) == 0, log());
+        usleep(20'000);
+    }
+    REQUIRE(starts() > before);
+}
+
+// --- a player
+
+PlayerProcess::PlayerProcess(const std::string& name)
+    : GameProcess(name, {"--headless", "--connect", ServerProcess::address()}), m_name(name), m_idling([this] { idle(); }) {}
+
+PlayerProcess::~PlayerProcess() {
+    std::unique_lock lock(m_mutex);
+    m_isOver = true;
+    lock.unlock();
+    m_idling.join();
+}
+
+std::string PlayerProcess::readLine() {
+    for (;;) {
+        if (const size_t end = m_read.find('\n'); end != m_read.npos) {
+            const std::string line = m_read.substr(0, end);
+            m_read.erase(0, end + 1);
+            return line;
+        }
+        pollfd ready{m_output, POLLIN, 0};
+        char bytes[4096];
+        const ssize_t count = poll(&ready, 1, kPatience * 1000) > 0 ? read(m_output, bytes, sizeof bytes) : 0;
+        if (count <= 0) return "error: the program doesn't answer";
+        m_read.append(bytes, size_t(count));
+    }
+}
+
+std::string PlayerProcess::tryOut(const std::string& command) {
+    std::lock_guard lock(m_mutex);
+    const std::string line = command + "\n";
+    return write(m_input, line.data(), line.size()) == ssize_t(line.size()) ? readLine() : "error: the program has ended";
+}
+
+std::string PlayerProcess::play(const std::string& commands) {
+    std::string answer;
+    for (std::string_view part : splitText(commands, ";")) {
+        const std::string command(part.substr(std::min(part.find_first_not_of(' '), part.size())));
+        answer = tryOut(command);
+        if (!answer.starts_with("error")) continue;
+        tryOut("shot " + home + "/failed.png");
+        FAIL(m_name, ": ", command, "\n", answer, "\n", log());
+    }
+    return answer;
+}
+
+void PlayerProcess::idle() {
+    for (;; usleep(100'000)) {
+        {
+            std::lock_guard lock(m_mutex);
+            if (m_isOver) return;
+        }
+        tryOut("wait 0.05");
+    }
+}
