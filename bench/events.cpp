@@ -20,9 +20,8 @@ TEST_CASE("events") {
                                now + i * 60, now + 90000);
     events().paraseEventObj(wireData("{\"list\": [" + entries + "]}")->getArray("list"));
 
-    const double idle = framesOf([&] { game.wait(0.25); }) / 10;
-    for (const char* time : {"first", "again"}) {
-        fmt::print("20 events, opened {}: {:.2f} frames (aim: 2)\n", time, framesOf([&] { openEventList(), game.wait(0.025); }) - idle);
+    for (const char* time : {"first", "again"}) {  // the banners' pictures come later, from another thread
+        fmt::print("20 events, opened {}: {:.2f} frames (aim: 2)\n", time, framesOf([] { openEventList(); }));
         game.play("wait 1; close; wait 1");
     }
 }

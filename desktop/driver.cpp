@@ -16,7 +16,7 @@
 #include "java_standin.h"
 #include "label_faults.h"
 #include "screen_names.h"
-#include "server/waiting.h"
+#include "server/handlers.h"
 #include "server_words.h"
 #include "sign_in.h"
 #include "view/tutorial/GuideController.h"
@@ -147,7 +147,7 @@ std::string Driver::answer(const std::string& line) {
     m_host.bePatient();
     std::string result = (this->*command->run)(words, text);
     if (const auto unknown = server::takeUnknownRequests(); !unknown.empty())
-        fail(fmt::format("the server has no row for {}, and server/waiting.cpp no line", fmt::join(unknown, ", ")));
+        fail(fmt::format("the server has no row for {}", fmt::join(unknown, ", ")));
     return result.empty() ? "ok" : result;
 }
 
@@ -382,7 +382,8 @@ std::string Driver::guide(const Words&, const std::string& text) {
         const Rect hole = tutorial.view() ? tutorial.view()->hole() : Rect();
         std::optional<Vec2> place;
         if (hole.size.width > 1) place = Vec2(hole.getMidX(), hole.getMidY());
-        for (const char* name : {"m_continueArea", "m_btnLeft", "m_txtNode"})  // what stands over everything
+        else if (tutorial.hasNewWindow()) place = Vec2(Director::getInstance()->getWinSize()) / 2;   // a tip
+        for (const char* name : {"m_continueArea", "m_btnLeft", "m_txtNode", "m_card", "m_atkBtn"})  // what stands over everything
             if (Node* asked = node(name)) place = asked->convertToWorldSpace(Vec2(asked->getContentSize()) / 2);
         if (place) play(Gesture({{*place, *place}}, 0));
         wait(0.5);

@@ -5,7 +5,6 @@
 #include "server/Records.h"
 #include "server/account/secrets.h"
 #include "server/neighbours.h"
-#include "server/waiting.h"
 #include <cmath>
 #include <filesystem>
 
@@ -346,9 +345,17 @@ static std::optional<std::vector<Message>> turnOf(Realm::Inside& inside, Player&
 // Some requests answer "1" in that place when all is well.
 static bool isRefusal(const Dictionary& reply) { return reply.has("errorCode") && reply.getString("errorCode") != "1"; }
 
+static std::vector<std::string> s_unknownRequests;
+std::vector<std::string> takeUnknownRequests() { return std::exchange(s_unknownRequests, {}); }
+
 Answer Realm::request(Player& player, const std::string& name, const Dictionary& params, double now) {
     const HandlerRow* row = rowNamed(rules().handlers, name, &HandlerRow::name);
-    if (!row) return {answerWithoutRow(name)};
+    if (!row) {
+        logWarn("server: nobody handles {}", name);
+        constexpr size_t kKept = 16;  // a server that runs alone is never asked for them
+        if (s_unknownRequests.size() < kKept) s_unknownRequests.push_back(name);
+        return {refusal("E100048")};
+    }
     if (player.isVisitor && row->askers != kVisitorsToo) return {refusal("E100048")};
 
     Call call{player, params, now, player.pushes};

@@ -222,6 +222,7 @@ struct Answer {
 };
 // Runs the events that are due, then the request's turn. Within a turn it is part of that one, and its refusal takes nothing back.
 Answer handle(Player& player, const std::string& name, const Dictionary& params, double now);
+std::vector<std::string> takeUnknownRequests();  // without a row, since the last time
 std::vector<Message> settle(Player& player, double now);
 void start(Player& player, double now);
 Dictionary* initData(Player& player, double now);  // all that a client needs after a login

@@ -20,7 +20,7 @@
 #include "server/net/GameServer.h"
 #include "server/city/city.h"
 #include "server/stateFile.h"
-#include "server/waiting.h"
+#include "server/handlers.h"
 #include "test.h"
 #include <sstream>
 #include <unistd.h>

@@ -8,8 +8,8 @@
 //     game.play("tap 404000007; until FunBuildBtnsView; tap m_btn1");
 //     CHECK(game.sent("build.upgrade").size() == 1);
 //
-// `play` takes the driver's server words too ("server wound 107000 40"). A request that the server has no row for fails the test,
-// unless server/waiting.cpp lists it. To play a story with each of its requests refused and lost, see mishaps.h.
+// `play` takes the driver's server words too ("server wound 107000 40"). A request that the server has no row for fails the test.
+// To play a story with each of its requests refused and lost, see mishaps.h.
 #include "server/handlers.h"
 #include <functional>
 #include <map>

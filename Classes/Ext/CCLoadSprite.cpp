@@ -1,5 +1,6 @@
 #include "CCLoadSprite.h"
 #include "CCSafeNotificationCenter.h"
+#include "sceneSheets.h"
 #include "Ext/utils/deviceUtils.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
@@ -8,6 +9,7 @@
 #include "engine/host/threads.h"
 #include "records/GlobalData.h"
 #include "records/core/PlayerInfo.h"
+#include <latch>
 
 ResourceUsedController* ResourceUsedController::getInstance() {
     static ResourceUsedController* instance = new ResourceUsedController;
@@ -76,12 +78,13 @@ void CCLoadSprite::autoDoResource(const std::string& path, bool load) {
     else doReleaseResource(path, true);
 }
 
-std::vector<std::string> CCLoadSprite::series(const std::string& base) {
+static std::vector<std::string> seriesOf(const std::string& base) {
     std::vector<std::string> paths{base + ".plist"};
     for (int i = 1; FileUtils::getInstance().isFileExist(base + std::to_string(i) + ".plist"); ++i)
         paths.push_back(base + std::to_string(i) + ".plist");
     return paths;
 }
+std::vector<std::string> CCLoadSprite::series(const std::string& base) { return seriesOf(base); }
 
 void CCLoadSprite::useSeries(const std::string& base, bool load) {
     for (auto& path : series(base)) autoDoResource(path, load);
@@ -244,10 +247,77 @@ void useScene(int scene, Dictionary* details, bool load) {
     }
 }
 
-std::set<std::string>& warmed() {
-    static std::set<std::string> paths;
+using Textures = std::vector<CCSafeObject<Texture>>;
+
+// Decoded while the loading screen is up, and kept until the city has taken them.
+struct Warmed {
+    std::mutex mutex;
+    bool wanted = false;
+    Textures textures;
+    void add(const Textures& more) {
+        std::lock_guard lock(mutex);
+        if (wanted) textures.insert(textures.end(), more.begin(), more.end());
+    }
+    void want(bool on) {
+        std::lock_guard lock(mutex);
+        wanted = on;
+        if (!on) textures.clear();
+    }
+};
+Warmed& warmed() {
+    static Warmed* warmed = new Warmed;
+    return *warmed;
+}
+
+Textures texturesOf(const std::string& path) {
+    Textures textures;
+    const auto add = [&](const Sheet& page) {
+        textures.emplace_back(TextureCache::getInstance().addImage(SpriteFrameCache::picturePath(path, page)));
+    };
+    if (auto sheet = SpriteFrameCache::readSheet(path)) {
+        add(*sheet);
+        std::ranges::for_each(sheet->furtherPages, add);
+    }
+    return textures;
+}
+}
+
+std::vector<std::string> sheetsOfScene(int scene) {
+    std::vector<std::string> paths;
+    for (const SceneSheets& row : sceneSheets)
+        for (int i = row.from; row.scene == scene && i <= row.to; ++i) paths.push_back(CCLoadSprite::sheetPath(row.format, i));
     return paths;
 }
+
+std::vector<std::string> sheetsOfWorldMap() {
+    std::vector<std::string> paths{"Common/Common_108.plist",     "Common/Common_111.plist",    "Common/Common_112.plist",
+                                   "Battle/Battle_soldier.plist", "Battle/Battle_zombie.plist", "Dozizedo/Dozizedo_28.plist"};
+    for (const char* base : {"Item_Icon/Item_Icon", "World_res/World_res"}) std::ranges::copy(seriesOf(base), std::back_inserter(paths));
+    return paths;
+}
+
+void prepareSheets(const std::vector<std::string>& paths, std::function<void(const Textures&)> then) {
+    struct Work {
+        size_t left = 1;
+        Textures textures;
+        decltype(then) answer;
+        void done() {
+            if (--left == 0) answer(textures);
+        }
+    };
+    const auto work = std::make_shared<Work>();
+    work->answer = std::move(then);
+    for (const std::string& path : paths) {
+        if (SpriteFrameCache::getInstance().isSpriteFramesWithFileLoaded(path)) continue;
+        ++work->left;
+        runOnWorker([path, work] {
+            runOnMainThread([textures = texturesOf(path), work] {
+                work->textures.insert(work->textures.end(), textures.begin(), textures.end());
+                work->done();
+            });
+        });
+    }
+    work->done();
 }
 
 int CCLoadSprite::m_currentResourceSceneId = 0;
@@ -259,7 +329,25 @@ void CCLoadSprite::loadResourceBySceneId(int sceneId, Dictionary* details) {
 
 void CCLoadSprite::releaseResourceBySceneId(int sceneId, Dictionary* details) { useScene(sceneId, details, false); }
 
+// By all workers at once, while the caller waits.
+static Textures decodeTogether(const std::vector<std::string>& paths) {
+    std::vector<Textures> found(paths.size());
+    std::latch left(std::ptrdiff_t(paths.size()));
+    for (size_t i = 0; i < paths.size(); ++i)
+        runOnWorker([&, i] {
+            found[i] = texturesOf(paths[i]);
+            left.count_down();
+        });
+    left.wait();
+    Textures all;
+    for (Textures& each : found) std::ranges::copy(each, std::back_inserter(all));
+    return all;
+}
+
 void CCLoadSprite::loadCommonResource() {
+    const Textures decoded =
+        decodeTogether({"Common/Common_0.plist", "Common/Common_1.plist", "Common/Common_2.plist", "Common/Common_3.plist",
+                        "Common/Common_1000.plist", "General/General_100.plist", "Science_Icon_Main/Science_Icon_Main.plist"});
     for (int index : {0, 1, 2, 3, 1000}) doResourceByCommonIndex(index, true);
     doLoadResourceAsync("Common/Common_%d.plist", nullptr, 103);
     doResourceByGeneralIndex(100, true);
@@ -271,16 +359,18 @@ void CCLoadSprite::releaseCommonResourceForWorld() {
 }
 
 void CCLoadSprite::prepareDozizedoResourceCacheWhenLoading() {
+    warmed().want(true);
     for (const char* path : {"Battle/Battle_soldier.plist", "OfficerResource/OfficerResource.plist", "Science_Icon/Science_Icon.plist"})
         doLoadResource(path, false);
     for (const char* name :
          {"resource_show_num.png", "solder_show_num.png", "Arial_Bold.png", "Arial_Bold_Border.png", "Dozizedo/_alpha_feiting.pkm"}) {
         std::string path = FileUtils::getInstance().fullPathForFilename(name);
-        if (!path.empty() && TextureCache::getInstance().addImage(path)) warmed().insert(path);
+        if (!path.empty()) warmed().add({TextureCache::getInstance().addImage(path)});
     }
+    for (const std::string& path : sheetsOfScene(1)) runOnWorker([path] { warmed().add(texturesOf(path)); });
 }
 
-void CCLoadSprite::giveupDozizedoResourceCacheWhenLoading() { warmed().clear(); }
+void CCLoadSprite::giveupDozizedoResourceCacheWhenLoading() { warmed().want(false); }
 
 // --- in the background
 
@@ -299,9 +389,15 @@ void CCLoadSprite::doLoadResourceAsync(const char* format, CallFunc* callback, i
     }
     runOnWorker([path, answer] {
         auto sheet = SpriteFrameCache::readSheet(path);
+        const auto pictureOf = [&path](const Sheet& page) -> CCSafeObject<Texture> {
+            return TextureCache::getInstance().addImage(SpriteFrameCache::picturePath(path, page));
+        };
         CCSafeObject<Texture> texture;
-        if (sheet) texture = TextureCache::getInstance().addImage(SpriteFrameCache::picturePath(path, *sheet));
-        runOnMainThread([sheet, texture, answer] { answer(sheet, texture); });
+        if (sheet) texture = pictureOf(*sheet);
+        std::vector<CCSafeObject<Texture>> further;  // held until their frames do
+        if (texture)
+            for (const Sheet& page : sheet->furtherPages) further.push_back(pictureOf(page));
+        runOnMainThread([sheet, texture, further, answer] { answer(sheet, texture); });
     });
 }
 

@@ -8,7 +8,6 @@
 #include "engine/host/settings.h"
 #include "packedFile.h"
 #include "records/GlobalData.h"
-#include "utils/utilHooks.h"
 #include <rapidxml/rapidxml.hpp>
 
 template <class Part> static std::string_view nameOf(const Part* part) { return {part->name(), part->name_size()}; }
@@ -215,7 +214,7 @@ void LocalController::loadDatabase() {
     if (!parser) parser = CCRapidXMLParser::parseWithFile(packaged(name), packaged(name));
     if (!parser) printBackTraceTolog("Must init before use the XML!");
     if (label.empty()) label = settings.getStringForKey("current-app-version-code");
-    label += "|" + std::to_string(utilHooks().towerDataVersion());
+    label += "|0";  // of data for tower battles that come by themselves: there are none
     m_parsers[kXmlMain] = parser ? parser : CCSafeObject<CCRapidXMLParser>::adopt(new CCRapidXMLParser());
 }
 

@@ -10,7 +10,6 @@
 #include "packedFile.h"
 #include "records/GlobalData.h"
 #include "utils/textUtils.h"
-#include "utils/utilHooks.h"
 #include <mutex>
 #include <set>
 
@@ -128,9 +127,8 @@ void LocalTextController::initINIInfo() {
 }
 
 void LocalTextController::initConstantINIInfo() {
-    auto& pathOf = utilHooks().towerDataPath;
-    std::string path = pathOf ? pathOf("constant.ini") : FileUtils::getInstance().getWritablePath() + "constant.ini";
-    m_constants = load(path, "local/constant.ini", "Must init before use the constantINI!");
+    m_constants =
+        load(FileUtils::getInstance().getWritablePath() + "constant.ini", "local/constant.ini", "Must init before use the constantINI!");
 }
 
 void LocalTextController::purgeData() { m_other = nullptr; }

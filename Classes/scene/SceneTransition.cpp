@@ -1,5 +1,6 @@
 #include "SceneTransition.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/sceneSheets.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/layout/layout.h"
@@ -7,6 +8,7 @@
 #include "records/GlobalData.h"
 #include "scene/cropscene/CitySky.h"
 #include "scene/cropscene/cityCalls.h"
+#include "scene/world/DynamicTiledMap.h"
 #include "view/hud/hudCalls.h"
 
 constexpr int kTag = 3479, kZ = 10000;
@@ -60,13 +62,37 @@ void SceneTransition::start() {
     Layer* old = SceneController::getInstance()->getSceneLayer();
     bool zoomed = old && current != 11 && isFlownTo(m_request.id) && zoomCityAway(old);
     if (old && !zoomed && isFlownTo(current)) old->runAction(ScaleTo::create(0.2f, old->getScale() - 0.2f));
-    play("FadeIn", "FadeInwuyun", [this] { onTransitionMiddleFinish(); });
+    m_awaited = 1;
+    prepareScene();
+    play("FadeIn", "FadeInwuyun", [this] { readyForScene(); });
+}
+
+// While the clouds close, so that the scene is soon there when they have.
+void SceneTransition::prepareScene() {
+    const CCSafeObject<SceneTransition> self = this;
+    ++m_awaited;
+    std::vector<std::string> sheets = sheetsOfScene(m_request.id);
+    if (m_request.id == 11) std::ranges::copy(sheetsOfWorldMap(), std::back_inserter(sheets));
+    prepareSheets(sheets, [self](const std::vector<CCSafeObject<Texture>>& textures) {
+        self->m_textures = textures;
+        self->readyForScene();
+    });
+    if (m_request.id != 11) return;
+    for (const char* file : {DynamicTiledMap::kFile, DynamicTiledMap::kWasteLandFile}) {
+        ++m_awaited;
+        VQTMXTiledMap::prepareMapInfo(file, [self] { self->readyForScene(); });
+    }
+}
+
+void SceneTransition::readyForScene() {
+    if (--m_awaited == 0 && getParent()) onTransitionMiddleFinish();
 }
 
 void SceneTransition::onTransitionMiddleFinish() {
     CCSafeObject<SceneTransition> kept = this;
     SceneController::getInstance()->doLastSceneClear(m_request.id);
     SceneController::getInstance()->doSceneInit(m_request, m_save, m_cleanUp);
+    m_textures.clear();
     // A scene that couldn't be built must not leave the clouds over the screen.
     if (getParent() && SceneController::getInstance()->currentSceneId != m_request.id) removeFromParent();
 }

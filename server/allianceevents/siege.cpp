@@ -337,7 +337,7 @@ void writePastSieges(Player& lord, int, double now) {
         for (const Alliance* alliance : alliancesOf(lord.kingdom())) {
             Score all;
             for (const Alliance::Member& member : alliance->members) {
-                const Score own{1200 + toInt(member.uid) * 7919 % 5000 / week, 0};
+                const Score own{1200 + toInt(member.uid) % 1000 * 7919 % 5000 / week, 0};
                 lords.emplace_back(member.uid, own), all.kills += own.kills;
             }
             alliances.emplace_back(alliance->uid, all);

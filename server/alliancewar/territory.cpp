@@ -842,6 +842,7 @@ constexpr HandlerRow territoryRequests[] = {
     {"get.alliance.resource.stat", tellFields},
     {"territory.cancel", giveUpBuilding},
     {"territory.resource.cancel", giveUpMine},
+    {"territory.resource.create", [](Call&) { return refusal("115286"); }},  // nobody may: mines are found, not built
     {"territory.check", tellTerritory},
     {"territory.create", placeBuilding},
     {"territory.detail", tellBuildingDetail},

@@ -7,17 +7,17 @@
 namespace server {
 
 static Dictionary* nothing(Call&) { return Dictionary::create(); }
+static Dictionary* tellAll(Call& call) { return initData(call.player, call.now); }
 
 static constexpr HandlerRow handlers[] = {
-    {"bind.gaid", nothing},
-    {"change.user.parseid", nothing},
-    {"login.init", [](Call& call) { return initData(call.player, call.now); }},
-    {"push.record", nothing},
-    {"record.fileLog", nothing},
-    {"stat.log", nothing},
-    {"time.heartbeat.check", nothing, kVisitorsToo},
-    {"user.clean.post", nothing},
-    {"user.xml.ver.set", nothing},
+    {"bind.gaid", nothing},        {"change.user.parseid", nothing},
+    {"feed.record", nothing},      {"general.def.ch", nothing},
+    {"login.dataconfig", nothing}, {"login.init", tellAll},
+    {"login.other", tellAll},  // the sections that a reduced "login.init" leaves out
+    {"mine.invite", nothing},      {"push.record", nothing},
+    {"record.fileLog", nothing},   {"scenes.unlock.city", nothing},
+    {"stat.log", nothing},         {"time.heartbeat.check", nothing, kVisitorsToo},
+    {"user.clean.post", nothing},  {"user.xml.ver.set", nothing},
 };
 extern const std::span<const HandlerRow> sessionHandlers = handlers;
 

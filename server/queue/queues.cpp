@@ -284,9 +284,15 @@ void extendRent(Dictionary& queue, double seconds, double now) {
     queue.setObject(number(std::max(queue.getDouble("endTime"), inMilliseconds(now)) + seconds * 1000), "endTime");
 }
 
+static Dictionary* open(Call& call) {
+    const Dictionary* queue = queueOfUuid(call.player, call.params.getString("uuid"));
+    if (!queue) return refusal(kUnknown);
+    return queueInfo(call.player, *queue);  // each that a lord has is open, or is rented
+}
+
 static constexpr HandlerRow handlers[] = {
     {"queue.cancel", cancelQueue}, {"queue.ccd", speedUp}, {"queue.ccd.m", speedUpWithItems},
-    {"queue.finish", finishQueue}, {"queue.rent", rent},
+    {"queue.finish", finishQueue}, {"queue.open", open},   {"queue.rent", rent},
 };
 extern const std::span<const HandlerRow> queueHandlers = handlers;
 

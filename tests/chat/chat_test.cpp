@@ -1,6 +1,7 @@
 // The chat, played by taps, with others at the server's end.
 #include "tests/mail/mailPlay.h"
 #include "controller/chat/ChatController.h"
+#include "controller/chat/JNIScheduleObject.h"
 #include "Ext/CCDevice.h"
 #include "Ext/LocalController.h"
 #include "records/chat/ChatMailInfo.h"
@@ -11,6 +12,7 @@
 #include "server/wire.h"
 #include "tests/chatModule.h"
 #include "tests/mishaps.h"
+#include "view/chat/chat.h"
 #include "view/lottery/lottery.h"
 
 static std::string latest(Game& game) { return game.text("m_messageText"); }
@@ -141,6 +143,48 @@ TEST_CASE("chat: a moderator mutes for an hour, whatever moves the lines; the mu
     CHECK(isTold);
     game.play("tap m_btnOk; wait 1");
     CHECK(draft(game) == "Me too");
+    game.play("server mute player -1; wait 1; tap m_sendBtn; wait 1");
+    CHECK(game.find(lang("171307")));
+}
+
+TEST_CASE("chat: a new member is welcomed once, and who leaves hears nothing more of the alliance") {
+    Game game({.level = 12, .neighbours = true});
+    game.play("tap m_chatBG; wait 2; tap m_tab1; wait 1.5; tap m_welcomeBtn; wait 1");
+    CHECK(game.sent("al.msg").size() == 1);
+    CHECK_FALSE(game.find("m_welcomeBtn"));
+    const std::string old = chats().alliance.lines.front()->msg;
+    game.play("server alliance rank 4; server alliance expel; wait 1; close; wait 1; tap m_chatBG; wait 1.5; tap m_tab1; wait 1.5");
+    CHECK((game.find("m_joinBtn") && heldLines(chatChannel::alliance) == 0));
+    game.play("close; server alliance join OWL; wait 2; close; wait 1; tap m_chatBG; wait 1.5; tap m_tab1; wait 1.5");
+    for (const ChatInfo* line : chats().alliance.lines) CHECK(line->msg != old);
+}
+
+TEST_CASE("chat: an expulsion or a login in the midst of a translation, with the panel open, does no harm") {
+    for (const char* end : {"server alliance rank 4; server alliance expel", "login"}) {
+        INFO(std::string(end));
+        Game game({.level = 12, .neighbours = true});
+        game.play("tap m_chatBG; wait 2; tap m_tab1; wait 1.5");
+        openChatActions(chats().alliance.lines.back(), chatChannel::alliance);
+        game.wait(0.5);
+        for (ChatInfo* line : chats().alliance.lines) chats().addLocalTranslate(line);
+        game.play(std::string(end) + "; wait 6");
+        CHECK(heldLines(chatChannel::alliance) == 0);
+    }
+}
+
+TEST_CASE("chat: from the phone's module to a lord's profile, and back when it closes") {
+    Game game;
+    const std::string ben = game.addLord("Ben").uid;
+    ChatModule module({});
+    openChat(chatChannel::country);
+    CHECK(module.taken().size() == 1);
+    JNIScheduleObject::getInstance()->setActionAfterResume("showPlayerInfo", {ben}, true);
+    JNIScheduleObject::getInstance()->onResume(ChatServiceNative::kCountry);
+    game.wait(2);
+    CHECK(game.find("Ben"));
+    CHECK(module.taken().empty());
+    game.play("key back; wait 2");
+    CHECK(module.taken().size() == 1);
 }
 
 TEST_CASE("chat: a red packet is filled, grabbed from its line and shared out") {

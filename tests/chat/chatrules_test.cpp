@@ -9,6 +9,7 @@
 #include "server/stock.h"
 #include "tests/packagedData.h"
 #include "tests/wireData.h"
+#include <filesystem>
 
 using namespace server;
 
@@ -19,10 +20,10 @@ using Names = std::vector<std::string>;
 struct Talk {
     PackagedData files;
     double now = 1600000000, pause = 2;
-    Realm realm{{}, now};
+    Realm realm;
     Player &anna = *realm.create("", now), &ben = *realm.create("", now), &warden = *realm.create("", now);
 
-    Talk() {
+    explicit Talk(const Realm::Options& options = {}) : realm(options, now) {
         change(warden, [](Player& lord) { lord.section("user").set("gmFlag", 2); });
         for (Player* lord : {&anna, &ben}) change(*lord, [](Player& each) { each.section("user").set("gold", 1000); });
     }
@@ -67,6 +68,25 @@ TEST_CASE("chat: a line reaches all readers who are there, and stands in the cha
     const Reply news = talk.ask(talk.anna, "chat.get.new", R"({"params": "state1|202"})");
     CHECK(news->getArray("rooms")->getDictionary(0)->getArray("msg")->count() == 3);
     CHECK(news->getArray("rooms")->getDictionary(1)->getArray("msg")->getDictionary(0)->getString("extra") == "115184|Ben|1|2");
+}
+
+TEST_CASE("chat: what was said is there after a restart, and the numbers go on") {
+    const auto folder = std::filesystem::temp_directory_path() / fmt::format("chat-test-{}", getpid());
+    std::filesystem::create_directories(folder);
+    const Realm::Options stored{.file = folder / "kingdom.db"};
+    Id anna;
+    {
+        Talk talk(stored);
+        anna = talk.anna.uid;
+        talk.say(talk.anna, "a&b 你好 😀");
+    }
+    Talk talk(stored);
+    CHECK(talk.say(talk.ben, "Again") == "");
+    CHECK(talk.linesOf(talk.ben, 0) == Names{"Again", "a&b 你好 😀"});
+    const Reply lines = talk.ask(talk.ben, "chat.get", R"({"type": 0, "start": 0, "end": 1})");
+    CHECK(lines->getArray("msg")->getDictionary(0)->getInt("seqId") == 2);
+    CHECK(lines->getArray("msg")->getDictionary(1)->getString("senderUid") == anna);
+    std::filesystem::remove_all(folder);
 }
 
 TEST_CASE("chat: what may not be said is refused, and costs nothing") {

@@ -1,4 +1,5 @@
 #include "tests/test.h"
+#include "Ext/GUI/uiHooks.h"
 #include "Ext/QJCommonUtils.h"
 #include "tests/cityPlay.h"
 #include "controller/core/SceneController.h"
@@ -13,9 +14,9 @@
 #include "scene/cropscene/FunBuild.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/FunBuildState.h"
-#include "scene/cropscene/buildingHooks.h"
 #include "server/net/GameServer.h"
 #include "server/city/city.h"
+#include "records/heroes/HeroState.h"
 
 namespace {
 constexpr int kCastle = 400000000, kInstitute = 403000006, kDepot = 404000007, kCamp = 423000010, kField = 415000033, kEmbassy = 402000014;
@@ -62,24 +63,6 @@ QueueInfo& localJob(int type, int number, int item, int seconds) {
 
 // The main building is far ahead, so that the others can be upgraded.
 const Game::Start kGrown{.level = 12, .prepare = [](server::Player& player) { server::placeBuilding(player, 400000, 0, 20, 0); }};
-
-// Every later feature is there, and notes what is asked of it.
-struct AllFeatures {
-    BuildingHooks before = buildingHooks();
-    std::string asked;
-    AllFeatures() {
-        using H = BuildingHooks;
-        // clang-format off
-        const std::pair<H::Opener H::*, const char*> openers[] = {
-            {&H::openAllianceWar, "war"}, {&H::openForge, "forge"},
-            {&H::openJoinAlliance, "join"}, {&H::openMaterialStore, "store"}, {&H::openPrayer, "prayer"},
-            {&H::openPrison, "prison"},     {&H::openReinforcements, "troops"}, {&H::openStationed, "hero"},
-        };
-        // clang-format on
-        for (auto [hook, name] : openers) buildingHooks().*hook = [this, name = name](int) { asked += name; };
-    }
-    ~AllFeatures() { buildingHooks() = before; }
-};
 }
 
 TEST_CASE("buildings: a tap opens the ring, the next closes it, a double tap acts once") {
@@ -109,14 +92,14 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
     Game game(kGrown);
     struct Case {
         int id, state, queue;
-        const char *today, *later;
+        const char* buttons;
     };
     // clang-format off
     const Case cases[] = {
-        {kCastle, 0, 0, "2146", "2146"}, {kCastle, 4, 0, "5246", "5246"},   {kEmbassy, 0, 0, "21346", "21346"}, {kEmbassy, 4, 0, "25346", "25346"},
-        {kInstitute, 0, 0, "213", "213"}, {kInstitute, 0, 6, "253", "253"}, {kCamp, 0, 0, "2143", "2143"},   {kCamp, 4, 0, "245", "245"},
-        {kCamp, 0, 1, "2543", "2543"},  {kField, 0, 0, "3214", "3214"},  {kField, 12, 0, "25", "25"},      {411000019, 0, 3, "25", "25"},
-        {429000054, 0, 11, "2534m", "2534m"}, {460000011, 0, 0, "213", "213"}, {460000011, 4, 0, "25", "25"},
+        {kCastle, 0, 0, "2146"}, {kCastle, 4, 0, "5246"},   {kEmbassy, 0, 0, "21346"}, {kEmbassy, 4, 0, "25346"},
+        {kInstitute, 0, 0, "213"}, {kInstitute, 0, 6, "253"}, {kCamp, 0, 0, "2143"},   {kCamp, 4, 0, "245"},
+        {kCamp, 0, 1, "2543"},  {kField, 0, 0, "3214"},  {kField, 12, 0, "25"},      {411000019, 0, 3, "25"},
+        {429000054, 0, 11, "2534m"}, {460000011, 0, 0, "213"}, {460000011, 4, 0, "25"},
     };
     // clang-format on
     for (const Case& each : cases) {
@@ -125,22 +108,16 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
         record.state = each.state, record.isStationed = 0;
         const int qid = each.queue ? localJob(each.queue, 1, 107000, 9000).qid : 0;
         ring().onShow(each.id);
-        CHECK(ring().getButtons() == each.today);
-        AllFeatures features;
-        ring().onShow(each.id);
-        CHECK(ring().getButtons() == each.later);
+        CHECK(ring().getButtons() == each.buttons);
         record.state = 0;
         queueState().queueMap.erase(qid);
     }
 
-    AllFeatures features;
     buildings().getFunbuildById(kCamp)->isStationed = 5;
-    for (const char* button : {"m_btnhero", "m_btn4"}) {
+    for (auto [button, window] : {std::pair("m_btnhero", "StationedView"), {"m_btn4", "TransformSoldiersView"}}) {
         tap(game, kCamp);
-        game.play(fmt::format("tap {}; wait 1", button));
+        game.play(fmt::format("tap {}; until {} 2; close; wait 1", button, window));
     }
-    CHECK(features.asked == "hero");
-    game.play("until TransformSoldiersView 1; close; wait 1");
     tap(game, kCamp);
     REQUIRE(city().getBuildNameById(423000, "soldier", 7));
     game.play("tap m_btn1; until ProductionSoldiersView 1");  // the tutorial's button, whichever is pressed
@@ -199,10 +176,11 @@ TEST_CASE("buildings: gold ends work after a question, but without one while the
         REQUIRE(buildings().startUpFunBuild(kDepot));
         game.wait(1);
         const int before = gold();
-        AllFeatures features;
-        buildingHooks().guideHoldsScreen = [holds] { return holds; };
         tap(game, kDepot);
+        const UiHooks usual = uiHooks();
+        uiHooks().isInTutorial = [holds] { return holds; };
         ring().onBtn1Click();
+        uiHooks() = usual;
         if (!holds) game.play("wait 1; tap m_btnOk");
         game.wait(2);
         CHECK(actor(kDepot).info()->level == 13);
@@ -293,14 +271,16 @@ TEST_CASE("buildings: signs of the alliance, the prison and the altar") {
     game.wait(0.6);
     CHECK(actor(428000053).getStateBubble());
 
-    AllFeatures features;
-    buildingHooks().hasPrisoner = [] { return true; };
     auto press = [&](int id, const char* button) {
         look(id);
         game.play(fmt::format("wait 1.1; tap {}; wait .5", button));
     };
     press(428000053, "m_sacrificeBtn");
+    game.play("until SacrificePopUpView 1; close; wait 1");
+    HeroInfo& convict = heroState().heroMap["7240031"];
+    convict.heroId = "240031", convict.heroUid = "7", convict.heroState = HERO_CAPTURED;
     press(461000055, "m_prisonBtn");
+    game.play("until PrisonView 1; close; wait 1");
     press(kEmbassy, "m_allianceGongziBtn");
     game.play("until AllianceSignView 1; close");
     alliance.allianceWageNum = 0;
@@ -308,7 +288,6 @@ TEST_CASE("buildings: signs of the alliance, the prison and the altar") {
     game.wait(1);
     queueState().queueMap[1101].canHelp = true;
     press(kEmbassy, "m_helpBtn");
-    CHECK(features.asked == "prayerprison");
     CHECK((game.sent("al.callhelp").size() == 1 && game.sent("al.helpall").size() == 1));
     CHECK(signOf(kEmbassy) == FunBuildState::kNone);
 }
@@ -455,14 +434,12 @@ TEST_CASE("buildings: the radar's repair, the burning wall, and skills") {
     game.wait(5);
     CHECK(!game.find("wallFire"));
 
-    AllFeatures features;
     const std::string trap = troopState().fortMap.begin()->first;
     const int traps = troopState().fortMap[trap].free;
-    for (std::string reward : {trap + "|5|5", trap + "|7"}) {
-        buildingHooks().takeTrapReward = [&] { return std::exchange(reward, ""); };
+    for (const char* count : {"|5|5", "|7"}) {
+        buildings().pendingTraps = trap + count;
         for (int twice = 0; twice < 2; ++twice) postNotification("msg_show_fort_skill_effect");
     }
-    buildingHooks().takeTrapReward = features.before.takeTrapReward;
     CHECK(troopState().fortMap[trap].free == traps + 7);
 
     look(kField);

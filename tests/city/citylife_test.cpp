@@ -17,8 +17,6 @@
 #include "scene/cropscene/ResourceShowCell.h"
 #include "scene/cropscene/cityCalls.h"
 #include "scene/cropscene/cityFlights.h"
-#include "scene/cropscene/featureHooks.h"
-#include "scene/cropscene/sceneHooks.h"
 #include "view/hud/hudHooks.h"
 
 static DozizedoScene& city() {
@@ -169,9 +167,6 @@ TEST_CASE("city: the hand points at a quest that waits, ever more seldom") {
 }
 
 TEST_CASE("city: what it asks on entry, and who answers") {
-    Kept features{featureHooks()};
-    std::string opened;
-    features->openAlliance = [&](Dictionary& alliance) { opened = alliance.getString("uid"); };
     Game game;
     for (const char* request : {"al.getWelcomeInfo", "foolsday.activity.rq", "set.countryflag"})
         CHECK_MESSAGE(game.sent(request).size() == 1, request);
@@ -189,8 +184,7 @@ TEST_CASE("city: what it asks on entry, and who answers") {
     REQUIRE(count("recruiter") == 3);
     const Vec2 first = city().anchor("m_PatrolsAlliance")->getPosition();
     city().onMoveToPos(first.x, first.y, kMoveCentre, 0, 0.5f, true);
-    game.play("tap 335,590");
-    CHECK(opened == "a");
+    game.play("tap 335,590; until CheckAllianceInfoView 1");
 }
 
 TEST_CASE("city: a link's text names no setting") {
@@ -214,8 +208,6 @@ TEST_CASE("city: advice comes after five quiet minutes, and a touch ends it") {
 }
 
 TEST_CASE("city: walkers are seen on every leg, and say five lines in all") {
-    Kept scene{sceneHooks()};
-    scene->areEventsOpen = [] { return true; };
     Game game({.level = 3});
     Person* person = city().part<CityFolk>().addPerson({2200, 2400}, {{30, -15}, {-30, 15}}, true);
     person->onSetType(0);

@@ -18,19 +18,18 @@
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "scene/cropscene/FunBuild.h"
-#include "scene/cropscene/sceneHooks.h"
 #include "scene/cropscene/special/CityLand.h"
 #include "scene/cropscene/special/CitySpecials.h"
 #include "controller/exploration/HelicopterController.h"
 #include "scene/cropscene/special/RescueHelicopter.h"
 #include "scene/cropscene/special/SpeBuildBtnsView.h"
 #include "scene/cropscene/special/WallBuild.h"
-#include "scene/cropscene/special/specialHooks.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/city/city.h"
 #include "server/stock.h"
 #include "tests/wireData.h"
 #include "view/hud/UIComponent.h"
+#include "controller/lottery/QJLotteryController.h"
 #include <filesystem>
 #include <fstream>
 
@@ -46,17 +45,13 @@ DozizedoScene& city() {
 CitySpecials& specials() { return city().part<CitySpecials>(); }
 CityLand& land() { return city().part<CityLand>(); }
 
-// Stands in for the features behind the doors, and notes what is opened.
-struct Doors {
-    std::string opened;
-    const SceneHooks scene = sceneHooks();
-    const UtilHooks util = utilHooks();
-    ~Doors() { specialHooks() = {}, sceneHooks() = scene, utilHooks() = util; }
-    std::function<void()> to(const char* name) {
-        return [this, name] { opened += name; };
-    }
-    std::string take() { return std::exchange(opened, ""); }
-};
+std::string takeWindow(Game& game) {  // the name of the one on top, which closes
+    PopupBaseView* window = PopupViewController::getInstance()->getCurrentPopupView();
+    const std::string type = window ? window->getName() : "", name = type.substr(type.rfind(':') + 1);
+    PopupViewController::getInstance()->removeAllPopupView();
+    game.wait(0.6);
+    return name;
+}
 
 // What the player is told after a tap: a hint's text, or "tip" for the window about what is locked.
 std::string answerTo(Game& game, const std::string& place) {
@@ -186,45 +181,28 @@ TEST_CASE("signboards: to the island from level 20, and back") {
     CHECK(game.sent("towerdefense.inPage").size() == 1);
 }
 
-TEST_CASE("special buildings: without their features each answers honestly, and none invites a tap") {
-    specialHooks() = {};
+TEST_CASE("special buildings: too early, each says from when on") {
     Game game({.level = 3});
     data().monthlyCardSwitch = true;
     reenter(game);
-    const std::string closed = lang("E100008");
-    // clang-format off
-    const struct { int id; std::string young, grown; } cases[] = {
-        {kMerchant, "tip", ""},      {kLottery, closed, closed},
-        {kCargo, closed, closed},
-        {kHeroHall, lang("77775116", 10), closed},
-    };
-    // clang-format on
-    for (bool grown : {false, true}) {
-        if (grown) buildings().getFunbuildById(400000000)->level = 10;
-        for (auto& row : cases) {
-            INFO(row.id, " ", grown);
-            CHECK(answerTo(game, row.id) == (grown ? row.grown : row.young));
-            CHECK(!specials().ring()->isVisible());
-            if (SpeBuild* building = specials().find(row.id)) CHECK(!building->getRewardBtn());
-        }
-        CHECK(answerTo(game, pointOf(game, city().anchor("m_TombArea"))) == (grown ? "" : "The graveyard opens at Headquarters level 6."));
+    const std::pair<int, std::string> answers[] = {{kMerchant, "tip"}, {kHeroHall, lang("77775116", 10)}};
+    for (auto& [id, answer] : answers) {
+        INFO(id);
+        CHECK(answerTo(game, id) == answer);
+        CHECK(!specials().ring()->isVisible());
     }
+    CHECK(answerTo(game, pointOf(game, city().anchor("m_TombArea"))) == "The graveyard opens at Headquarters level 6.");
     CHECK(answerTo(game, pointOf(game, specials().find(kTavern)->getGuideNode())) == "");  // it is hidden
     buildings().currentZoneOrder = 10002;
     for (int id : {kHeroHall, kLastLine}) CHECK(answerTo(game, id) == lang("190969"));
 }
 
-TEST_CASE("special buildings: with their features, taps and rings open them") {
-    Doors doors;
-    SpecialHooks& hooks = specialHooks();
-    hooks.openTowerTalents = doors.to("talents");
-    hooks.openHeroList = doors.to("heroes"), hooks.openSkills = doors.to("skills");
-    hooks.activityTip = [] { return "A race begins"; };
+TEST_CASE("special buildings: taps and rings open what they are the doors to") {
     Game game({.level = 10});
     data().monthlyCardSwitch = true;
     reenter(game);
     game.play(fmt::format("tap {}; wait .6", int(kTalents)));
-    CHECK(doors.take() == "talents");
+    CHECK(takeWindow(game) == "SkillTreeView");
     game.play(fmt::format("tap {}; until MonthCardMainView 2; close; wait .6", int(kMonthCard)));
     game.play(fmt::format("tap {}; until MerchantView 2; tap m_closeBtn; wait .6", int(kMerchant)));
     game.push("push.businessman.refresh", wireData(R"({"isOpen": 1})"));
@@ -234,9 +212,9 @@ TEST_CASE("special buildings: with their features, taps and rings open them") {
     CHECK(specials().ring()->isShown());
     game.play("tap 9990013; wait .6");
     CHECK(!specials().ring()->isVisible());
-    for (auto [id, text, door] : {std::tuple{kHeroHall, "200000", "heroes"}, {kHeroHall, "118000", "skills"}}) {
+    for (auto [id, text, door] : {std::tuple{kHeroHall, "200000", "HeroListPopupView"}, {kHeroHall, "118000", "UseSkillPopUpView"}}) {
         game.play(fmt::format("tap {}; wait .6; tap {}; wait .6", id, lang(text)));
-        CHECK(doors.take() == door);
+        CHECK(takeWindow(game) == door);
         CHECK(!specials().ring()->isVisible());
     }
 
@@ -250,15 +228,12 @@ TEST_CASE("special buildings: with their features, taps and rings open them") {
 }
 
 TEST_CASE("lucky draw: its lock goes with the main building's level, and its bubble needs tokens") {
-    Doors doors;
-    LotteryState state{.mainLevel = 8};
-    specialHooks().lottery = [&] { return state; };
-    specialHooks().openLottery = [&](bool atRewards) { doors.opened += atRewards ? "rewards" : "wheel"; };
     Game game({.level = 7});
+    luckyDraw().runs = luckyDraw().open = luckyDraw().guide = false, luckyDraw().mainLvLim = 8;
     CHECK(answerTo(game, kLottery) == lang("170249"));
-    state.runs = true;
+    luckyDraw().runs = true;
     CHECK(answerTo(game, kLottery) == lang("170108"));
-    state.open = true;
+    luckyDraw().open = true;
     CHECK(answerTo(game, kLottery) == "tip");
 
     const size_t locks = findNodes("lock").size();
@@ -271,16 +246,14 @@ TEST_CASE("lucky draw: its lock goes with the main building's level, and its bub
         CHECK(bool(specials().find(kLottery)->getRewardBtn()) == (tokens > 100));
     }
     game.play("until FortUpReward 2; close");
-    answerTo(game, kLottery);
-    state.turnedCards = 1;
-    answerTo(game, kLottery);
-    CHECK(doors.take() == "wheelrewards");
+    game.play(fmt::format("tap {}; until QJLotteryActView 1", int(kLottery)));
 }
 
 TEST_CASE("supply ship: the card's reward comes before the seven days, and the ring gives the bubble back") {
-    Doors doors;
-    utilHooks().takeMonthCardReward = [&](const std::string& card) { doors.opened += card; };
     Game game({.level = 5});
+    const UtilHooks usual = utilHooks();
+    std::string taken;
+    utilHooks().takeMonthCardReward = [&](const std::string& card) { taken += card; };
     SpeBuild* ship = specials().find(kShip);
     auto* card = autoreleased(new MonthCardInfo());
     card->itemId = "9006", card->buy = true, card->count = 30;
@@ -288,7 +261,8 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
     postNotification("pay_return");
     postNotification("sevenday_pop");  // leaves the card's bubble alone
     game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; wait .6");
-    CHECK(doors.take() == "9006");
+    utilHooks() = usual;
+    CHECK(taken == "9006");
     card->accepted = true;
     game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; until SevenDayNewView 2; close; wait .6");
     CHECK(ship->showBoxBuildBtnsView());
@@ -368,9 +342,7 @@ void divideIntoZones(Game& game) {
 }
 
 TEST_CASE("zones: covers, the cloud and its fights, and the gate that moves outwards") {
-    Doors doors;
     Game game(cityWithoutLand(5));
-    specialHooks() = {};
     const Vec2 home = city().getFunBuildByBuild(419000001)->corner();
     divideIntoZones(game);
     auto zoneArea = [&] { return pointOf(game, land().zoneBuilding(2)->member("m_touchNode10003")); };
@@ -382,29 +354,28 @@ TEST_CASE("zones: covers, the cloud and its fights, and the gate that moves outw
     CHECK(specials().find(kShip)->isBuildVisible());
     CHECK(!specials().find(kHeroHall)->isBuildVisible());
     CHECK(answerTo(game, pointOf(game, land().zoneBuilding(3)->member("m_cloudTouchNode")->getChildren()[0])) == lang("91000068"));
-    CHECK(answerTo(game, zoneArea()) == lang("E100008"));
+    zoneArea();
     CHECK(!game.find("strength"));  // the clouds have a plate of their own
 
-    specialHooks().openZone = [&](bool) { doors.opened += "zone "; };
-    specialHooks().openZoneTip = [&](int kind, bool) { doors.opened += fmt::format("tip{} ", kind); };
-    for (int i = 0; i < 2; ++i) game.play(fmt::format("tap {0}; wait .6; tap {0}; wait 2", zoneArea()));
-    CHECK(doors.take() == "tip1 zone ");
+    for (const char* window : {"WarCityZoneTipView", "WarCityZoneView"}) {
+        game.play(fmt::format("tap {0}; wait .6; tap {0}; wait 2", zoneArea()));
+        CHECK(takeWindow(game) == window);
+    }
     CHECK(!UserDefault::getInstance().getBoolForKey("WAR_CITY_ZONE_CLOUD", true));
     CHECK(game.find("strength")->getScaleX() == 0.5f);
 
-    auto fight = [&] {
+    auto fight = [&](const char* told) {
         postNotification("onCityZoneWar");
         CHECK(!city().isCanMove());
-        postNotification("onCityZoneWarReturn");
+        game.wait(3.5);
+        CHECK(takeWindow(game) == told);
         game.wait(2);
-        postNotification("onCityZoneWarEnd");
         CHECK(city().isCanMove());
         CHECK(UIComponent::getInstance()->isCanTouch());
     };
-    for (int i = 0; i < 3; ++i) fight();
-    CHECK(doors.take() == "tip1 tip1 ");
+    for (const char* told : {"WarCityZoneTipView", "WarCityZoneTipView", "WarCityZoneReturnView"}) fight(told);  // advice comes twice
     buildings().warResult.isWin = buildings().blockComplete = true;
-    fight();
+    fight("WarCityZoneReturnView");
 
     auto claim = [&](int block, int next) {
         Dictionary *reply = Dictionary::create(), *field = Dictionary::create();
@@ -414,7 +385,7 @@ TEST_CASE("zones: covers, the cloud and its fights, and the gate that moves outw
         game.play("tap " + pointOf(game, land().zoneBuilding(block)->member("m_rewardNode")) + "; wait 1");
     };
     claim(2, 3);
-    CHECK(doors.take() == "tip2 ");
+    CHECK(takeWindow(game) == "WarCityZoneTipView");
     CHECK(!land().zoneBuilding(2));
     CHECK(land().zoneBuilding(3)->getItemId() == 9923);
     CHECK(city().getFunBuildByBuild(419000001)->corner() == Vec2(1000, 2000));

@@ -242,7 +242,8 @@ TEST_CASE("a login that is refused in the city leads back through the loading sc
 TEST_CASE("logged in elsewhere: the game stands still behind a dialog that stays") {
     Game game;
     Logins logins;
-    game.push("push.user.off", wireData("{}"));
+    SUBCASE("the server says so") { game.push("push.user.off", wireData("{}")); }
+    SUBCASE("the phone's own connection does") { postNotification("LoginKick"); }
     game.play("wait 1; tap 20,300; key back");
     CHECK(Director::getInstance()->isPaused());
     game.play("background; wait 5; foreground; wait 5");

@@ -294,7 +294,6 @@ TEST_CASE("the help page shows as many entries as there are, and a tap leads to 
     openDialog(page);
     for (const char* holder : {"m_node1", "m_node2", "m_node3"}) city.tapAt(middleOf(page->findByName(holder)));
     CHECK(wanted == std::vector{1000, 1005, 1002});
-    CHECK_FALSE(city.find("m_ContactClick"));
     page->show({{1}, {2}, {3}, {4}, {5}}, {});
     for (auto [holder, id] : {std::pair{"m_node1", 1}, {"m_node3", 2}, {"m_node4", 3}, {"m_node5", 4}})
         CHECK(page->findByName(holder)->getChildByTag(id));

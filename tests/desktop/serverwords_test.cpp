@@ -5,7 +5,6 @@
 #include "Ext/GUI/WindowKit.h"
 #include "engine/base/result.h"
 #include "engine/ui/scroll_view.h"
-#include "server/waiting.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 
@@ -59,14 +58,8 @@ TEST_CASE("words change the player or another lord, who can act and be told") {
     CHECK(goldOf(game.player()) == 11);
 }
 
-TEST_CASE("a request without a row is noted, unless it waits; and none waits that has a row") {
+TEST_CASE("a request without a row is refused and noted") {
     Game game;
-    for (const Waiting& row : waiting())
-        if (row.sort != Waiting::notification) {
-            INFO(std::string(row.name), ": take its line out of server/waiting.cpp");
-            CHECK(std::ranges::none_of(rules().handlers, [&](auto& handler) { return std::string_view(handler.name) == row.name; }));
-            CHECK(answerWithoutRow(row.name)->has("errorCode") == (row.sort == Waiting::request));
-        }
     CHECK(takeUnknownRequests().empty());
     CHECK(handle(game.player(), "no.such.request", *Dictionary::create(), game.now()).reply->has("errorCode"));
     CHECK(takeUnknownRequests() == std::vector<std::string>{"no.such.request"});

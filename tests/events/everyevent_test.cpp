@@ -67,3 +67,46 @@ TEST_CASE("open windows of events outlive a lost connection, whose end brings ne
         CHECK_FALSE(PopupViewController::getInstance()->getCurrentPopupView());
     }
 }
+
+TEST_CASE("what the events' windows ask for ends its spinner when it is refused or lost, and can be asked again") {
+    Game game({.level = 20, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    game.answer("foolsday.activity.rq", Dictionary::create());
+    startAll(game);
+    const struct {
+        const char *request, *event, *tap = nullptr;
+    } cases[] = {
+        {"score.info", "57000"},
+        {"monster.siege.activity.info", "57003"},
+        {"launch.center.info", "57026"},
+        {"al.march.activity.info", "57019"},
+        {"activity.exchange.info", "57110", "m_openBtn"},
+        {"snowball.get", "57011", "m_openBtn"},
+        {"get.act.boss.point", "57010", "m_btnBattle"},
+        {"al.march.start", "57019", "m_jumpBtn"},
+        {"get.act.boss.point", "57004", "m_btnBattle"},
+    };
+    for (auto& [request, id, tap] : cases) {
+        const CCSafeObject<ActivityEventObj> event = events().getActObj(id);
+        REQUIRE(event);
+        const auto ask = [&, name = request] {
+            game.forgetSent();
+            kindOf(*event).running(*event);
+            game.wait(1.5);
+            if (tap) game.play(std::string("tap ") + tap + "; wait 1.5");
+            CHECK(game.sent(name).size() == 1);
+        };
+        for (const bool isLost : {false, true}) {
+            INFO(std::string(request), std::string(isLost ? " is lost" : " is refused"));
+            game.answer(request, isLost ? nullptr : server::refusal("E100085"));
+            ask();
+            game.skip(isLost ? kTimeOut : 1);
+            CHECK_FALSE(game.find("WaitInterface"));
+            closeWindows();
+            game.wait(.5);
+        }
+        INFO(std::string(request));
+        ask();
+        closeWindows();
+        game.wait(.5);
+    }
+}

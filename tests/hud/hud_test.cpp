@@ -166,7 +166,7 @@ struct Hud : Game {
     void fillHooks() {
         using H = HudHooks;
         // clang-format off
-        const std::pair<std::function<void()> H::*, const char*> openers[] = {
+        const std::pair<Hook<void()> H::*, const char*> openers[] = {
             {&H::openAlliance, "alliance"}, {&H::openFavorites, "marks"},
             {&H::openHealth, "health"},     {&H::openHeroes, "heroes"}, {&H::openMiniMap, "map"},
             {&H::openMonsterReport, "report"}, {&H::openMoveTo, "find"},        {&H::openNewUserHelp, "help"}, {&H::openProfile, "profile"},

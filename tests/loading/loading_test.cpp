@@ -112,6 +112,17 @@ struct Phone {
 };
 }
 
+TEST_CASE("loading: who is signed in on the phone goes along with the login") {
+    Phone phone;
+    phone.start();
+    const auto tell = [](const char* json) { postNotification("onResponsed3rdPlatformLoading", String::create(json)); };
+    tell(R"({"msgId": "login_sucess_google", "displayName": "Ada", "userId": "g1"})");
+    CHECK(data().platformUid == "g1");
+    CHECK(UserDefault::getInstance().getStringForKey("loadingGPName") == "Ada");
+    tell("{broken");
+    CHECK(UserDefault::getInstance().getStringForKey("loadingGPName") == "-1");
+}
+
 TEST_CASE("loading: from the first picture into the city, and again") {
     Phone phone;
     phone.open();

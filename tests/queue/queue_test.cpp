@@ -9,7 +9,6 @@
 #include "view/queue/AcceleratePropsView.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/hud/hudHooks.h"
-#include "view/queue/queueHooks.h"
 #include "tests/wireData.h"
 #include "controller/marches/WorldController.h"
 #include "Ext/QJCommonUtils.h"

@@ -69,6 +69,23 @@ TEST_CASE("a recall is bought and used, and closes its own window") {
     });
 }
 
+TEST_CASE("the lord's skill stands beside the recall, and brings all marches home") {
+    Game game({.level = 12, .prepare = emptyBag});
+    const std::string uuid = sendFarMarch(game);
+    for (bool isLearned : {false, true}) {
+        if (isLearned) game.player().section("_skills").set("601000", 1), game.logInAgain();
+        game.wait(5);
+        openUseTool("march.cancel", paramsOf("marchId", uuid));
+        game.wait(0.5);
+        tapIn(game, "recallSkill", "m_useBtn");
+        game.wait(1.5);
+        CHECK(game.sent("skill.use").size() == size_t(isLearned));
+        CHECK(topWindow() == (isLearned ? "" : "UseToolView"));
+        CHECK(world().marches.empty() == isLearned);
+        game.play("close; wait .5");
+    }
+}
+
 TEST_CASE("the rally's, the picture's and the lottery's keys list their items and use them") {
     Game game({.level = 12, .prepare = emptyBag});
     const struct {

@@ -1,45 +1,17 @@
 // New players are led from the comic to their first reward, whatever happens on the way.
-#include "tests/test.h"
+#include "newcomer.h"
 #include "controller/city/cityShorthands.h"
-#include "controller/core/SceneController.h"
-#include "Ext/shorthands.h"
-#include "records/data.h"
 #include "records/stages/StageState.h"
 #include "server/city/city.h"
 #include "controller/research/ScienceController.h"
 #include "server/marches/march.h"
 #include "server/troops/army.h"
 #include "server/troops/units.h"
-#include "tests/game.h"
-#include "view/tutorial/GuideController.h"
 #include "view/tutorial/guideTips.h"
-
-namespace {
-const std::string& step() { return guide().step(); }
-
-struct Newcomer : Game {
-    Newcomer() {
-        const std::string uid = data().playerInfo->uid;  // every test's player has the same, on one device
-        for (const char* key : {"firstTimeEnterGuideWorld", "finishedGuide"}) settings().setBoolForKey(uid + key, false);
-        settings().setStringForKey(uid + "guideStep", "");
-        play("server guide on; login; wait 1");
-        REQUIRE(SceneController::getInstance()->currentSceneId == 15);
-    }
-    void goToCity() {  // past the comic, the helicopter and the battle that is only a show
-        play("tap m_continueArea; wait 6; guide follow; wait 6");
-        for (int i = 0; i < 60 && SceneController::getInstance()->currentSceneId != 1; ++i) wait(5);
-        REQUIRE(SceneController::getInstance()->currentSceneId == 1);
-    }
-    void follow(const char* until) {
-        for (int i = 0; i < 60 && step() != until && (guide().isInTutorial() || GuideController::needGuide()); ++i)
-            play("guide follow; wait .3");
-        CHECK(step() == until);
-    }
-};
-}
 
 TEST_CASE("from the comic to the first reward by what each step asks") {
     Newcomer game;
+    game.begin();
     game.goToCity();
     game.wait(2);
     CHECK(step().starts_with("500001"));
@@ -56,6 +28,7 @@ TEST_CASE("from the comic to the first reward by what each step asks") {
 
 TEST_CASE("cut off in the middle, the opening goes on from its last scene; nothing is built twice") {
     Newcomer game;
+    game.begin();
     game.goToCity();
     game.play("wait 1; guide 60301000");
     game.follow("60301040");
@@ -69,6 +42,7 @@ TEST_CASE("cut off in the middle, the opening goes on from its last scene; nothi
 
 TEST_CASE("a step that can't be done locks nobody in") {
     Newcomer game;
+    game.begin();
     game.goToCity();
     game.play("wait 1; guide 15010060");
     guide().setGuide("6700000");  // a lesson about a job, while there is none

@@ -30,10 +30,10 @@
 #include "view/upgrade/UnlockViews.h"
 #include "view/upgrade/UpgradeCell.h"
 #include "view/upgrade/UpgradeGains.h"
-#include "view/upgrade/upgradeHooks.h"
 #include "view/store/store.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/research/ScienceController.h"
+#include "view/tutorial/GuideController.h"
 
 using CCCommonUtils::getGoldByTime, CCCommonUtils::getResGlodByType;
 
@@ -607,7 +607,6 @@ TEST_CASE("on the island nothing leads to the main city, and the menu returns to
 
 TEST_CASE("a row has a button only where a feature gives it a way") {
     Game game(grown(6));
-    Kept hooks{upgradeHooks()};
     CCSafeObject<Node> host = show(game, PopupBaseView::create());
     std::string opened;
     auto add = [&](int kind, int id, int value, bool detail, int context, int key) {
@@ -667,7 +666,6 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
 
 TEST_CASE("what a level opens can be looked at") {
     Game game({.level = 3});
-    Kept hooks{upgradeHooks()};
     show(game, BuildUpgradeView::create(kMain));
     game.play("tap UpgradeUnlockCell; until UpgradeUnlockDetailView 1");
     CHECK(game.text("m_nameLable") == "Institute");
@@ -707,7 +705,6 @@ TEST_CASE("the menu offers what may stand on its site") {
     Game game({.prepare = [](server::Player& player) {
         for (int site = 34; site < 42; ++site) server::placeBuilding(player, 413000, site, 1, 0);  // all nine oil wells
     }});
-    Kept hooks{upgradeHooks()};
     auto* menu = show(game, BuildListView::create(29));
     CHECK(menu->getSelectedType() == 415000);
     CHECK(game.text("m_numLabel") == "Built: 1/9");
@@ -724,8 +721,9 @@ TEST_CASE("the menu offers what may stand on its site") {
     CHECK(steps.back() == "LI_414000");
     game.play("key back");
 
-    upgradeHooks().wantedType = [] { return 411000; };
+    GuideController::share().setWillBuildItemId(411000);
     CHECK(BuildListView::create(29)->getSelectedType() == 411000);
+    GuideController::share().setWillBuildItemId(0);
     quests().chapterTasks = {CCSafeObject(quests().find("2200301"))};
     quests().inChapter = quests().inQuestGuide = true;
     CHECK(hasFireBorder(BuildListView::create(9)->getGuideNode("build")));

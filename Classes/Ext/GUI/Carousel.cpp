@@ -120,7 +120,6 @@ void Carousel::fill(Array* items, int mode, int showPos, const Style& style, con
     m_table->fixed = m_fixed || count < 2;
     m_table->onFinger = [this](bool down) { setTouching(down); };
     addChild(m_table);
-    m_observers.on("msg_touch_arc_view", [this](Bool* down) { m_touching = down->getValue(); });
     m_observers.on(kCellClick, [this](Integer* index) {
         m_selectedIndex = index->getValue();
         if (m_callback) m_callback();

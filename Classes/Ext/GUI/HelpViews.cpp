@@ -37,26 +37,14 @@ void HelpBoxInfoCell::onTouchEnded(Touch* touch, Event*) {
 
 void HelpPopupView::bindLayout(const Layout& layout) {
     using W = HelpPopupView;
-    static constexpr Binding<W> table[] = {BIND(m_node1),
-                                           BIND(m_node2),
-                                           BIND(m_node3),
-                                           BIND(m_node4),
-                                           BIND(m_node5),
-                                           BIND(m_HelpClick),
-                                           BIND(m_ContactClick),
-                                           BIND(onHelpClick),
-                                           BIND(onCallServiceClick),
-                                           {"onCloseClick", &W::closeSelf}};
+    static constexpr Binding<W> table[] = {BIND(m_node1), BIND(m_node2),     BIND(m_node3),     BIND(m_node4),
+                                           BIND(m_node5), BIND(m_HelpClick), BIND(onHelpClick), {"onCloseClick", &W::closeSelf}};
     layout.bind(*this, table);
 }
 
 bool HelpPopupView::init() {
     if (!load("DailyHelpView", {common(15)})) return false;
     show(uiHooks().helpItems(1), uiHooks().helpItems(2));
-    if (!uiHooks().callSupport) {
-        m_ContactClick->setVisible(false);
-        m_HelpClick->setPositionX((m_HelpClick->getPositionX() + m_ContactClick->getPositionX()) / 2);
-    }
     setModelLayerTouchCallback(live([this](Touch*) { closeSelf(); }));
     return true;
 }
@@ -74,7 +62,6 @@ void HelpPopupView::show(const std::vector<HelpItem>& firstList, const std::vect
 }
 
 void HelpPopupView::onHelpClick() { uiHooks().showFaq(); }
-void HelpPopupView::onCallServiceClick() { uiHooks().callSupport(); }
 
 // --- a long page
 

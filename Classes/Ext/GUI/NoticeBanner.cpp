@@ -114,17 +114,15 @@ void FlySystemUpdateHint::open() {
     runAction(Sequence::create(ScaleTo::create(0.2f, 1, 1), roll, DelayTime::create(m_rollTime), ScaleTo::create(0.4f, 1, 0)));
 }
 
-const std::function<void()>* FlySystemUpdateHint::tapAction() const {
-    const std::function<void()>* action = m_kind == kHintKingdom ? &uiHooks().showThrone
-                                          : m_kind == kHintChat  ? &uiHooks().openChat
-                                                                 : nullptr;
+const Hook<void()>* FlySystemUpdateHint::tapAction() const {
+    const Hook<void()>* action = m_kind == kHintKingdom ? &uiHooks().showThrone : m_kind == kHintChat ? &uiHooks().openChat : nullptr;
     return action && *action ? action : nullptr;
 }
 
 bool FlySystemUpdateHint::onTouchBegan(Touch* touch, Event*) { return tapAction() && getScaleY() > 0 && isTouchInside(m_clickArea, touch); }
 
 void FlySystemUpdateHint::onTouchEnded(Touch* touch, Event*) {
-    const std::function<void()>* action = tapAction();
+    const Hook<void()>* action = tapAction();
     if (!action || !isTouchInside(m_clickArea, touch)) return;
     ControlButton::playSound("ui_confirm");
     if (m_kind == kHintKingdom) PopupViewController::getInstance()->removeAllPopupView();

@@ -3,6 +3,7 @@
 #include "CCVQTouchNode.h"
 #include "LayoutView.h"
 #include "OnScreen.h"
+#include "Ext/hook.h"
 
 // One line, led by an icon if there is one, rolls through a window that is centred on the node. After its passes it goes; 0: never.
 class FlyRollingText : public Node {
@@ -39,7 +40,7 @@ private:
     void loop();
     void open();
     FlyRollingText* makeText() const;
-    const std::function<void()>* tapAction() const;  // null: a tap leads nowhere
+    const Hook<void()>* tapAction() const;  // null: a tap leads nowhere
     CCSafeObject<Node> m_container, m_clickArea;
     std::string m_text, m_icon;
     double m_time = 0;

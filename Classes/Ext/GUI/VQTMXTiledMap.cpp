@@ -3,6 +3,7 @@
 #include "engine/base/log.h"
 #include "engine/gfx/renderer.h"
 #include "engine/host/files.h"
+#include "engine/host/threads.h"
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
@@ -193,11 +194,27 @@ TMXMapInfo* VQTMXTiledMap::getCacheMapInfo(const std::string& file) {
     return found == mCaches().end() ? nullptr : found->second.get();
 }
 
-void VQTMXTiledMap::setCacheMapInfo(const std::string& file, TMXMapInfo* map) {
+static void mapAllTiles(const std::string& file, TMXMapInfo* map) {
     int number = 0;
     for (auto& layer : map->layers)
         if (!layer.tiles.empty()) mapTiles(layer, fmt::format("{}{}_{}.mfl", FileUtils::getInstance().getWritablePath(), file, number++));
+}
+
+void VQTMXTiledMap::setCacheMapInfo(const std::string& file, TMXMapInfo* map) {
+    mapAllTiles(file, map);
     mCaches()[file] = map;
+}
+
+void VQTMXTiledMap::prepareMapInfo(const std::string& file, std::function<void()> then) {
+    if (getCacheMapInfo(file)) return then();
+    runOnWorker([file, then = std::move(then)] {
+        CCSafeObject<TMXMapInfo> map = TMXMapInfo::load(file);
+        if (map) mapAllTiles(file, map);
+        runOnMainThread([file, map, then] {
+            if (map) mCaches()[file] = map;
+            then();
+        });
+    });
 }
 
 VQTMXTiledMap* VQTMXTiledMap::create(const std::string& file, const Vec2& centre) {

@@ -84,6 +84,8 @@ public:
     // Each file is parsed once; its tiles lie in mapped files, so that the system can drop them from memory.
     static TMXMapInfo* getCacheMapInfo(const std::string& file);
     static void setCacheMapInfo(const std::string& file, TMXMapInfo* map);
+    // Reads it in the background, so that its first map is quickly there. `then` is called in any case.
+    static void prepareMapInfo(const std::string& file, std::function<void()> then);
 
 private:
     void buildWithMapInfo(TMXMapInfo* map, bool streamed, int wrapSize);

@@ -4,13 +4,11 @@
 #include "screenOwner.h"
 
 UiHooks& uiHooks() {
-    static UiHooks hooks = [] {
-        UiHooks defaults;
-        defaults.levelNode = [](int) -> Node* { return Director::getInstance()->getRunningScene(); };
-        return defaults;
-    }();
+    static UiHooks hooks;
     return hooks;
 }
+
+Node* runningScene(int) { return Director::getInstance()->getRunningScene(); }
 
 Node* levelNode(int level) { return uiHooks().levelNode(level); }
 bool isChatShowing() { return uiHooks().isChatShowing(); }

@@ -1,9 +1,8 @@
 #pragma once
-// What the toolkit asks of features above it. Each function has a harmless default; the feature fills it in at start, so the toolkit
-// builds and is tested alone. Sorted by group and name.
+// What the toolkit asks of features above it. Sorted by group and name.
+#include "Ext/hook.h"
 #include "engine/base/geometry.h"
 #include "engine/fwd.h"
-#include <functional>
 #include <string>
 
 class PopupBaseView;
@@ -14,79 +13,76 @@ struct HelpItem {  // something that a new player could do next
     bool enabled = false, first = false;
 };
 
+Node* runningScene(int = 0);
+
 struct UiHooks {
     // alliance
-    std::function<void()> openAllianceHome = [] {};
+    Hook<void()> openAllianceHome{"openAllianceHome"};
 
     // chat and mail screens of the Java part
-    std::function<bool()> isChatShowing = [] { return false; };  // it covers the game
-    std::function<bool()> isForumShowing = [] { return false; };
-    std::function<void()> leaveChat = [] {};
-    std::function<void(const std::string& icon, const std::string& title, const std::string& text, float seconds)> chatHint =
-        [](const std::string&, const std::string&, const std::string&, float) {};
-    std::function<void(int secondsLeft, bool countdown, bool atOnce, const std::string& text, const std::string& icon)> chatBanner =
-        [](int, bool, bool, const std::string&, const std::string&) {};
-    std::function<void()> openChat;                            // unset: banners of the chat take no taps
-    std::function<void(int seconds)> setBanTime = [](int) {};  // of the player that the box asks about; -1: for good
-    std::function<void()> disableChatInput = [] {};
-    std::function<void()> goBackToMailList = [] {};
-    std::function<void()> leaveChatDialog = [] {};  // a chat dialog no longer needs a way back
-    std::function<bool()> newMailList = [] { return false; };
+    Hook<bool()> isChatShowing{"isChatShowing"};  // it covers the game
+    Hook<bool()> isForumShowing{"isForumShowing"};
+    Hook<void()> leaveChat{"leaveChat"};
+    Hook<void(const std::string& icon, const std::string& title, const std::string& text, float seconds)> chatHint{"chatHint"};
+    Hook<void(int secondsLeft, bool countdown, bool atOnce, const std::string& text, const std::string& icon)> chatBanner{"chatBanner"};
+    Hook<void()> openChat{"openChat"};
+    Hook<void(int seconds)> setBanTime{"setBanTime"};  // of the player that the box asks about; -1: for good
+    Hook<void()> disableChatInput{"disableChatInput"};
+    Hook<void()> goBackToMailList{"goBackToMailList"};
+    Hook<void()> leaveChatDialog{"leaveChatDialog"};  // a chat dialog no longer needs a way back
+    Hook<bool()> newMailList{"newMailList"};
 
     // help
-    std::function<void()> callSupport;                      // unset: the help page has no such button
-    std::function<void(int id)> goToHelpItem = [](int) {};  // refuses one that isn't enabled
-    std::function<std::vector<HelpItem>(int list)> helpItems = [](int) { return std::vector<HelpItem>(); };  // 1 or 2, as things stand now
-    std::function<void()> showFaq = [] {};
+    Hook<void(int id)> goToHelpItem{"goToHelpItem"};               // refuses one that isn't enabled
+    Hook<std::vector<HelpItem>(int list)> helpItems{"helpItems"};  // 1 or 2, as things stand now
+    Hook<void()> showFaq{"showFaq"};
 
     // HUD
-    std::function<void()> endHud = [] {};
-    std::function<void(int resource)> bounceIcon = [](int) {};                 // 0 wood, 1 stone, 2 iron, 3 food
-    std::function<Node*()> headNode = []() -> Node* { return nullptr; };       // the player's picture: rewards fly there
-    std::function<Vec2(int resource)> iconPoint = [](int) { return Vec2(); };  // where it stands in the window
-    std::function<Node*()> makeHud = []() -> Node* { return nullptr; };
-    std::function<void()> showGameButtons = [] {};                         // that the player had put away
-    std::function<void(PopupBaseView*)> showBars = [](PopupBaseView*) {};  // those that the panel on screen wants; null: the scene's
-    std::function<void()> resetTalkPrompt = [] {};
-
-    // icons of hints and boxes
+    Hook<void()> endHud{"endHud"};
+    Hook<void(int resource)> bounceIcon{"bounceIcon"};  // 0 wood, 1 stone, 2 iron, 3 food
+    Hook<Node*()> headNode{"headNode"};                 // the player's picture: rewards fly there
+    Hook<Vec2(int resource)> iconPoint{"iconPoint"};    // where it stands in the window
+    Hook<Node*()> makeHud{"makeHud"};
+    Hook<void()> showGameButtons{"showGameButtons"};  // that the player had put away
+    Hook<void(PopupBaseView*)> showBars{"showBars"};  // those that the panel on screen wants; null: the scene's
+    Hook<void()> resetTalkPrompt{"resetTalkPrompt"};
 
     // items
-    std::function<std::string(const std::string& id)> itemName = [](const std::string& id) { return id; };  // without its level
+    Hook<std::string(const std::string& id)> itemName{"itemName", [](const std::string& id) { return id; }};  // without its level
 
     // network
-    std::function<bool()> hasNetwork = [] { return true; };
-    std::function<bool()> isConnected = [] { return true; };
+    Hook<bool()> hasNetwork{"hasNetwork", [] { return true; }};
+    Hook<bool()> isConnected{"isConnected", [] { return true; }};
 
     // prices
-    std::function<int(int seconds)> goldForExploration = [](int) { return 0; };
-    std::function<void()> openGoldStore = [] {};
-    std::function<bool()> hasGoldStore = [] { return false; };  // false: who lacks gold is only told so
+    Hook<int(int seconds)> goldForExploration{"goldForExploration"};
+    Hook<void()> openGoldStore{"openGoldStore"};
+    Hook<bool()> hasGoldStore{"hasGoldStore"};  // false: who lacks gold is only told so
 
     // scenes
-    std::function<void()> coverScene = [] {};  // a panel comes: the world map puts its own bars away
-    std::function<Node*(int)> levelNode;       // where windows hang: the running scene, until the scene container fills it in
-    std::function<std::string(int reward)> rewardIcon = [](int) { return std::string(); };  // of the lottery
-    std::function<void(const std::string& march)> removeArrows = [](const std::string&) {};
+    Hook<void()> coverScene{"coverScene"};                   // a panel comes: the world map puts its own bars away
+    Hook<Node*(int)> levelNode{"levelNode", runningScene};   // where windows hang: the running scene, until the scene container fills it in
+    Hook<std::string(int reward)> rewardIcon{"rewardIcon"};  // of the lottery
+    Hook<void(const std::string& march)> removeArrows{"removeArrows"};
     // One arrow of a march that attacks a city: away from where its line meets the city by `from`, and where it lands there.
-    std::function<void(const std::string& march, Vec2 from, Vec2 to)> shootArrow = [](const std::string&, Vec2, Vec2) {};
-    std::function<void()> showThrone;  // on the world map, at 600,600; unset: banners of the kingdom take no taps
-    std::function<void(const std::string& march)> showTroopInfo = [](const std::string&) {};
-    std::function<Node*()> worldMapNode = []() -> Node* { return nullptr; };  // whose points marches are given in; null: not shown
+    Hook<void(const std::string& march, Vec2 from, Vec2 to)> shootArrow{"shootArrow"};
+    Hook<void()> showThrone{"showThrone"};  // on the world map, at 600,600
+    Hook<void(const std::string& march)> showTroopInfo{"showTroopInfo"};
+    Hook<Node*()> worldMapNode{"worldMapNode"};  // whose points marches are given in; null: not shown
 
     // game state
-    std::function<bool()> isQuitting = [] { return false; };
+    Hook<bool()> isQuitting{"isQuitting"};
 
     // scripts; phases as in TouchPhase, from 0
-    std::function<void(Node*, int phase, Touch*, Event*)> scriptTouch = [](Node*, int, Touch*, Event*) {};
-    std::function<void(Node*, int key)> scriptKey = [](Node*, int) {};
-    std::function<void(const std::string& json)> scriptMessage = [](const std::string&) {};  // as if it came from the server
+    Hook<void(Node*, int phase, Touch*, Event*)> scriptTouch{"scriptTouch"};
+    Hook<void(Node*, int key)> scriptKey{"scriptKey"};
+    Hook<void(const std::string& json)> scriptMessage{"scriptMessage"};  // as if it came from the server
 
     // tutorial
-    std::function<void()> endGuide = [] {};  // takes away its pointer and cover
-    std::function<bool()> isInNewGuide = [] { return false; };
-    std::function<bool()> isInTutorial = [] { return false; };
-    std::function<bool()> needsTutorial = [] { return false; };  // a new player, who first reads the comic
+    Hook<void()> endGuide{"endGuide"};  // takes away its pointer and cover
+    Hook<bool()> isInNewGuide{"isInNewGuide"};
+    Hook<bool()> isInTutorial{"isInTutorial"};
+    Hook<bool()> needsTutorial{"needsTutorial"};  // a new player, who first reads the comic
 };
 
 UiHooks& uiHooks();

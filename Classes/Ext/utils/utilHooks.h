@@ -1,7 +1,7 @@
 #pragma once
-// What the helpers ask of features. Each has a harmless default; the feature fills it in at start. Sorted by group and name.
+// What the helpers ask of features. Sorted by group and name.
+#include "Ext/hook.h"
 #include "engine/base/values.h"
-#include <functional>
 #include <optional>
 
 struct ItemFacts {     // of an item that the item list holds
@@ -13,34 +13,29 @@ struct ItemFacts {     // of an item that the item list holds
 
 struct UtilHooks {
     // effects: what each feature adds to an effect's value
-    std::function<float(int effect)> equipmentEffect = [](int) { return 0.f; };
-    std::function<float(int effect)> generalEffect = [](int) { return 0.f; };
-    std::function<float(int effect)> heroEffect = [](int) { return 0.f; };
-    std::function<float(const std::string& itemId, int level, int effect)> territoryEffect = [](const std::string&, int, int) {
-        return 0.f;
-    };
+    Hook<float(int effect)> equipmentEffect{"equipmentEffect"};
+    Hook<float(int effect)> generalEffect{"generalEffect"};
+    Hook<float(int effect)> heroEffect{"heroEffect"};
+    Hook<float(const std::string& itemId, int level, int effect)> territoryEffect{"territoryEffect"};
 
     // items and payment
-    std::function<std::optional<ItemFacts>(int id)> item = [](int) { return std::optional<ItemFacts>(); };
-    std::function<void(int id, int count, const std::string& uuid)> setItemCount = [](int, int, const std::string&) {};
-    std::function<void(const std::string& packageId, const std::string& source)> pay = [](const std::string&, const std::string&) {};
-    std::function<void(int showType)> showMonthCards = [](int) {};
-    std::function<void(const std::string& itemId)> takeMonthCardReward = [](const std::string&) {};
-    std::function<double(int type)> speedUpEnd = [](int) { return 0.; };  // of a working speed-up item, server milliseconds; 0: none
+    Hook<std::optional<ItemFacts>(int id)> item{"item"};
+    Hook<void(int id, int count, const std::string& uuid)> setItemCount{"setItemCount"};
+    Hook<void(const std::string& packageId, const std::string& source)> pay{"pay"};
+    Hook<void(int showType)> showMonthCards{"showMonthCards"};
+    Hook<void(const std::string& itemId)> takeMonthCardReward{"takeMonthCardReward"};
+    Hook<double(int type)> speedUpEnd{"speedUpEnd"};  // of a working speed-up item, server milliseconds; 0: none
 
     // reports
-    std::function<void(const std::string& category, const std::string& action, int value)> countChange =
-        [](const std::string&, const std::string&, int) {};  // of the player's resources
-    std::function<void(int type, const std::string& text)> serverLog = [](int, const std::string&) {};
+    Hook<void(const std::string& category, const std::string& action, int value)> countChange{"countChange"};  // of the player's resources
+    Hook<void(int type, const std::string& text)> serverLog{"serverLog"};
 
     // banners
-    std::function<void(double time, bool flag, const std::string& text, int type, const std::string& icon)> systemBanner =
-        [](double, bool, const std::string&, int, const std::string&) {};  // until a time of the server, in milliseconds
+    Hook<void(double time, bool flag, const std::string& text, int type, const std::string& icon)> systemBanner{
+        "systemBanner"};  // until a time of the server, in milliseconds
 
-    // tower defence keeps its own data files
-    std::function<Dictionary*(int chapter)> towerChapter = [](int) -> Dictionary* { return nullptr; };  // its record; null: there is none
-    std::function<std::string(const std::string& name)> towerDataPath;  // of a downloaded file; unset: in the writable folder
-    std::function<int()> towerDataVersion = [] { return 0; };
+    // tower battles
+    Hook<Dictionary*(int chapter)> towerChapter{"towerChapter"};  // its record; null: there is none
 };
 
 UtilHooks& utilHooks();

@@ -83,6 +83,18 @@ bool WorldCityMoveGoldCommand::handleRecieve(Dictionary* reply) {
     return CommandBase::handleRecieve(reply);
 }
 
+GetNearestPointCommand::GetNearestPointCommand(const std::string& mailUid, int index)
+    : CommandBase("point.nearest.find"), m_mailUid(mailUid) {
+    with("point", index)->silently();
+}
+bool GetNearestPointCommand::handleRecieve(Dictionary* reply) {
+    Dictionary* answer = Dictionary::create();
+    answer->setObject(reply->objectForKey("params"), "params");
+    answer->set("mailUid", m_mailUid);
+    postNotification("msg.get.nearest.point.end", answer);
+    return CommandBase::handleRecieve(reply);
+}
+
 // --- to another
 
 WorldCrossCityMoveCommand::WorldCrossCityMoveCommand(int index, const std::string& itemUuid, int serverId, int type,

@@ -42,6 +42,13 @@ struct InviteTeleportCommand : CommandBase {
     InviteTeleportCommand(const std::string& targetUid, const std::string& allianceId, int index);
     void onReply(const Dictionary& params) override;
 };
+struct GetNearestPointCommand : CommandBase {  // of those around a tile that a mail invites to; its page hears the answer
+    GetNearestPointCommand(const std::string& mailUid, int index);
+    bool handleRecieve(Dictionary* reply) override;
+
+private:
+    std::string m_mailUid;
+};
 struct RefuseTeleportCommand : CommandBase {
     explicit RefuseTeleportCommand(const std::string& mailId) : CommandBase("al.invite.move.refuse") { with("mailId", mailId); }
 };

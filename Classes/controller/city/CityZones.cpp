@@ -106,10 +106,7 @@ void FunBuildController::readField(const Dictionary* reply, bool atLogin) {
     else {
         currentBlockId = block;
         updateBlockId();
-        if (atLogin) {
-            loginZoneOrder = currentZoneOrder;
-            cityHooks().needGuide();
-        }
+        if (atLogin) loginZoneOrder = currentZoneOrder;
         zonePower = field->getInt("power");
         remainArmy.clear();
         const std::string army = field->getString("remainArmy");

@@ -241,7 +241,6 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
         record.SetInfoFromXml(config);
         record.buildKey = id;
         readServer(record, dict);
-        cityHooks().checkNewGuide();
         const bool works = QueueController::getInstance()->getFinishTimeByKey(std::to_string(id)) > 0;
         record.state = works ? buildingSteps::working(record) : int(buildingState::idle);
     });

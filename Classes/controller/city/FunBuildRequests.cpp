@@ -20,6 +20,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/troops/TroopState.h"
+#include "controller/platform/AppLibHelper.h"
 
 using namespace cityNotices;
 using CCCommonUtils::flyText;
@@ -212,7 +213,7 @@ bool FunBuildController::startUpFunBuild(int id, int gold, bool payMissing) {
     record->updateTime = data().getWorldTime() + seconds;
     record->goldWait = paid == kGoldAtOnce;
     const double end = record->updateTime;
-    if (id == buildingIds::kMain) cityHooks().reportMainLevel(record->level + 1);
+    if (id == buildingIds::kMain) AppLibHelper::fbEventMainBuildingLevel(record->level + 1);
     deduct(*record);  // what it tells may change the table
 
     auto request = buildCommand("build.upgrade", undo.before.uuid, paid, undo);

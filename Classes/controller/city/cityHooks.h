@@ -1,42 +1,36 @@
 #pragma once
-// What buildings and queues ask of features beside them. Each has a harmless default; whoever owns the thing fills it in at start.
-// Sorted by group and name.
+// What buildings and queues ask of features beside them. Sorted by group and name.
+#include "Ext/hook.h"
 #include "engine/base/values.h"
 #include "engine/fwd.h"
-#include <functional>
 #include <optional>
 
 struct CityHooks {
     // diner
-    std::function<Node*(Node* building)> addFoodShopNode = [](Node*) -> Node* { return nullptr; };  // its button and countdown
-    std::function<Node*(Node* mark)> foodShopButton = [](Node*) -> Node* { return nullptr; };
+    Hook<Node*(Node* building)> addFoodShopNode{"addFoodShopNode"};  // its button and countdown
+    Hook<Node*(Node* mark)> foodShopButton{"foodShopButton"};
 
     // equipment and materials
-    std::function<void(const Dictionary& reply)> equipmentCancelled = [](const Dictionary&) {};
-    std::function<void(const std::string& queueUuid)> finishEquipment = [](const std::string&) {};
-    std::function<void(const std::string& queueUuid)> finishMaterial = [](const std::string&) {};
-    std::function<bool()> isEquipmentListOpen = [] { return false; };
+    Hook<void(const Dictionary& reply)> equipmentCancelled{"equipmentCancelled"};
+    Hook<void(const std::string& queueUuid)> finishEquipment{"finishEquipment"};
+    Hook<void(const std::string& queueUuid)> finishMaterial{"finishMaterial"};
+    Hook<bool()> isEquipmentListOpen{"isEquipmentListOpen"};
 
     // guide
-    std::function<void(int id)> buildingUpdated = [](int) {};
-    std::function<void()> checkNewGuide = [] {};
-    std::function<void()> needGuide = [] {};
-    std::function<void(const std::string& step)> startGuide = [](const std::string&) {};
+    Hook<void(int id)> buildingUpdated{"buildingUpdated"};
+    Hook<void(const std::string& step)> startGuide{"startGuide"};
 
     // HUD
-    std::function<void()> amountsChanged = [] {};  // gold has no notification of its own
-    std::function<void()> endMoveMode = [] {};
-    std::function<void(int level)> mainBuildingRose = [](int) {};  // bars, buttons and gifts that a level brings
-    std::function<Node*()> rentWaitParent = []() -> Node* { return nullptr; };
-
-    // reports
-    std::function<void(int level)> reportMainLevel = [](int) {};  // the main building is about to reach it
+    Hook<void()> amountsChanged{"amountsChanged"};  // gold has no notification of its own
+    Hook<void()> endMoveMode{"endMoveMode"};
+    Hook<void(int level)> mainBuildingRose{"mainBuildingRose"};  // bars, buttons and gifts that a level brings
+    Hook<Node*()> rentWaitParent{"rentWaitParent"};
 
     // windows
-    std::function<void(bool first)> askForRating = [](bool) {};
-    std::function<void()> askToBindAccount = [] {};
-    std::function<void()> confirmMove = [] {};                                          // two places are picked
-    std::function<void(const Dictionary& reply)> showGains = [](const Dictionary&) {};  // they fly by
+    Hook<void(bool first)> askForRating{"askForRating"};
+    Hook<void()> askToBindAccount{"askToBindAccount"};
+    Hook<void()> confirmMove{"confirmMove"};                     // two places are picked
+    Hook<void(const Dictionary& reply)> showGains{"showGains"};  // they fly by
 };
 
 CityHooks& cityHooks();

@@ -29,7 +29,6 @@ GameController::GameController() {
     Scheduler::getInstance().schedule(this, &GameController::onTime, 1);
     auto* bus = CCSafeNotificationCenter::getInstance();
     bus->addObserver(this, &GameController::doUserLevelUp, "PlayerLevelup");
-    bus->addObserver(this, &GameController::doCmdConnectionLost, "msg_command_connection_lost");
     bus->addObserver(this, &GameController::doFlyText, "msg_fly_text");
     bus->addObserver(this, &GameController::doAppForegroundEvent, "applicationWillEnterForeground");
     bus->addObserver(this, &GameController::onConnectError, "sfs_connect_error");

@@ -68,7 +68,6 @@ private:
 
     void onConnectError(Ref*);
     void delayConnect(float);
-    void doCmdConnectionLost(Ref*);
     void doAppForegroundEvent(Ref*);
     void resumeSession();
     bool followPush();  // true: the game is about to end

@@ -59,7 +59,6 @@ void GameController::delayConnect(float) {
 }
 
 void GameController::reConnect(Ref*) { net().connect(); }
-void GameController::doCmdConnectionLost(Ref*) { InitParse::cancel(); }
 
 void GameController::doAppForegroundUpdate() {
     net().clearRequestQueue();

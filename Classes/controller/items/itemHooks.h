@@ -1,12 +1,12 @@
 #pragma once
 // The windows and animations that an item's use or making ends in.
 #include "engine/base/values.h"
-#include <functional>
+#include "Ext/hook.h"
 
 struct ItemHooks {
     // `reply` has the "reward" list in its "itemEffectObj"; the window applies it.
-    std::function<void(const Dictionary& reply, bool closeNotice)> openChest = [](const Dictionary&, bool) {};
-    std::function<void(int itemId, bool isMaterial)> flyMadeItem = [](int, bool) {};
+    Hook<void(const Dictionary& reply, bool closeNotice)> openChest{"openChest"};
+    Hook<void(int itemId, bool isMaterial)> flyMadeItem{"flyMadeItem"};
 };
 ItemHooks& itemHooks();
 

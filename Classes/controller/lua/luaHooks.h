@@ -1,8 +1,7 @@
 #pragma once
-// What the scripts' controller asks of features beside it. Each has a harmless default; whoever owns the thing fills it in at start.
-// Sorted by group and name.
+// What the scripts' controller asks of features beside it. Sorted by group and name.
+#include "Ext/hook.h"
 #include "engine/base/values.h"
-#include <functional>
 
 class ActivityEventObj;
 class GoldExchangeItem;
@@ -11,21 +10,19 @@ struct LuaHooks {
     using Text = const std::string&;
 
     // events
-    std::function<std::vector<ActivityEventObj*>()> events = [] { return std::vector<ActivityEventObj*>(); };
-    std::function<void(Text id)> openEventRewards = [](Text) {};
-
-    // HUD
+    Hook<std::vector<ActivityEventObj*>()> events{"events"};
+    Hook<void(Text id)> openEventRewards{"openEventRewards"};
 
     // store
-    std::function<Node*(int a, int b)> makeOfferList = [](int, int) -> Node* { return nullptr; };
-    std::function<void(Text id)> openHeroOffer = [](Text) {};  // unless it is on top already
-    std::function<void(GoldExchangeItem& offer)> openInviteForPackage = [](GoldExchangeItem&) {};
-    std::function<void(int id)> openOfferItems = [](int) {};
-    std::function<void()> openRechargeEvent = [] {};
-    std::function<void(Text itemId, int backTo)> pickReceiver = [](Text, int) {};
+    Hook<Node*(int a, int b)> makeOfferList{"makeOfferList"};
+    Hook<void(Text id)> openHeroOffer{"openHeroOffer"};  // unless it is on top already
+    Hook<void(GoldExchangeItem& offer)> openInviteForPackage{"openInviteForPackage"};
+    Hook<void(int id)> openOfferItems{"openOfferItems"};
+    Hook<void()> openRechargeEvent{"openRechargeEvent"};
+    Hook<void(Text itemId, int backTo)> pickReceiver{"pickReceiver"};
 
     // troops
-    std::function<void(int kind, int buildingId, int qid)> openSpeedUps = [](int, int, int) {};
+    Hook<void(int kind, int buildingId, int qid)> openSpeedUps{"openSpeedUps"};
 };
 
 LuaHooks& luaHooks();

@@ -72,7 +72,7 @@ void QuestController::startGuideOf(const QuestInfo& quest) {
     PopupViewController& popups = *PopupViewController::getInstance();
     CCSafeObject<PopupBaseView> open = popups.getCurrentPopupView();
     const bool rises = open && open->getName() == "UserUpgradeView";
-    if ((open && !rises) || quest.guide.empty()) return;
+    if (quest.guide.empty()) return;
     cityHooks().startGuide(quest.guide);
     if (!rises) return;
     popups.removePopupView(open);
@@ -87,7 +87,7 @@ void QuestController::updateTask(const Array* quests, bool chapter) {
         const QuestInfo* known = find(sent.getString("id"));
         const int before = known ? known->state : QuestInfo::kOpen;
         QuestInfo* quest = update(sent, ofChapter);
-        completed = quest && before == QuestInfo::kOpen && quest->state == QuestInfo::kComplete ? quest : nullptr;
+        if (quest && before == QuestInfo::kOpen && quest->state == QuestInfo::kComplete) completed = quest;
     });
     if (ofChapter) countTasks();
     if (completed) startGuideOf(*completed);
@@ -280,6 +280,15 @@ void QuestController::initChapterTask(const Dictionary& chapter) {
         });
     }
     countTasks();
+    beginChapter();
+}
+
+// The lesson that a new chapter begins with; one that was running at the login has had it.
+void QuestController::beginChapter() {
+    const std::string begun = hasNextChapter ? chapterId : "none";
+    if (const std::string before = std::exchange(m_begunChapter, begun); before.empty() || before == begun) return;
+    const Dictionary* record = chapterRecord(begun);
+    if (record && !record->getString("guide").empty()) cityHooks().startGuide(record->getString("guide"));
 }
 
 bool QuestController::canClaimChapter() const {

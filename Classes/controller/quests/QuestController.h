@@ -64,11 +64,13 @@ private:
     QuestInfo* update(const Dictionary& quest, bool chapter);
     void startGuideOf(const QuestInfo& quest);
     void countTasks();
+    void beginChapter();
     void taskClaimed(const std::string& id);
     void questClaimed(const std::string& id);
     void levelUpLater(Ref*);
 
     std::map<int, int> m_typeCounts;
+    std::string m_begunChapter;  // whose lesson had its time; "": not logged in yet
     int m_pendingRewardId = 0;
     bool m_showsArrow = true;
 };

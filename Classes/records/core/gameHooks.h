@@ -1,8 +1,7 @@
 #pragma once
-// What records and the core controllers ask of rooms above them or beside them. Each has a harmless default; whoever owns the thing
-// fills it in at start. Sorted by group and name.
+// What records and the core controllers ask of rooms above them or beside them. Sorted by group and name.
+#include "Ext/hook.h"
 #include "engine/base/values.h"
-#include <functional>
 #include <optional>
 
 class PopupBaseView;
@@ -10,25 +9,25 @@ struct SceneRequest;
 
 struct GameHooks {
     // features that the return from the background may open
-    std::function<PopupBaseView*(bool like)> makeRatingView = [](bool) -> PopupBaseView* { return nullptr; };
-    std::function<void()> pauseTowerDefense = [] {};  // when a battle runs without its scene
-    std::function<void(int map, bool won)> showStageResult = [](int, bool) {};
+    Hook<PopupBaseView*(bool like)> makeRatingView{"makeRatingView"};
+    Hook<void()> pauseTowerDefense{"pauseTowerDefense"};  // when a battle runs without its scene
+    Hook<void(int map, bool won)> showStageResult{"showStageResult"};
 
     // HUD
-    std::function<void()> showFeedbackIcon = [] {};                // the player sent an opinion
-    std::function<void(bool powerCame)> showPlayer = [](bool) {};  // level, EXP or power changed
+    Hook<void()> showFeedbackIcon{"showFeedbackIcon"};    // the player sent an opinion
+    Hook<void(bool powerCame)> showPlayer{"showPlayer"};  // level, EXP or power changed
 
     // level-up
-    std::function<bool()> isBattlePlaying = [] { return false; };
-    std::function<PopupBaseView*()> makeLevelUpView = []() -> PopupBaseView* { return nullptr; };
-    std::function<void(PopupBaseView*)> showLevelUpInTutorial = [](PopupBaseView*) {};
+    Hook<bool()> isBattlePlaying{"isBattlePlaying"};
+    Hook<PopupBaseView*()> makeLevelUpView{"makeLevelUpView"};
+    Hook<void(PopupBaseView*)> showLevelUpInTutorial{"showLevelUpInTutorial"};
 
     // notices
-    std::function<void(Array* entries)> flyResources = [](Array*) {};  // over the world map, when it is shown
+    Hook<void(Array* entries)> flyResources{"flyResources"};  // over the world map, when it is shown
 
     // scenes
-    std::function<void(const SceneRequest&, bool save, bool cleanUp, bool animated, int extra)> startTransition = [](auto&&...) {};
-    std::function<void()> abandonTransition = [] {};
+    Hook<void(const SceneRequest&, bool save, bool cleanUp, bool animated, int extra)> startTransition{"startTransition"};
+    Hook<void()> abandonTransition{"abandonTransition"};
 };
 
 GameHooks& gameHooks();

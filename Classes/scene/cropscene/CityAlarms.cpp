@@ -8,7 +8,6 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
-#include "featureHooks.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "records/stages/StageState.h"

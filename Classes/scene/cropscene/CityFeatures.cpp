@@ -12,7 +12,6 @@
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "FunBuild.h"
-#include "buildingHooks.h"
 #include "citySites.h"
 #include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
@@ -34,12 +33,10 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
-#include "featureHooks.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/stages/StageState.h"
 #include "scene/battle/ScriptedBattles.h"
-#include "sceneHooks.h"
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/exploration/exploration.h"
@@ -48,6 +45,12 @@
 #include "view/troops/troops.h"
 #include "scene/stages/CityDefence.h"
 #include "view/kit/kit.h"
+#include "view/tutorial/tutorial.h"
+#include "records/alliance/AllianceInfo.h"
+#include "view/alliance/AllianceFlagPar.h"
+#include "view/alliance/alliance.h"
+#include "view/lord/lord.h"
+#include "view/world/world.h"
 
 constexpr float kPoleHeight = 200;
 
@@ -96,7 +99,7 @@ void CityFeatures::takeTaps() {
     m_city.onTap(TapRank::zombies, [](Touch* touch) {
         constexpr int kTapOnZombie = 8;  // as the tutorial's reports count
         if (!tapCityZombie(touch)) return false;
-        sceneHooks().reportLostTap(kTapOnZombie);
+        reportLostTap(kTapOnZombie);
         return true;
     });
     auto onArea = [this](TapRank rank, const char* name, std::function<bool()> act) {
@@ -108,7 +111,7 @@ void CityFeatures::takeTaps() {
         track("CharacterQuest");
         return true;
     });
-    onArea(TapRank::people, "m_lingzhuNode", [this] { return buildingHooks().openClone && (onLordClick(), true); });
+    onArea(TapRank::people, "m_lingzhuNode", [this] { return onLordClick(), true; });
     for (const char* name : {"m_flagArea", "m_flagWaveArea"})
         onArea(TapRank::flag, name, [] {
             if (isInTutorial()) return false;
@@ -263,7 +266,7 @@ void CityFeatures::initAllianceMC(const Dictionary& reply) {
         Vec2 way;
     } beats[] = {{"m_PatrolsAlliance", {210, 60}}, {"m_PatrolsAlliance1", {280, -200}}, {"m_PatrolsAlliance2", {320, -200}}};
     const Array* alliances = reply.getArray("allianceList");
-    if (data().playerInfo->isInAlliance() || reply.getInt("showType") != 2 || !alliances || !featureHooks().openAlliance) return;
+    if (data().playerInfo->isInAlliance() || reply.getInt("showType") != 2 || !alliances) return;
     CCLoadSprite::autoDoResourceByCommonIndex(111, this);
     for (size_t i = 0; i < std::min(alliances->count(), std::size(beats)); ++i) {
         const Node* post = m_city.anchor(beats[i].post);
@@ -273,7 +276,8 @@ void CityFeatures::initAllianceMC(const Dictionary& reply) {
         recruiter->setName("recruiter");
         m_recruiters.emplace_back(recruiter);
         recruiter->setPersonScale(0.8f);
-        if (Node* flag = featureHooks().allianceFlag ? featureHooks().allianceFlag(alliance->getString("icon")) : nullptr) {
+        const std::string symbol = alliance->getString("icon");
+        if (Node* flag = AllianceFlagPar::create((symbol.empty() ? "Sun" : symbol) + ".png")) {
             flag->setPosition(10, 100);
             flag->setScale(0.8f);
             recruiter->addChild(flag, 1, 123);
@@ -282,15 +286,15 @@ void CityFeatures::initAllianceMC(const Dictionary& reply) {
             if (!recruiter || !recruiter.get()->isRunning()) return false;
             if (!Rect({-50, -20}, {110, 170}).containsPoint(recruiter.get()->convertTouchToNodeSpace(touch))) return false;
             SoundController::sharedSound()->playEffects("ui_confirm");
-            featureHooks().openAlliance(*alliance);
+            openAlliancePage(AllianceInfo::create(*alliance));
             return true;
         });
     }
 }
 
 void CityFeatures::onLordClick() {
-    if (!featureHooks().isLordAway()) track("CharacterCommander");
-    else if (const int lab = buildings().getMaxLvBuildByType(462000)) buildingHooks().openClone(lab);
+    if (!isLordAway()) track("CharacterCommander");
+    else if (const int lab = buildings().getMaxLvBuildByType(462000)) openClone(lab);
     else YesNoDialog::open({.text = lang("78000240"), .yes = CallFunc::create(live(this, [this] { m_city.onYesGoToBuild(); }))});
 }
 
@@ -310,8 +314,9 @@ static Node* makeWaveTip(const std::string& text, int style) {
     Node* tip = Node::create();
     tip->setName("waveTip");
     addPlate(tip, "label_bg.png", {{-190, -38}, {380, 76}});
-    CCLabelVQ* label = addText(tip, text, {}, {.font = 34, .color = style == 1 ? palette::red : palette::amber, .max = 350});
+    CCLabelVQ* label = addText(tip, "text", {}, {.font = 34, .color = style == 1 ? palette::red : palette::amber, .max = 350});
     label->setAnchorPoint(kAnchorMiddle);
+    label->setString(text);
     return tip;
 }
 
@@ -360,11 +365,20 @@ void CityFeatures::showBuildOutWall() {
 
 void CityFeatures::callForZombie() { (new QuietCommand("get.zombie"))->sendAndRelease(); }
 
-void CityFeatures::onFoolGetFinish() {
+static void calmDown() {
     SoundController::sharedSound()->playBGMusic("m_city");
     SoundController::sharedSound()->stopAllEffects();
-    featureHooks().showFoolCrash();
+}
+
+void CityFeatures::onFoolGetFinish() {
+    calmDown();
+    showFoolCityCrash();
     AprilFoolActController::getInstance()->showJokeReward();
+}
+
+void CityFeatures::onFoolBattleFinish() {
+    calmDown();
+    showCityCrash();
 }
 
 void CityFeatures::showAttention() {

@@ -24,8 +24,9 @@ public:
     void updateTDDestroyState();
 
     static void callForZombie();
-    static void onFoolGetFinish();
-    void showAttention();  // the camera goes to what is being built
+    static void onFoolGetFinish();     // the joke is over
+    static void onFoolBattleFinish();  // likewise, but the city has really fallen
+    void showAttention();              // the camera goes to what is being built
 
 private:
     void listen();

@@ -12,7 +12,6 @@
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "scene/battle/GongJian2.h"
-#include "sceneHooks.h"
 
 constexpr int kTalksFromLevel = 3;
 
@@ -58,7 +57,7 @@ void Person::onSetType(int talkType) {
 }
 
 void Person::openTalk() {
-    if (m_talkType < 0 || !m_canTalk || !sceneHooks().areEventsOpen()) return;
+    if (m_talkType < 0 || !m_canTalk) return;
     m_talk.every(m_talkType * 0.5f + 3, [this] {
         if (!isInTutorial()) postNotification("msg_talk_act", this);
     });

@@ -19,11 +19,9 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
-#include "featureHooks.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "scene/battle/ScriptedBattles.h"
-#include "sceneHooks.h"
 #include "special/CitySpecials.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudCalls.h"
@@ -31,6 +29,7 @@
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudHooks.h"
 #include "scene/stages/CityDefence.h"
+#include "view/tutorial/tutorial.h"
 
 constexpr int kFirstBattleTag = 101988, kCargoBattleTag = 101989;
 
@@ -70,7 +69,7 @@ void CityGuide::onExit() {
 
 void CityGuide::startGuide() {
     if (settings().getBoolForKey(data().playerInfo->uid + "skipGuide")) return;
-    if (data().cityPoint > 0) featureHooks().startGuide();
+    if (data().cityPoint > 0) startTutorial();
     if (!isInNewGuide()) m_city.addToMovingLayer(makeCityZombies(), 2000);
     if (!m_city.isFreshStart() || isInTutorial()) return;
     if (const PopupBaseView* top = PopupViewController::getInstance()->getCurrentPopupView(); top && top->goesFirst()) return;
@@ -195,7 +194,7 @@ static void frameQuest(bool shown) {
 void CityGuide::showArrowOnQuest(bool forced) {
     const UIComponent* hud = UIComponent::getInstance();
     if (!m_questHand || m_questHand->isVisible() || mainLevel() >= 6) return;
-    if ((!forced && isPlayerBusy()) || !sceneHooks().guideStep().empty()) m_countdown = m_questTime;
+    if ((!forced && isPlayerBusy()) || !guideStep().empty()) m_countdown = m_questTime;
     else if (hud && hud->isQuestIconVisible() && quests().recommended()) {
         m_questHandShown = true;
         m_questHand->setVisible(true);
@@ -314,12 +313,12 @@ void CityGuide::onFirstBattleLeft() {
 void CityGuide::onFristBattleOver() {
     isInStartFight = false;
     data().viewportScrollLocked = false;
-    hudHooks().setGuideStep("14010100");
+    if (isInNewGuide()) setGuideStep("14010100");
 }
 
 void CityGuide::onFirstBattleGuide(const std::string& step) {
     isInStartFightGuide = true;
-    hudHooks().setGuideStep(step);
+    setGuideStep(step);
 }
 
 void CityGuide::addCargoBattle(bool first, bool jumpOver) {
@@ -332,8 +331,12 @@ void CityGuide::showCargoBattle(bool first, bool jumpOver) {
     isJumpOverCargoClickGuide = false;
     isInFristCargoBattle = first;
     isInCargoBattle = true;
-    if (first) hudHooks().setGuideStep("6120300");
+    if (first) setGuideStep("6120300");
     else addCargoBattle(false, jumpOver);
+}
+
+void CityGuide::callFirstTruck() {
+    if (!isInCargoBattle) showCargoBattle(true, false);
 }
 
 void CityGuide::onCargoBattleOver() {
@@ -341,7 +344,7 @@ void CityGuide::onCargoBattleOver() {
     isInCargoBattle = false;
     moveHud(true);
     m_city.setUnMoveScence(leadsOn);
-    if (leadsOn) hudHooks().setGuideStep("6120399");
+    if (leadsOn) setGuideStep("6120399");
     if (SpeBuild* cargo = cargoOf(m_city)) cargo->showParticalVisible(false);
     SoundController::sharedSound()->playBGMusic("m_city");
     SoundController::sharedSound()->stopAllEffects();
@@ -353,7 +356,7 @@ void CityGuide::onCargoBattleFinish() {
 
 void CityGuide::onCargoGetFinish() {
     if (SpeBuild* cargo = cargoOf(m_city)) cargo->onGetRewardFinished();
-    if (std::exchange(isInFristCargoBattle, false)) hudHooks().setGuideStep("6120500");
+    if (std::exchange(isInFristCargoBattle, false)) setGuideStep("6120500");
 }
 
 void CityGuide::setCargoNodeVisible(bool visible) {

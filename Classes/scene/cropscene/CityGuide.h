@@ -49,6 +49,7 @@ public:
     void onFristBattleOver();
     void onFirstBattleGuide(const std::string& step);
     void showCargoBattle(bool first, bool jumpOver);
+    void callFirstTruck();  // the battle for it begins when the lesson has spoken
     void onCargoBattleOver();
     void onCargoBattleFinish();
     void setCargoNodeVisible(bool visible);

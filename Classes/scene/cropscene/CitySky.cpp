@@ -12,7 +12,6 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
-#include "sceneHooks.h"
 
 constexpr Vec2 kSunOnMap{3570, 2040};
 constexpr float kShowerSeconds = 60;

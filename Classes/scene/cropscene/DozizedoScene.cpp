@@ -27,7 +27,6 @@
 #include "records/core/gameHooks.h"
 #include "records/data.h"
 #include "records/queue/QueueState.h"
-#include "sceneHooks.h"
 #include "special/CitySpecials.h"
 #include "view/account/account.h"
 #include "view/download/UpdateAnnouncePopUpView.h"
@@ -35,6 +34,8 @@
 #include "view/upgrade/BuildUpgradeView2.h"
 #include "view/store/store.h"
 #include "view/payment/paymentWindows.h"
+#include "view/tutorial/tutorial.h"
+#include "view/world/world.h"
 
 constexpr Size kMapSize{4698, 3798};
 constexpr int kNoCamera = 99999, kFlashTag = 987654;
@@ -95,7 +96,7 @@ bool DozizedoScene::init() {
 
     m_parts = makeCityParts(*this);
     for (CityPart* part : m_parts) addChild(part, 1);
-    if (data().cityPoint <= 0) sceneHooks().showDestroyedCity();
+    if (data().cityPoint <= 0) showCityCrash();
     return true;
 }
 
@@ -160,7 +161,6 @@ void DozizedoScene::reportEntry() {
     if (mode == 1 || (mode == 2 && !needsTutorial()) || (mode == 3 && level > 1) || (mode == 4 && level > 4)) CCDevice::initAppsFlyer();
 
     if (buildings().cameraX == kNoCamera) {
-        sceneHooks().setBanList(CCCommonUtils::getPropById("4200000", "banlist"));
         PushUtil::getInstance()->onLoginComplete();
         tellServer("user.xml.ver.set", "version", data().xmlVersion);
     }
@@ -228,7 +228,7 @@ void DozizedoScene::onActorsChanged() {
     else
         for (FunBuild* actor : actors())
             if (const int site = actor->getSite();
-                m_vehicleSite < 0 && actor->isSite() && citySites::isInner(site) && site != 7 && !sceneHooks().isGuideSite(site))
+                m_vehicleSite < 0 && actor->isSite() && citySites::isInner(site) && site != 7 && !isGuideSite(site))
                 m_vehicleSite = site;
     m_namePlates->removeAllChildren();  // made when they are next seen
     if (m_namePlates->isVisible()) showNames(true);
@@ -338,7 +338,7 @@ void DozizedoScene::onMoveToBuild(int typeOrSite, bool highlight) {
     if (typeOrSite == 1) typeOrSite = 0;
     FunBuild* actor = typeOrSite < kSites ? getBuildNodeByPos(typeOrSite) : getFunBuildByBuild(buildings().getMaxLvBuildByType(typeOrSite));
     if (!actor) return;
-    if (isInTutorial() && sceneHooks().guideStep() != "6077000") m_clickId = typeOrSite;
+    if (isInTutorial() && guideStep() != "6077000") m_clickId = typeOrSite;
     float scale = getTouchLayerScale();
     if (!needsTutorial() && buildings().getMainCityLv() > 1 && typeOrSite != 6 && typeOrSite != buildingTypes::kResearch) {
         const bool camp = typeOrSite == buildingTypes::kInfantry || typeOrSite == buildingTypes::kVehicles;
@@ -347,13 +347,13 @@ void DozizedoScene::onMoveToBuild(int typeOrSite, bool highlight) {
     }
     moveLayer(Vec2(window()) / 2 - actor->centre() * scale, scale, 1, true);
     m_camera.saved = false;
-    if (typeOrSite != 417000 && sceneHooks().guideStep() != "4010104") actor->playShadow();
+    if (typeOrSite != 417000 && guideStep() != "4010104") actor->playShadow();
 }
 
 void DozizedoScene::onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreScale, bool open) {
     FunBuild* actor = actorOf(idOrSite);
     if (!actor) return;
-    if (isInTutorial() && sceneHooks().guideStep() != "6077000") m_clickId = idOrSite;
+    if (isInTutorial() && guideStep() != "6077000") m_clickId = idOrSite;
     DozizedoBaseScene::onMoveToBuildAndPlay(idOrSite, keep, restoreScale);
     if (!isPointing()) pointAt(actor->centre() + Vec2(0, idOrSite == buildingIds::kMain ? 0 : actor->getContentSize().height / 2), keep);
     if (open) onOpenBuild(idOrSite);
@@ -390,7 +390,7 @@ Node* DozizedoScene::getBuildById(int typeOrSite, bool lock) {
     FunBuild* actor = typeOrSite < kSites ? getBuildNodeByPos(typeOrSite) : getFunBuildByBuild(buildings().getMaxLvBuildByType(typeOrSite));
     if (!actor) return part<CitySpecials>().getBuildById(typeOrSite);
     if (typeOrSite < kSites && !actor->isSite()) {  // the step wanted to build there
-        sceneHooks().clearGuideStep();
+        clearGuideStep();
         return nullptr;
     }
     if (lock) setUnMoveScence(true);
@@ -426,7 +426,7 @@ void DozizedoScene::onEndScroll(const Vec2&) {
 void DozizedoScene::onSingleTouchBegin(Touch* touch) {
     postNotification("msg_quest_vaz_cancel");
     for (CityPart* part : m_parts) part->onTouched();
-    if (isBattleOn()) return sceneHooks().reportLostTap(kTapInBattle);
+    if (isBattleOn()) return reportLostTap(kTapInBattle);
     DozizedoBaseScene::onSingleTouchBegin(touch);
     if (!isSiteTouched() || buildings().isMoveMode()) showNames(true);
 }
@@ -439,7 +439,7 @@ void DozizedoScene::onSingleTouchEnd(Touch* touch) {
 
 bool DozizedoScene::acceptsTap() {
     if (m_tapLock.isRunning() && !UserDefault::getInstance().getBoolForKey(data().playerInfo->uid + "skipGuide")) {
-        sceneHooks().reportLostTap(kTapWhileLocked);
+        reportLostTap(kTapWhileLocked);
         return false;
     }
     if (isBattleOn()) return false;

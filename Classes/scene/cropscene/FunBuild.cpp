@@ -6,7 +6,6 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/screenOwner.h"
 #include "FunBuildState.h"
-#include "buildingHooks.h"
 #include "buildingParts.h"
 #include "citySites.h"
 #include "controller/city/FoodShopController.h"
@@ -20,7 +19,6 @@
 #include "records/GlobalData.h"
 #include "records/alliancewar/MissileState.h"
 #include "records/queue/queueTypes.h"
-#include "sceneHooks.h"
 
 using namespace buildingTypes;
 
@@ -80,7 +78,6 @@ void FunBuild::onBuildDelete() {
     changeBg();
     removeFunBuildState();
     if (m_glow) m_glow->removeFromParent();
-    if (!isSite()) buildingHooks().removePlant(m_buildId);
     for (auto& node : std::exchange(m_sprites, {})) node->removeFromParent();
     if (auto* city = dynamic_cast<DozizedoScene*>(&m_city); city && getType() == kMain) city->removeCustomBatchLayer();
 }

@@ -20,7 +20,6 @@
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
-#include "scene/cropscene/buildingHooks.h"
 #include "view/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/city/FunBuildView.h"
@@ -32,17 +31,21 @@
 #include "view/store/store.h"
 #include "view/research/research.h"
 #include "view/troops/troops.h"
+#include "view/alliancewar/alliancewar.h"
+#include "view/cityviews/cityviews.h"
+#include "view/equipment/equipment.h"
+#include "view/exploration/exploration.h"
+#include "view/heroes/heroes.h"
+#include "view/marches/marches.h"
 
 using namespace buildingTypes;
 using CCCommonUtils::flyText;
 
 static void report(const std::string& screen) { GATrackingController::getInstance()->changeScreen(screen); }
 
-template <auto hook> static bool filled() { return bool(buildingHooks().*hook); }
-static bool hasSkins() { return data().skinChangeSwitch && buildingHooks().openSkins; }
+static bool hasSkins() { return data().skinChangeSwitch; }
 
 const FunBuildBtnsView::Function* FunBuildBtnsView::function(char key) const {
-    using H = BuildingHooks;
     using W = FunBuildBtnsView;
     static constexpr Function rows[] = {
         // an empty icon: that of the building's resource
@@ -51,25 +54,25 @@ const FunBuildBtnsView::Function* FunBuildBtnsView::function(char key) const {
         {kMain, '6', "icon_decorate.png", "101482", hasSkins, &W::changeSkin, nullptr},
         {kTrade, '3', "alliances_trade.png", "102280", nullptr, &W::trade, nullptr, "Mrkt_Trade"},
         {kAllianceHall, '3', "alliances_help.png", "108541", nullptr, &W::showHelp, nullptr, "Embsy_Help"},
-        {kAllianceHall, '4', "allianceYuanYun.png", "115151", nullptr, nullptr, &H::openReinforcements, "Embsy_Reinfrcmnt"},
+        {kAllianceHall, '4', "allianceYuanYun.png", "115151", nullptr, nullptr, [](int) { openReinforcements(); }, "Embsy_Reinfrcmnt"},
         {kAllianceHall, '6', "allianceGongzi.png", "5000105", nullptr, &W::showRewards, nullptr},
         {kResearch, '3', "science_icon.png", "102275", nullptr, &W::research, nullptr, "Insttt_Reserch", "science"},
-        {kWarHall, '3', "allianceWar.png", "115190", nullptr, nullptr, &H::openAllianceWar, "HQ_AllncBtl"},
+        {kWarHall, '3', "allianceWar.png", "115190", nullptr, nullptr, [](int) { openAllianceWar(); }, "HQ_AllncBtl"},
         {kHospital, '3', "icon_treatment.png", "102147", nullptr, &W::heal, nullptr, "Hospital_Heal"},
         {kFarm, '3', "icon_jiasu.png", "102293", nullptr, &W::offerBoost, nullptr},
         {kFarm, '4', "", "102292", nullptr, &W::collect, nullptr},
         {kTraps, '3', "icon_trap.png", "102277", nullptr, &W::train, nullptr, "", "soldier"},
-        {kRadar, '3', "icon_junshixiangqing.png", "102278", nullptr, nullptr, &H::openWatchtower, "Radar_Militaryinfo"},
+        {kRadar, '3', "icon_junshixiangqing.png", "102278", nullptr, nullptr, [](int) { openWatchtower(); }, "Radar_Militaryinfo"},
         {kWall, '3', "cityDef_icon.png", "102140", nullptr, &W::openDefence, nullptr, "Walls_Defend"},
         {kInfantry, '3', "shangBing.png", "102276", nullptr, &W::train, nullptr, "", "soldier"},
         {kInfantry, '4', "soldierTransform.png", "109100", nullptr, &W::transform, nullptr},
-        {kAltar, '3', "icon_sacrifice.png", "102328", filled<&H::openPrayer>, &W::pray, nullptr, "Asstcntr_Wish"},
-        {kForge, '3', "icon_forging01.png", "77100014", nullptr, nullptr, &H::openForge, "", "forge"},
-        {kForge, '4', "glft003.png", "77100045", nullptr, nullptr, &H::openMaterialStore},
+        {kAltar, '3', "icon_sacrifice.png", "102328", nullptr, &W::pray, nullptr, "Asstcntr_Wish"},
+        {kForge, '3', "icon_forging01.png", "77100014", nullptr, nullptr, openForgeOf, "", "forge"},
+        {kForge, '4', "glft003.png", "77100045", nullptr, nullptr, openMaterialsOf},
         {kFoodShop, '3', "icon_shitang.png", "78000002", nullptr, &W::serveFood, nullptr, "Caf_Serve"},
-        {kPrison, '3', "icon_prison.png", "78000102", nullptr, nullptr, &H::openPrison, "Prison_Check"},
-        {kClone, '3', "icon_cloneNormal.png", "78000219", nullptr, nullptr, &H::openClone},
-        {kMissiles, '3', "2_missileIcon.png", "109500", nullptr, nullptr, &H::openMissiles},
+        {kPrison, '3', "icon_prison.png", "78000102", nullptr, nullptr, [](int prison) { openPrison(prison); }, "Prison_Check"},
+        {kClone, '3', "icon_cloneNormal.png", "78000219", nullptr, nullptr, [](int lab) { openClone(lab); }},
+        {kMissiles, '3', "2_missileIcon.png", "109500", nullptr, nullptr, [](int) { openMissileList(); }},
         {kRescue, '3', "icon_jiasu.png", "102293", nullptr, &W::offerBoost, nullptr},
         {kRescue, '4', "rescue_icon.png", "102147", nullptr, &W::showRescue, nullptr},
         {kHireCamp, '3', "hireArmy_AllSoldier.png", "171046", nullptr, &W::showHireView, nullptr},
@@ -77,8 +80,7 @@ const FunBuildBtnsView::Function* FunBuildBtnsView::function(char key) const {
     };
     const int family = producer(type()) ? kFarm : type() >= kInfantry && type() <= kChariots ? kInfantry : type();
     for (const Function& row : rows)
-        if (row.type == family && row.key == key)
-            return (row.opener ? bool(buildingHooks().*row.opener) : !row.exists || row.exists()) ? &row : nullptr;
+        if (row.type == family && row.key == key) return !row.exists || row.exists() ? &row : nullptr;
     return nullptr;
 }
 
@@ -104,14 +106,14 @@ void FunBuildBtnsView::press(char key) {
         useItem(key == '5' ? m_qid : m_qid2);
     } else if (key == 'h') {
         m_city->lookAt(m_buildId, kMoveAboveMenu);
-        buildingHooks().openStationed(m_buildId);
+        openStationed(m_buildId);
         postGuideStep("BU", type(), "stationed");
     } else if (key == 'm') {
         m_city->lookAt(m_buildId, kMoveCentre);
-        buildingHooks().openSynthesis(m_buildId);
+        openWorkshopOf(m_buildId);
     } else if (const Function* row = function(key)) {
         if (*row->screen) report(row->screen);
-        row->act ? (this->*row->act)() : (buildingHooks().*row->opener)(m_buildId);
+        row->act ? (this->*row->act)() : row->open(m_buildId);
         if (*row->guideStep) postGuideStep("BU", type(), row->guideStep);
     }
 }
@@ -148,7 +150,7 @@ void FunBuildBtnsView::finishForGold() {
     if (!job) return;
     const bool busy = m_phase == Phase::busy;
     if (busy) startGAScreen("AccDmd");
-    if (buildingHooks().guideHoldsScreen() || priceOf(*job) < 1) return onCostGoldBack(m_buildId, m_qid);
+    if (isInTutorial() || priceOf(*job) < 1) return onCostGoldBack(m_buildId, m_qid);
     YesNoDialog::showTime(lang("102283"), CallFunc::create(live([this, id = m_buildId, qid = m_qid] { onCostGoldBack(id, qid); })),
                           secondsLeft(*job), lang("104903").c_str(), busy);
 }
@@ -226,10 +228,10 @@ void FunBuildBtnsView::collect() {
 void FunBuildBtnsView::openBuffs() { openItemStatusList(); }
 void FunBuildBtnsView::openCity() { openPanel(MainCityView::create(m_buildId)); }
 void FunBuildBtnsView::openDefence() { openPanel(CityDefenseView::create(buildingIds::kMain)); }
-void FunBuildBtnsView::changeSkin() { buildingHooks().openSkins(m_buildId); }
+void FunBuildBtnsView::changeSkin() { openSkins(); }
 void FunBuildBtnsView::trade() { openAllianceMarket(); }
 void FunBuildBtnsView::showHelp() { openAllianceHelp(); }
-void FunBuildBtnsView::showRewards() { openAllianceRewards(m_buildId); }
+void FunBuildBtnsView::showRewards() { openAllianceRewards(); }
 void FunBuildBtnsView::showRescue() { openRescue(); }
 
 void FunBuildBtnsView::serveFood() {
@@ -253,7 +255,7 @@ void FunBuildBtnsView::transform() {
 
 void FunBuildBtnsView::pray() {
     m_city->lookAt(m_buildId, kMoveCentre);
-    buildingHooks().openPrayer(m_buildId);
+    openWishingWell();
 }
 
 static void openScripted(Node* view) {

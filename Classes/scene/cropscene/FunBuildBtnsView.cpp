@@ -21,8 +21,6 @@
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/research/ScienceInfo.h"
-#include "scene/cropscene/buildingHooks.h"
-#include "view/upgrade/upgradeHooks.h"
 
 using namespace buildingTypes;
 using Phase = FunBuildBtnsView::Phase;
@@ -113,7 +111,6 @@ void FunBuildBtnsView::onHide() {
 }
 
 void FunBuildBtnsView::onHideShadow(bool forgetTap) {
-    buildingHooks().hidePlantRange();
     m_speedParNode->removeAllChildren();
     m_speedParNode_1->removeAllChildren();
     m_isShown = false;
@@ -132,9 +129,9 @@ bool FunBuildBtnsView::has(char key) const {
         case '1': return type() != kClone || lordState() != HERO_CLONED;
         case '2': return true;
         case '5': return m_toolItemId == kSpeedUpItem || (m_toolItemId && itemCount(m_toolItemId) > 0);
-        case 'm': return buildingHooks().openSynthesis && CCCommonUtils::checkIsOpenByKey("armory_workshop_switch");
+        case 'm': return CCCommonUtils::checkIsOpenByKey("armory_workshop_switch");
         case 'h':
-            return buildingHooks().openStationed && type() != kMissiles && record.isStationed > 0 && record.level >= record.isStationed &&
+            return type() != kMissiles && record.isStationed > 0 && record.level >= record.isStationed &&
                    buildings().getMainCityLv() >= data().heroEntry;
     }
     if (key == '4' && type() == kResearch) return m_qid2 != QUEUE_NONE;
@@ -309,7 +306,7 @@ void FunBuildBtnsView::showHighlights() {
                         (type() == kShooters && level == 1 && info()->state == buildingState::upgrading) ||
                         (type() == kInfantry && quest == "2202101" && job && QueueController::getItemId(job->key) == kFirstSoldier));
 
-    if (type() != kWall || m_phase != Phase::busy || !buildingHooks().wantsAllianceGuide() || data().playerInfo->isInAlliance()) return;
+    if (type() != kWall || m_phase != Phase::busy || data().playerInfo->isFirstJoin != 1 || data().playerInfo->isInAlliance()) return;
     if (level != (CCCommonUtils::checkIsOpenByKey("join_alliance_delay") ? 4 : 2) || !settings.getStringForKey("firstOpenAlliance").empty())
         return;
     settings.setStringForKey("firstOpenAlliance", "8120300");

@@ -118,7 +118,7 @@ struct FunBuildBtnsView::Function {
     const char *icon, *caption;
     bool (*exists)();                 // null: always
     void (FunBuildBtnsView::*act)();  // or:
-    std::function<void(int)> BuildingHooks::* opener;
+    void (*open)(int building);
     const char* screen = "";
     const char* guideStep = "";
 };

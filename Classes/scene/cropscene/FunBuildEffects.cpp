@@ -8,7 +8,6 @@
 #include "Ext/QJCommonUtils.h"
 #include "FunBuild.h"
 #include "FunBuildState.h"
-#include "buildingHooks.h"
 #include "buildingParts.h"
 #include "cityFlights.h"
 #include "controller/city/FunBuildController.h"
@@ -23,9 +22,9 @@
 #include "records/data.h"
 #include "records/stages/StageState.h"
 #include "records/troops/TroopState.h"
-#include "sceneHooks.h"
 #include "view/hud/hudHooks.h"
 #include "view/upgrade/CityDefenseView.h"
+#include "view/tutorial/tutorial.h"
 
 using namespace buildingTypes;
 
@@ -88,7 +87,7 @@ void FunBuild::showReadyEffects() {
 }
 
 void FunBuild::onPlayParticle() {
-    if (!m_city.getZhuDaoBuild() || getType() == kForge || getType() == kWorkshop || sceneHooks().guideStep() == "4074100") return;
+    if (!m_city.getZhuDaoBuild() || getType() == kForge || getType() == kWorkshop || guideStep() == "4074100") return;
     const Vec2 from = m_city.onGetSceenPt(foot().x, m_corner.y + getContentSize().height);
     cityFlights::onFlyTroopParticle(m_city, from, cityFlights::powerOnly);
     if (getType() != kTraps) m_city.onPlayMoveTroops(m_buildId);
@@ -137,7 +136,7 @@ void FunBuild::showHarvestAni(int seconds) {
 }
 
 void FunBuild::playFortSkillEffect() {
-    const auto reward = CCCommonUtils::splitString(buildingHooks().takeTrapReward(), "|");
+    const auto reward = CCCommonUtils::splitString(std::exchange(buildings().pendingTraps, ""), "|");
     if (reward.size() != 2) return;
     const int count = toInt(reward[1]);
     if (auto trap = troopState().fortMap.find(reward[0]); trap != troopState().fortMap.end()) trap->second.free += count;

@@ -7,7 +7,6 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"
-#include "buildingHooks.h"
 #include "buildingParts.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
@@ -24,6 +23,10 @@
 #include "records/data.h"
 #include "records/items/SacrificeInfo.h"
 #include "records/troops/TroopState.h"
+#include "view/tutorial/tutorial.h"
+#include "controller/exploration/PrisonController.h"
+#include "view/cityviews/cityviews.h"
+#include "view/exploration/exploration.h"
 
 using namespace buildingTypes;
 
@@ -46,8 +49,8 @@ static FunBuildState::Sign newsOf(const FunBuildInfo& record) {
     using enum FunBuildState::Sign;
     const int type = buildingIds::typeOf(record.buildKey);
     if (type == kAllianceHall) return hasWage() ? kWage : waitingForHelp(type) > 0 ? kHelp : kNone;
-    if (type == buildingTypes::kPrison) return buildingHooks().openPrison && buildingHooks().hasPrisoner() ? FunBuildState::kPrison : kNone;
-    if (type == kAltar) return buildingHooks().openPrayer && sacrificeInfo().canFreePray() ? kPrayer : kNone;
+    if (type == buildingTypes::kPrison) return !PrisonController::convicts().empty() ? FunBuildState::kPrison : kNone;
+    if (type == kAltar) return sacrificeInfo().canFreePray() ? kPrayer : kNone;
     if (record.state != buildingState::idle) return kNone;
     if (type == kRescue) {
         const RescueController& rescue = *RescueController::getInstance();
@@ -196,7 +199,7 @@ std::string FunBuildState::jobText(const QueueInfo& job) const {
 
     const auto& units = type() == kTraps ? troopState().fortMap : troopState().armyMap;
     const auto unit = units.find(item);
-    const int count = m_guide ? buildingHooks().guideTrainCount() : unit != units.end() ? unit->second.train : 0;
+    const int count = m_guide ? guideTrainCount() : unit != units.end() ? unit->second.train : 0;
     buildings().troopCounts[type()] = count;
     return fmt::format("{}   {}", name, count);
 }
@@ -339,12 +342,12 @@ void FunBuildState::onShowGetResParticle() {
     holder->runAction(Sequence::create(DelayTime::create(2), RemoveSelf::create()));
 }
 
-void FunBuildState::onPrisonBtnClick() { buildingHooks().openPrison(m_buildId); }
-void FunBuildState::onGongziBtnClick() { openAllianceRewards(m_buildId); }
+void FunBuildState::onPrisonBtnClick() { openPrison(m_buildId); }
+void FunBuildState::onGongziBtnClick() { openAllianceRewards(); }
 
 void FunBuildState::onSacrificeBtnClick() {
     if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->lookAt(m_buildId, kMoveCentre);
-    buildingHooks().openPrayer(m_buildId);
+    openWishingWell();
     GATrackingController::getInstance()->changeScreen("Pop_Asstnt");
 }
 

@@ -7,7 +7,6 @@
 #include "Ext/LocalController.h"
 #include "FunBuild.h"
 #include "FunBuildState.h"
-#include "buildingHooks.h"
 #include "buildingParts.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
@@ -20,9 +19,9 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
-#include "sceneHooks.h"
 #include "view/upgrade/BuildListView.h"
 #include "view/upgrade/UnlockViews.h"
+#include "view/tutorial/tutorial.h"
 
 using namespace buildingTypes;
 
@@ -131,13 +130,12 @@ bool FunBuild::openRing() {
     if (room != onScreen) m_city.onMoveToPosDir(foot().x, foot().y, room.x, room.y, 0.25f, true);
     if (!info() || info()->goldWait) return false;
 
-    const std::string step = sceneHooks().guideStep();
+    const std::string step = guideStep();
     if (step.empty() || CCCommonUtils::getPropById(step, "lag").empty()) {
         if (getType() == kTraps && data().playerInfo->level < kTrapLevel) {
             CCCommonUtils::flyHint("", "", lang("192386", std::to_string(kTrapLevel)));
         } else {
             playShadow();
-            buildingHooks().showPlantRange(m_buildId);
             return m_city.onShowBtnsView(foot().x, foot().y + (getType() == kMain ? 100 : 0), m_buildId);
         }
     }

@@ -7,7 +7,6 @@
 #include "Ext/GUI/screenOwner.h"
 #include "FunBuild.h"
 #include "FunBuildState.h"
-#include "buildingHooks.h"
 #include "buildingParts.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
@@ -26,6 +25,8 @@
 #include "records/troops/HireArmyShop.h"
 #include "records/troops/TroopState.h"
 #include "view/hud/UIComponent.h"
+#include "view/tutorial/tutorial.h"
+#include "view/equipment/equipment.h"
 
 using namespace buildingTypes;
 
@@ -245,13 +246,13 @@ void FunBuild::createTips() {
         };
         put(ScieneQueueTip::create(isDue), m_city.getTopLayer(), middle + Vec2(0, 100), m_zOrder);
     }
-    if (getType() == kForge && buildingHooks().openSynthesis && CCCommonUtils::checkIsOpenByKey("armory_workshop_switch")) {
+    if (getType() == kForge && CCCommonUtils::checkIsOpenByKey("armory_workshop_switch")) {
         auto isDue = [isIdle] {
             return isIdle() && PopupViewController::getInstance()->getCurrViewCount() == 0 && runningJob(kForge) == QUEUE_NONE;
         };
         auto open = [this] {
             m_city.lookAt(m_buildId, kMoveCentre);
-            buildingHooks().openSynthesis(m_buildId);
+            openWorkshopOf(m_buildId);
         };
         put(MakeItemTip::create(isDue, open, "icon_material_new.png", 0.3f), m_city.getTopLayer(), middle + Vec2(0, 50), m_zOrder);
     }
@@ -269,8 +270,8 @@ static void fakeJob(int qid, int type, int itemId, const char* key, int seconds)
 }
 
 void FunBuild::onGuideTrain(int which) {
-    if (which == 1) fakeJob(4201, 1, 107001, "10700101", buildingHooks().guideTrainSeconds());
-    else fakeJob(12001, 9, 107200, "10720001", buildingHooks().guideTrainSeconds());
+    if (which == 1) fakeJob(4201, 1, 107001, "10700101", guideTrainSeconds());
+    else fakeJob(12001, 9, 107200, "10720001", guideTrainSeconds());
     addFunBuildState(true);
     if (PopupViewController::getInstance()->getCurrViewCount() > 0) PopupViewController::getInstance()->goBackPopupView();
 }

@@ -1,10 +1,10 @@
 #include "buildingRows.h"
 #include "Ext/GUI/WindowKit.h"
-#include "buildingHooks.h"
 #include "controller/lua/LuaController.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
 #include "view/allianceservices/allianceservices.h"
+#include "view/alliance/alliance.h"
 #include <algorithm>
 
 using enum Plot;
@@ -111,12 +111,7 @@ const BoostRow* boostRow(int type) {
     return row != std::end(boosts) ? row : nullptr;
 }
 
-BuildingHooks& buildingHooks() {
-    static BuildingHooks hooks;
-    return hooks;
-}
-
-void openAllianceRewards(int buildId) {
+void openAllianceRewards() {
     const PlayerInfo& player = *GlobalData::shared()->playerInfo;
     const AllianceInfo& alliance = *player.allianceInfo;
     if (player.isInAlliance())
@@ -124,7 +119,7 @@ void openAllianceRewards(int buildId) {
                          : alliance.allianceWageNum > 0               ? 1
                          : alliance.allianceContributionRewardNum > 0 ? 2
                                                                       : 0);
-    else if (buildingHooks().openJoinAlliance) buildingHooks().openJoinAlliance(buildId);
+    else openAllianceLobby();
 }
 
 void openRescue() {

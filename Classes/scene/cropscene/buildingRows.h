@@ -32,3 +32,6 @@ struct BoostRow {
     int pricePara;  // the parameter of the record that holds the price in gold
 };
 const BoostRow* boostRow(int type);  // null: none
+
+void openAllianceRewards();  // on the first tab that has one; without an alliance, the list to join
+void openRescue();

@@ -13,7 +13,6 @@
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
-#include "sceneHooks.h"
 #include "view/hud/UIComponent.h"
 #include "scene/stages/CityDefence.h"
 

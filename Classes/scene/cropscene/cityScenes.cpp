@@ -13,23 +13,11 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
-#include "featureHooks.h"
 #include "records/data.h"
 #include "Ext/CCCommonUtils.h"
-#include "sceneHooks.h"
 #include "special/CitySpecials.h"
 #include "special/SpeBuildBtnsView.h"
 #include "view/account/account.h"
-
-SceneHooks& sceneHooks() {
-    static SceneHooks hooks;
-    return hooks;
-}
-
-FeatureHooks& featureHooks() {
-    static FeatureHooks hooks;
-    return hooks;
-}
 
 bool citySites::isOpen(int site) {
     const auto& tiles = FunBuildController::getInstance()->tiles;

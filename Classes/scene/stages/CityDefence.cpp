@@ -126,8 +126,8 @@ void CityDefence::postTurret(const FunBuild& building) {
 void CityDefence::showExp(const std::string& hero, int exp) {
     for (auto& [site, post] : m_posts) {
         if (post.hero != hero) continue;
-        CCLabelVQ* text = addText(m_layer, fmt::format("EXP +{}", exp), post.picture->getPosition() + Vec2(-40, 50),
-                                  {.font = 34, .color = palette::green});
+        CCLabelVQ* text = addText(m_layer, "exp", post.picture->getPosition() + Vec2(-40, 50), {.font = 34, .color = palette::green});
+        text->setString(fmt::format("EXP +{}", exp));
         text->setLocalZOrder(depthInCity({}) + 1);
         text->runAction(Sequence::create(MoveBy::create(0.8f, Vec2(0, 70)), RemoveSelf::create()));
     }

@@ -1,4 +1,5 @@
 #include "TDDozizedoScene.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "TDStageSelectScene.h"
@@ -9,9 +10,12 @@
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "records/heroes/HeroState.h"
+#include "view/heroes/heroes.h"
+#include "view/hud/hudHooks.h"
 #include "view/kit/kit.h"
 #include "view/stages/TDStageInfoView.h"
 #include "view/stages/stages.h"
+#include "view/tutorial/tutorial.h"
 
 constexpr Size kField{640, 852};
 constexpr float kSizeOnField = 1.2f, kTopBar = 76;
@@ -69,9 +73,28 @@ void TDDozizedoScene::showPlotEnd() {
 }
 
 void TDDozizedoScene::start(std::vector<TurretCard> cards) {
-    playsItself |= m_stage.id == kDemoStage && needsTutorial();
     m_cards = std::move(cards);
     m_isWaiting = false;
+    if (!isShow() || m_cards.size() < 2) return;
+    constexpr float kLook = 2;
+    m_battle->playByItself({m_cards[0]});
+    for (int place = 0; place < int(m_places.size()); ++place) showTurret(place);
+    m_newHero.once(kLook, [this] { openNewHeroCard(m_cards[1].hero); });
+}
+
+// --- the demonstration
+
+bool TDDozizedoScene::isShow() const { return m_stage.id == kDemoStage && needsTutorial(); }
+
+// It stands still as long as something is asked or explained.
+void TDDozizedoScene::leadNewcomer() {
+    m_isPaused = isInTutorial() || PopupViewController::getInstance()->getCurrentPopupView();
+    playsItself = !m_newHero.isRunning() && !isInTutorial();
+}
+
+void TDDozizedoScene::heroJoined() {
+    if (isShow()) setGuideStep("8504000");
+    else pause(false);
 }
 
 void TDDozizedoScene::win() {
@@ -93,7 +116,10 @@ void TDDozizedoScene::addPlaces() {
         node->setPosition(battle().map().places[place]);
         m_field->addChild(node, depthOf(node->getPosition()));
         showTurret(place);
-        TapArea::over(node, [this, place] { choose(m_chosen == place ? -1 : place); });
+        TapArea::over(node, [this, place] {
+            choose(m_chosen == place ? -1 : place);
+            postNotification("guide_index_change", String::create(fmt::format("TDS_tower_{}", place)));
+        });
     }
 }
 
@@ -180,6 +206,7 @@ void TDDozizedoScene::showForbidden(Vec2 at) {
 // --- what moves
 
 void TDDozizedoScene::update(float seconds) {
+    if (isShow()) leadNewcomer();
     if (m_isWaiting || m_isPaused || m_hasEnded) return;
     constexpr float kLongestFrame = 0.25f;  // a phone that hangs gives nothing away
     m_rest += std::min(seconds, kLongestFrame) * float(speed);
@@ -242,6 +269,6 @@ void TDDozizedoScene::show(const TowerBattle::Event& event) {
 void TDDozizedoScene::end(int stars) {
     m_hasEnded = true;
     choose(-1);
-    if (m_stage.id == kDemoStage && needsTutorial()) return TDStageSelectScene::getInstance()->exitFight();  // it was only a show
+    if (isShow()) return TDStageSelectScene::getInstance()->exitFight();
     openStageResult(m_stage.id, stars);
 }

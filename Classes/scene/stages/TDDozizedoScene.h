@@ -1,5 +1,6 @@
 #pragma once
 // A battle of the last line on the screen: it draws a TowerBattle, and hands the player's taps to it.
+#include "Ext/GUI/OnScreen.h"
 #include "Ext/GUI/Touchable.h"
 #include "controller/stages/TowerBattle.h"
 #include "ZombieCrowd.h"
@@ -25,6 +26,7 @@ public:
     void showPlotEnd();
     void start(std::vector<TurretCard> cards);
     void win();  // the demonstration's button
+    void heroJoined();
     Node* getTowerNode(int place) const { return place >= 0 && place < int(m_places.size()) ? m_places[size_t(place)].get() : nullptr; }
     Node* getBaseNode() const;                               // what the road leads to
     Node* getTDBuildBtnNode(const std::string& name) const;  // "upgrade", or a hero's card; null: it isn't shown
@@ -40,6 +42,8 @@ public:
     void onTouchEnded(Touch* touch, Event*) override;
 
 private:
+    bool isShow() const;  // a newcomer's demonstration: but for one turret, which he places, it plays itself
+    void leadNewcomer();
     void addPlaces();
     void showTurret(int place);
     void showForbidden(Vec2 at);  // a skill can't be aimed there
@@ -59,4 +63,5 @@ private:
     ZombieCrowd m_zombies;
     std::vector<CCSafeObject<Sprite>> m_fields;
     CCSafeObject<TDStageInfoView> m_hud;
+    Timer m_newHero{this};
 };

@@ -15,10 +15,10 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
-#include "scene/cropscene/special/specialHooks.h"
 #include "view/lord/lord.h"
 #include "view/stages/stages.h"
 #include "view/store/store.h"
+#include "view/heroes/heroes.h"
 
 constexpr Size kMapSize{640, 1699};
 constexpr int kBoxes = 3;
@@ -93,9 +93,8 @@ public:
             else return true;
             return false;
         });
-        m_leader->setVisible(bool(specialHooks().openHeroList));
         Badge::on(m_leader, [] { return int(heroes().canImproveAny()); }, {heroNotices::kTips}, Badge::dot);
-        Badge::on(m_gotoTree, [] { return int(specialHooks().canLearnTalent()); }, {"updateTreeTipsCard"}, Badge::dot);
+        Badge::on(m_gotoTree, [] { return int(canLearnTowerTalent()); }, {"updateTreeTipsCard"}, Badge::dot);
         m_observers.on(stageNotices::kEnergy, [this] { refreshStrength(); });
         for (int box = 1; Node * node : {m_chapterBox1.get(), m_chapterBox2.get(), m_chapterBox3.get()}) {
             TapArea::over(node, [this, box] { openBox(box); });
@@ -164,7 +163,7 @@ private:
     void onLast() { m_map->startChangeChapter(m_map->chapter() - 1); }
     void onGetActionPointBtnClick() { openEnergyItems(); }
     void onLeaderClick() {
-        specialHooks().openHeroList();
+        openHeroList();
         postNotification(cityNotices::kGuideStep, String::create("TS_leader"));
     }
     void onTreeClick() { openTowerTalents(); }

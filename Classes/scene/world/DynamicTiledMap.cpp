@@ -30,8 +30,8 @@ DynamicTiledMap* DynamicTiledMap::create(WorldMapView& view, Vec2 centre) {
     auto* map = autoreleased(new DynamicTiledMap(view));
     map->m_lastCentre = map->m_requestCentre = centre;
     auto* waste = map->m_wasteLand = autoreleased(new VQTMXTiledMap());
-    if (!map->initWithTMXFile("WorldMap.tmx", centre, map->originOf(-1), kBlockTiles)) return nullptr;
-    if (!waste->initWithTMXFile("WorldMap1.tmx", centre, map->originOf(-1), kBlockTiles)) return nullptr;
+    if (!map->initWithTMXFile(kFile, centre, map->originOf(-1), kBlockTiles)) return nullptr;
+    if (!waste->initWithTMXFile(kWasteLandFile, centre, map->originOf(-1), kBlockTiles)) return nullptr;
     placeOn(map, waste, {-3 * kHalfTile.x, -6 * kHalfTile.y}, 2);
     return map;
 }

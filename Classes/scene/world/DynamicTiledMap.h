@@ -19,6 +19,7 @@ private:
 
 class DynamicTiledMap : public VQTMXTiledMap {
 public:
+    static constexpr const char *kFile = "WorldMap.tmx", *kWasteLandFile = "WorldMap1.tmx";
     static DynamicTiledMap* create(WorldMapView& view, Vec2 centre);  // null: its file can't be read
 
     // Of the tile's middle. Server -1: the kingdom that is looked at.

@@ -1,5 +1,6 @@
 #include "WorldMapView.h"
 #include "Ext/GUI/VQSkeleton.h"
+#include "Ext/sceneSheets.h"
 #include "MapCompass.h"
 #include "MapEffects.h"
 #include "MapGuide.h"
@@ -31,11 +32,7 @@ WorldMapView::~WorldMapView() {
 
 bool WorldMapView::init(Vec2 centre, MapType type, int serverId) {
     if (!Layer::init()) return false;
-    for (int sheet : {108, 111, 112}) CCLoadSprite::autoDoResourceByCommonIndex(sheet, this);
-    for (const char* sheet : {"Battle/Battle_soldier.plist", "Battle/Battle_zombie.plist", "Dozizedo/Dozizedo_28.plist"})
-        CCLoadSprite::autoDoResourceByPath(sheet, this);
-    CCLoadSprite::autoDoResourceItemIcon(this);
-    CCLoadSprite::autoDoResourceWorldRes(this);
+    for (const std::string& sheet : sheetsOfWorldMap()) CCLoadSprite::autoDoResourceByPath(sheet, this);
     ParticleController::initParticle();
     addEndCallback(ParticleController::releasePool);
 

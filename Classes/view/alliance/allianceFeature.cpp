@@ -4,10 +4,7 @@
 #include "allianceKit.h"
 #include "controller/Features.h"
 #include "controller/lua/luaHooks.h"
-#include "scene/cropscene/buildingHooks.h"
-#include "scene/cropscene/featureHooks.h"
 #include "view/hud/hudHooks.h"
-#include "view/queue/queueHooks.h"
 #include "view/store/store.h"
 
 constexpr const char* kSampleAlliances = R"({"list": [
@@ -76,11 +73,6 @@ void registerAlliance() {
     features::add(allianceWindows);
     hudHooks().openAlliance = [] { openAlliance(); };
     uiHooks().openAllianceHome = [] { openAlliance(); };
-    featureHooks().allianceFlag = [](const std::string& icon) { return AllianceFlagPar::create((icon.empty() ? "Sun" : icon) + ".png"); };
-    featureHooks().openAlliance = [](Dictionary& alliance) { openAlliancePage(AllianceInfo::create(alliance)); };
-    buildingHooks().openJoinAlliance = [](int) { openAllianceLobby(); };
-    buildingHooks().wantsAllianceGuide = [] { return myself().isFirstJoin == 1; };
-    queueHooks().offerAlliance = [] { openJoinPrompt(); };
     luaHooks().pickReceiver = [](const std::string& package, int backTo) {
         openPlayerPicker({.mode = PlayerPick::kFriend, .presentId = package, .backTo = backTo});
     };

@@ -97,9 +97,9 @@ private:
         m_sNode->removeAllChildren();
         float y = m_sNode->getContentSize().height - kStep / 2;
         for (auto& [name, count] : counts) {
-            addText(m_sNode, name, {0, y}, {.font = 20, .color = palette::dim, .max = 300});
-            addText(m_sNode, "X " + std::to_string(count), {m_sNode->getContentSize().width, y},
-                    {.font = 20, .color = palette::red, .anchor = 1});
+            addText(m_sNode, "name", {0, y}, {.font = 20, .color = palette::dim, .max = 300})->setString(name);
+            addText(m_sNode, "count", {m_sNode->getContentSize().width, y}, {.font = 20, .color = palette::red, .anchor = 1})
+                ->setString("X " + std::to_string(count));
             y -= kStep;
         }
     }

@@ -1,7 +1,6 @@
 // How this feature plugs in: its windows, and the buttons in the city and on the map that lead to them.
 #include "controller/Features.h"
 #include "controller/Shows.h"
-#include "scene/cropscene/buildingHooks.h"
 #include "territoryKit.h"
 
 static PopupBaseView* openSampleRally() {
@@ -64,6 +63,4 @@ void registerAllianceWar() {
     features::add(allianceWarShows);
     registerTerritories();
     addTerritoryPopups();
-    buildingHooks().openAllianceWar = [](int) { openAllianceWar(); };
-    buildingHooks().openReinforcements = [](int) { openReinforcements(); };
 }

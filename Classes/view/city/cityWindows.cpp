@@ -13,9 +13,9 @@
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "scene/cropscene/FunBuild.h"
-#include "scene/cropscene/sceneHooks.h"
 #include "view/upgrade/BuildMoreInfoView.h"
 #include "view/upgrade/CityDefenseView.h"
+#include "view/tutorial/tutorial.h"
 
 namespace {
 // Over the diner: a button to serve, then how long it lasts.
@@ -41,7 +41,7 @@ private:
 
     void refreshState() override {
         BuildingTimer::refreshState();
-        const std::string step = sceneHooks().guideStep();
+        const std::string step = guideStep();
         const bool isOpen = diner() && diner()->state == buildingState::idle && step != "6074600" && step != "6074700";
         m_recNode->setVisible(isOpen && !FoodShopController::getInstance()->isInState());
     }

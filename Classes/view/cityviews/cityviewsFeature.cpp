@@ -7,7 +7,6 @@
 #include "controller/items/ToolController.h"
 #include "controller/city/cityShorthands.h"
 #include "records/data.h"
-#include "scene/cropscene/buildingHooks.h"
 #include "view/hud/hudHooks.h"
 
 constexpr InitRow cityViewInit[] = {
@@ -31,8 +30,6 @@ void registerCityViews() {
     features::add(cityViewWindows);
     ToolController::addUseEffects(skinEffects);
     hudHooks().makeOverview = makeOverview;
-    buildingHooks().openSkins = [](int) { openSkins(); };
-    buildingHooks().openPrayer = [](int) { openWishingWell(); };
 
     struct Ear : Ref {};
     static auto* ear = new Ear;  // until the process ends

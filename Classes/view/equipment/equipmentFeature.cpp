@@ -8,7 +8,6 @@
 #include "controller/payment/paymentResult.h"
 #include "records/equipment/MaterialMakeInfo.h"
 #include "equipmentParts.h"
-#include "scene/cropscene/buildingHooks.h"
 #include "view/hud/hudHooks.h"
 #include "Ext/CCSafeNotificationCenter.h"
 
@@ -61,6 +60,11 @@ constexpr WindowRow equipmentWindows[] = {
     {"QJEquipmentSetView.places", [] { return openEquipmentSets(sampleArmory(), false); }},
 };
 
+static int s_lastForge = 0;  // the armory whose windows were opened last: the HUD leads back to it
+void openForgeOf(int armory) { openEquipmentSets(s_lastForge = armory); }
+void openMaterialsOf(int armory) { s_lastForge = armory, openWarehouse(false); }
+void openWorkshopOf(int armory) { s_lastForge = armory, openMaterialMaking(); }
+
 void registerEquipment() {
     features::add(equipmentInit);
     features::add(equipmentPushes);
@@ -74,19 +78,9 @@ void registerEquipment() {
     cityHooks().isEquipmentListOpen = isEquipmentListOpen;
     paymentHooks().addEquipment = [](Array* pieces) { equipment().addEquip(*pieces); };
 
-    static int lastForge = 0;
-    buildingHooks().openForge = [](int armory) { openEquipmentSets(lastForge = armory); };
-    buildingHooks().openMaterialStore = [](int armory) {
-        lastForge = armory;
-        openWarehouse(false);
-    };
-    buildingHooks().openSynthesis = [](int armory) {
-        lastForge = armory;
-        openMaterialMaking();
-    };
     hudHooks().openMaterials = [] { openWarehouse(true); };
     hudHooks().openEquipmentSets = [](int armory) { openEquipmentSets(armory); };
-    hudHooks().lastForge = [] { return lastForge; };
+    hudHooks().lastForge = [] { return s_lastForge; };
 
     struct Ear : Ref {};
     static auto* ear = new Ear;  // until the process ends

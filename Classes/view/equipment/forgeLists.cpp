@@ -35,7 +35,7 @@ public:
     using PopupBaseView::init;
     bool init(int armory, bool suits);
     void onShown() override;
-    Node* getGuideNode(const std::string&) { return nullptr; }
+    Node* getGuideNode() const { return m_list.cellAt(0); }
 
 private:
     BIND_ALL(m_listNode, m_noItemLabel, m_bottomNode, m_itemName, m_proDesc, m_proText, m_progress, m_btnSpeedUp, onStopClick,
@@ -414,6 +414,7 @@ void QJEquipDescriptionView::showBonuses() {
 PopupBaseView* openSuitDescription(int suitId) { return asPanel(QJEquipDescriptionView::create(suitId)); }
 
 Node* equipmentListGuideNode(PopupBaseView* window) {
+    if (auto* sets = dynamic_cast<QJEquipmentSetView*>(window)) return sets->getGuideNode();
     auto* list = dynamic_cast<EquipListView*>(window);
     return list && list->isHaveCreate() ? list->getGuideNode(0) : nullptr;
 }

@@ -35,11 +35,12 @@ static std::string rowInfoOf(const ActivityEventObj& event) {
 }
 
 // An event without a picture of its own gets the staged contest's.
+constexpr const char *kBanners = "Activity_Ad/Activity_Ad.plist", *kUsualBanner = "event_ad_57000.png";
 static Sprite* eventSprite(const std::string& name, const char* otherwise) {
     return CCLoadSprite::createSprite(CCLoadSprite::getSF(name + ".png") ? name + ".png" : otherwise);
 }
 Sprite* eventBanner(const ActivityEventObj& event, Size room) {
-    Sprite* picture = eventSprite(event.Advertise_pic, "event_ad_57000.png");
+    Sprite* picture = eventSprite(event.Advertise_pic, kUsualBanner);
     picture->setScale(std::max(room.width / picture->getContentSize().width, room.height / picture->getContentSize().height));
     return picture;
 }
@@ -47,9 +48,10 @@ static Sprite* eventIcon(const ActivityEventObj& event) {
     return CCCommonUtils::setSpriteMaxSize(eventSprite(event.activity_pic, "event_57000.png"), 136, true);
 }
 
+static void useEventIcons(int, Node* node) { CCLoadSprite::autoDoResourceByPath("Activity_Icon/Activity_Icon.plist", node); }
 void useEventPictures(int, Node* node) {
-    for (const char* sheet : {"Activity_Ad/Activity_Ad.plist", "Activity_Icon/Activity_Icon.plist"})
-        CCLoadSprite::autoDoResourceByPath(sheet, node);
+    useEventIcons(0, node);
+    CCLoadSprite::autoDoResourceByPath(kBanners, node);
 }
 
 // What a scripted event's package draws; null: it isn't on this device.
@@ -72,7 +74,7 @@ public:
     bool init(const EventRef& event) {
         if (!load("ActivityListAdCell")) return false;
         setName("banner:" + event->id);
-        m_bgNode->addChild(eventBanner(*event, getContentSize()));
+        if (CCLoadSprite::getSF(kUsualBanner)) m_bgNode->addChild(eventBanner(*event, getContentSize()));
         Node* drawn = drawnByScript(*event, &LuaController::createActivityAdCell);
         if (drawn) m_scriptNode->addChild(drawn);
         m_plainNode->setVisible(!drawn);
@@ -208,7 +210,7 @@ class ActivityListView : public PopupBaseView {
 public:
     static ActivityListView* create() { return make<ActivityListView>(); }
     bool init() override {
-        if (!load("ActivityListView", {itemIcons(), {useEventPictures}})) return false;
+        if (!load("ActivityListView", {itemIcons(), {useEventIcons}})) return false;
         events().sortActivityArr();
         showBanners();
         showRows();
@@ -243,6 +245,9 @@ private:
              .shown = [this](const std::string& place) { showCurrent(place); }});
         m_adNode->addChild(m_pager);
         m_pager->show(places);
+        // The banners' pictures are large: the list doesn't wait for them.
+        const auto showAgain = live([this, places](Ref*) { m_pager->show(places); });
+        CCLoadSprite::autoDoLoadResourceAsync(kBanners, CallFunc::createWithObject(showAgain), 0, this);
     }
     void showCurrent(const std::string& place) {
         const ActivityEventObj* event = place.empty() ? nullptr : m_events[toInt(place)].get();

@@ -9,8 +9,6 @@
 #include "controller/lua/luaHooks.h"
 #include "controller/research/ScienceController.h"
 #include "events.h"
-#include "scene/cropscene/sceneHooks.h"
-#include "scene/cropscene/special/specialHooks.h"
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudHooks.h"
 
@@ -81,8 +79,6 @@ void registerEvents() {
         return all;
     };
     luaHooks().openEventRewards = [](const std::string& id) { openScriptedRewards(id); };
-    sceneHooks().areEventsOpen = [] { return true; };
-    specialHooks().activityTip = [] { return events().getActivityInfo(); };
     features::add(eventInitRows);
     features::add(eventShows);
     features::add(eventWindows);

@@ -16,6 +16,7 @@
 #include "view/kit/kit.h"
 #include "view/payment/paymentWindows.h"
 #include "view/queue/AcceleratePropsView.h"
+#include "view/tutorial/tutorial.h"
 
 class ExploreQuestNewView;
 
@@ -229,7 +230,7 @@ void ExploreQuestNewView::collect(int id, Node* source) {
         if (!isOfTutorial) return;
         UserDefault& settings = UserDefault::getInstance();
         const int seen = settings.getIntegerForKey("survivor_flag");
-        if (seen == 0) hudHooks().setGuideStep("16010900");
+        if (seen == 0) setGuideStep("16010900");
         settings.setIntegerForKey("survivor_flag", seen + 1);
     });
     request->sendAndRelease();

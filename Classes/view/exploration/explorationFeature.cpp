@@ -8,7 +8,6 @@
 #include "exploration.h"
 #include "records/mail/MailGroups.h"
 #include "records/fillRecord.h"
-#include "scene/cropscene/buildingHooks.h"
 #include "view/city/BuildingTimer.h"
 #include "view/hud/hudHooks.h"
 #include "view/stages/defence.h"
@@ -63,9 +62,6 @@ void registerExploration() {
     hudHooks().makeMusicZombie = [] { return makeMusicZombie(goToDefence); };
     MailController::addWindows(explorationMails);
     addDiscoveryPopups();
-    buildingHooks().openPrison = openPrison;
-    buildingHooks().openClone = openClone;
-    buildingHooks().hasPrisoner = [] { return !PrisonController::convicts().empty(); };
     uiHooks().goldForExploration = [](int seconds) {
         return int(std::ceil(exploreQuests().speedUpFactor * CCCommonUtils::getGoldByTime(seconds)));
     };

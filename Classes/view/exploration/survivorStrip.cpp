@@ -5,6 +5,7 @@
 #include "controller/exploration/ExploreQuestController.h"
 #include "records/data.h"
 #include "view/hud/hudHooks.h"
+#include "view/tutorial/tutorial.h"
 
 static void showEffect(Node* holder, int effect) {
     holder->removeAllChildren();
@@ -43,7 +44,7 @@ bool ExploreSOSPersonView::init() {
                 [this](int place) {
                     if (place >= int(exploreQuests().survivors.size())) return;
                     refreshPersonInfor(m_showInfor->isVisible() ? 0 : exploreQuests().survivors[size_t(place)].id);
-                    if (isInTutorial() && !isInNewGuide()) hudHooks().nextGuideStep();
+                    if (isInTutorial() && !isInNewGuide()) nextGuideStep();
                 },
                 {.horizontal = true});
     m_observers.on(ExploreQuestController::kChanged, [this] { reflushData(); });

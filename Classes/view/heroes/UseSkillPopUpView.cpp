@@ -105,6 +105,16 @@ std::string conflictOf(const std::string& skill) {
 }
 }
 
+bool isSkillReady(const std::string& skill) { return stepOf(skill).isReady() && heroes().checkSkillCanUse(skill); }
+
+CommandBase* lordSkillRequest(const std::string& skill) {
+    return autoreleased(new UseSkillCommand(skill, lordGeneral()->uuid))
+        ->then(holding(skill, [](const std::string& skill, const Dictionary& reply) {
+            applySkillResult(skill, reply);
+            toast("118001");
+        }));
+}
+
 class UseSkillItemCell : public LayoutCell<UseSkillItemCell> {
 public:
     bool init() override {

@@ -110,7 +110,7 @@ public:
     using PopupBaseView::init;
     bool init(const std::string& heroId) {
         const HeroConfig& hero = heroConfig(heroId);
-        if (!hero.exists() || !load("UnlockNewCard", {general(100), common(36)})) return false;
+        if (!hero.exists() || !load("UnlockNewCard", {general(100), common(36), dozizedo(28)})) return false;
         icon(m_iconNode, CCCommonUtils::getHeroBustPicById(heroId), 276);
         icon(m_picPlantNode, jobPicture(hero), 45);
         m_nameLabel->setString(lang(hero.name));
@@ -139,8 +139,8 @@ private:
         const Vec2 below(m_card->getPositionX(), 60 - window().height / 2);
         m_card->runAction(
             Sequence::create(Spawn::create(MoveTo::create(0.6f, below), ScaleTo::create(0.6f, 0.3f)), CallAction::create([this] {
-                                 if (TDDozizedoScene* battle = demonstration()) battle->pause(false);
                                  closeSelf();
+                                 if (TDDozizedoScene* battle = demonstration()) battle->heroJoined();
                              })));
     }
     void onNextBtnClicked() {

@@ -3,6 +3,7 @@
 #include "engine/base/values.h"
 #include <string>
 
+class CommandBase;
 class PopupBaseView;
 
 PopupBaseView* openHeroList();
@@ -26,6 +27,8 @@ PopupBaseView* openHeroUpgrade(const std::string& heroId, bool promoted);  // wh
 
 PopupBaseView* openStationed(int buildingId);
 PopupBaseView* openUseSkill();
+bool isSkillReady(const std::string& skill);              // learned, and not cooling down
+CommandBase* lordSkillRequest(const std::string& skill);  // to be sent; tells its success
 
 enum class Sources { stars, list, store };  // what the window offers
 PopupBaseView* openItemSources(int itemId, int needed, Sources sources = Sources::list);

@@ -6,8 +6,6 @@
 #include "engine/scene/scheduler.h"
 #include "controller/items/ToolController.h"
 #include "heroParts.h"
-#include "scene/cropscene/buildingHooks.h"
-#include "scene/cropscene/special/specialHooks.h"
 #include "view/hud/hudHooks.h"
 #include "view/store/store.h"
 
@@ -55,20 +53,13 @@ void registerHeroes() {
     registerHeroData();
     features::add(heroWindows);
     hudHooks().openHeroes = openHeroList;
-    hudHooks().openSkills = specialHooks().openSkills = [] { openUseSkill(); };
-    buildingHooks().openStationed = [](int building) { openStationed(building); };
+    hudHooks().openSkills = [] { openUseSkill(); };
     paymentHooks().openHeroGift = [](const std::string& package, const std::string& hero) { openHeroGift(package, hero); };
-    buildingHooks().takeTrapReward = [] { return std::exchange(FunBuildController::getInstance()->pendingTraps, ""); };
     hudHooks().lordExperience = [] {
         const HeroInfo* hero = heroes().getHeroCurMaxExp();
         return hero ? std::optional(std::pair(hero->heroCurrentExp, hero->heroLvMaxExp)) : std::nullopt;
     };
     hudHooks().canImproveHero = [] { return heroes().canImproveAny(); };
-    specialHooks().openHeroList = openHeroList;
-    specialHooks().randomHeroId = [] {
-        const HeroInfo* hero = heroes().getRandomHeroInfo();
-        return hero ? hero->heroId : std::string();
-    };
 
     struct Herald : Ref {};
     constexpr int kSaleIcon = 2, kExpItems = 14;

@@ -2,9 +2,10 @@
 #include "holidays.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/Features.h"
+#include "controller/Shows.h"
 #include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
-#include "scene/cropscene/special/specialHooks.h"
+#include "scene/cropscene/CityFeatures.h"
 #include "view/hud/hudHooks.h"
 
 static void readExchange(Ref* config, Dictionary*) {
@@ -28,15 +29,16 @@ constexpr WindowRow holidayWindows[] = {
     {"SnowBallActivityViewPopUp", openSnowballs, "server event 57011 start; login"},
 };
 
+constexpr ShowRow holidayShows[] = {{"onFoolBattleFinish", [] { return CityFeatures::onFoolBattleFinish(), true; }}};
+
 void registerHolidayPushes();
 
 void registerHolidays() {
     features::add(holidayInit);
     features::add(holidayWindows);
+    features::add(holidayShows);
     registerHolidayPushes();
     hudHooks().openHalloween = [] { openGiveSweets(); };
-    specialHooks().isAprilFoolOn = [] { return AprilFoolActController::getInstance()->isOpen; };
-    specialHooks().openAprilFool = [] { openJesterExchange(); };
 
     struct Ear : Ref {};
     static auto* ear = new Ear;                                                                                 // until the process ends

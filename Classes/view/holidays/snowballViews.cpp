@@ -21,13 +21,13 @@ public:
             if (!m_isThrowing) redraw();
         });
         m_tick.every(1, [this] { showTime(); });
-        redraw();
         questData();
+        redraw();
         return true;
     }
     void questData() {
-        m_isAsking = true;
-        winterGames().startGetSnowActData()->atEnd(this, [this] { m_isAsking = false; })->send();
+        m_isAsking = true;  // also after a refusal, or it would ask each second
+        winterGames().startGetSnowActData()->then(this, [this] { m_isAsking = false; })->send();
     }
 
 private:
@@ -140,7 +140,8 @@ private:
     void showFactor(int level) {
         constexpr const char* factors[kLevels] = {"", "X2", "X3", "X5", "X10"};
         m_rewardNode->removeAllChildren();
-        CCLabelVQ* factor = addText(m_rewardNode, factors[level - 1], {}, {.font = 64, .color = palette::amber, .anchor = 0.5f});
+        CCLabelVQ* factor = addText(m_rewardNode, "factor", {}, {.font = 64, .color = palette::amber, .anchor = 0.5f});
+        factor->setString(factors[level - 1]);
         factor->setScale(4);
         factor->runAction(Sequence::create(ScaleTo::create(0.2f, 1), DelayTime::create(1), FadeOut::create(0.4f), RemoveSelf::create()));
     }

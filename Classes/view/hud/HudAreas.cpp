@@ -55,7 +55,7 @@ void switchScene(W& hud, Touch*) {
 }
 void buyGold(W& hud, Touch*) { CCCommonUtils::recordStepByHttp("2", "function"), hud.onGoldBuyBtnClick(); }
 void openOffers(W&, Touch*) { hudHooks().openOffers(), CCCommonUtils::recordStepByHttp("1", "function"); }
-void showChapter(W&, Touch*) { openChapter(); }
+void showChapter(W&, Touch*) { openChapter(), tellGuide("UI_target"); }
 void swipeChat(W& hud, Touch* touch) { hud.onChatTouch(touch); }
 
 // clang-format off

@@ -3,8 +3,8 @@
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/marches/WorldController.h"
 #include "records/mail/MailState.h"
-#include "scene/cropscene/sceneHooks.h"
 #include "view/mail/mail.h"
+#include "view/tutorial/tutorial.h"
 
 using namespace hud;
 
@@ -18,7 +18,7 @@ struct Bar {
 
 template <auto hook> bool with(W&) { return has<hook>(); }
 
-bool showsBuilders(W&) { return !isInTutorial() || CCCommonUtils::getPropById(sceneHooks().guideStep(), "showBuildQueueNode") == "1"; }
+bool showsBuilders(W&) { return !isInTutorial() || CCCommonUtils::getPropById(guideStep(), "showBuildQueueNode") == "1"; }
 bool showsQuest(W&) { return settings().getBoolForKey("TASK_TIPS_ON", true); }
 bool showsOverview(W&) { return has<&H::makeOverview>(); }
 bool showsFavorites(W&) { return has<&H::openFavorites>(); }
@@ -115,7 +115,6 @@ void HudBars::start() {
     m_helpX = m_popupHelp->getPositionX();
     m_observers.on("scene_changed", [this] { onSceneChanged(); });
     m_observers.on("back_Button_Normal", [this] { write([](HudRecord& record) { record.backY = -40; }); });
-    m_observers.on("msg_show_backbutton_unvisible", [this] { hideReturnBtn(); });
     m_observers.on("msg_show_gameui_button", [this] { showGameUIButton(); });
     m_observers.on("msg_hide_gameui_button", [this] { hideGameUIButton(); });
     showBars();
@@ -219,9 +218,6 @@ void HudBars::showTopBar() {
 }
 void HudBars::hideTopBar() {
     write([](HudRecord& record) { record.topBar = false; });
-}
-void HudBars::hideReturnBtn() {
-    write([](HudRecord& record) { record.back = false; });
 }
 void HudBars::showPopupHelp(bool show) {
     write([show](HudRecord& record) { record.help = show; });

@@ -19,7 +19,6 @@ public:
     void showTitleName();
     void showTopBar();
     void hideTopBar();
-    void hideReturnBtn();
     void showPopupHelp(bool show);
     void showCloseBtn(bool show);
     void showGoldNode();

@@ -11,6 +11,7 @@
 #include "view/queue/BuildQueueCell.h"
 #include "view/store/store.h"
 #include "controller/marches/WorldController.h"
+#include "view/tutorial/tutorial.h"
 
 using namespace hud;
 
@@ -81,7 +82,7 @@ Node* HudGuide::getNodeByIndex(const std::string& name) {
     if (target == std::end(targets) || !target->isThere()) return nullptr;
     Node* node = m_targets[target->node];
     if (!node->getParent()) return nullptr;  // a stand-in has no place to point to
-    if (name == "UI_m_reportNode" && !node->isVisible()) hudHooks().setGuideStep("116330000");
+    if (name == "UI_m_reportNode" && !node->isVisible()) setGuideStep("116330000");
     if (name == "UI_vaz_strength")
         node->runAction(Sequence::create(DelayTime::create(1.5f), CallAction::create([] { tellGuide("UI_vaz_strength"); })));
     return node;
@@ -190,7 +191,7 @@ void HudGuide::onNewUserHelpClick() {
         return settings().setBoolForKey("isFirstClick", false);
     }
     call(hudHooks().openNewUserHelp);
-    if (isInTutorial() && !isInNewGuide()) hudHooks().nextGuideStep();
+    if (isInTutorial() && !isInNewGuide()) nextGuideStep();
 }
 
 void HudGuide::showHideNewUserHelpDialog() {

@@ -51,7 +51,7 @@ void HudInvites::start() {
     m_kuangnode->setVisible(false);
     if (player().isInAlliance() && player().allianceInfo->rank == 5) stage() = -1;
     else if (player().isInAlliance() && stage() == 1) saveSanBuQuStage(1);
-    for (const char* name : {"mailListChange", "mailsaveListChange", "mailListDelete", "msg_alliance_invites_data"})
+    for (const char* name : {"mailListChange", "mailsaveListChange", "mailListDelete"})
         m_observers.on(name, [this] { updateAllianceInvites(); });
     updateAllianceInvites();
     m_observers.on(allianceNotices::kGuideBegins, [this] { saveSanBuQuStage(1); });

@@ -5,6 +5,7 @@
 #include "scene/cropscene/cityCalls.h"
 #include "view/quests/quests.h"
 #include "controller/quests/QuestController.h"
+#include "view/tutorial/tutorial.h"
 
 using namespace hud;
 
@@ -152,7 +153,7 @@ void HudQuestLine::onClickTarget() {
         if (id == "2200901" && hudHooks().startFortGuide("8160310")) return;
         quests().inQuestGuide = isQuestNeedGuide();
         hideQuestRect();
-        if (id == "2100801") hudHooks().setGuideStep("50000800");
+        if (id == "2100801") setGuideStep("50000800");
         if (!chapters) goToQuestTarget(m_recommendQuest);
     } else if (chapters) lockCamera(false);
     if (chapters) openChapter();

@@ -1,9 +1,8 @@
 #pragma once
-// What the HUD asks of the features that it leads to; each fills its own in at start. A function without a default is empty until then,
-// and the button, icon or area that needs it is not there. Sorted by group and name.
+// What the HUD asks of the features that it leads to. A button or icon whose hook is empty is not there. Sorted by group and name.
+#include "Ext/hook.h"
 #include "engine/base/geometry.h"
 #include "engine/fwd.h"
-#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -26,68 +25,69 @@ struct HudIcon {  // a type of the list of event icons
 
 struct HudHooks {
     // account
-    std::function<void()> openSettings;
+    Hook<void()> openSettings{"openSettings"};
 
     // alliance
-    std::function<void()> openAlliance;
+    Hook<void()> openAlliance{"openAlliance"};
 
     // city views
-    std::function<Node*()> makeOverview;
+    Hook<Node*()> makeOverview{"makeOverview"};
 
     // equipment
-    std::function<void()> openMaterials;
-    std::function<void(int forge)> openEquipmentSets;
-    std::function<int()> lastForge = [] { return 0; };
+    Hook<void()> openMaterials{"openMaterials"};
+    Hook<void(int forge)> openEquipmentSets{"openEquipmentSets"};
+    Hook<int()> lastForge{"lastForge"};
 
     // events and payments
     std::map<int, HudIcon> icons;  // by type
-    std::function<Node*()> makeClockIcon;
-    std::function<void()> openHalloween, openOffers;
-    std::function<std::optional<HudEvent>(int type)> event = [](int) { return std::optional<HudEvent>(); };  // the first of that type
-    std::function<void(int kind, int seconds, const HudEvent&)> showScoreNotice = [](int, int, const HudEvent&) {
-    };  // 1: it begins, 2: it ends
-    std::function<void(const std::string& id)> scoreEventEnded = [](const std::string&) {};  // marks it as handled
-    std::function<bool()> isMergeEventOn = [] { return false; };
-    std::function<void(Dictionary* push)> leaveCrossServer = [](Dictionary*) {};  // null: the one that waits
+    Hook<Node*()> makeClockIcon{"makeClockIcon"};
+    Hook<void()> openHalloween{"openHalloween"};
+    Hook<void()> openOffers{"openOffers"};
+    Hook<std::optional<HudEvent>(int type)> event{"event"};                                 // the first of that type
+    Hook<void(int kind, int seconds, const HudEvent&)> showScoreNotice{"showScoreNotice"};  // 1: it begins, 2: it ends
+    Hook<void(const std::string& id)> scoreEventEnded{"scoreEventEnded"};                   // marks it as handled
+    Hook<bool()> isMergeEventOn{"isMergeEventOn"};
+    Hook<void(Dictionary* push)> leaveCrossServer{"leaveCrossServer"};  // null: the one that waits
 
     // heroes and the lord
-    std::function<void()> openHeroes, openProfile, openSkills;
-    std::function<bool()> canImproveHero = [] { return false; };
-    std::function<std::optional<std::pair<int, int>>()> lordExperience = [] { return std::optional<std::pair<int, int>>(); };  // has, needs
+    Hook<void()> openHeroes{"openHeroes"};
+    Hook<void()> openProfile{"openProfile"};
+    Hook<void()> openSkills{"openSkills"};
+    Hook<bool()> canImproveHero{"canImproveHero"};
+    Hook<std::optional<std::pair<int, int>>()> lordExperience{"lordExperience"};  // has, needs
 
     // reports
-    std::function<void()> openMonsterReport;
+    Hook<void()> openMonsterReport{"openMonsterReport"};
 
     // tower defence
-    std::function<void()> openHealth, showDestroyedBuildings;
-    std::function<bool()> isDefenceRunning = [] { return false; };
-    std::function<bool()> showNewestZombie = [] { return false; };  // false: there is none
+    Hook<void()> openHealth{"openHealth"};
+    Hook<void()> showDestroyedBuildings{"showDestroyedBuildings"};
+    Hook<bool()> isDefenceRunning{"isDefenceRunning"};
+    Hook<bool()> showNewestZombie{"showNewestZombie"};  // false: there is none
 
     // tutorial
-    std::function<void()> openNewUserHelp;
-    std::function<Node*()> makeStartScene;
-    std::function<void(const std::string& step)> setGuideStep = [](const std::string&) {};
-    std::function<void()> nextGuideStep = [] {};
-    std::function<bool()> hasStepsLeft = [] { return false; };
-    std::function<bool(const std::string& step)> startFortGuide = [](const std::string&) { return false; };
-    std::function<std::optional<std::string>()> monsterGuideCartoon = [] {
-        return std::optional<std::string>();
-    };  // none: that guide doesn't run
-    std::function<bool()> offersRenaming = [] { return false; };  // it is switched on, and was never used
-    std::function<int()> renameStep = [] { return 0; };
-    std::function<void(int)> setRenameStep = [](int) {};
+    Hook<void()> openNewUserHelp{"openNewUserHelp"};
+    Hook<Node*()> makeStartScene{"makeStartScene"};
+    Hook<bool()> hasStepsLeft{"hasStepsLeft"};
+    Hook<bool(const std::string& step)> startFortGuide{"startFortGuide"};
+    Hook<std::optional<std::string>()> monsterGuideCartoon{"monsterGuideCartoon"};  // none: that guide doesn't run
+    Hook<bool()> offersRenaming{"offersRenaming"};                                  // it is switched on, and was never used
+    Hook<int()> renameStep{"renameStep"};
+    Hook<void(int)> setRenameStep{"setRenameStep"};
 
     // world
-    std::function<void()> openFavorites, openMiniMap, openMoveTo;
-    std::function<void(bool zombies)> openWatchtower;
-    std::function<Node*(int qid)> makeMarchRow;
-    std::function<bool(Touch*)> mapTakesTouch = [](Touch*) { return false; };
-    std::function<void(int point)> goToTile = [](int) {};  // from any scene
-    std::function<void()> leaveWorld = [] {};
+    Hook<void()> openFavorites{"openFavorites"};
+    Hook<void()> openMiniMap{"openMiniMap"};
+    Hook<void()> openMoveTo{"openMoveTo"};
+    Hook<void(bool zombies)> openWatchtower{"openWatchtower"};
+    Hook<Node*(int qid)> makeMarchRow{"makeMarchRow"};
+    Hook<bool(Touch*)> mapTakesTouch{"mapTakesTouch"};
+    Hook<void(int point)> goToTile{"goToTile"};  // from any scene
+    Hook<void()> leaveWorld{"leaveWorld"};
 
     // zombies
-    std::function<Node*()> makeMusicZombie;
-    std::function<void()> flyZombieWarning = [] {};
+    Hook<Node*()> makeMusicZombie{"makeMusicZombie"};
+    Hook<void()> flyZombieWarning{"flyZombieWarning"};
 };
 
 HudHooks& hudHooks();

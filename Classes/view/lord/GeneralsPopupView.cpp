@@ -118,7 +118,9 @@ public:
              {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data", "city_resources_update",
               "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff, "ACHIEVEMENT_MEDAL_GET"})
             m_observers.on(name, [this] { refreshView(); });
-        m_observers.on("msg.item.status.time.change", [this] { askTroubles(); });
+        m_observers.on("msg.item.status.time.change", [this](Integer* changed) {  // this kind: any state may have
+            if (changed && changed->intValue() == ToolInfo::kSkin) askTroubles();
+        });
         onFriendChange(m_observers, [this] { showDoors(); });
         m_observers.on("onResponsed3rdPlatform", [this] { showDoors(); });
         TapArea::over(m_head, {-70, -70, 140, 140},

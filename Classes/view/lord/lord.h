@@ -32,10 +32,12 @@ PopupBaseView* openSkillTree(const std::string& abilityId = "50000", const std::
 PopupBaseView* openSkillTree(GeneralInfo* general, const std::string& abilityId);                          // of a report: only to look at
 PopupBaseView* openHeroTree(GeneralInfo* hero, const std::string& abilityId = "50000");                    // saved through "user.hero"
 PopupBaseView* openTowerTalents(const std::string& focusSkill = "");
+bool canLearnTowerTalent();
 PopupBaseView* openTalents();
 Node* talentGuideNode(PopupBaseView* window, const std::string& name);  // "slot" of a tree, "study" of a skill; null: not there
 
 // --- others
+bool isLordAway();  // captured, or worse
 PopupBaseView* openPortraits();
 PopupBaseView* makeLevelUpView();                                  // null while one waits or is shown, and when nothing is to be claimed
 Node* generalHeadPic(const std::string& id, int color, int kind);  // in its quality's frame; kind 7: an item, 8: a general, else a resource

@@ -23,8 +23,6 @@
 #include "records/heroes/HeroState.h"
 #include "records/lord/AnniversaryState.h"
 #include "records/lord/SkillCDInfo.h"
-#include "scene/cropscene/featureHooks.h"
-#include "scene/cropscene/special/specialHooks.h"
 #include "view/account/account.h"
 #include "view/hud/hudHooks.h"
 #include "view/store/store.h"
@@ -138,20 +136,18 @@ constexpr WindowRow lordWindows[] = {
 
 // --- what others ask
 
-static bool isLordAway() {
+bool isLordAway() {
     const auto lord = heroState().heroMap.find(data().playerInfo->uid + "240030");
     return lord != heroState().heroMap.end() && lord->second.getHeroState() > HERO_MARCH;
+}
+
+bool canLearnTowerTalent() {
+    return lordGeneral() && GeneralManager::getInstance()->canLearnNewItem(*lordGeneral(), abilityGroups::kTurrets);
 }
 
 void registerLord() {
     gameHooks().makeLevelUpView = makeLevelUpView;
     utilHooks().generalEffect = [](int effect) { return GeneralManager::getInstance()->getValueByEffect(effect); };
-    featureHooks().isLordAway = isLordAway;
-    specialHooks().openGenerals = [] { openProfile(); };
-    specialHooks().openTowerTalents = [] { openTowerTalents(); };
-    specialHooks().canLearnTalent = [] {
-        return lordGeneral() && GeneralManager::getInstance()->canLearnNewItem(*lordGeneral(), abilityGroups::kTurrets);
-    };
     hudHooks().openProfile = [] { openProfile(); };
     constexpr int kHistoryIcon = 4;
     hudHooks().icons[kHistoryIcon] = {.make = [] { return CCLoadSprite::createSprite("u_playerCourseTubiao.png"); },

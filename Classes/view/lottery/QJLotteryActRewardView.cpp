@@ -10,6 +10,7 @@
 #include "view/hud/hudHooks.h"
 #include "view/kit/kit.h"
 #include "view/store/store.h"
+#include "view/tutorial/tutorial.h"
 
 constexpr const char* kRangeGuide = "qj.lottery.act.Reward.view.flag";
 
@@ -29,7 +30,7 @@ public:
         if (isOver()) showSummary();
         if (luckyDraw().isGuide(kRangeGuide) && m_targets[0]) {
             fireBorder(m_targets[0]);
-            hudHooks().setGuideStep("9990030");
+            setGuideStep("9990030");
         }
         return true;
     }
@@ -139,7 +140,7 @@ private:
         if (Node* flying = m_contentNode->getChildByName("flying prize")) flying->removeFromParent();
         m_dropNode->removeAllChildren();
         fillSlot(shot);
-        if (luckyDraw().isGuide(kRangeGuide)) hudHooks().setGuideStep("9990040");
+        if (luckyDraw().isGuide(kRangeGuide)) setGuideStep("9990040");
         luckyDraw().endGuide(kRangeGuide);
         if (isOver()) showSummary();
     }

@@ -13,6 +13,7 @@
 #include "records/data.h"
 #include "view/hud/hudHooks.h"
 #include "view/kit/kit.h"
+#include "view/tutorial/tutorial.h"
 
 constexpr const char *kBoardGuide = "qj.lottery.actview.flag", *kAskedUntil = "LOTTERYACT_REFRESH_TIP";
 
@@ -131,7 +132,7 @@ private:
         luckyDraw().endGuide(kBoardGuide);
         m_light.once(1, [this] {
             fireBorder(m_breakBtn);
-            hudHooks().setGuideStep("9990010");
+            setGuideStep("9990010");
         });
     }
 

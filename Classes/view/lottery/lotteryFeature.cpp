@@ -5,7 +5,6 @@
 #include "controller/events/ActivityController.h"
 #include "controller/lottery/QJLotteryController.h"
 #include "controller/lottery/ShootingRewardController.h"
-#include "scene/cropscene/special/specialHooks.h"
 #include "view/kit/rewardViews.h"
 
 static void readRules(Ref* config, Dictionary*) {
@@ -15,17 +14,6 @@ static void readBoard(Ref* lottery, Dictionary*) {
     if (auto* board = dynamic_cast<Dictionary*>(lottery); board && luckyDraw().open) luckyDraw().parseLotteryData(*board);
 }
 constexpr InitRow lotteryInitRows[] = {{20, "dataConfig", readRules}, {20, "lottery", readBoard}};
-
-static LotteryState lotteryState() {
-    const QJLotteryController& draw = luckyDraw();
-    return {.runs = draw.runs,
-            .open = draw.open,
-            .mainLevel = draw.mainLvLim,
-            .turnedCards = int(draw.shots.size()),
-            .inGuide = draw.guide,
-            .rewardsUnseen = draw.isGuide("qj.lottery.act.Reward.view.flag"),
-            .updateTime = draw.updateTime};
-}
 
 PopupBaseView* openShareQuestion();
 PopupBaseView* openShootingRewards();
@@ -59,8 +47,6 @@ constexpr WindowRow lotteryWindows[] = {
 };
 
 void registerLottery() {
-    specialHooks().lottery = lotteryState;
-    specialHooks().openLottery = [](bool) { openLuckyDraw(); };
     uiHooks().rewardIcon = [](int prize) { return rewardPicture(DrawPrize{prize}.reward()); };
     features::add(lotteryInitRows);
     features::add(lotteryWindows);

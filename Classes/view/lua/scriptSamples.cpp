@@ -106,11 +106,11 @@ static void fillCells(Node* page) {
     if (!LuaController::getInstance()->checkResValid(offer.popup_image, offer.md5_v3, offer.type) ||
         !LuaController::getInstance()->checkActLuaValid(sampleEvent()))
         return;
-    LuaController::getInstance()->createExchangeAdvCell(place(page, 20, 560), toString(offer), false);
-    place(page, 20, 350, LuaController::getInstance()->createActivityAdCell(sampleEvent()));
+    LuaController::getInstance()->createExchangeAdvCell(place(page, 20, 640), toString(offer), false);
+    place(page, 0, 360, LuaController::getInstance()->createActivityAdCell(sampleEvent()));
     place(page, 20, 150, LuaController::getInstance()->createActivityRwdView(sampleEvent()));
-    LuaController::getInstance()->createExchangeIcon(place(page, 160, 80), toString(offer));
-    LuaController::getInstance()->createExchangeRandIcon(place(page, 320, 80), toString(sampleOffer("10", "rand")), false);
+    LuaController::getInstance()->createExchangeIcon(place(page, 90, 80), toString(offer));
+    LuaController::getInstance()->createExchangeRandIcon(place(page, 220, 80), toString(sampleOffer("10", "rand")), false);
     place(page, 480, 80, LuaController::getInstance()->createActivityListCellSprite(sampleEvent()));
 }
 

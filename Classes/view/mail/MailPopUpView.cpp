@@ -27,7 +27,6 @@ protected:
                      .empty = "105514"});
         m_observers.on("mailListChange", [this] { refreshView(); });
         m_observers.on("mailListAdd", [this] { refreshAddList(); });
-        m_observers.on("mailreloadmore", [this] { sendReloadMoreMail(); });
         m_observers.on("mail_edit_msg", [this](Integer* on) { setEditing(on->getValue() == 1); });
         return true;
     }

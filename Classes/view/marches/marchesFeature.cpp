@@ -2,7 +2,6 @@
 #include "controller/Features.h"
 #include "controller/marches/WorldController.h"
 #include "marches.h"
-#include "scene/cropscene/buildingHooks.h"
 #include "scene/marches/battleEffects.h"
 #include "scene/world/MapMarches.h"
 #include "scene/world/mapKit.h"
@@ -67,8 +66,6 @@ void registerMarches() {
     hud.openMoveTo = openMoveTo;
     hud.openWatchtower = [](bool zombies) { zombies ? openMonsterAttackUp() : openWatchtower(); };
     hud.makeMarchRow = createMarchRow;
-    buildingHooks().openWatchtower = [](int) { openWatchtower(); };
-    buildingHooks().openMissiles = [](int) { openMissileList(); };
     uiHooks().shootArrow = shootAtMarch;
     uiHooks().removeArrows = [](const std::string& uuid) {
         if (Node* figure = figureOfMarch(uuid)) Arrow::clearAll(figure);

@@ -115,6 +115,7 @@ bool goToBuilding(const QuestInfo& quest) {
 bool goToLastLine(const QuestInfo& quest) {
     if (isInNewGuide()) return false;
     if (DozizedoScene* city = cityFor(quest)) closeWindows(), city->onMoveToSpeBuildAndPlay(specialIds::kLastLine, false);
+    postNotification("msg_quest_vaz_enter");
     return true;
 }
 

@@ -12,6 +12,7 @@ void openQuests();  // the window of all, as the player's server has it
 PopupBaseView* openChapter();
 PopupBaseView* openChapterPicture();                                   // of the present one
 Node* questGuideNode(PopupBaseView* window, const std::string& name);  // what the tutorial points to in any of them; null: nothing
+void openDailyTasks();                                                 // in the alliance's rewards; others are led to one
 Node* makeDailyActivity();                                             // the page of the day's tasks, for the alliance's rewards
 void playPhoneCall(std::function<void()> then);                        // over everything; three lines of a story
 

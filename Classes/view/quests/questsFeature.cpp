@@ -12,7 +12,6 @@
 #include "quests.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-#include "scene/cropscene/special/specialHooks.h"
 #include "view/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
 
@@ -113,15 +112,12 @@ constexpr WindowRow questWindowRows[] = {
     {"TaskChapterView_New.waits", openChapter, "", 6},
 };
 
+void openDailyTasks() { data().playerInfo->isInAlliance() ? openAllianceSign(0) : openAlliance(); }
+
 void registerQuests() {
     features::add(questPushes);
     features::add(questInit);
     features::add(questWindowRows);
-
-    specialHooks().openDailyTasks = [] {
-        if (data().playerInfo->isInAlliance()) openAllianceSign(0);
-        else openAlliance();
-    };
 
     struct Ear : Ref {};
     static auto* ear = new Ear;  // until the process ends

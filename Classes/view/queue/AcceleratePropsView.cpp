@@ -13,12 +13,12 @@
 #include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
-#include "queueHooks.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "view/hud/hudCalls.h"
 #include "view/hud/hudHooks.h"
+#include "view/alliance/alliance.h"
 
 using SpeedUpView = AcceleratePropsView;
 static ToolController* tools() { return ToolController::getInstance(); }
@@ -48,7 +48,7 @@ public:
     static AcceleratePropsCell* create() { return make<AcceleratePropsCell>(); }
     bool init() override { return load("AcceleratePropsCell"); }
     void setNewData(int row, AcceleratePropsView* view);
-    CCSafeObject<Node> m_buyNode;
+    Node* useButton() const { return m_useBtn; }
 
 private:
     void bindLayout(const Layout& layout) override {
@@ -77,11 +77,14 @@ private:
     void showItem(const ToolInfo& item);
     void sparkle();
     void onBuyToolClick();
-    void onUseClick() { m_view->useItem(m_row, false); }
+    void onUseClick() {
+        m_view->useItem(m_row, false);
+        postNotification(cityNotices::kGuideStep, String::create("AV_use"));
+    }
 
     int m_row = 0;
     AcceleratePropsView* m_view = nullptr;
-    CCSafeObject<Node> m_picNode, m_statusSpr, m_diamond, m_goldKuang, m_titleBg, m_particleNode;
+    CCSafeObject<Node> m_buyNode, m_picNode, m_statusSpr, m_diamond, m_goldKuang, m_titleBg, m_particleNode;
     CCSafeObject<CCLabelVQ> m_inBtnGoldNum, m_numLabel, m_nameLabel, m_des2Label, m_textLabel, m_showTime1;
     CCSafeObject<ControlButton> m_useBtn, m_buyBtn;
 };
@@ -140,7 +143,7 @@ void AcceleratePropsCell::sparkle() {
 
 void AcceleratePropsCell::onBuyToolClick() {
     if (m_view->secondsLeft() <= 0) return;
-    if (m_row == SpeedUpView::kAllianceRow) queueHooks().offerAlliance();
+    if (m_row == SpeedUpView::kAllianceRow) openJoinPrompt();
     else if (m_row == SpeedUpView::kFreeRow) m_view->finishForFree();
     else m_view->useItem(m_row, true);
 }
@@ -189,8 +192,9 @@ void AcceleratePropsView::onExit() {
 
 Node* AcceleratePropsView::getGuideNode(const std::string& name) {
     if (name == "AV_back") return hudReturnButton();
-    AcceleratePropsCell* third = static_cast<Rows&>(*m_list).cellAt(2);
-    return third ? third->m_buyNode.get() : nullptr;
+    const auto held = std::ranges::find_if(m_rows, [](int row) { return row > 0 && tools()->isHaveToolByID(row); });
+    AcceleratePropsCell* cell = static_cast<Rows&>(*m_list).cellAt(int(held - m_rows.begin()));
+    return cell ? cell->useButton() : nullptr;  // what is bought costs gold, and no lesson does
 }
 
 QueueInfo* AcceleratePropsView::queue() const { return QueueController::getInstance()->getQueueInfoById(m_qid); }
@@ -216,8 +220,7 @@ static std::vector<int> itemsFor(int kind) {
 void AcceleratePropsView::reloadView() {
     m_rows = itemsFor(m_kind);
     if (freeSeconds() > 0) m_rows.insert(m_rows.begin(), kFreeRow);
-    if (kindOf(m_kind).alliesHelp && queueHooks().offerAlliance && !data().playerInfo->isInAlliance())
-        m_rows.insert(m_rows.begin(), kAllianceRow);
+    if (kindOf(m_kind).alliesHelp && !data().playerInfo->isInAlliance()) m_rows.insert(m_rows.begin(), kAllianceRow);
     if (QueueInfo* job = queue()) {
         m_lastTime = job->finishTime;
         job->helpReduceTime = 0;

@@ -24,9 +24,9 @@
 #include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
-#include "scene/cropscene/sceneHooks.h"
 #include "view/hud/hudHooks.h"
 #include "view/store/store.h"
+#include "view/tutorial/tutorial.h"
 
 static std::vector<BuildQueueCell*> s_onScreen;
 
@@ -228,7 +228,7 @@ void BuildQueueCell::hideBubble() {
 }
 
 void BuildQueueCell::onGuideShowVipInfo() {
-    const std::string step = sceneHooks().guideStep();
+    const std::string step = guideStep();
     if (step.empty()) return;
     if (const std::string key = CCCommonUtils::getPropById(step, "buildQueueDialog"); !key.empty()) m_vipInfoLabel->setString(lang(key));
     showBubble(3);

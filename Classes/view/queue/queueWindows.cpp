@@ -4,12 +4,6 @@
 #include "HireWorkerView.h"
 #include "controller/Features.h"
 #include "controller/queue/QueueController.h"
-#include "queueHooks.h"
-
-QueueHooks& queueHooks() {
-    static QueueHooks hooks;
-    return hooks;
-}
 
 constexpr WindowRow windows[] = {
     {"AccelerateFreeTips", [] { return asDialog(AccelerateFreeTips::create()); }},

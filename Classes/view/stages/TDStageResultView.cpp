@@ -2,12 +2,12 @@
 #include "engine/base/random.h"
 #include "Ext/shorthands.h"
 #include "engine/scene/actions.h"
-#include "scene/cropscene/special/specialHooks.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "stages.h"
 #include "stageWindows.h"
 #include "view/lord/lord.h"
+#include "view/heroes/heroes.h"
 
 class TDStageResultView : public PopupBaseView {
 public:
@@ -21,7 +21,6 @@ public:
         if (!load("TDStageResultView", {common(36), itemIcons()})) return false;
         m_successNode->setVisible(stars > 0);
         m_failureNode->setVisible(stars == 0);
-        m_heroBtn->setVisible(bool(specialHooks().openHeroList));
         m_rewards.make(m_infoList, {460, 72});
         closeOutside(m_touchNode);
         if (way == kBattle)  // going to another app closes it
@@ -70,7 +69,7 @@ private:
     void onGo() { closeSelf(); }
     void onGoToHeroInfo() {
         closeSelf();
-        specialHooks().openHeroList();
+        openHeroList();
     }
     void onGoToTree() {
         closeSelf();

@@ -12,7 +12,6 @@
 #include "stageWindows.h"
 #include "view/hud/hudHooks.h"
 #include "controller/city/cityShorthands.h"
-#include "scene/cropscene/special/specialHooks.h"
 #include "stages.h"
 #include "zones.h"
 #include "defence.h"
@@ -115,10 +114,6 @@ constexpr WindowRow defenceWindows[] = {
 
 void registerStages() {
     features::add(zoneWindows);
-    specialHooks().openZone = [](bool other) { openZone(other); };
-    specialHooks().openZoneTip = [](int kind, bool other) { openZoneTip(ZoneTip(kind), other); };
-    specialHooks().openZoneResult = [] { openZoneResult(); };
-    specialHooks().openZoneUnlocked = [] { openZoneUnlocked(); };
     features::add(stageScenes);
     features::add(stageWindows);
     gameHooks().pauseTowerDefense = [] {  // back from the background
@@ -128,6 +123,10 @@ void registerStages() {
         openStagePause();
     };
     gameHooks().showStageResult = showMissedResult;
+    gameHooks().isBattlePlaying = [] {
+        const TDStageSelectScene* map = TDStageSelectScene::getInstance();
+        return map && map->battle() && !map->battle()->battle().isOver();
+    };
     constexpr int kStagesIcon = 11;
     hudHooks().icons[kStagesIcon] = {.make = []() -> Node* { return VAZEnterIcon::create(); },
                                      .tap = [] { TDStageSelectScene::open(); },
@@ -135,7 +134,12 @@ void registerStages() {
     features::add(defencePushes);
     features::add(defenceWindows);
     hudHooks().openHealth = [] { openCityHealth(); };
+    hudHooks().showNewestZombie = [] {
+        const Vec2 at = DozizedoScene::shown() ? DozizedoScene::shown()->part<CityDefence>().getNewZombiePos() : Vec2();
+        if (at == Vec2()) return false;
+        DozizedoScene::shown()->onMoveToPos(at.x, at.y, kMoveCentre, 0.5f, 1, true);
+        return true;
+    };
     hudHooks().isDefenceRunning = [] { return DozizedoScene::shown() && DozizedoScene::shown()->part<CityDefence>().isRunning(); };
-    specialHooks().openCargoBattle = [] { openDefenceStart(); };
     utilHooks().towerChapter = [](int chapter) { return stages().getChapterInfo(chapter); };
 }

@@ -63,6 +63,9 @@ private:
             return item.type2 == kForMarches && (item.getCNT() > 0 || item.price > 0) &&
                    (QJCommonUtils::isInMergeServer() || !QJCommonUtils::isMergerSpedItem(id));
         });
+        const MarchInfo* march = ::world().getMarchInfo(m_uuid);
+        const auto sold = std::ranges::find_if(ids, [](int id) { return toolOf(id).getCNT() < 1; });
+        if (march && march->state == kMarchReturning && sold != ids.end()) ids.insert(sold + 1, kRecallSkillRow);
         return ids;
     }
 

@@ -102,6 +102,7 @@ bool UseToolView::init(const Purpose* purpose, Dictionary* params) {
 }
 
 std::vector<int> UseToolView::listedItems() {
+    if (isFor("march.cancel")) return {m_purpose->item, kRecallSkillRow};
     if (m_purpose->item) return {m_purpose->item};
     std::vector<int> ids;
     std::ranges::copy_if(toolBox().typeMap[m_purpose->type], std::back_inserter(ids), [this](int id) {

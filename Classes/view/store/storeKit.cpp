@@ -7,6 +7,7 @@
 #include "controller/platform/SoundController.h"
 #include "Ext/GUI/levels.h"
 #include "records/heroes/HeroState.h"
+#include "view/heroes/heroes.h"
 
 CommandBase* sentNow(CommandBase* request) {
     autoreleased(request)->send();
@@ -121,11 +122,33 @@ void AmountDialog::closeAndTell(const std::function<CommandBase*()>& send) {
 
 // --- lists of items
 
+constexpr const char* kRecallSkill = "601000";
+
+void useRecallSkill(ItemListWindow* window) {
+    window->waitFor(lordSkillRequest(kRecallSkill))->then(window, [window] { window->closeSelf(); })->send();
+}
+
+void UseToolCell::showRecallSkill() {
+    setName("recallSkill");
+    icon(m_picNode, "skill2_601000.png", 104);
+    m_nameLabel->setString(lang("129010"));
+    m_desLabel->setString(lang("130010"));
+    m_numLabel->setString("");
+    m_buyNode->setVisible(false);
+    m_receiveGlow->setVisible(false);
+    m_useBtn->setVisible(true);
+    m_useBtn->setEnabled(isSkillReady(kRecallSkill));
+    m_useBtn->setTitleForState(lang("102137"), ControlState::normal);
+    fireBorder(m_useBtn, false);
+}
+
 void UseToolCell::setData(int itemId, ItemListWindow* window) {
     const ToolInfo& item = toolOf(itemId);
     const bool isHeld = item.getCNT() > 0;
     m_itemId = itemId;
     m_window = window;
+    if (itemId == kRecallSkillRow) return showRecallSkill();
+    m_useBtn->setEnabled(true);
     setName("item" + std::to_string(itemId));
     ItemCell::in(m_picNode, Reward::item(itemId, 0), 104, {.tip = false});
     m_nameLabel->setString(item.getName());
@@ -145,7 +168,7 @@ void UseToolCell::setChosen(bool chosen) {
     m_useBtn->setTitleForState(lang(chosen ? "cancel_btn_label" : "171001"), ControlState::normal);
 }
 
-void UseToolCell::onClickUseBtn() { m_window->use(m_itemId); }
+void UseToolCell::onClickUseBtn() { m_itemId == kRecallSkillRow ? useRecallSkill(m_window) : m_window->use(m_itemId); }
 void UseToolCell::onClickBuyBtn() { m_window->buy(m_itemId); }
 
 void ItemListWindow::makeList() {

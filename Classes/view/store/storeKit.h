@@ -39,6 +39,10 @@ protected:
 
 class ItemListWindow;
 
+// The row of the lord's skill that brings all marches home, which stands among the items that do so.
+constexpr int kRecallSkillRow = 300000;
+void useRecallSkill(ItemListWindow* window);  // which closes
+
 class UseToolCell : public LayoutCell<UseToolCell> {
 public:
     bool init() override { return load("UseToolCell"); }
@@ -51,6 +55,7 @@ private:
              onClickBuyBtn);
     void onClickUseBtn();
     void onClickBuyBtn();
+    void showRecallSkill();
     int m_itemId = 0;
     ItemListWindow* m_window = nullptr;
     CCSafeObject<Node> m_picNode, m_buyNode, m_receiveGlow;
@@ -72,6 +77,7 @@ protected:
     void followItems();         // refreshes at each change of the items
     virtual std::vector<int> listedItems() = 0;
     virtual void refreshItems();
+    friend void useRecallSkill(ItemListWindow*);
     CommandBase* waitFor(CommandBase* request) { return request ? request->busy(m_infoList) : nullptr; }
 
     CCSafeObject<Node> m_infoList;

@@ -19,18 +19,16 @@
 #include "engine/scene/actions.h"
 #include "records/data.h"
 #include "records/lord/SkillCDInfo.h"
-#include "scene/cropscene/buildingHooks.h"
-#include "scene/cropscene/sceneHooks.h"
 #include "troops.h"
 #include "unitParts.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/research/research.h"
-#include "view/upgrade/upgradeHooks.h"
+#include "view/tutorial/tutorial.h"
 
 namespace {
 constexpr int kSpotOnUnit = 5, kTrainingStatistics = 2, kTrainingSpeedUps = 3;
 
-bool isGuideStep(std::initializer_list<std::string_view> steps) { return std::ranges::count(steps, sceneHooks().guideStep()) > 0; }
+bool isGuideStep(std::initializer_list<std::string_view> steps) { return std::ranges::count(steps, guideStep()) > 0; }
 bool staysAfterTraining() { return CCCommonUtils::checkIsOpenByKey("trainsoldiers_improve_switch"); }
 void closeAllWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
 
@@ -408,7 +406,7 @@ private:
     bool isInGuideTrain() const override {
         return isGuideStep({"4073400", "4073500", "264072400", "264073400", "264073401", "264073402", "4081610", "4081620"});
     }
-    int timeOf(const UnitBill& bill) const override { return isInGuideTrain() ? buildingHooks().guideTrainSeconds() : bill.seconds(); }
+    int timeOf(const UnitBill& bill) const override { return isInGuideTrain() ? guideTrainSeconds() : bill.seconds(); }
     bool staysOpen() const override { return staysAfterTraining(); }
 
     // The tutorial only pretends to train.

@@ -14,6 +14,7 @@
 #include "troopsWindows.h"
 #include "unitParts.h"
 #include "view/hud/hudHooks.h"
+#include "view/tutorial/tutorial.h"
 
 namespace {
 class TransformSoldiersView : public PopupBaseView {
@@ -34,7 +35,7 @@ public:
         setModelLayerTouchCallback(live([this](Touch* touch) { hideTipBeside(touch); }));
         m_observers.on("msg_soldier_transfrom_update", [this] { showGain(); });
         m_observers.on("msg_soldier_transfrom_levelup", [this](Integer* point) { m_raisedPoint = point->getValue(); });
-        m_observers.on("msg_soldier_transfrom_firstlevelup", [] { hudHooks().setGuideStep("9990082"); });
+        m_observers.on("msg_soldier_transfrom_firstlevelup", [] { setGuideStep("9990082"); });
         if (isFirstTime("FirstInTransformSoldiers")) pointAt(m_particleNode, "9990080");
         return true;
     }
@@ -144,7 +145,7 @@ private:
     }
 
     static void pointAt(Node* node, const char* guideStep) {
-        hudHooks().setGuideStep(guideStep);
+        setGuideStep(guideStep);
         const Size size = node->getContentSize();
         Node* sparks = Node::create();
         for (float side : {0.f, 1.f}) {

@@ -9,10 +9,10 @@
 #include "engine/scene/actions.h"
 #include "records/data.h"
 #include "records/troops/RefitState.h"
-#include "scene/cropscene/sceneHooks.h"
 #include "troops.h"
 #include "view/hud/hudHooks.h"
 #include "view/store/store.h"
+#include "view/tutorial/tutorial.h"
 
 template <class T = Node> static T* partOf(Node* owner, const std::string& name) { return dynamic_cast<T*>(owner->findByName(name)); }
 
@@ -229,7 +229,7 @@ void showTrapFeatures(Node* owner, const ArmyInfo& trap, std::function<void(int)
 
 // --- tutorial and quests
 
-std::string guideStepProperty(const char* key) { return CCCommonUtils::getPropById(sceneHooks().guideStep(), key); }
+std::string guideStepProperty(const char* key) { return CCCommonUtils::getPropById(guideStep(), key); }
 
 std::string recommendedQuestId() {
     const QuestInfo* quest = quests().recommended();

@@ -101,7 +101,8 @@ static void save(const std::string& step) {
 
 std::string GuideController::resumeStep() const {
     const std::string saved = settings().getStringForKey(ownKey("guideStep"));
-    if (!isOn(saved)) return kFirstScene;  // the first time, or a step that no longer exists
+    if (!saved.empty() && !isOn(saved)) logWarn("the tutorial's step {} no longer exists: it begins anew", saved);
+    if (!isOn(saved)) return kFirstScene;
     constexpr int kBuilderQueue = 1101, kTamedZombies = 794100;
     if (ofStep(saved, "checkScienceLv") == "1" && ScienceController::getInstance()->getScienceLevel(kTamedZombies) > 0) return "6570000";
     const auto queue = queueState().queueMap.find(kBuilderQueue);
@@ -198,14 +199,14 @@ void GuideController::willGuide(const std::string& step) {
     if (!mayGuide() || !isOn(step)) return;
     m_waiting = step;
     if (!m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView() || !DozizedoScene::shown() || needGuide()) return;
-    m_waiting.clear();
-    setGuide(step);
+    setGuide(std::exchange(m_waiting, ""));  // `step` may be what waited
 }
 
 // The opening's own scenes lead on from each other; what else begins a lesson never breaks into another.
 void GuideController::wantGuide(const std::string& step) {
     if (!mayGuide()) return;
-    if (m_step.empty() || m_isBusy || needGuide()) setGuide(step);
+    const bool isOfBattle = of("cartoon").starts_with("play_battle");  // its pause
+    if (m_step.empty() || m_isBusy || isOfBattle || needGuide()) setGuide(step);
     else if (isOn(step)) m_waiting = step;
 }
 
@@ -257,7 +258,7 @@ static bool isShown(const Node* node) {  // on screen, up to the scene
 
 void GuideController::everyTenth() {
     constexpr const char* lasting[] = {"6031200", "6031300", "6031400", "6030300", "6030400", "6030500", "8190003"};
-    if (!m_waiting.empty()) willGuide(m_waiting);
+    if (!m_waiting.empty()) willGuide(std::string(m_waiting));
     if (m_changedBuilding) buildingUpdate(m_changedBuilding);
     if (m_target && m_view && !isShown(m_target) && !std::ranges::count(lasting, m_step)) {
         m_target = nullptr;

@@ -6,6 +6,7 @@
 #include "Ext/GUI/fireBorder.h"
 #include "GuideController.h"
 #include "engine/base/clock.h"
+#include "engine/base/log.h"
 #include "engine/scene/actions.h"
 #include "Ext/shorthands.h"
 #include "engine/scene/event.h"
@@ -25,10 +26,6 @@ void GuideView::onEnter() {
     setTouchEnabled(true);
     setKeyboardEnabled(true);
     m_observers.on("plot_play_over", [this] { plotOver(); });
-    for (const char* gone : {"clearArrow", "popup_view_close"})
-        m_observers.on(gone, [this] {
-            if (m_arrow) m_arrow->setVisible(false);
-        });
 }
 
 void GuideView::onExit() {
@@ -194,6 +191,7 @@ void GuideView::addHandMove(const Rect& from, const Rect& to) {
 }
 
 void GuideView::addTip(const Rect& target, const std::string& tipId) {
+    if (CCCommonUtils::getPropById(tipId, "description").empty()) return logWarn("no tip {}", tipId);
     const std::string place = CCCommonUtils::getPropById(tipId, "location");
     auto* label = CCLabelVQ::create(lang(CCCommonUtils::getPropById(tipId, "description")), "", 22);
     constexpr float kWidth = 520;
@@ -242,6 +240,10 @@ void GuideView::drawFocus() {
 
 void GuideView::doPlot(const std::string& plotId) {
     if (plotId.empty()) return;
+    if (CCCommonUtils::getPropById(plotId, "content").empty()) {
+        logWarn("nobody speaks in the plot {}", plotId);
+        return guide().nextAfter(0.1f);
+    }
     Node* speech = makePlotView(plotId);
     if (!speech) return;
     speech->setPositionX((window().width - speech->getContentSize().width) / 2);

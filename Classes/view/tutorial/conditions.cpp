@@ -30,19 +30,34 @@ bool GuideController::checkRequirement(const std::string& id) {
     return !science || ScienceController::getInstance()->getScienceLevel(int(science / 1000)) >= science % 1000;
 }
 
+// What a step chooses in the list of buildings; "": it is no such step.
+static std::string choiceOf(const std::string& step) {
+    const std::string key = CCCommonUtils::getPropById(step, "area");
+    return key.starts_with("LI_") && toInt(key.substr(3)) ? key.substr(3) : "";
+}
+
+bool isPointless(const std::string& lesson) {
+    constexpr int kLongest = 12;
+    std::string step = lesson;
+    for (int i = 0; i < kLongest && !step.empty(); ++i, step = CCCommonUtils::getPropById(step, "next")) {
+        const std::string type = choiceOf(step);
+        if (!type.empty() && buildings().getBuildNumByType(toInt(type)) >= toInt(CCCommonUtils::getPropById(type, "num"))) return true;
+        if (CCCommonUtils::getPropById(step, "area") == "UI_mail" && data().playerInfo->isInAlliance()) return true;
+    }
+    return false;
+}
+
 std::string GuideController::area() const {
     constexpr int kUsual = 16;
     const std::string key = of("area");
     if (key != "MC_XXX") return key;
     const DozizedoScene* city = DozizedoScene::shown();
-    return "MC_" + std::to_string(city ? city->findCanBuildTile(kUsual, "") : kUsual);
+    return "MC_" + std::to_string(city ? city->findCanBuildTile(kUsual, choiceOf(of("next"))) : kUsual);
 }
 
 int GuideController::getWillBuildItemId() {
     if (m_step.empty()) return std::exchange(m_willBuild, 0);
-    const auto ground = CCCommonUtils::splitString(area(), "_"),
-               choice = CCCommonUtils::splitString(CCCommonUtils::getPropById(of("next"), "area"), "_");
-    return ground.size() >= 2 && ground[0] == "MC" && choice.size() >= 2 && choice[0] == "LI" ? toInt(choice[1]) : 0;
+    return of("area").starts_with("MC_") ? toInt(choiceOf(of("next"))) : 0;
 }
 
 bool GuideController::isFakePosition(int site) { return site == 10 && needGuide(); }
@@ -77,6 +92,7 @@ void GuideController::buildingUpdate(int id) {
         const Dictionary& lesson = *CCCommonUtils::castDict(entry);
         if (lesson.getInt("open") != 1 || lesson.getInt("para1") != type + building->level) continue;
         const std::string step = lesson.getString("id");
+        if (isPointless(step)) return;
         if (type == kTraps) startFortGuide(step);
         else setGuide(step);
         return;

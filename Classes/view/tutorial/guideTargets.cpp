@@ -16,6 +16,7 @@
 #include "scene/cropscene/FunBuild.h"
 #include "scene/cropscene/special/CitySpecials.h"
 #include "scene/cropscene/special/RescueHelicopter.h"
+#include "scene/cropscene/special/SpeBuild.h"
 #include "scene/cropscene/special/SpeBuildBtnsView.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
@@ -96,6 +97,11 @@ Node* ofStageMap(const Key& key) {  // "TS_leader", "TS_stage_3"
     return map ? map->getGuideNode(key.parts.back()) : nullptr;
 }
 
+Node* ofCargo(const Key&) {
+    const SpeBuild* cargo = cityShown() ? cityShown()->part<CitySpecials>().find(specialIds::kCargo) : nullptr;
+    if (!cargo) return nullptr;
+    return cargo->getRewardBtn() ? cargo->getRewardBtn() : cargo->getGuideNode();
+}
 Node* ofHeroes(const Key& key) { return key.name() == "back" ? hudReturnButton() : heroGuideNode(topWindow(), key.name()); }
 
 struct Source {
@@ -111,7 +117,7 @@ constexpr Source sources[] = {
     {"BQC",       [](const Key& key) { return key.all == "BQC_cd" ? ofHud(key) : ofRing(key); }},
     {"BU_460000_soldier", [](const Key&) { return FoodShopController::getInstance()->getUpdateTouchNode(); }},
     {"BU",        [](const Key& key) { return key.all == "BU_417000_fixradar" ? ofRadar(key) : ofRing(key); }},
-    {"CARGO",     [](const Key&) { return ofCity(specialIds::kCargo); }},
+    {"CARGO",     ofCargo},
     {"CZ",        ofTroops},
     {"ED",        ofTroops},
     {"EQUIP1",    [](const Key&) -> Node* { return nullptr; }},  // the set's window has nothing to point at

@@ -56,11 +56,9 @@ void GuideController::limit(float seconds) {
     m_limitLeft = seconds + kSlack;
 }
 
-// Until then the player may do what the game asks of him, as closing a tip.
 void GuideController::nextWhen(std::function<bool()> isOver, float seconds) {
     constexpr float kLook = 0.1f;
     limit(seconds);
-    if (m_view) m_view->removeModelLayer();
     m_actions->runAction(RepeatForever::create(Sequence::create(DelayTime::create(kLook), CallAction::create([this, isOver] {
                                                                     if (isOver()) next();
                                                                 }))));
@@ -228,11 +226,11 @@ constexpr Played scenes[] = {
     {"EndQHTDBattle",           byItself, 0.5f, [](Guide guide) { guide.endOpening(); }},
     {"QHTDBattleMove",          byItself, 1.5f, [](Guide) {
          const Vec2 zombie = city() ? city()->part<CityDefence>().getNewZombiePos() : Vec2();
-         if (zombie != Vec2()) look(zombie.x, zombie.y, 0.25f, 0.6f, false, kMoveAside);
+         if (zombie != Vec2()) look(zombie.x, zombie.y, 0.5f, 1);
      }},
     {"StartQHTDBattle",         byItself, 0,    [](Guide guide) {  // a tip comes first
          Request::make("towerdefense.request.refreshMonster")->with("plantZombiesId", kFirstDefence)->silently()->send();
-         guide.nextWhen([] { return city() && city()->part<CityDefence>().isRunning(); }, 30);
+         guide.nextWhen([] { return city() && city()->part<CityDefence>().getNewZombiePos() != Vec2(); }, 40);
      }, inCity},
     {"TD_continue",             byItself, 1,    goOnInTowers, inTowerBattle},
     {"TD_continue_1",           byItself, 1,    [](Guide) { pauseTowers(true); }, inTowerBattle},
@@ -258,6 +256,7 @@ constexpr float kLongestInCity = 30, kLongestBattle = 60;
 }
 
 void GuideController::playCartoon(const std::string& name) {
+    if (!isKnownCartoon(name)) return after(0, [this] { cannotBeDone(); });
     clearCover();
     const auto scene = std::ranges::find(scenes, std::string_view(name), &Played::name);
     const auto clock = std::ranges::find(cityClocks, std::string_view(name), &std::pair<const char*, float>::first);
@@ -300,7 +299,10 @@ void GuideController::run() {
     if (m_step == "15010100")
         if (auto* hud = UIComponent::getInstance()) hud->setFeedBackVisible();
     if (m_step == "9990070" && CCCommonUtils::checkIsOpenByKey("discovery_guide_switch")) world().getExplorePoint(nullptr);
-    if (m_step == "6120300") lockClicks();
+    if (m_step == "6120300") {
+        lockClicks();
+        if (city()) city()->part<CityGuide>().callFirstTruck();
+    }
     if (m_step == "6077000" && city()) city()->part<CityGuide>().startGuide();
     if (m_step == "50001300") look(1362, 2125, 0.25f, 0.6f);
     runCommonPart();

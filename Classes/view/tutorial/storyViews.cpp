@@ -84,7 +84,8 @@ private:
         for (auto [id, height] : seats)
             if (seat == id)
                 m_mainNode->setPositionY(m_mainNode->getPositionY() + (seat == "1" && CCCommonUtils::isPad() ? height / 2 : height));
-        showFigure();
+        if (seat == "4") m_iconNode->setPositionX(m_iconNode->getPositionX() + 35);
+        addSpeaker(m_iconNode, of("figure"), of("spine"));
         if (of("button") == "1") {
             m_atkBtn->setVisible(true);
             m_nextNode->setVisible(false);
@@ -92,13 +93,6 @@ private:
         }
         if (of("hide") == "1")
             for (Node* hidden : {m_iconNode.get(), m_txtNode.get()}) hidden->setVisible(false);
-    }
-
-    void showFigure() {
-        std::string figure = of("figure");
-        if (CCCommonUtils::checkIsOpenByKey("guidebyconuntry") && figure == "guide_woman" && !data().isCafebazaar())
-            figure = "guide_new_woman";
-        addSpeaker(m_iconNode, data().isCafebazaar() && figure == "guide_woman" ? "guide_archer" : figure, of("spine"));
     }
 
     void showTwo() {

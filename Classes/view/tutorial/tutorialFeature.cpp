@@ -9,13 +9,10 @@
 #include "introScenes.h"
 #include "records/core/gameHooks.h"
 #include "records/data.h"
-#include "scene/cropscene/buildingHooks.h"
-#include "scene/cropscene/featureHooks.h"
-#include "scene/cropscene/sceneHooks.h"
 #include "stepViews.h"
 #include "tutorialParts.h"
 #include "view/hud/hudHooks.h"
-#include "view/upgrade/upgradeHooks.h"
+#include "tutorial.h"
 
 constexpr SceneRow tutorialScenes[] = {
     {15, makeComic, false, false, nullptr},
@@ -39,19 +36,11 @@ void registerTutorial() {
         if (guide().view()) guide().view()->removeCover();
     };
     gameHooks().showLevelUpInTutorial = [](PopupBaseView* window) { guide().holdLevelUp(window); };
-    featureHooks().startGuide = [] { guide().start(); };
-    sceneHooks().clearGuideStep = [] { guide().setGuide(""); };
-    sceneHooks().guideStep = [] { return guide().step(); };
-    sceneHooks().isGuideSite = GuideController::isFakePosition;
-    sceneHooks().reportLostTap = [](int reason) { guide().checkSpeStepForRecord(reason); };
-    buildingHooks().guideTrainCount = GuideController::getTrainNum;
-    buildingHooks().guideTrainSeconds = GuideController::getTrainTime;
-    upgradeHooks().wantedType = [] { return guide().getWillBuildItemId(); };
     cityHooks().buildingUpdated = [](int id) { guide().buildingUpdate(id); };
-    cityHooks().startGuide = [](const std::string& step) { guide().willGuide(step); };
+    cityHooks().startGuide = [](const std::string& step) {
+        if (!isPointless(step)) guide().willGuide(step);
+    };
     hudHooks().makeStartScene = makeScan;
-    hudHooks().setGuideStep = [](const std::string& step) { guide().wantGuide(step); };
-    hudHooks().nextGuideStep = [] { guide().next(); };
     hudHooks().hasStepsLeft = GuideController::needGuide;
     hudHooks().startFortGuide = [](const std::string& step) { return guide().startFortGuide(step); };
     hudHooks().monsterGuideCartoon = [] {
@@ -63,3 +52,16 @@ void registerTutorial() {
     addTipHooks();
     addHelpHooks();
 }
+
+// --- what others ask
+
+std::string guideStep() { return guide().step(); }
+void setGuideStep(const std::string& step) { guide().wantGuide(step); }
+void clearGuideStep() { guide().setGuide(""); }
+void nextGuideStep() { guide().next(); }
+void startTutorial() { guide().start(); }
+bool isGuideSite(int site) { return GuideController::isFakePosition(site); }
+void reportLostTap(int reason) { guide().checkSpeStepForRecord(reason); }
+int guideTrainCount() { return GuideController::getTrainNum(); }
+int guideTrainSeconds() { return GuideController::getTrainTime(); }
+int buildingWantedByGuide() { return guide().getWillBuildItemId(); }

@@ -11,8 +11,9 @@ void tellGuide(const char* done);      // that something is over which a step ma
 Node* findGuideTarget(const std::string& key);  // what a step's key means now; null: it isn't on screen yet
 bool isKnownTarget(std::string_view key);       // for the check of the steps
 bool isKnownCartoon(std::string_view name);
-TDDozizedoScene* towerBattle();  // of the last line; null: there is none
-void tellMapOfLesson();          // it keeps tiles of its own while a lesson wants them
+TDDozizedoScene* towerBattle();               // of the last line; null: there is none
+void tellMapOfLesson();                       // it keeps tiles of its own while a lesson wants them
+bool isPointless(const std::string& lesson);  // it teaches to build what stands already, or to join whom he has joined
 
 void addTipHooks();
 void addHelpHooks();

@@ -15,7 +15,7 @@
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
 #include "scene/cropscene/DozizedoScene.h"
-#include "upgradeHooks.h"
+#include "view/tutorial/tutorial.h"
 
 using CCCommonUtils::getPropById;
 
@@ -89,7 +89,7 @@ void BuildListView::updateInfo() {
     std::ranges::reverse(m_buildIds);
     int first = int(m_buildIds.size()) - 1;
     const int wantedByQuest = std::exchange(quests().buildingToChoose, 0);
-    const int wanted = upgradeHooks().wantedType() > 0 ? upgradeHooks().wantedType() : wantedByQuest;
+    const int wantedByGuide = buildingWantedByGuide(), wanted = wantedByGuide > 0 ? wantedByGuide : wantedByQuest;
     Array* items = Array::create();
     for (int type : m_buildIds) {
         const FunBuildInfo building(LocalController::shared()->getObjectByKey(std::to_string(type)));

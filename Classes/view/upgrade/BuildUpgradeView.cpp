@@ -7,7 +7,6 @@
 #include "UpgradeUnlockCell.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/director.h"
-#include "upgradeHooks.h"
 
 constexpr float kUsualSpot = 0.6f;  // of the screen's height
 

@@ -19,7 +19,6 @@
 #include "records/GlobalData.h"
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
-#include "upgradeHooks.h"
 #include "view/items/itemWindows.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/store/store.h"

@@ -21,7 +21,6 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
-#include "upgradeHooks.h"
 #include <cfloat>
 #include "view/store/store.h"
 #include "view/troops/troops.h"
@@ -57,7 +56,7 @@ bool UpgradeWindow::initWindow(const Style& style, int buildId, int pos) {
     setTouchEnabled(true);
 
     // Several rows may turn in one frame, and they tell so from their own tick.
-    for (const char* name : {cityNotices::kUpgraded, cityNotices::kQueueRented, "msg.palace.up.command"})
+    for (const char* name : {cityNotices::kUpgraded, cityNotices::kQueueRented})
         m_observers.on(name, [this] { m_rebuild.once(0, [this] { updateInfo(); }); });
     m_observers.on(cityNotices::kResources, [this] { showPrices(); });
     m_observers.on("msg_refresh_build_list_view", [this](Dictionary* data) { refreshView(data); });

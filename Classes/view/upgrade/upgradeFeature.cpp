@@ -5,12 +5,6 @@
 #include "Ext/GUI/WindowKit.h"
 #include "UnlockViews.h"
 #include "controller/Features.h"
-#include "upgradeHooks.h"
-
-UpgradeHooks& upgradeHooks() {
-    static UpgradeHooks hooks;
-    return hooks;
-}
 
 // The buildings are those of the sample city.
 constexpr WindowRow upgradeWindows[] = {

@@ -1,10 +1,11 @@
 // What covers the screen when the city has fallen, or seems to have.
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
-#include "scene/cropscene/featureHooks.h"
 #include "scene/world/mapKit.h"
 #include "view/hud/hudHooks.h"
 #include "world.h"
+#include "view/tutorial/tutorial.h"
+#include "view/stages/defence.h"
 
 namespace {
 constexpr int kLaunchCentreTicket = 200455;
@@ -112,7 +113,7 @@ private:
         m_buttonRebuild->setEnabled(false);
         runAction(RemoveSelf::create());
         SceneController::getInstance()->rebuild();
-        hudHooks().setGuideStep("9990050");
+        setGuideStep("9990050");
     }
 };
 
@@ -131,7 +132,7 @@ private:
     void onGreatLaunchCenterClickButton() {}  // the layout's second button stays hidden
     void onClickButtonRebuild() {
         closeSelf();
-        if (hudHooks().openHealth) hudHooks().openHealth();
+        openCityHealth();
     }
 
     CCSafeObject<CCLabelVQ> m_info;

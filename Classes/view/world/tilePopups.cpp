@@ -456,7 +456,12 @@ class MonsterTile : public NewBaseTileInfo {
                                      openRuinDurations(m_tile);
                                  }};
         if (!isAtHome(m_tile)) return setButtons({info});
-        const TileButton siege{1, {21, "133003", "siege"}, [] { openSiege(); }};
+        const TileButton siege{
+            1, {21, "133003", "siege"}, [] {
+                if (data().playerInfo->isInAlliance()) openSiege();
+                else
+                    YesNoDialog::open({.text = lang("133032"), .ok = lang("115001"), .yes = CallFunc::create([] { openAllianceLobby(); })});
+            }};
         events().firstOfType(kSiegeEvent) ? setButtons({siege, info, explore}) : setButtons({info, explore});
     }
 };

@@ -4,8 +4,6 @@
 #include "controller/Features.h"
 #include "controller/net/netHooks.h"
 #include "records/core/gameHooks.h"
-#include "scene/cropscene/featureHooks.h"
-#include "scene/cropscene/sceneHooks.h"
 #include "scene/world/MapCompass.h"
 #include "scene/world/MapEffects.h"
 #include "scene/world/MapTaps.h"
@@ -81,8 +79,6 @@ static void answerLowerLayers() {
     hudHooks().goToTile = [](int index) { showOnWorldMap(index, world().getSelfServerId()); };
     hudHooks().leaveWorld = [] { onShownMap([](WorldMapView& view) { view.leaveWorld(); }); };
     hudHooks().showDestroyedBuildings = openBuildingCrash;
-    sceneHooks().showDestroyedCity = showCityCrash;
-    featureHooks().showFoolCrash = showFoolCityCrash;
 }
 
 struct FallenCityWatch : Ref {

@@ -74,6 +74,11 @@ def quest(config, ident, goal, of, count, stage, first=0, go='', text='', paid=N
                            'icon1': f'pic{of}_2' if goal in ('level', 'buildings') else f'quest_{SIGNS[goal]}', 'stage': stage} | paid | more)
 
 
+def lesson(config, opens):
+    """The tutorial's that begins with it, like "chapter;2"."""
+    return next((row['id'] for row in config.tables['step'] if row.get('opens') == opens), '')
+
+
 # ---------------------------------------------------------------- the lines
 
 def chapters(config):
@@ -83,9 +88,11 @@ def chapters(config):
         tasks = [task for task in config.tables['task'] if task['chapter'] == row['id']]
         for order, task in enumerate(tasks, 1):
             quest(config, task['id'], task['goal'], task['of'], task['count'], task['stage'], go=task['go'], text=task['text'],
-                  type=MAIN, Order=ident * 10 + order, chapter=ident)
+                  type=MAIN, Order=ident * 10 + order, chapter=ident, guide=lesson(config, f'quest;{task["id"]}'),
+                  proceedingGuide=lesson(config, f'job;{task["id"]}'))
         config.add('chapter_rule', id=f'chapter{ident}', number=ident, at=row['at'], tasks=';'.join(task['id'] for task in tasks), reward=row['reward'])
-        record = {'id': ident, 'name': NAME + 24000000 + ident, 'description': ABOUT + 24000000 + ident, 'base_lv': row['at']}
+        record = {'id': ident, 'name': NAME + 24000000 + ident, 'description': ABOUT + 24000000 + ident, 'base_lv': row['at'],
+                  'guide': lesson(config, f'chapter;{ident}')}
         lines.append(f'  <Item {" ".join(f"{key}={quoteattr(str(value))}" for key, value in record.items())}/>')
     config.files['client/chapter.xml'] = '\n'.join([*lines, '</Group>', '</Database>', ''])
 

@@ -25,7 +25,7 @@ local function showTrades(label)
 end
 
 function events.page(root, event)
-    local page = banner("ActivityLuaView", root, event, 592, 228)
+    local page = banner("ActivityLuaView", root, event, 592, 278)
     page.m_desLabel:setString(ui.text(event.desc))
     page.m_askBtn:onClick(function()
         local params = cc.Dictionary:create()
@@ -36,7 +36,7 @@ function events.page(root, event)
     return page.root
 end
 
-function events.advert(root, event) return banner("Activity" .. event.id .. "AdLuaCell", root, event, 400, 154).root end
+function events.advert(root, event) return banner("Activity" .. event.id .. "AdLuaCell", root, event, 640, 300).root end
 
 function events.rewards(root, event)
     local view = ui.load("ActivityLuaRewards")
@@ -47,7 +47,7 @@ end
 
 function events.icon(root, event)
     local holder = cc.Node:create()
-    showPicture(holder, root, event, 150, 80)
+    showPicture(holder, root, event, 300, 130)  -- the row cuts it
     return holder
 end
 

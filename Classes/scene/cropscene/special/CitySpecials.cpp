@@ -12,7 +12,6 @@
 #include "records/GlobalData.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/citySites.h"
-#include "specialHooks.h"
 #include "view/battle/battle.h"
 
 using namespace specialIds;
@@ -149,7 +148,7 @@ bool CitySpecials::onShowSpeBtnsView(Vec2 point, int id) {
     m_ring->onHide();
     m_ring->setPosition(point);
     if (m_ring->onShow(id)) return true;
-    openOrSayClosed(nullptr);
+    toast("E100008");
     return false;
 }
 
@@ -174,6 +173,7 @@ Node* CitySpecials::getBuildById(int id) {
         return first ? first->getMovePosition() : nullptr;
     }
     if (id == kLottery) return find(id);
+    if (id == kCargo) return find(id) ? find(id)->getRewardBtn() : nullptr;
     if ((id != kTalents && id != kLastLine) || !find(id)) return nullptr;
     onMoveToSpeBuildAndPlay(id, false);
     return find(id)->getGuideNode();

@@ -13,8 +13,8 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
-#include "specialHooks.h"
 #include "view/hud/UIComponent.h"
+#include "view/stages/zones.h"
 
 using namespace specialIds;
 
@@ -199,7 +199,6 @@ void CityZoneBuild::onClickThis() {
 }
 
 void CityZoneBuild::tapCloud() {
-    if (!specialHooks().openZone) return openOrSayClosed(nullptr);
     if (m_window.isRunning()) return;
     m_land.selectedZone = std::max(m_land.selectedZone, buildings().currentZoneOrder);
     m_land.onMoveWarCityZone(0);
@@ -223,8 +222,8 @@ void CityZoneBuild::openZoneWindow() {
     holdHud(false);
     show("m_cloudNode", false);
     const bool other = m_land.selectedZone >= 1 && m_land.selectedZone != buildings().currentZoneOrder;
-    if (takeDialog(buildings().currentZoneOrder, "WarCityZoneView_Open_")) specialHooks().openZoneTip(1, other);
-    else specialHooks().openZone(other);
+    if (takeDialog(buildings().currentZoneOrder, "WarCityZoneView_Open_")) openZoneTip(ZoneTip::kBefore, other);
+    else openZone(other);
 }
 
 // --- a fight for a zone
@@ -297,19 +296,19 @@ void CityZoneBuild::createUnlockCityUnit(int number) {
 }
 
 void CityZoneBuild::onCityZoneWarEnd() {
-    specialHooks().openZoneResult();
+    openZoneResult();
     const std::string key = GlobalData::shared()->playerInfo->uid + "m_cityZoneWarWin";
     const int told = settings().getIntegerForKey(key);
     if (buildings().warResult.isWin || told >= 2) return;
     settings().setIntegerForKey(key, told + 1);
-    specialHooks().openZoneTip(1, false);
+    openZoneTip(ZoneTip::kBefore, false);
 }
 
 void CityZoneBuild::unlockCityZoneReward() {
     postNotification(cityNotices::kTileOpened);
     if (m_itemId != kFirstCloud) {
-        if (takeDialog(buildings().currentZoneOrder - 1, "WarCityZoneUnlockView_Open_")) specialHooks().openZoneTip(2, false);
-        else specialHooks().openZoneUnlocked();
+        if (takeDialog(buildings().currentZoneOrder - 1, "WarCityZoneUnlockView_Open_")) openZoneTip(ZoneTip::kAfter, false);
+        else openZoneUnlocked();
     }
     endWar();
     m_land.updateCityZone();

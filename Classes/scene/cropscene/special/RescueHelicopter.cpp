@@ -17,6 +17,7 @@
 #include "view/exploration/exploration.h"
 #include "view/hud/hudHooks.h"
 #include "view/upgrade/UnlockViews.h"
+#include "view/tutorial/tutorial.h"
 
 constexpr int kOpenLevel = 4, kRewardTaken = 2;
 constexpr Vec2 kParked{0, 40}, kHovering{0, 300}, kFarAway{1770, 863};
@@ -153,7 +154,7 @@ void RescueHelicopter::launch() {
     m_flyCount = std::max(0, m_flyCount - 1);
     m_away = true;
     showState(false);
-    if (isInTutorial()) hudHooks().nextGuideStep();
+    if (isInTutorial()) nextGuideStep();
     if (!m_helicopter) return helicopterDisappear();
     m_busy = true;
     spinRotor("SW");
@@ -221,7 +222,7 @@ bool RescueHelicopter::takeTap(Touch* touch) {
         return true;
     }
     m_tap.once(0.1f, [this] { onClickThis(); });
-    if (isInTutorial() && !isInNewGuide()) hudHooks().nextGuideStep();
+    if (isInTutorial() && !isInNewGuide()) nextGuideStep();
     return true;
 }
 

@@ -18,11 +18,15 @@
 #include "records/data.h"
 #include "records/research/ScienceInfo.h"
 #include "scene/cropscene/buildingParts.h"
-#include "specialHooks.h"
 #include "view/exploration/exploration.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/research/research.h"
 #include "view/social/social.h"
+#include "controller/holidays/AprilFoolActController.h"
+#include "view/heroes/heroes.h"
+#include "view/holidays/holidays.h"
+#include "view/lord/lord.h"
+#include "view/quests/quests.h"
 
 using namespace specialIds;
 
@@ -138,11 +142,11 @@ void SpeBuildBtnsView::onClickFunc(int button) {
 SpeBuildBtnsView::Entries SpeBuildBtnsView::tavernEntries() {
     Entries entries;
     auto add = [&](const char* icon, const char* text, const std::function<void()>& action, bool glows = false) {
-        if (action) entries.push_back({int(entries.size()) + 1, icon, text, action, glows});
+        entries.push_back({int(entries.size()) + 1, icon, text, action, glows});
     };
     if (DailyActiveController::shared()->isOn())
-        add("dailyActive_icon.png", "133190", specialHooks().openDailyTasks, DailyActiveController::shared()->canGetReward());
-    if (specialHooks().isAprilFoolOn()) add("jester103.png", "133076", specialHooks().openAprilFool);
+        add("dailyActive_icon.png", "133190", openDailyTasks, DailyActiveController::shared()->canGetReward());
+    if (AprilFoolActController::getInstance()->isOpen) add("jester103.png", "133076", [] { openJesterExchange(); });
     add("icon_binding_FB.png", "107050", [] { openFriendsMine(); });
     return entries;
 }
@@ -167,13 +171,11 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::addSignBoxInfo() {
 }
 
 SpeBuildBtnsView::Entries SpeBuildBtnsView::addHeroInfo() {
-    Entries entries{{1, "icon_hero.png", "200000", data().newHeroSwitch ? specialHooks().openHeroList : specialHooks().openGenerals}};
-    if (specialHooks().openSkills)
-        entries.push_back({3, "icon_hero_skill.png", "118000", [] {
-                               SoundController::sharedSound()->playEffects("ui_confirm");
-                               specialHooks().openSkills();
-                           }});
-    return entries;
+    return {{1, "icon_hero.png", "200000", [] { data().newHeroSwitch ? openHeroList() : openProfile(); }},
+            {3, "icon_hero_skill.png", "118000", [] {
+                 SoundController::sharedSound()->playEffects("ui_confirm");
+                 openUseSkill();
+             }}};
 }
 
 // --- the helicopter's mission

@@ -26,9 +26,9 @@
 #include "records/GlobalData.h"
 #include "records/account/accountKinds.h"
 #include "records/data.h"
+#include "scene/cropscene/buildingParts.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
-#include "specialHooks.h"
 #include "view/city/TileOpenView.h"
 #include "view/hud/hudHooks.h"
 #include "view/kit/Badge.h"
@@ -37,6 +37,12 @@
 #include "view/store/store.h"
 #include "records/payment/StoreState.h"
 #include "view/troops/troops.h"
+#include "controller/events/ActivityController.h"
+#include "controller/heroes/QJHeroController.h"
+#include "controller/lottery/QJLotteryController.h"
+#include "view/lord/lord.h"
+#include "view/lottery/lottery.h"
+#include "view/stages/defence.h"
 
 using namespace specialIds;
 using namespace CCCommonUtils;
@@ -44,7 +50,6 @@ using namespace CCCommonUtils;
 constexpr int kMerchantLevel = 6, kFirstZonesEnd = 10002;
 constexpr char kShipCard[] = "9006", kNewSevenDays[] = "new_sevenday_gift_switch2";
 
-static SpecialHooks& hooks() { return specialHooks(); }
 static void sound(const char* name) { SoundController::sharedSound()->playEffects(name); }
 static void showTip(int id) { openDialog(Show424000TipView::create(id)); }
 
@@ -95,6 +100,7 @@ void SpeBuild::setUpKind() {
 
 void SpeBuild::onClickThis() {
     if (kind().tap) (this->*kind().tap)();
+    postGuideStep("MC", m_itemId);
 }
 
 // --- land that is still to be opened
@@ -170,11 +176,11 @@ void SpeBuild::setUpTalents() {
     m_effectNode->addChild(rays, 1);
     addParticles("Collection_Loop_", {3, 4}, {90, 80});
 
-    auto updateTreeTipsCard = [this] { show("m_treeTipsNode", hooks().openTowerTalents && hooks().canLearnTalent()); };
+    auto updateTreeTipsCard = [this] { show("m_treeTipsNode", canLearnTowerTalent()); };
     updateTreeTipsCard();
     m_observers.on("updateTreeTipsCard", updateTreeTipsCard);
     cycleTip(15, [this] {
-        const std::string text = hooks().activityTip();
+        const std::string text = events().getActivityInfo();
         m_tipNode->removeAllChildren();
         if (text.empty()) return false;
         Node* tip = AllianceIntroTip::createAutoAdjust(kTipAbove, text, 210);
@@ -186,7 +192,7 @@ void SpeBuild::setUpTalents() {
 
 void SpeBuild::tapTalents() {
     sound("city_building");
-    openOrSayClosed(hooks().openTowerTalents);
+    openTowerTalents();
 }
 
 // --- the gold mine: only staff see its state
@@ -237,15 +243,12 @@ void SpeBuild::setUpTavern() {
 }
 
 void SpeBuild::dailyQuestCallBack() {
-    const LotteryState lottery = hooks().lottery();
-    const bool playedToday = lottery.updateTime >= data().nextDayTime - 86400 && lottery.updateTime < data().nextDayTime;
-    const bool wheel = lottery.openForTavern && data().publishRegion != "common" && !playedToday;
-    if (!wheel && !DailyActiveController::shared()->isOn()) return;
+    if (!DailyActiveController::shared()->isOn()) return;
     Scale9Sprite* frame = CCLoadSprite::createScale9Sprite("feedback_head.png");
     frame->setInsets(30, 30, 30, 30);
     frame->setPreferredSize({100, 100});
-    Sprite* picture = CCLoadSprite::createSprite(wheel ? "icon_roulette_s.png" : "item302.png");
-    picture->setScale(wheel ? 1 : 0.8f);
+    Sprite* picture = CCLoadSprite::createSprite("item302.png");
+    picture->setScale(0.8f);
     m_tipNode->removeAllChildren();
     for (auto [part, place] :
          {std::pair<Node*, Vec2>{frame, {0, 110}}, {CCLoadSprite::createSprite("feedback_head1.png"), {20, 60}}, {picture, {0, 110}}}) {
@@ -344,12 +347,10 @@ void SpeBuild::tapShip() { showBoxBuildBtnsView(); }
 
 // --- the lucky draw
 
-static bool isLotteryAllowed(const LotteryState& lottery) {
-    return hooks().openLottery && lottery.open && buildings().getMainCityLv() >= lottery.mainLevel;
-}
+static bool isLotteryAllowed() { return luckyDraw().open && buildings().getMainCityLv() >= luckyDraw().mainLvLim; }
 
 void SpeBuild::setUpLottery() {
-    setLock(!isLotteryAllowed(hooks().lottery()) || hooks().lottery().inGuide);
+    setLock(!isLotteryAllowed() || luckyDraw().guide);
     updateLockAni();
     addPracticeIconTip();
     m_observers.on("practice_tip", [this] { addPracticeIconTip(); });
@@ -358,24 +359,21 @@ void SpeBuild::setUpLottery() {
 
 // Once it is allowed, the lock jumps until the player has been there.
 void SpeBuild::updateLockAni() {
-    if (m_lockSpr && isLotteryAllowed(hooks().lottery())) setLock(hooks().lottery().rewardsUnseen, true);
+    if (m_lockSpr && isLotteryAllowed()) setLock(luckyDraw().isGuide("qj.lottery.act.Reward.view.flag"), true);
 }
 
 void SpeBuild::addPracticeIconTip() {
-    const LotteryState lottery = hooks().lottery();
-    if (isLotteryAllowed(lottery) && !lottery.inGuide && data().resourceInfo.diamond > 100)
+    if (isLotteryAllowed() && !luckyDraw().guide && data().resourceInfo.diamond > 100)
         addEffectPop("icon_practice.png", [this] { showLotteryAct(); });
     else removeSpeBuildState();
 }
 
 void SpeBuild::showLotteryAct() {
-    const LotteryState lottery = hooks().lottery();
-    if (!hooks().openLottery) return openOrSayClosed(nullptr);
-    if (!lottery.runs) return toast("170249");
-    if (!lottery.open) return toast("170108");
-    if (buildings().getMainCityLv() < lottery.mainLevel) return showTip(kLottery);
+    if (!luckyDraw().runs) return toast("170249");
+    if (!luckyDraw().open) return toast("170108");
+    if (!isLotteryAllowed()) return showTip(kLottery);
     setLock(false);
-    hooks().openLottery(lottery.turnedCards > 0);
+    openLuckyDraw();
 }
 
 void SpeBuild::tapLottery() {
@@ -397,14 +395,14 @@ void SpeBuild::setUpCargo() {
 }
 
 void SpeBuild::checkCargo() {
-    if (hooks().openCargoBattle && portActs().cargoRewardTime > 0) addEffectPop("icon_cargo_play.png", [this] { tapCargo(); });
+    if (portActs().cargoRewardTime > 0) addEffectPop("icon_cargo_play.png", [this] { tapCargo(); });
     else removeSpeBuildState();
 }
 
 void SpeBuild::tapCargo() {
     sound("city_building");
     checkCargo();
-    if (!hooks().openCargoBattle || getRewardBtn()) openOrSayClosed(hooks().openCargoBattle);
+    if (getRewardBtn()) openDefenceStart();
 }
 
 void SpeBuild::showParticalVisible(bool shown) {
@@ -449,10 +447,10 @@ void SpeBuild::setUpHeroHall() {
 
 void SpeBuild::reloadHreoIcon() {
     auto* picture = dynamic_cast<Sprite*>(member("m_heroIcon"));
-    const std::string hero = hooks().randomHeroId();
-    if (!picture || hero.empty()) return;
+    const HeroInfo* hero = heroes().getRandomHeroInfo();
+    if (!picture || !hero) return;
     const Size room = picture->boundingBox().size;
-    SpriteFrame* own = CCLoadSprite::getSF(getPropById(hero, "pic") + "_ban.png");
+    SpriteFrame* own = CCLoadSprite::getSF(getPropById(hero->heroId, "pic") + "_ban.png");
     picture->setSpriteFrame(own ? own : CCLoadSprite::loadResource("default_ban.png"));
     setSpriteScaleSize(picture, int(std::lround(std::max(room.width, room.height))));
 }

@@ -9,15 +9,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
-#include "specialHooks.h"
 #include "view/city/TileOpenView.h"
-
-SpecialHooks& specialHooks() {
-    static SpecialHooks hooks;
-    return hooks;
-}
-
-void openOrSayClosed(const std::function<void()>& opener) { opener ? opener() : toast("E100008"); }
 
 void DozizedoScene::closeRings() {
     DozizedoBaseScene::closeRings();

@@ -1,0 +1,9 @@
+#include "tests/test.h"
+#include "Ext/hook.h"
+#include "tests/game.h"
+
+TEST_CASE("each hook is answered by some feature") {
+    Game game;
+    CHECK(AnyHook::all().size() > 50);
+    for (const AnyHook* hook : AnyHook::all()) CHECK_MESSAGE(bool(*hook), "nobody answers ", std::string(hook->name()));
+}

@@ -1,0 +1,303 @@
+// What steps play and point at, and what the game keeps back for them.
+#include "tests/test.h"
+#include "Ext/GUI/HelpViews.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/uiHooks.h"
+#include "Ext/LocalController.h"
+#include "Ext/shorthands.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/core/SceneController.h"
+#include "controller/net/NetController.h"
+#include "controller/net/netHooks.h"
+#include "engine/base/convert.h"
+#include "records/data.h"
+#include "records/stages/StageState.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/FunBuild.h"
+#include "tests/game.h"
+#include "tests/logged.h"
+#include "view/tutorial/GuideController.h"
+#include "view/tutorial/GuideView.h"
+#include "view/tutorial/guideTips.h"
+#include "view/tutorial/tutorialParts.h"
+
+namespace {
+const std::string& step() { return guide().step(); }
+int sceneId() { return SceneController::getInstance()->currentSceneId; }
+PopupBaseView* topWindow() { return PopupViewController::getInstance()->getCurrentPopupView(); }
+
+constexpr const char* kAtBarracks = "4073310";
+
+void waitUntilOver(Game& game, double most) {
+    for (; !step().empty() && most > 0; most -= 0.5) {
+        if (guide().view() && guide().view()->hole().size.width > 1) game.play("guide follow");
+        else game.skip(0.5, 0.1);
+    }
+}
+void goTo(Game& game, int scene) {
+    game.play("close");
+    if (sceneId() != scene) SceneController::getInstance()->gotoScene(scene);
+    for (int i = 0; i < 20 && sceneId() != scene; ++i) game.wait(0.5);
+    game.wait(2);
+}
+
+// The first steps of the spare chains that play something.
+std::vector<std::string> spareScenes() {
+    constexpr int kFirst = 90000100, kFirstTarget = 90003000;
+    std::set<int> firsts;
+    std::vector<int> later;
+    for (auto& [key, entry] : *LocalController::shared()->getGroupByKey("guide")) {
+        const Dictionary& row = *static_cast<Dictionary*>(entry);
+        if (const int id = row.getInt("id"); id >= kFirst && id < kFirstTarget) firsts.insert(id);
+        later.push_back(row.getInt("next"));
+    }
+    for (const int id : later) firsts.erase(id);
+    std::vector<std::string> result;
+    for (const int id : firsts) result.push_back(std::to_string(id));
+    return result;
+}
+}
+
+TEST_CASE("every spare scene ends, and lets the player go") {
+    Game game({.level = 12});
+    constexpr double kMost = 75;
+    for (const int place : {kCity, kWorld}) {
+        CAPTURE(place);
+        for (const std::string& first : spareScenes()) {
+            CAPTURE(first);
+            goTo(game, place);
+            guide().setGuide(first);
+            waitUntilOver(game, kMost);
+            CHECK(step().empty());
+            CHECK(!guide().view());
+        }
+    }
+    goTo(game, kCity);
+    game.play("tap 400000000; wait 1");  // the city can be played
+    CHECK(game.find("m_btn1"));
+}
+
+TEST_CASE("each kind of target is found where it stands") {
+    constexpr struct {
+        const char *window, *key;
+    } targets[] = {
+        {"", "MC_400000"},
+        {"", "UI_target"},
+        {"", "UI_goods"},
+        {"", "CARGO_truck"},
+        {"", "Guide_Cure"},
+        {"BuildingHospitalPopUpView", "BH_cure"},
+        {"BattleView", "ED_attack"},
+        {"EquipmentManufactureView", "EQUIP3_make"},
+        {"FirstKillView", "show_firstkill"},
+        {"HeroListPopupView", "TDJ_240036"},
+        {"HeroListPopupView", "TDJ_back"},
+        {"NewHeroPopupView", "NHV_levelup"},
+        {"ProductionSoldiersView", "SO_train"},
+        {"ProductionSoldiersView", "SO_train_immediate"},
+        {"StartQHTDBattleView", "MusicZombieView_start"},
+        {"StationedView", "StationedView_choose"},
+        {"StoreView.bag", "GD_first"},
+        {"TDStageDetailView", "TSD_go"},
+        {"TowerTalentView", "TowerTalent_slot"},
+        {"TowerTalentView", "TowerTalent_close"},
+        {"WarCityZoneView", "WZ_attack"},
+        {"WarCityZoneTroopsView", "WZT_close"},
+        {"WarCityZoneUnlockView", "WZL_close"},
+        {"WarCityZoneReturnView", "WZR_close"},
+        {"ExploreQuestNewView", "survivor_1"},
+        {"QuestNewPopUpView", "AC_normal"},
+        {"ScienceView", "SC2_out"},
+    };
+    Game game({.level = 12});
+    for (auto [window, key] : targets) {
+        CAPTURE(std::string(key));
+        game.play("close; wait .5");
+        if (*window) game.play(std::string("open ") + window + "; wait 1.5");
+        CHECK(findGuideTarget(key));
+    }
+    game.play("close");
+    for (const char* nothing : {"", "plot", "MC_1_2_3", "nobody_knows", "TDS_tower_2", "EQUIP1_set"}) CHECK(!findGuideTarget(nothing));
+}
+
+TEST_CASE("a step without force taps its target at the third miss") {
+    Game game({.level = 3});
+    Dictionary& record = *LocalController::shared()->getGroupByKey("guide")->getDictionary(kAtBarracks);
+    record.set("enforce", "0");
+    record.set("click", "3");
+    game.play(std::string("guide ") + kAtBarracks + "; wait 3");
+    REQUIRE(guide().view());
+    REQUIRE(guide().view()->hole().size.width > 1);
+    game.play("tap 40,300; wait .2; tap 40,300; wait .2");
+    CHECK(step() == kAtBarracks);
+    game.play("tap 40,300; wait .5");
+    CHECK(step() != kAtBarracks);
+}
+
+TEST_CASE("a level and a lesson that come during a lesson follow it") {
+    Game game({.level = 3});
+    game.play("server guide on");
+    game.player().section("towerdefense").set("isNewState", false);
+    game.play("login; wait 2");
+    game.play("guide 71000100; wait 1; server exp 100000; wait 2");
+    guide().wantGuide("71000500");
+    CHECK(step() == "71000100");
+    CHECK(!topWindow());
+    guide().setGuide("");
+    game.wait(1);
+    CHECK(topWindow());  // the new level
+    CHECK(step().empty());
+    for (int i = 0; i < 6 && topWindow(); ++i) game.play("close; wait .3");
+    game.wait(1);
+    CHECK(step() == "71000500");
+}
+
+TEST_CASE("a lost connection is asked about above a step, whose limits rest meanwhile") {
+    Game game({.level = 3});
+    game.play(std::string("guide ") + kAtBarracks + "; wait 3");
+    REQUIRE(guide().view());
+    NetController::shared()->disconnect();
+    netHooks().ask("The connection is lost.", {{"Again", [] {}}});
+    game.wait(1);
+    REQUIRE(netHooks().isAsking());
+    CHECK(!guide().view()->isVisible());
+    game.wait(40);
+    CHECK(step() == kAtBarracks);
+    game.play("tap m_btnOk; wait .5");
+    CHECK(!netHooks().isAsking());
+    CHECK(guide().view()->isVisible());
+}
+
+TEST_CASE("a film is shown once, as a card") {
+    Game game({.level = 3});
+    settings().setBoolForKey(data().playerInfo->uid + "skipVideo1", false);
+    game.play("guide 90000240; wait 1");
+    CHECK(step() == "90000240");
+    waitUntilOver(game, 3);
+    CHECK(step().empty());
+    game.play("wait 1");
+    guide().setGuide("90000240");
+    game.wait(0.2);
+    CHECK(step().empty());
+}
+
+TEST_CASE("the tip leads to where its building can stand") {
+    constexpr int kHospital = 411000;
+    Game game({.level = 5, .prepare = [](server::Player& player) {
+                   Array& buildings = player.list("building");
+                   for (int i = int(buildings.count()); i-- > 0;)
+                       if (buildings.getDictionary(i)->getInt("itemId") == kHospital) buildings.removeObjectAtIndex(i);
+               }});
+    const int stage = guideTips::currentStage();
+    REQUIRE(guideTips::bounces(stage));
+    const int wanted = LocalController::shared()->getGroupByKey("guide_tip")->getDictionary(std::to_string(stage))->getInt("buildkey");
+    openGuideTip(stage);
+    game.play("wait 1; tap m_goBtn; wait 1.5");
+    CHECK(!topWindow());
+    CHECK(!guideTips::bounces(stage));
+    CHECK(guide().getWillBuildItemId() == wanted);
+    CHECK(guide().getWillBuildItemId() == 0);  // once
+}
+
+TEST_CASE("help leads where it says, and is grey where it can't") {
+    enum { kBuild = 1000, kGather, kTrain, kResearch, kHordes, kAlliance, kRename, kMoveCity };
+    Game game({.level = 5});
+    const auto isOffered = [](int id) {
+        for (const int list : {1, 2})
+            for (const HelpItem& item : uiHooks().helpItems(list))
+                if (item.id == id) return item.enabled;
+        return false;
+    };
+    const auto go = [&](int id) {
+        uiHooks().goToHelpItem(id);
+        game.wait(2);
+    };
+    CHECK(isOffered(kBuild));
+    CHECK(isOffered(kAlliance));
+    CHECK(!isOffered(kMoveCity));  // there is no leader
+    go(kMoveCity);
+    CHECK(sceneId() == kCity);
+    go(kAlliance);
+    CHECK(topWindow());
+    game.play("close");
+    go(kRename);
+    CHECK(topWindow());
+    game.play("close");
+    go(kTrain);
+    CHECK(sceneId() == kCity);
+    go(kGather);
+    CHECK(sceneId() == kWorld);
+}
+
+TEST_CASE("a player whose phone has forgotten everything lands in a whole city") {
+    Game game;
+    game.play("server guide on");
+    game.player().section("towerdefense").set("isNewState", false);
+    for (const char* key : {"finishedGuide", "firstTimeEnterGuideWorld", "QHTDTIPS2"})
+        settings().setBoolForKey(data().playerInfo->uid + key, false);
+    settings().setStringForKey("hideQuestGuide", "hideQuest");
+    settings().setStringForKey("onFixWatchTower", "watchTowerUnFixed");
+    settings().setStringForKey(data().playerInfo->uid + "guideStep", "15010040");  // of somebody else
+    game.play("login; wait 5");
+    CHECK(sceneId() == kCity);
+    CHECK(step().empty());
+    CHECK(settings().getStringForKey("hideQuestGuide").empty());
+    CHECK(settings().getStringForKey("onFixWatchTower").empty());
+    game.player().section("towerdefense").set("isNewState", true);  // as a second account has it
+    game.play("login; wait 1");
+    CHECK(sceneId() == 15);
+}
+
+TEST_CASE("whoever isn't led meets no step") {
+    Game game({.level = 12});
+    guide().willGuide("71000500");
+    guide().buildingUpdate(buildingIds::kMain);
+    guide().wantGuide("9990010");
+    game.wait(3);
+    CHECK(step().empty());
+}
+
+TEST_CASE("what the configuration has wrong is told, and locks nobody in") {
+    constexpr struct {
+        const char *attribute, *value, *told;
+    } faults[] = {
+        {"plot", "nobody", "nobody speaks in the plot nobody"},
+        {"area", "NOBODY_knows", "can't be done"},
+        {"area", "MC_-1", "can't be done"},  // as with "MC_XXX" when all ground is taken
+        {"cartoon", "unheard_of", "can't be done"},
+        {"guideTips", "none", "no tip none"},
+    };
+    Game game({.level = 12});
+    int id = 90000100;  // spare steps, each of which fails but once
+    for (auto [attribute, value, told] : faults) {
+        CAPTURE(std::string(value));
+        const std::string step = std::to_string(id += 10);
+        Dictionary& record = *LocalController::shared()->getGroupByKey("guide")->getDictionary(step);
+        const std::string plays = record.getString("cartoon");
+        record.set("cartoon", "");
+        record.set(attribute, value);
+        if (std::string_view(attribute) == "guideTips") record.set("area", "MC_400000");
+        Logged log(LogLevel::warn);
+        guide().setGuide(step);
+        game.skip(12, 0.1);
+        CHECK(std::ranges::any_of(log.take(), [told](auto& line) { return line.find(told) != line.npos; }));
+        guide().setGuide("");
+        for (const char* given : {attribute, "area"}) record.set(given, "");
+        record.set("cartoon", plays);
+    }
+    game.play("tap 400000000; wait 1");
+    CHECK(game.find("m_btn1"));
+}
+
+TEST_CASE("the first traps are heard once") {
+    Game game({.level = 12});
+    settings().setBoolForKey("key_fort_zombie", false);
+    game.play("server guide on");
+    game.player().section("towerdefense").set("isNewState", false);
+    game.play("login; wait 2; close");
+    game.forgetSent();
+    for (int i = 0; i < 2; ++i) guide().startFortGuide("8160310");
+    game.wait(1);
+    CHECK(game.sent("get.zombie").size() == 1);
+    CHECK(step() == "8160310");
+}
