@@ -80,7 +80,8 @@ Belongings lordOfClient(Game& game) {
     for (const std::string& uuid : QJEquipmentController::getInstance()->getAllBagEquipments()) all.add("equipment " + uuid, 1);
     for (auto& [position, uuid] : QJEquipmentController::getInstance()->getSelfEquipPosList()) all.add("worn equipment " + uuid, 1);
     for (auto& [kind, state] : ToolController::getInstance()->stateMap)
-        if (state.endTime < 0 || state.endTime / 1000 > game.now()) all.add(fmt::format("end of state {}", state.stateId), secondsOf(state.endTime));
+        if (state.endTime < 0 || state.endTime / 1000 > game.now())
+            all.add(fmt::format("end of state {}", state.stateId), secondsOf(state.endTime));
     for (auto& [uuid, march] : world().marches)
         if (march.ownerUid == player.uid) all.add("march " + uuid, 1);
     return all;
@@ -97,7 +98,8 @@ Belongings lordOfServer(server::Player& lord, double now) {
                                std::pair(server::kWounded, "wounded ")})
         for (auto& [id, count] : server::countsIn(lord, where)) all.add((server::isSoldier(id) ? name : "traps ") + id, count);
     for (Dictionary* building : server::rows(lord.list("building")))
-        all.add(fmt::format("level of building {}", building->getInt("itemId") * 1000 + building->getInt("pos")), building->getInt("level"));
+        all.add(fmt::format("level of building {}", building->getInt("itemId") * 1000 + building->getInt("pos")),
+                building->getInt("level"));
     for (Dictionary* queue : server::rows(lord.list("queue")))
         if (queue->has("job")) all.add("end of " + queue->getString("uuid"), secondsOf(queue->getDouble("updateTime")));
     for (auto& [id, level] : lord.section("_science"))

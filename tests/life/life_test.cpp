@@ -15,15 +15,15 @@
 #include "records/heroes/HeroState.h"
 #include "records/city/buildingTypes.h"
 #include "records/troops/TroopState.h"
+#include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "tests/cityPlay.h"
 #include "tests/sameLord.h"
+#include "tests/tutorial/newcomer.h"
 #include "view/hud/UIComponent.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/tutorial/GuideController.h"
-#include <chrono>
-#include <fstream>
 
 using namespace buildingTypes;
 
@@ -31,32 +31,27 @@ namespace {
 constexpr double kHour = 3600;
 constexpr int kWells = 413000, kMills = 414000, kFarms = 415000;
 
-struct Life : Game {
-    double birth = 0;
-    std::set<std::string> done;  // what is done once
+struct Life : Newcomer {
+    double birth = 0, collected = 0;  // UTC seconds; seconds of age
+    std::set<std::string> done;       // what is done once
+    std::map<int, double> reached;    // the headquarters' level, hours
+    std::vector<std::string> diary;
 
-    Life() : Game({.neighbours = true}) {
-        const std::string uid = data().playerInfo->uid;  // every test's player has the same, on one device
-        for (const char* key : {"firstTimeEnterGuideWorld", "finishedGuide"}) settings().setBoolForKey(uid + key, false);
-        settings().setStringForKey(uid + "guideStep", "");
-        play("server guide on; server calendar on; login; wait 1");
+    Life() : Newcomer({.neighbours = true}) {
+        play("server calendar on");
+        begin();
         birth = now();
-        REQUIRE(SceneController::getInstance()->currentSceneId == 15);
     }
     ~Life() {
         if (!std::uncaught_exceptions()) return;
-        if (DozizedoScene* city = DozizedoScene::shown()) note(fmt::format("moves {} {}", city->isCanMove(), play("find 413000032")));
-        if (auto found = findNodes("m_rechargeInfoNode"); !found.empty())
-            for (Node* n = found[0]; n; n = n->getParent()) fmt::print("{} visible {} children {} at {},{}\n", describe(n), n->isVisible(), n->getChildrenCount(), n->getPositionX(), n->getPositionY());
-        std::ofstream(fmt::format("/tmp/svc/tree.{}", getpid())) << play("tree 30");
-        play("shot /work/shots/life/end.png");
+        for (size_t i = diary.size() - std::min<size_t>(diary.size(), 30); i < diary.size(); ++i) MESSAGE(diary[i]);
+        play("shot /work/shots/life/life.png");
     }
     double age() const { return now() - birth; }
     void note(const std::string& what) {
-        static const auto start = std::chrono::steady_clock::now();
-        const double real = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-        fmt::print("{:6.2f} h {:5.1f} s  HQ {} wood {} food {} gold {}: {}\n", age() / kHour, real, levelOf(kMain), stock(0), stock(3), gold(), what);
-        std::fflush(stdout);
+        reached.try_emplace(levelOf(kMain), age() / kHour);
+        diary.push_back(fmt::format("{:.2f} h, headquarters {}, {:.0f} Fuel, {:.0f} Food: {}", age() / kHour, levelOf(kMain), stock(0),
+                                    stock(3), what));
     }
 
     static int levelOf(int type) {
@@ -72,36 +67,31 @@ struct Life : Game {
     // --- what opens by itself
 
     void followTutorial() {
-        play("tap m_continueArea; wait 6; guide follow; wait 6");
-        for (int i = 0; i < 60 && SceneController::getInstance()->currentSceneId != 1; ++i) wait(5);
-        REQUIRE(SceneController::getInstance()->currentSceneId == 1);
-        note("in the city");
-        for (int i = 0; i < 200 && (guide().isInTutorial() || GuideController::needGuide()); ++i) play("guide follow; wait .3");
+        goToCity();
+        for (int i = 0; i < 300 && (guide().isInTutorial() || GuideController::needGuide()); ++i) play("guide follow; wait .3");
         REQUIRE(!GuideController::needGuide());
-        note("led");
     }
+    // A window that has opened over what it points at is answered first.
     void followLesson() {
+        std::string last;
         for (int steps = 0; guide().isInTutorial(); ++steps) {
             const std::string step = guide().step();
-            INFO("the lesson's step ", step);
+            INFO("the lesson's step ", step, ", window ", openWindow());
             REQUIRE(steps < 40);
-            note("  lesson " + step);
-            play("guide follow; wait .6");
+            note("is taught: " + step);
+            if (step == last && !openWindow().empty()) answerWindow();
+            else play("guide follow; wait .6");
+            last = step;
         }
     }
     void answerWindow() {
         static const std::map<std::string, const char*> answers = {
-            {"PropGuidePopupView", "tap m_btnUse; wait 1"},
-            {"QHTDBattleResultView", "tap Collect; wait 1"},
-            {"FortUpReward", "tap Very good; wait 1"},
-            {"UserUpgradeView", "tap 320,200; wait 1"},
-            {"PortActView", "tap m_rwdBtn; wait 2.5"},
-            {"FirstKillView", "tap m_claimBtn; wait 1"},
+            {"PropGuidePopupView", "tap m_btnUse; wait 1"}, {"QHTDBattleResultView", "tap Collect; wait 1"},
+            {"FortUpReward", "tap Very good; wait 1"},      {"UserUpgradeView", "tap 320,200; wait 1"},
+            {"PortActView", "tap m_rwdBtn; wait 2.5"},      {"FirstKillView", "tap m_claimBtn; wait 1"},
         };
         const std::string window = openWindow();
-        note("  window " + window);
-        static std::set<std::string> seen;
-        if (seen.insert(window).second) play("wait 1; shot /work/shots/life/" + window + ".png");
+        note("answers " + window);
         const auto answer = answers.find(window);
         play(answer == answers.end() ? "key back; wait .8" : answer->second);
     }
@@ -121,6 +111,14 @@ struct Life : Game {
             play("wait 1; tap m_homeBG; until 400000000 12; wait 2");
             return goHome();
         }
+        if (const CityGuide& shows = DozizedoScene::shown()->part<CityGuide>(); shows.isInCargoBattle) {  // he looks on
+            for (int seconds = 0; shows.isInCargoBattle; ++seconds) {
+                REQUIRE(seconds < 90);
+                wait(1);
+            }
+            wait(1);
+            return goHome();
+        }
         for (int i = 0; i < 16 && !DozizedoScene::shown()->isCanMove(); ++i) wait(0.25);
         REQUIRE_MESSAGE(DozizedoScene::shown()->isCanMove(), "the city's map stays locked");
     }
@@ -138,10 +136,12 @@ struct Life : Game {
     void openRing(int id) {
         for (int i = 0; i < 8; ++i) {
             if (!attempt(fmt::format("tap {}; wait 1", id))) wait(0.5);
+            note(fmt::format("DEBUG tapped: ring {} {} window {} step {} queue {}", DozizedoScene::shown()->getBtnsView().isOpen(), DozizedoScene::shown()->getBtnsView().getBuildId(), openWindow(), guide().step(), runningJob(id / 1000)));
             const FunBuildBtnsView& ring = DozizedoScene::shown()->getBtnsView();
             if (ring.isOpen() && ring.getBuildId() == id && openWindow().empty()) return;
             goHome();
         }
+        note(fmt::format("DEBUG step {} hud {} {} battle {} scene {}", guide().step(), UIComponent::getInstance()->isVisible(), play("find m_homeBG"), DozizedoScene::shown()->isBattleOn(), play("tree 3")));
         FAIL("no ring around ", id);
     }
     // By a button of its ring.
@@ -149,7 +149,6 @@ struct Life : Game {
         for (int i = 0; i < 5; ++i) {
             openRing(id);
             if (attempt(fmt::format("tap {}; until {} 1.5; wait .5", button, window)) && openWindow() != "FirstKillView") return;
-            note(fmt::format("    {} of {}: window {} ring {} {} busy {}", button, id, openWindow(), DozizedoScene::shown()->getBtnsView().isOpen(), DozizedoScene::shown()->getBtnsView().getButtons(), building(id).state));
             goHome();
         }
         FAIL(std::string(button), " of ", id, " doesn't open ", std::string(window));
@@ -246,7 +245,8 @@ struct Life : Game {
     std::vector<std::pair<int, int>> wishes() {
         std::vector<std::pair<int, int>> types;
         for (const auto& task : quests().chapterTasks)
-            if (const Dictionary& record = *server::configRecord(task->id); task->state == QuestInfo::kOpen && record.getString("goal") == "level")
+            if (const Dictionary& record = *server::configRecord(task->id);
+                task->state == QuestInfo::kOpen && record.getString("goal") == "level")
                 types.emplace_back(record.getInt("of"), record.getInt("para2"));
         if (levelOf(kMain) >= 5) types.insert(types.end(), {{kHospital, 2}, {kAllianceHall, 3}});
         if (levelOf(kMain) >= 7) types.emplace_back(427000, 4);  // for larger marches
@@ -272,7 +272,9 @@ struct Life : Game {
     void claimTasks() {
         if (!quests().inChapter) return claimQuests();
         if (!quests().hasNextChapter) return;
-        const auto waits = [] { return std::ranges::any_of(quests().chapterTasks, [](auto& task) { return task->state == QuestInfo::kComplete; }); };
+        const auto waits = [] {
+            return std::ranges::any_of(quests().chapterTasks, [](auto& task) { return task->state == QuestInfo::kComplete; });
+        };
         if (!waits() && !quests().canClaimChapter()) return;
         play("tap m_bigKuang; until TaskChapterView_New 3; wait .6");
         for (int i = 0; i < 8 && waits(); ++i) play("tap m_receiveBtn; wait 1.6");
@@ -346,7 +348,9 @@ struct Life : Game {
 
     // --- soldiers
 
-    bool isArmyHome() { return std::ranges::none_of(world().marches, [](auto& each) { return each.second.ownerUid == data().playerInfo->uid; }); }
+    bool isArmyHome() {
+        return std::ranges::none_of(world().marches, [](auto& each) { return each.second.ownerUid == data().playerInfo->uid; });
+    }
     void march(const char* what) {
         play("until m_marchBtn 4; wait 1; tap m_marchBtn; wait 2");
         note(what);
@@ -373,7 +377,8 @@ struct Life : Game {
     void scoutNeighbour() {
         const WorldCityInfo* found = nullptr;
         const auto distance = [](const WorldCityInfo& tile) { return tile.point.distance(world().getSelfPoint()); };
-        constexpr const char* drags[] = {"100,600 540,600", "540,600 100,600", "540,600 100,600", "320,350 320,900", "320,350 320,900", "100,600 540,600"};
+        constexpr const char* drags[] = {"100,600 540,600", "540,600 100,600", "540,600 100,600",
+                                         "320,350 320,900", "320,350 320,900", "100,600 540,600"};
         for (const char* drag : drags) {
             for (auto& [index, tile] : world().tiles)
                 if (tile.type == kCityTile && !tile.ownerName.empty() && tile.ownerName != data().playerInfo->name &&
@@ -401,7 +406,9 @@ struct Life : Game {
             if (!science || science->isComplete() || !science->CanResearch()) continue;
             const int before = science->level;
             openWindowOf(institute, "m_btn3", "ScienceListViewEx");
-            play(fmt::format("tap field {}; until ScienceView 3; wait .3; tap science {}; until SciencePopupView 2; wait .3; tap m_upBtn; wait 1.2", science->tab, id));
+            play(fmt::format(
+                "tap field {}; until ScienceView 3; wait .3; tap science {}; until SciencePopupView 2; wait .3; tap m_upBtn; wait 1.2",
+                science->tab, id));
             const bool isOn = science->isRunning() || science->level > before;
             note(fmt::format("researches {} {}: {}", id, before + 1, isOn));
             goHome();
@@ -442,7 +449,9 @@ struct Life : Game {
         const auto learned = [] { return std::pair(ownHero(kLordHero)->heroLevel, ownHero(kLordHero)->heroCurrentExp); };
         const auto exp = learned();
         const int before = held(kFieldNotes);
-        play(fmt::format("tap m_quest; until HeroListPopupView 3; wait .6; tap hero{}; until NewHeroPopupView 2; wait .6; tap item{}; wait 1", kLordHero, kFieldNotes));
+        play(fmt::format(
+            "tap m_quest; until HeroListPopupView 3; wait .6; tap hero{}; until NewHeroPopupView 2; wait .6; tap item{}; wait 1", kLordHero,
+            kFieldNotes));
         note("taught a hero");
         CHECK(held(kFieldNotes) == before - 1);
         CHECK(learned() > exp);
@@ -451,17 +460,19 @@ struct Life : Game {
     void freeDistrict(int zone) {
         play(fmt::format("tap {}; wait 3", zone));
         if (find("WarCityZoneTipView")) play("tap m_contentText; wait 1");
-        play("tap m_attack; until TDDozizedoScene 6; wait 1; tap place1; wait .4; tap card240030; wait .4; tap place2; wait .4; tap card240030; "
-             "wait .4; tap playSeedBtn; wait 22; tap place3; wait .4; tap card240030; until TDStageResultView 90; wait 1; tap m_go; wait 6");
+        play(
+            "tap m_attack; until TDDozizedoScene 6; wait 1; tap place1; wait .4; tap card240030; wait .4; tap place2; wait .4; tap card240030; "
+            "wait .4; tap playSeedBtn; wait 22; tap place3; wait .4; tap card240030; until TDStageResultView 90; wait 1; tap m_go; wait 6");
         note(fmt::format("freed {}", zone));
         CHECK((buildings().currentZoneOrder == zone + 1 || buildings().blockComplete));
         goHome();
     }
     void winStage() {
         const int stars = heroState().stars;
-        play("tap 9990017; until TDStageSelectScene 5; wait 1.5; tap stage101; until TDStageDetailView 2; wait .5; tap m_go; until TDPlotView 4; "
-             "wait 1.2; tap m_txtNode; wait 1.2; tap m_txtNode; wait .5; tap place1; wait .4; tap card240030; wait .4; tap place2; wait .4; "
-             "tap card240030; wait .4; tap autoFightBtn; tap playSeedBtn; until TDStageResultView 90; wait 2; tap m_go; wait 1");
+        play(
+            "tap 9990017; until TDStageSelectScene 5; wait 1.5; tap stage101; until TDStageDetailView 2; wait .5; tap m_go; until TDPlotView 4; "
+            "wait 1.2; tap m_txtNode; wait 1.2; tap m_txtNode; wait .5; tap place1; wait .4; tap card240030; wait .4; tap place2; wait .4; "
+            "tap card240030; wait .4; tap autoFightBtn; tap playSeedBtn; until TDStageResultView 90; wait 2; tap m_go; wait 1");
         note(fmt::format("won a stage, {} stars", heroState().stars));
         CHECK(heroState().stars == stars + 3);
         play("key back; wait 4");
@@ -473,7 +484,7 @@ struct Life : Game {
     }
     void takePartInEvent() {
         tapEventIcon(*this, "TheActivity");
-        play("until ActivityListView 3; wait 1; tap event:57000; wait 2; shot /work/shots/life/event.png");
+        play("until ActivityListView 3; wait 1; tap event:57000; wait 2");
         note("event " + openWindow());
         CHECK(openWindow() != "ActivityListView");
         goHome();
@@ -495,19 +506,20 @@ struct Life : Game {
         if (!done.contains("help")) askForHelp();
     }
 
-    void visit() {
+    double visit() {  // answers how long he can be away
         goHome();
         finishForFree();
         if (age() > collected + 1800) collect(), collected = age();
         collectSoldiers();
         claimTasks();
         followTasks();
-        while (work()) {}
+        while (work()) {
+        }
         tryThings();
         // Neither rises while it works: first comes what the headquarters wait for.
         if (levelOf(kInfantry) >= levelOf(kMain) - 1) train(buildings().getMaxLvBuildByType(kInfantry));
-        if (levelOf(kResearch) >= levelOf(kMain) - 1)
-            research({700200, 700100, 710100, 710200, 730100});
+        if (levelOf(kResearch) >= levelOf(kMain) - 1) research({700200, 700100, 710100, 710200, 730100});
+        return nextEnd();
     }
 
     double nextEnd() {
@@ -528,22 +540,34 @@ struct Life : Game {
         checkSameLord(*this);
         note("logged in");
     }
-    double collected = 0;
 };
 }
 
-TEST_CASE("a life") {
+TEST_CASE("headquarters 10 within two days, from nothing") {
     Life life;
     life.followTutorial();
-    for (int day = 1; Life::levelOf(kMain) < 10 && day < 4; ++day) {
-        while (Life::levelOf(kMain) < 10 && life.age() < (24 * day - 8) * kHour) {
-            life.visit();
-            const double pause = life.nextEnd();
-            life.note(fmt::format("waits {}", pause));
-            life.jump(pause);
-        }
-        if (Life::levelOf(kMain) < 10) life.sleep();
+    life.logIn();
+    while (Life::levelOf(kMain) < 10 && life.age() < 60 * kHour) {
+        const double pause = life.visit();
+        if (std::fmod(life.age(), 24 * kHour) > 16 * kHour) life.sleep();
+        else life.jump(pause);
     }
     life.goHome();
     life.logIn();
+
+    // Of each level, from the first picture on. See data/config/design.md.
+    for (auto& [level, hours] : life.reached) MESSAGE("headquarters ", level, " after ", fmt::format("{:.2f}", hours), " hours");
+    constexpr struct {
+        int level;
+        double from, to;
+    } plan[] = {{2, 0, 0.1}, {5, 0.1, 0.33}, {10, 24, 48}};
+    for (auto& [level, from, to] : plan) {
+        CAPTURE(level);
+        CHECK(life.reached[level] >= from);
+        CHECK(life.reached[level] <= to);
+    }
+    for (const char* thing : {"hero", "mail", "event", "district 1", "district 2", "stage", "help"})
+        CHECK_MESSAGE(life.done.contains(thing), thing);
+    CHECK(!quests().inChapter);
+    CHECK(data().playerInfo->isInAlliance());
 }
