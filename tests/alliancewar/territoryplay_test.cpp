@@ -24,6 +24,14 @@ struct SmallGarrison {
 };
 }
 
+TEST_CASE("the resource station's tiles are placed from the map") {
+    Pack game;
+    game.put("territory 6001 3 3");
+    const worldGrid::Tile station = game.put("territory 16005 3 1");
+    game.tapAt(station);
+    game.play("tap fields; until QJAddResLayer 2; wait 1; find field:3");
+}
+
 TEST_CASE("what a territory gives is read in its window and counts for each member; its new name is read everywhere") {
     constexpr int kTraining = 66, kInfantryAttack = 801;
     Pack game;

@@ -1,5 +1,4 @@
 #include "tests/test.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/QJCommonUtils.h"
 #include "tests/cityPlay.h"
 #include "controller/core/SceneController.h"
@@ -170,22 +169,18 @@ TEST_CASE("buildings: an upgrade's timer replaces the harvest bubble, and its la
     CHECK(data().playerInfo->buildingPower == server::buildingPower(game.player()));  // told by the server first, and not counted twice
 }
 
-TEST_CASE("buildings: gold ends work after a question, but without one while the tutorial holds the screen") {
-    for (bool holds : {false, true}) {
-        Game game(kGrown);
-        REQUIRE(buildings().startUpFunBuild(kDepot));
-        game.wait(1);
-        const int before = gold();
-        tap(game, kDepot);
-        const UiHooks usual = uiHooks();
-        uiHooks().isInTutorial = [holds] { return holds; };
-        ring().onBtn1Click();
-        uiHooks() = usual;
-        if (!holds) game.play("wait 1; tap m_btnOk");
-        game.wait(2);
-        CHECK(actor(kDepot).info()->level == 13);
-        CHECK(gold() < before);
-    }
+TEST_CASE("buildings: gold ends work, after a question") {
+    Game game(kGrown);
+    REQUIRE(buildings().startUpFunBuild(kDepot));
+    game.wait(1);
+    const int before = gold();
+    tap(game, kDepot);
+    ring().onBtn1Click();
+    game.wait(1);
+    CHECK(gold() == before);
+    game.play("tap m_btnOk; wait 2");
+    CHECK(actor(kDepot).info()->level == 13);
+    CHECK(gold() < before);
 }
 
 TEST_CASE("buildings: a refused upgrade takes its scaffolding and timer along") {

@@ -297,6 +297,13 @@ TEST_CASE("a ruin offers the searches that fit its time, lists the findings, and
     CHECK(game.ownMarch().state == kMarchReturning);
 }
 
+TEST_CASE("at a ruin, the siege leads a lone player to the alliances") {
+    OnMap game({.level = 12}, "server spawn ruin 1 304 300; server event 57003 start; login; wait 2");
+    game.tap(304, 300);
+    game.press("siege");
+    game.play("tap m_btnOk; until JoinAllianceView 2");
+}
+
 TEST_CASE("the Capitol is occupied in the war, and each kick removes its own member") {
     OnMap game({.level = 12, .prepare = [](server::Player& lord) { ally(lord, 5), server::endShield(lord); }}, "server throne open");
     game.play("server place 600 606; wait 6");

@@ -150,7 +150,7 @@ void FunBuildBtnsView::finishForGold() {
     if (!job) return;
     const bool busy = m_phase == Phase::busy;
     if (busy) startGAScreen("AccDmd");
-    if (isInTutorial() || priceOf(*job) < 1) return onCostGoldBack(m_buildId, m_qid);
+    if (priceOf(*job) < 1) return onCostGoldBack(m_buildId, m_qid);
     YesNoDialog::showTime(lang("102283"), CallFunc::create(live([this, id = m_buildId, qid = m_qid] { onCostGoldBack(id, qid); })),
                           secondsLeft(*job), lang("104903").c_str(), busy);
 }

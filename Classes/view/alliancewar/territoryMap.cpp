@@ -104,7 +104,7 @@ private:
             if (isMainOne) buttons.push_back({0, kRallyButton, rally});
             if (how != kLost) buttons.push_back(scoutButton(0));
         }
-        if (isStation) buttons.push_back({0, {31, "115474", "fields"}, [] { openTerritory(::world().getSelfCityIndex(), false, 1); }});
+        if (isStation) buttons.push_back({0, {31, "115474", "fields"}, [] { openTerritoryStock(); }});
         setButtons(linedUp(buttons));
     }
 

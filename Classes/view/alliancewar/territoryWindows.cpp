@@ -342,8 +342,7 @@ public:
         m_defLabel->setString(isPlaced ? lang("115345", written::count(info->curDef)) : "");
         m_coordNode->setVisible(isPlaced);
         m_placeBtn->setVisible(isUnlocked && !isPlaced);
-        m_btnFunction->setVisible(isPlaced);
-        CCCommonUtils::setButtonTitle(m_btnFunction, lang(id == kStation ? "115473" : "territory_effects").c_str());
+        m_btnFunction->setVisible(isPlaced && info->type != kAllianceResourceTile);
         m_lockBtn->setVisible(!isUnlocked || mayRise);
         if (isPlaced) {
             const auto [x, y] = worldGrid::tileOf(info->pointId);
@@ -371,7 +370,7 @@ private:
     void onPlaceBtnClick() {
         if (mayManageTerritory(m_id)) beginPlacing({m_id, m_tile});
     }
-    void onButtonFunction() { m_id == kStation ? openTerritoryStock() : openTerritoryEffects(m_id); }
+    void onButtonFunction() { openTerritoryEffects(m_id); }
     void onLockClick() { openTerritoryNeeds(m_id); }
 
     BIND_ALL(m_iconNode, m_nameLabel, m_statPlaceLabel, m_defLabel, m_coordNode, m_coordLabel, m_placeBtn, m_btnFunction, m_lockBtn,
@@ -449,7 +448,7 @@ public:
 private:
     void showRows() {
         const WorldCityType type = m_tabs.selected() == kFunction ? kAllianceResourceTile : kTerritoryTile;
-        m_list.add<HeadingRow>(44, lang(type != kTerritoryTile ? "115484" : m_places ? "115304" : "115303"));
+        if (type == kTerritoryTile) m_list.add<HeadingRow>(44, lang(m_places ? "115304" : "115303"));
         for (const std::string& id : territories().getTerritoryIDList())
             if (const Dictionary* record = QJTerritoryController::getTerritoryConfigData(id); record->getInt("type") == type)
                 m_list.add<QJAllianceTerritoryCell>(150, id, m_tile);
