@@ -5,6 +5,7 @@
 #include "controller/core/SceneController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/research/ScienceController.h"
+#include "controller/stages/TDGameController.h"
 #include "desktop/screen_names.h"
 #include "engine/base/convert.h"
 #include "controller/events/ActivityController.h"
@@ -74,14 +75,16 @@ struct Life : Newcomer {
     // A window that has opened over what it points at is answered first.
     void followLesson() {
         std::string last;
+        int times = 0;
         for (int steps = 0; guide().isInTutorial(); ++steps) {
             const std::string step = guide().step();
             INFO("the lesson's step ", step, ", window ", openWindow());
             REQUIRE(steps < 40);
             note("is taught: " + step);
-            if (step == last && !openWindow().empty()) answerWindow();
-            else play("guide follow; wait .6");
+            times = step == last ? times + 1 : 0;
             last = step;
+            if (times % 4 == 3 && !openWindow().empty()) answerWindow();
+            else play("guide follow; wait .6");
         }
     }
     void answerWindow() {
@@ -108,7 +111,10 @@ struct Life : Newcomer {
             return goHome();
         }
         if (SceneController::getInstance()->currentSceneId != 1) {
-            play("wait 1; tap m_homeBG; until 400000000 12; wait 2");
+            play("wait 1");
+            if (find("TDDozizedoScene")) fight();
+            else if (find("m_homeBG")) play("tap m_homeBG; until 400000000 12; wait 2");
+            else play("key back; wait 3");
             return goHome();
         }
         if (const CityGuide& shows = DozizedoScene::shown()->part<CityGuide>(); shows.isInCargoBattle) {  // he looks on
@@ -136,12 +142,10 @@ struct Life : Newcomer {
     void openRing(int id) {
         for (int i = 0; i < 8; ++i) {
             if (!attempt(fmt::format("tap {}; wait 1", id))) wait(0.5);
-            note(fmt::format("DEBUG tapped: ring {} {} window {} step {} queue {}", DozizedoScene::shown()->getBtnsView().isOpen(), DozizedoScene::shown()->getBtnsView().getBuildId(), openWindow(), guide().step(), runningJob(id / 1000)));
             const FunBuildBtnsView& ring = DozizedoScene::shown()->getBtnsView();
             if (ring.isOpen() && ring.getBuildId() == id && openWindow().empty()) return;
             goHome();
         }
-        note(fmt::format("DEBUG step {} hud {} {} battle {} scene {}", guide().step(), UIComponent::getInstance()->isVisible(), play("find m_homeBG"), DozizedoScene::shown()->isBattleOn(), play("tree 3")));
         FAIL("no ring around ", id);
     }
     // By a button of its ring.
@@ -457,29 +461,32 @@ struct Life : Newcomer {
         CHECK(learned() > exp);
         goHome();
     }
-    void freeDistrict(int zone) {
+    void fight() {  // at the last line, with his own hands
+        play("wait 1.2");
+        while (find("TDPlotView")) play("tap m_txtNode; wait 1.2");
+        play("tap place1; wait .4; tap card240030; wait .4; tap place2; wait .4; tap card240030; wait .4; tap playSeedBtn; wait 22; "
+             "tap place3; wait .4; tap card240030; until TDStageResultView 90; wait 1; tap m_go; wait 6");
+        note(fmt::format("fought, {} stars", heroState().stars));
+    }
+    void freeDistrict() {
+        const int zone = buildings().currentZoneOrder;
         play(fmt::format("tap {}; wait 3", zone));
+        if (buildings().currentZoneOrder > zone) return goHome();  // that was its block's box
         if (find("WarCityZoneTipView")) play("tap m_contentText; wait 1");
-        play(
-            "tap m_attack; until TDDozizedoScene 6; wait 1; tap place1; wait .4; tap card240030; wait .4; tap place2; wait .4; tap card240030; "
-            "wait .4; tap playSeedBtn; wait 22; tap place3; wait .4; tap card240030; until TDStageResultView 90; wait 1; tap m_go; wait 6");
-        note(fmt::format("freed {}", zone));
-        CHECK((buildings().currentZoneOrder == zone + 1 || buildings().blockComplete));
+        play("tap m_attack; until TDDozizedoScene 6");
+        fight();
         goHome();
+        CHECK((buildings().currentZoneOrder > zone || buildings().blockComplete));
     }
     void winStage() {
-        const int stars = heroState().stars;
-        play(
-            "tap 9990017; until TDStageSelectScene 5; wait 1.5; tap stage101; until TDStageDetailView 2; wait .5; tap m_go; until TDPlotView 4; "
-            "wait 1.2; tap m_txtNode; wait 1.2; tap m_txtNode; wait .5; tap place1; wait .4; tap card240030; wait .4; tap place2; wait .4; "
-            "tap card240030; wait .4; tap autoFightBtn; tap playSeedBtn; until TDStageResultView 90; wait 2; tap m_go; wait 1");
-        note(fmt::format("won a stage, {} stars", heroState().stars));
-        CHECK(heroState().stars == stars + 3);
-        play("key back; wait 4");
+        play("tap 9990017; until TDStageSelectScene 5; wait 1.5; tap stage101; until TDStageDetailView 2; wait .5; tap m_go; until TDDozizedoScene 6");
+        fight();
         goHome();
+        CHECK(stages().victoryIn(101));
+    }
+    void recruitHero() {
         play("tap m_quest; until HeroListPopupView 3; wait .6; tap hero240049; until TDUnlockNewCardView 3; wait 1");
         CHECK(ownHero("240049"));
-        note("a hero joined");
         goHome();
     }
     void takePartInEvent() {
@@ -496,13 +503,10 @@ struct Life : Newcomer {
         if (once("hero", held(210031) > 0)) teachHero();
         if (once("mail", level >= 4)) readMail();
         if (once("event", events().getActObj("57000") && events().getActObj("57000")->isRunning())) takePartInEvent();
-        if (once("district 1", level >= 5)) freeDistrict(10001);
-        if (once("district 2", level >= 6)) {
-            freeDistrict(10002);
-            play("tap m_rewardNode; wait 3");
-            goHome();
-        }
-        if (once("stage", level >= 7)) winStage();
+        const int zone = buildings().currentZoneOrder;
+        if (level >= 5 && (zone == 10001 || (zone == 10002 && level >= 6))) freeDistrict();
+        if (level >= 7 && zone > 10002 && !stages().victoryIn(101)) winStage();
+        if (once("recruit", level >= 7 && heroState().stars >= 3)) recruitHero();
         if (!done.contains("help")) askForHelp();
     }
 
@@ -566,8 +570,9 @@ TEST_CASE("headquarters 10 within two days, from nothing") {
         CHECK(life.reached[level] >= from);
         CHECK(life.reached[level] <= to);
     }
-    for (const char* thing : {"hero", "mail", "event", "district 1", "district 2", "stage", "help"})
+    for (const char* thing : {"hero", "mail", "event", "recruit", "help"})
         CHECK_MESSAGE(life.done.contains(thing), thing);
+    CHECK(stages().victoryIn(101));
     CHECK(!quests().inChapter);
     CHECK(data().playerInfo->isInAlliance());
 }

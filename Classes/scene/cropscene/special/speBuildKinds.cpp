@@ -402,7 +402,9 @@ void SpeBuild::checkCargo() {
 void SpeBuild::tapCargo() {
     sound("city_building");
     checkCargo();
-    if (getRewardBtn()) openDefenceStart();
+    if (!getRewardBtn()) return;
+    openDefenceStart();
+    postNotification(cityNotices::kGuideStep, String::create("CARGO_truck"));
 }
 
 void SpeBuild::showParticalVisible(bool shown) {
