@@ -14,9 +14,10 @@ struct StoryEnds {};
 // The client sends these whatever the player does.
 bool isBackground(const std::string& request) { return request == "time.heartbeat.check" || request.starts_with("stat."); }
 
-std::vector<std::string> requestsOf(const Game::Start& start, const std::function<void(Game&)>& story) {
+std::vector<std::string> requestsOf(const Game::Start& start, const char* ready, const std::function<void(Game&)>& story) {
     std::vector<std::string> requests;
     Game game(start);
+    game.play(ready);
     game.onRequest = [&](const std::string& request) {
         if (!isBackground(request) && std::ranges::count(requests, request) == 0) requests.push_back(request);
     };
@@ -69,19 +70,16 @@ void strike(Game& game, const char* request, const std::string& commands, const 
 }
 
 void replayWithMishaps(const Game::Start& start, const std::function<void(Game&)>& story, const MishapCheck& check) {
-    const std::vector<std::string> requests = requestsOf(start, story);
-    REQUIRE(!requests.empty());
-    for (const std::string& request : requests)
-        for (const bool isLost : {false, true}) {
-            INFO(request, std::string(isLost ? " is lost" : " is refused"));
-            Mishap mishap{request, isLost};
-            Game game(start);
-            REQUIRE(playUntil(game, story, mishap));
-            settle(game, mishap);
-            if (check) check(game, mishap);
-        }
+    replay(start, "", story, check);
 }
 
 void replayWithMishaps(const Game::Start& start, const char* commands, const MishapCheck& check) {
-    replayWithMishaps(start, [commands](Game& game) { game.play(commands); }, check);
+    replay(start, "", [commands](Game& game) { game.play(commands); }, check);
+}
+
+void replayWithMishaps(std::span<const MishapStory> stories) {
+    for (const MishapStory& story : stories) {
+        INFO(std::string(story.taps));
+        replay(story.start, story.ready, [&](Game& game) { game.play(story.taps); }, {});
+    }
 }

@@ -10,6 +10,7 @@
 // may be left, and the client's gold, resources and items must be the server's. A box that tells of the refusal is closed.
 #include "game.h"
 #include "sameLord.h"
+#include <span>
 
 struct Mishap {
     std::string request;
@@ -20,6 +21,13 @@ using MishapCheck = std::function<void(Game& game, const Mishap& mishap)>;
 
 void replayWithMishaps(const Game::Start& start, const std::function<void(Game&)>& story, const MishapCheck& check = {});
 void replayWithMishaps(const Game::Start& start, const char* commands, const MishapCheck& check = {});
+
+// Short stories need only a row each. What `ready` does meets no mishap.
+struct MishapStory {
+    Game::Start start;
+    const char *ready, *taps;
+};
+void replayWithMishaps(std::span<const MishapStory> stories);
 
 // The same for one request, in a game that goes on: the commands are played with it refused, then lost. Both times the end is looked at
 // as above.

@@ -349,7 +349,11 @@ void CCLoadSprite::loadCommonResource() {
         decodeTogether({"Common/Common_0.plist", "Common/Common_1.plist", "Common/Common_2.plist", "Common/Common_3.plist",
                         "Common/Common_1000.plist", "General/General_100.plist", "Science_Icon_Main/Science_Icon_Main.plist"});
     for (int index : {0, 1, 2, 3, 1000}) doResourceByCommonIndex(index, true);
-    doLoadResourceAsync("Common/Common_%d.plist", nullptr, 103);
+    constexpr const char* format = "Common/Common_%d.plist";
+    constexpr int kLargePictures = 103;
+    ResourceUsedController::getInstance()->addRetainCount(
+        sheetPath(format, kLargePictures));  // or the first window that uses it takes it along
+    doLoadResourceAsync(format, nullptr, kLargePictures);
     doResourceByGeneralIndex(100, true);
     doResource_ScienceIconMain(true);
 }

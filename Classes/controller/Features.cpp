@@ -6,6 +6,7 @@ namespace {
 struct Tables {
     std::map<int, const SceneRow*> scenes;
     std::map<std::string, const PushRow*> pushes;
+    std::vector<std::pair<const PushRow*, std::string_view>> pushOwners;
     std::map<int, std::vector<const InitRow*>> initRows;
     std::vector<std::pair<const WindowRow*, std::string_view>> windows;  // each with its feature
     std::vector<const LogoutRow*> logouts;
@@ -19,8 +20,19 @@ Tables& tables() {
 void features::add(std::span<const SceneRow> rows) {
     for (auto& row : rows) tables().scenes[row.id] = &row;
 }
-void features::add(std::span<const PushRow> rows) {
+// "Classes/view/troops/troopsFeature.cpp" is of "troops"; what the scenes open is the city's.
+static std::string_view featureOf(std::string_view source) {
+    for (const std::string_view layer : {"view/", "controller/"}) {
+        const size_t found = source.rfind(layer);
+        if (found == source.npos) continue;
+        source.remove_prefix(found + layer.size());
+        return source.substr(0, source.find('/'));
+    }
+    return "city";
+}
+void features::add(std::span<const PushRow> rows, std::source_location caller) {
     for (auto& row : rows) {
+        tables().pushOwners.emplace_back(&row, featureOf(caller.file_name()));
         bool fresh = tables().pushes.emplace(row.name, &row).second;
         assert(fresh);
         (void)fresh;
@@ -28,14 +40,6 @@ void features::add(std::span<const PushRow> rows) {
 }
 void features::add(std::span<const InitRow> rows) {
     for (auto& row : rows) tables().initRows[row.step].push_back(&row);
-}
-// "Classes/view/troops/troopsFeature.cpp" is of "troops"; what the scenes open is the city's.
-static std::string_view featureOf(std::string_view source) {
-    constexpr std::string_view views = "view/";
-    const size_t found = source.rfind(views);
-    if (found == source.npos) return "city";
-    source.remove_prefix(found + views.size());
-    return source.substr(0, source.find('/'));
 }
 void features::add(std::span<const WindowRow> rows, std::source_location caller) {
     for (auto& row : rows) tables().windows.emplace_back(&row, featureOf(caller.file_name()));
@@ -60,6 +64,12 @@ std::vector<const WindowRow*> features::windows(std::string_view feature) {
     for (auto& [row, owner] : tables().windows)
         if (feature.empty() || owner == feature) rows.push_back(row);
     std::sort(rows.begin(), rows.end(), [](auto* a, auto* b) { return std::string_view(a->name) < b->name; });
+    return rows;
+}
+std::vector<const PushRow*> features::pushes(std::string_view feature) {
+    std::vector<const PushRow*> rows;
+    for (auto& [row, owner] : tables().pushOwners)
+        if (windows(owner).empty() ? feature.empty() : owner == feature) rows.push_back(row);
     return rows;
 }
 void features::purgeForLogout() {

@@ -48,7 +48,7 @@ struct LogoutRow {
 
 namespace features {
 void add(std::span<const SceneRow> rows);
-void add(std::span<const PushRow> rows);
+void add(std::span<const PushRow> rows, std::source_location caller = std::source_location::current());
 void add(std::span<const InitRow> rows);
 void add(std::span<const WindowRow> rows, std::source_location caller = std::source_location::current());
 void add(std::span<const LogoutRow> rows);
@@ -58,6 +58,7 @@ const PushRow* push(const std::string& name);
 const std::vector<const InitRow*>& initRows(int step);
 // Sorted by name. A window belongs to the feature in whose folder its row was added; "": those of all.
 std::vector<const WindowRow*> windows(std::string_view feature = {});
+std::vector<const PushRow*> pushes(std::string_view feature);  // likewise; "": those of features without windows
 void purgeForLogout();
 }
 

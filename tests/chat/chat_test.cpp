@@ -159,6 +159,12 @@ TEST_CASE("chat: a new member is welcomed once, and who leaves hears nothing mor
     for (const ChatInfo* line : chats().alliance.lines) CHECK(line->msg != old);
 }
 
+TEST_CASE("chat: where nobody has spoken yet, the alliance's announcement stands") {
+    Game game({.level = 6, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    game.play("tap m_chatBG; wait 1.5; tap m_tab1; wait 1.5");
+    CHECK(textsOnScreen("m_msgLabel") == Texts{lang("115087")});
+}
+
 TEST_CASE("chat: an expulsion or a login in the midst of a translation, with the panel open, does no harm") {
     for (const char* end : {"server alliance rank 4; server alliance expel", "login"}) {
         INFO(std::string(end));

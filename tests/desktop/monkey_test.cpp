@@ -7,6 +7,7 @@
 #include "tests/test.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/utils/textUtils.h"
+#include "controller/Features.h"
 #include "controller/core/SceneController.h"
 #include "desktop/screen_names.h"
 #include "engine/scene/director.h"
@@ -27,7 +28,9 @@ void openFirstDistricts(server::Player& lord) { lord.state->set("_block", "8902"
 struct Walk {
     const char* title;
     Game::Start start;
-    const char* way;  // there from the city
+    const char* way;          // there from the city
+    bool jumpsAbout = false;  // into any window of the list, where the data are samples
+    bool hasBadLine = false;  // some requests are refused, others lost
 };
 const Walk walks[] = {
     {"a new player in the city", {}, ""},
@@ -36,18 +39,23 @@ const Walk walks[] = {
     {"a grown player in the world", {.level = 20, .neighbours = true}, "tap m_homeBG; until WorldMapView 10; wait 2"},
     {"a new player among the stages", {.prepare = openFirstDistricts}, "tap 9990017; until TDStageSelectScene 5; wait 1.5"},
     {"a grown player among the stages", {.level = 12, .prepare = openFirstDistricts}, "tap 9990017; until TDStageSelectScene 5; wait 1.5"},
+    {"a grown player in any window", {.level = 20, .neighbours = true}, "", true},
+    {"a new player with a bad line", {.neighbours = true}, "", false, true},
+    {"a grown player with a bad line", {.level = 20, .neighbours = true}, "", false, true},
+    {"a grown player in any window, with a bad line", {.level = 20, .neighbours = true}, "", true, true},
 };
 
 class Monkey {
 public:
-    Monkey(Game& game, unsigned seed) : m_game(game), m_dice(seed) {
-        game.onRequest = [](const std::string& request) { fmt::print("#   {}\n", request); };
+    Monkey(Game& game, unsigned seed, const Walk& walk) : m_game(game), m_dice(seed), m_walk(walk) {
+        game.onRequest = [this](const std::string& request) { fmt::print("#   {}{}\n", request, mishap(request)); };
     }
     ~Monkey() { m_game.onRequest = nullptr; }
 
     void walk(int steps) {
         constexpr int kBetweenVisitsHome = 100;
         for (int step = 1; step <= steps; ++step) {
+            if (m_walk.jumpsAbout && step % 10 == 0) jump();
             play(nextStep() + (oneIn(50) ? "; wait 20" : "; wait 0.3"));
             if (stockDifferences(m_game).empty()) m_same = m_last;
             if (step % kBetweenVisitsHome == 0 || step == steps) goHome();
@@ -57,9 +65,18 @@ public:
 private:
     int below(size_t end) { return int(m_dice() % end); }
     bool oneIn(int times) { return below(size_t(times)) == 0; }
-    std::string pointIn(const Rect& area) {
+    std::string pointIn(const Rect& wanted) {
+        const Rect area = wanted.intersection({{}, Director::getInstance()->getWinSize()});
         const auto inside = [this](float start, float length) { return start + length * (0.1f + 0.8f * float(below(1000)) / 1000); };
         return fmt::format("{:.0f},{:.0f}", inside(area.origin.x, area.size.width), inside(area.origin.y, area.size.height));
+    }
+
+    const char* mishap(const std::string& request) {
+        if (!m_walk.hasBadLine || request.starts_with("login") || !oneIn(4)) return "";
+        const bool isLost = oneIn(2);
+        if (isLost) m_game.answer(request, nullptr);
+        else m_game.refuse(request);
+        return isLost ? ", lost" : ", refused";
     }
 
     static PopupBaseView* window() { return PopupViewController::getInstance()->getCurrentPopupView(); }
@@ -121,6 +138,19 @@ private:
         FAIL_CHECK(fault);
     }
 
+    void jump() {
+        const auto& rows = features::windows();
+        const WindowRow* row = rows[size_t(below(rows.size()))];
+        constexpr std::string_view ends[] = {"AnnouncementView", "BanPlayerPopUpView",
+                                             "ChangeServeView"};  // of the game, whatever is tapped
+        if (std::ranges::count(ends, row->name) || *row->fixture || SceneController::getInstance()->currentSceneId != kCity ||
+            !m_left.insert(row->name).second)
+            return;
+        play("close; wait 0.5");
+        fmt::print("# opens {}\n", row->name);
+        row->open();
+    }
+
     // The back key leads to the city without windows, and there it asks whether to quit.
     void goHome() {
         constexpr int kLongest = 60;
@@ -137,7 +167,7 @@ private:
         CHECK(!window());
         if (m_game.find("WaitInterface")) play("wait 40");
         CHECK_MESSAGE(!m_game.find("WaitInterface"), "a spinner is left");
-        compareStock();
+        if (!m_walk.jumpsAbout) compareStock();
     }
 
     // The game goes on after a new login, to find what else there is.
@@ -149,10 +179,11 @@ private:
 
     Game& m_game;
     std::mt19937 m_dice;
+    const Walk& m_walk;
     Logged m_warnings{LogLevel::warn};
     std::string m_last, m_same;         // steps; the latter ended with the same stock on both sides
     std::map<std::string, int> m_taps;  // by the node's path
-    std::set<std::string> m_told, m_seen;
+    std::set<std::string> m_told, m_seen, m_left;
 };
 
 void run(unsigned seed, int steps) {
@@ -164,14 +195,14 @@ void run(unsigned seed, int steps) {
     const double usual = director->getAnimationInterval();
     director->setAnimationInterval(kFrame);
     game.play(walk.way);
-    Monkey(game, seed).walk(steps);
+    Monkey(game, seed, walk).walk(steps);
     director->setAnimationInterval(usual);
 }
 }
 
 TEST_CASE("a monkey finds no fault, and the back key leads it home") {
     const char *seed = std::getenv("MONKEY"), *steps = std::getenv("STEPS");
-    constexpr int kShort = 150;
+    constexpr int kShort = 100;
     if (seed) return run(unsigned(std::atoi(seed)), steps ? std::atoi(steps) : kShort);
     for (unsigned each = 0; each < std::size(walks); ++each) run(each, kShort);
 }

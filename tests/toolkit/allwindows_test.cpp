@@ -6,10 +6,14 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/Features.h"
 #include "controller/core/SceneController.h"
+#include "controller/world/WorldMap.h"
 #include "desktop/label_faults.h"
 #include "engine/scene/action_manager.h"
+#include "engine/scene/director.h"
 #include "tests/game.h"
 #include "tests/logged.h"
+#include "tests/mishaps.h"
+#include <fmt/ranges.h>
 #include <set>
 
 namespace {
@@ -95,6 +99,28 @@ void checkEach(Game& game, const WindowRows& rows, const std::string& how, void 
     }
 }
 
+// The server's word may lack all that it should bring: nothing may end, lock or change an amount for that.
+void checkEmptyPushes(Game& game, const WindowRows& rows, const std::vector<const PushRow*>& pushes) {
+    const Logged expected;  // odd data is told there
+    const auto wrongStock = [&game] { return fmt::format("{}", fmt::join(stockDifferences(game), "\n")); };
+    const double usual = Director::getInstance()->getAnimationInterval();
+    Director::getInstance()->setAnimationInterval(0.125);
+    for (const WindowRow* row : rows) {
+        INFO(std::string(row->name));
+        for (const PushRow* push : pushes) {
+            INFO(std::string(push->name));
+            // One may close it, or take away what it shows.
+            if (!PopupViewController::getInstance()->getCurrentPopupView()) row->open(), game.wait(0.1);
+            const std::string before = wrongStock();  // samples are no true stock
+            game.push(push->name, Dictionary::create());
+            CHECK(wrongStock() == before);
+        }
+        game.play("close; wait 0.5");
+    }
+    Director::getInstance()->setAnimationInterval(usual);
+    CHECK(!game.find("WaitInterface"));
+}
+
 std::map<std::tuple<int, bool, std::string>, WindowRows> wantedWindowsByFixture() {
     const char *feature = std::getenv("FEATURE"), *beginning = std::getenv("WINDOW");
     registerFeatures();
@@ -111,6 +137,31 @@ TEST_CASE("no two windows have one name") {
     std::set<std::string> names;
     for (const WindowRow* row : features::windows()) CHECK_MESSAGE(names.insert(row->name).second, std::string(row->name));
     CHECK(!features::windows("upgrade").empty());  // else the folders tell no feature, and each feature's run would be empty
+}
+
+TEST_CASE("an empty push harms nothing, whatever is open") {
+    // These end the visit or begin a new login, whatever they bring.
+    constexpr std::string_view last[] = {"push.user.gm.off", "push.user.off", "push.leave.ckf", "user.same", "init", "init.error"};
+    const std::string feature = std::getenv("FEATURE") ? std::getenv("FEATURE") : "";
+    registerFeatures();
+    std::vector<const PushRow*> pushes = features::pushes(feature == "toolkit" ? "" : feature);
+    std::erase_if(pushes, [&](const PushRow* push) { return std::ranges::count(last, push->name) > 0; });
+    if (pushes.empty()) return;
+    bool wasInWorld = false;
+    for (auto& [start, rows] : wantedWindowsByFixture()) {
+        const auto& [level, neighbours, fixture] = start;
+        WindowRows plain = rows;
+        std::erase_if(plain, [](const WindowRow* row) { return std::string_view(row->name).find('.') != std::string_view::npos; });
+        if (plain.empty()) continue;
+        Game game({.level = level, .neighbours = neighbours});
+        if (!fixture.empty()) game.play(fixture + "; wait 0.2");
+        checkEmptyPushes(game, plain, pushes);
+        if (std::exchange(wasInWorld, true)) continue;
+        game.play("login; close");
+        SceneController::getInstance()->gotoScene(WorldMap::kScene);
+        game.play("until WorldMapView 10; wait 1");
+        checkEmptyPushes(game, {plain[0]}, pushes);
+    }
 }
 
 TEST_CASE("every window can be read on every phone, agrees with its layouts and leaves nothing behind") {

@@ -87,6 +87,17 @@ public:
     }
 };
 
+// --- the bot of the support, which servers may have
+
+class ChatBotStartCommand : public CommandBase {  // goes on with an earlier talk
+public:
+    ChatBotStartCommand() : CommandBase("alice.message.restore.context") { withHint(); }
+};
+class ChatBotCheckCommand : public CommandBase {  // whether its answer helped
+public:
+    explicit ChatBotCheckCommand(bool helped) : CommandBase("alice.message.complete") { with("feedback", helped ? "1" : "2")->withHint(); }
+};
+
 // --- others
 
 class TranslateOptimizeCommand : public CommandBase {

@@ -7,6 +7,7 @@
 #include "commands/chat/ChatCommands.h"
 #include "controller/lua/LuaController.h"
 #include "controller/platform/GATrackingController.h"
+#include "records/alliance/AllianceInfo.h"
 #include "records/chat/ChatMailInfo.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -97,11 +98,25 @@ void ChatController::retRequestChat(int type, const Array* lines) {
         entries->addObject(ChatMailInfo::create(*line, false));
     });
     held.hasMore = entries->count() >= kChatPage;
+    if (type == chatChannel::alliance && held.lines.empty()) addAllianceMessage(entries);
     if (!held.hasMore) Module::postChannelNoMoreData(type, true);
     if (!entries->count()) return receiveNoMessage(type);
     notifyChatMsgToAndroid(entries);
     postNotification("chat_update");
     postNotification("chat.latest", Integer::create(type));
+}
+
+void ChatController::addAllianceMessage(Array* entries) {
+    const AllianceInfo& own = *data().playerInfo->allianceInfo;
+    if (own.leaderName.empty()) return;
+    auto* line = autoreleased(new ChatInfo());
+    line->type = chatChannel::alliance;
+    line->senderUid = own.leaderUid, line->senderName = own.leaderName, line->asn = own.abbr;
+    line->senderPic = own.leaderPic, line->senderPicVer = own.leaderPicVer;
+    line->msg = own.announce.empty() ? lang("115087") : fmt::format("{} ({})", own.announce, lang("101207"));
+    line->time = data().getTimeStamp();
+    alliance.add(line, false);
+    if (entries) entries->addObject(ChatMailInfo::create(*line, false));
 }
 
 void ChatController::receiveNoMessage(int type) {

@@ -48,7 +48,8 @@ public:
     bool sendRequestChatFromAndroid(int channel);          // likewise, whatever is known
     void retRequestChat(int channel, const Array* lines);  // newest first; null: none
     void receiveNoMessage(int channel);
-    void forgetAlliance();  // its members' lines are none of his business any more
+    void addAllianceMessage(Array* entries = nullptr);  // its announcement as the first line of a channel that has none
+    void forgetAlliance();                              // its members' lines are none of his business any more
 
     // --- mutes, blocks and complaints (chatModeration.cpp)
     int banTime = 0;  // seconds, as chosen in the question; -1: for good

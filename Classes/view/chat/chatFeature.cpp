@@ -2,7 +2,9 @@
 #include "Ext/GUI/NoticeBanner.h"
 #include "Ext/GUI/uiHooks.h"
 #include "chatWindows.h"
+#include "commands/chat/ChatCommands.h"
 #include "controller/Features.h"
+#include "controller/Shows.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/chat/JNIScheduleObject.h"
 #include "controller/lua/LuaController.h"
@@ -131,6 +133,11 @@ constexpr WindowRow chatWindowRows[] = {
     {"ShieldUnlockPopUpView", openBlockList, "", 12, true},
 };
 
+constexpr ShowRow chatShows[] = {
+    {"ChatBotCheck", [] { return (new ChatBotCheckCommand(true))->sendAndRelease(), true; }},
+    {"ChatBotStart", [] { return (new ChatBotStartCommand)->sendAndRelease(), true; }},
+};
+
 static void fillToolkitHooks() {
     UiHooks& hooks = uiHooks();
     hooks.isChatShowing = [] { return Module::isChatShowing; };
@@ -151,6 +158,7 @@ void registerChat() {
     features::add(chatPushes);
     features::add(chatInitRows);
     features::add(chatWindowRows);
+    features::add(chatShows);
     JNIScheduleObject::addActions(moduleChoices);
     addItemWay({.id = 200011, .use = [](int) { openChat(chatChannel::country, true); }});
     addItemWay({.id = 208016, .use = [](int) { openRedPacketSender(true); }});

@@ -307,7 +307,9 @@ void PrisonView::finish(HeroCommand::Type type, const char* timeline, float fade
                 part->setVisible(false);
             m_xie->setVisible(type == HeroCommand::kExecute);
             play(timeline);
-            if (type == HeroCommand::kRelease) ParticleController::burst(m_convict, "jianyu_", 3, {128, 64});
+            if (type == HeroCommand::kRelease) {
+                if (Node* dust = ParticleController::createParticle("jianyu_3", {128, 64})) m_convict->addChild(dust);
+            }
             if (Node* bust = m_convict->getChildByName("bust"))
                 bust->runAction(Sequence::create(DelayTime::create(fadesAfter), FadeOut::create(1.5f), RemoveSelf::create()));
             m_rebuild.once(2.5f, [this] { updatePrison(); });
