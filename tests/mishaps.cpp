@@ -69,6 +69,21 @@ void strike(Game& game, const char* request, const std::string& commands, const 
     }
 }
 
+static void replay(const Game::Start& start, const char* ready, const std::function<void(Game&)>& story, const MishapCheck& check) {
+    const std::vector<std::string> requests = requestsOf(start, ready, story);
+    REQUIRE(!requests.empty());
+    for (const std::string& request : requests)
+        for (const bool isLost : {false, true}) {
+            INFO(request, std::string(isLost ? " is lost" : " is refused"));
+            Mishap mishap{request, isLost};
+            Game game(start);
+            game.play(ready);
+            REQUIRE(playUntil(game, story, mishap));
+            settle(game, mishap);
+            if (check) check(game, mishap);
+        }
+}
+
 void replayWithMishaps(const Game::Start& start, const std::function<void(Game&)>& story, const MishapCheck& check) {
     replay(start, "", story, check);
 }
