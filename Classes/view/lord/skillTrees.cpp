@@ -369,6 +369,7 @@ public:
         refresh();
         return true;
     }
+    void onShown() override { postNotification("guide_index_change", String::create("TowerTalent_slot")); }
     void onExit() override {
         PopupBaseView::onExit();
         if (m_skill->level == m_levelBefore) return;
@@ -423,6 +424,7 @@ private:
 
     void answered() {
         if (m_skill->level == m_levelBefore) m_isSaved = false;  // refused: what is learned next is to be saved again
+        else postNotification("guide_index_change", String::create("TowerTalent_study"));
         if (m_skill->isComplete() && m_skill->level > m_levelBefore) return closeSelf();
         refresh();
     }
