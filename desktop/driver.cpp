@@ -382,8 +382,9 @@ std::string Driver::guide(const Words&, const std::string& text) {
         const Rect hole = tutorial.view() ? tutorial.view()->hole() : Rect();
         std::optional<Vec2> place;
         if (hole.size.width > 1) place = Vec2(hole.getMidX(), hole.getMidY());
-        else if (tutorial.hasNewWindow()) place = Vec2(Director::getInstance()->getWinSize()) / 2;   // a tip
-        for (const char* name : {"m_continueArea", "m_btnLeft", "m_txtNode", "m_card", "m_atkBtn"})  // what stands over everything
+        else if (tutorial.hasNewWindow()) place = Vec2(Director::getInstance()->getWinSize()) / 2;  // a tip
+        const bool isTold = !tutorial.of("plot").empty();  // else a window may have parts of these names
+        for (const char* name : isTold ? std::vector{"m_txtNode", "m_atkBtn"} : std::vector{"m_continueArea", "m_btnLeft", "m_card"})
             if (Node* asked = node(name)) place = asked->convertToWorldSpace(Vec2(asked->getContentSize()) / 2);
         if (place) play(Gesture({{*place, *place}}, 0));
         wait(0.5);

@@ -71,7 +71,7 @@ Host::Host(const Options& options, Application& application) : GameRunner(applic
     for (std::string* folder : {&m_options.data, &m_options.home}) *folder = std::filesystem::absolute(*folder);
     useFolders(m_options.data, m_options.home);
     m_clockFile = m_options.home + "/clock";
-    if (options.headless && options.connect.empty()) gameClock::useSteps();
+    if (options.headless && options.connect.empty() && !options.serverOnly) gameClock::useSteps();
     if (auto lead = FileUtils::read(m_clockFile); lead && options.connect.empty())
         gameClock::setLead(toDouble({reinterpret_cast<const char*>(lead->data()), lead->size()}));
 

@@ -12,7 +12,7 @@ static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --headless           no window: commands on standard input, see "help" there
   --connect HOST:PORT  joins a game server that runs already
   --set NAME=VALUE     another host, port or key, as in webPort=80; Classes/Ext/serviceSettings.cpp has the names
-  --server-only        only the game server
+  --server-only        only the game server; with --headless too, one without the calendar's events
   --listen ADDRESS     lets the game server be reached at that address of this machine, not at 127.0.0.1
   --home DIR           keeps settings, downloads and the server's players in DIR
   --sample LEVEL       a new player begins with a grown city of that level

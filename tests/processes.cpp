@@ -10,7 +10,7 @@
 #include <unistd.h>
 
 // A busy machine may be slow. Only a program that has stopped answering takes as long.
-constexpr int kPatience = 180;  // seconds
+constexpr int kPatience = 180, kLongestAnswer = 600;  // seconds
 
 static std::string homesFolder() {
     static const std::string folder = [] {
@@ -65,7 +65,7 @@ std::string ServerProcess::address() {
 }
 
 static std::vector<std::string> serverOptions(std::vector<std::string> options) {
-    options.insert(options.begin(), {"--server-only", "--listen", ServerProcess::address()});
+    options.insert(options.begin(), {"--server-only", "--headless", "--listen", ServerProcess::address()});
     return options;
 }
 
@@ -105,7 +105,7 @@ std::string PlayerProcess::readLine() {
         }
         pollfd ready{m_output, POLLIN, 0};
         char bytes[4096];
-        const ssize_t count = poll(&ready, 1, kPatience * 1000) > 0 ? read(m_output, bytes, sizeof bytes) : 0;
+        const ssize_t count = poll(&ready, 1, kLongestAnswer * 1000) > 0 ? ::read(m_output, bytes, sizeof bytes) : 0;
         if (count <= 0) return "error: the program doesn't answer";
         m_read.append(bytes, size_t(count));
     }
@@ -114,19 +114,57 @@ std::string PlayerProcess::readLine() {
 std::string PlayerProcess::tryOut(const std::string& command) {
     std::lock_guard lock(m_mutex);
     const std::string line = command + "\n";
-    return write(m_input, line.data(), line.size()) == ssize_t(line.size()) ? readLine() : "error: the program has ended";
+    return ::write(m_input, line.data(), line.size()) == ssize_t(line.size()) ? readLine() : "error: the program has ended";
+}
+
+void PlayerProcess::fail(const std::string& what) {
+    const std::string picture = realPath(BUILD_DIR) + "/failed-" + m_name + ".png";
+    tryOut("shot " + picture);
+    FAIL(m_name, ": ", what, "\n", picture, "\n", log());
+    std::abort();  // FAIL throws
 }
 
 std::string PlayerProcess::play(const std::string& commands) {
     std::string answer;
     for (std::string_view part : splitText(commands, ";")) {
         const std::string command(part.substr(std::min(part.find_first_not_of(' '), part.size())));
+        if (command.empty()) continue;  // which has no answer
         answer = tryOut(command);
-        if (!answer.starts_with("error")) continue;
-        tryOut("shot " + home + "/failed.png");
-        FAIL(m_name, ": ", command, "\n", answer, "\n", log());
+        if (answer.starts_with("error")) fail(command + ": " + answer);
     }
     return answer;
+}
+
+std::string PlayerProcess::read(const std::string& label) {
+    const std::string line = play("find " + label + "#1");
+    const size_t quote = line.find('"');
+    return quote == line.npos ? "" : line.substr(quote + 1, line.size() - quote - 2);
+}
+
+void PlayerProcess::see(const std::string& name) { play(fmt::format("until {} {}", name, kPatience)); }
+
+void PlayerProcess::seeNoMore(const std::string& name) {
+    for (int i = 0; i < kPatience * 2 && sees(name); ++i) play("wait 0.5");
+    if (sees(name)) fail(name + " is still there");
+}
+
+void PlayerProcess::press(const std::string& button, const std::string& effect) {
+    constexpr int kTries = kPatience / 4;
+    for (int i = 0; i < kTries; ++i) {
+        std::string before, now = tryOut("find " + button + "#1");
+        for (int frames = 0; frames < 20 && now != before; ++frames) {
+            tryOut("wait 0.1");
+            before = std::exchange(now, tryOut("find " + button + "#1"));
+        }
+        tryOut("tap " + button);
+        if (!tryOut("until " + effect + " 4").starts_with("error")) return;
+    }
+    fail(fmt::format("{} doesn't lead to {}", button, effect));
+}
+
+void PlayerProcess::write(const std::string& field, const std::string& text) {
+    see(field);
+    play("wait 0.3; tap " + field + "; type " + text);
 }
 
 void PlayerProcess::idle() {

@@ -31,10 +31,17 @@ public:
     ~PlayerProcess();
     std::string play(const std::string& commands);   // between ";"; the last answer. One that fails ends the test.
     std::string tryOut(const std::string& command);  // one; its answer, which may be an error
-    bool sees(const std::string& name) { return !tryOut("find " + name + "#1").starts_with("error"); }
+    bool sees(const std::string& name) { return !tryOut("until " + name + " 0").starts_with("error"); }
+    std::string read(const std::string& label);
+    void see(const std::string& name);  // waits for it, for minutes if need be
+    void seeNoMore(const std::string& name);
+    // Taps the button as soon as it stands still, and again until its effect shows: a player tries again too when the line is down.
+    void press(const std::string& button, const std::string& effect);
+    void write(const std::string& field, const std::string& text);
 
 private:
     std::string readLine();
+    [[noreturn]] void fail(const std::string& what);
     void idle();  // the game goes on while nobody tells the player what to do
     std::string m_name, m_read;
     std::mutex m_mutex;

@@ -282,11 +282,3 @@ bool isMolSmsPrice(const std::string& priceText) {
         if (last == amount) return true;
     return false;
 }
-
-const MonthCardTexts* monthCardTexts(int kind) {
-    static constexpr MonthCardTexts texts[] = {
-        {"100905", "100913", "100935"}, {"100906", "100914", "100936"}, {"100907", "100915", "100934"}, {"100908", "100916", "100931"},
-        {"100909", "100917", "100927"}, {"100910", "100918", "100932"}, {"100911", "100920", "100938"}, {"100912", "100919", "100939"},
-    };
-    return kind >= 1 && kind <= 8 ? &texts[kind - 1] : nullptr;
-}

@@ -20,8 +20,3 @@ inline const std::map<int, std::string> webPaymentChannels = {{1, "paypal,PayPal
 inline constexpr const char* molChannels[8] = {"dtachappy", "molpoints", "truemoney", "12call", "psms", "", "", ""};
 inline constexpr const char* molSmsAmounts[] = {"10", "30", "50", "60", "90", "100", "150", "200", "300", "500"};
 bool isMolSmsPrice(const std::string& priceText);  // by its last word
-
-struct MonthCardTexts {
-    const char *label1, *label2, *tip;  // text keys
-};
-const MonthCardTexts* monthCardTexts(int kind);  // 1 to 8, else null

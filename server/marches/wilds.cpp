@@ -184,10 +184,16 @@ void huntHorde(March& march, Site& horde) {
 // The tutorial's horde stands only on the player's screen. It counts as his first.
 Dictionary* winTutorialFight(Call& call) {
     if (pveLevelOf(call.player) > 0) return Dictionary::create();
+    const std::string horde = std::to_string(kFirstHorde);
+    const Troops enemies = troopsOfRecord(horde);
+    const Rewards prize = parseRewards(configRecord("drops" + horde)->getString("first"));
+    const BattleOutcome outcome = battle(
+        {.attackers = {{call.player.uid, {{"107000", 300}}}}, .defenders = {{"", enemies, {}, horde}}, .breaksOff = true, .isDemo = true});
     call.player.section("lord").set("pveLevel", 1);
+    Dictionary* reply = wireOf("firstKillReward", give(call.player, prize));
+    reportHunt(outcome, {.place = cityOf(call.player), .horde = horde, .most = sizeOf(enemies), .rewards = prize, .isFirstKill = true});
     happened(call.player, {Deed::beatHorde, 1, kFirstHorde, 1});
-    return wireOf("firstKillReward",
-                  give(call.player, parseRewards(configRecord(fmt::format("drops{}", kFirstHorde))->getString("first"))));
+    return reply;
 }
 
 // --- ruins

@@ -198,7 +198,7 @@ TEST_CASE("alliance: the settings, by taps") {
     retype(game, "m_inputRank1", "Cub");
     game.play("tap m_rankBtn; wait 1; key back; wait 1; key back; wait 1");
     CHECK(Texts{told("language"), told("rankone"), told("icon")} == Texts{"500009501", "Cub", "Cure"});
-    CHECK(game.text("m_nameTxt") == "(GW2) Grey Wolves");
+    CHECK(game.text("m_nameTxt") == "(GW2)Grey Wolves");
 
     game.play("server alliance rank 4; tap m_managerSpr; wait 1; tap entry:115250; wait 1");
     CHECK((game.find("setting:115231") && !game.find("setting:115048")));

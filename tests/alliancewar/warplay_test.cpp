@@ -2,6 +2,7 @@
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/configUtils.h"
 #include "controller/alliance/AllianceManager.h"
+#include "desktop/screen_names.h"
 #include "pack.h"
 #include "records/alliance/AllianceRecords.h"
 #include "records/city/buildingTypes.h"
@@ -177,6 +178,19 @@ TEST_CASE("a building that falls closes the window about it") {
     game.play("server alliance dissolve; wait 3");
     CHECK(!game.find("QJTerritoryInformationView"));
     CHECK(stones == 0);
+}
+
+TEST_CASE("an ally is one on the map wherever he moves, and a stranger as soon as the player is out") {
+    Pack game;
+    const auto isAllied = [&](const char* name) {
+        const std::vector<Node*> labels = findNodes(name);
+        REQUIRE(!labels.empty());
+        return labels[0]->getColor() == Color3B{0, 253, 255};
+    };
+    game.play("server place 300 304 Ben; wait 1");
+    CHECK(isAllied("(IRW)Ben"));
+    game.play("server alliance rank 4; server alliance expel; wait 1");
+    CHECK_FALSE(isAllied("(IRW)Ben"));
 }
 
 TEST_CASE("stones that don't arrive stay with the lord, and he can give again") {

@@ -775,7 +775,7 @@ TEST_CASE("hud: the chat line shows one line of one channel") {
     Hud game;
     game.fillHooks();
     auto line = [] { return Texts{textIn("m_chatName"), textIn("m_playername"), textIn("m_messageText")}; };
-    const Texts country{"VIP 3", "(RVN) Mara", "Rally at the old bridge"};
+    const Texts country{"VIP 3", "(RVN)Mara", "Rally at the old bridge"};
     CHECK(line() == country);
     game.say({{"type", "2"}, {"senderName", "Olek"}, {"msg", "Need help"}});
     CHECK(line() == country);

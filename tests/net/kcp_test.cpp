@@ -351,6 +351,31 @@ TEST_CASE("udp listener: sessions end by silence or by a new conversation from t
     CHECK_FALSE(line.server->Write(2, bytesOf("gone")));
 }
 
+TEST_CASE("udp session: a client learns at once that the server has started anew") {
+    Loopback line;
+    line.client->Write(bytesOf("one").data(), 3);
+    CHECK(line.receive(*line.client, 3) == "one");
+    CHECK_FALSE(line.client->isForgotten());
+    const int port = line.server->port();
+    line.server = nullptr;
+    line.server = UDPListener::Listen("127.0.0.1", port);
+    REQUIRE(line.server);
+    line.client->Write(bytesOf("two").data(), 3);
+    for (int i = 0; i < 1000 && !line.client->isForgotten(); ++i, ++line.now) line.client->Update(line.now), line.server->Update(line.now);
+    CHECK(line.client->isForgotten());
+
+    // One whose opening datagram comes too late is no such client.
+    Loopback fresh;
+    auto late = fresh.dial();
+    late->Write(bytesOf("abc").data(), 3);
+    late->kcp()->output = [](const char*, int length, ikcpcb*, void*) { return length; };
+    late->Update(fresh.now);
+    late->kcp()->output = line.client->kcp()->output;
+    late->Write(bytesOf("def").data(), 3);
+    CHECK(fresh.receive(*late, 6) == "abcdef");
+    CHECK_FALSE(late->isForgotten());
+}
+
 TEST_CASE("udp session: another thread can end the wait") {
     Loopback line;
     Waker waker;

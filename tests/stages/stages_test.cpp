@@ -2,12 +2,12 @@
 #include "tests/test.h"
 #include "controller/items/ToolController.h"
 #include "controller/stages/TDGameController.h"
-#include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "server/stock.h"
 #include "server/store/vip.h"
+#include "tests/cityPlay.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
 #include "view/heroes/heroes.h"
@@ -155,7 +155,8 @@ TEST_CASE("the map remembers the difficulty, and opens a hard chapter after its 
     game.play("tap m_last; wait 1.5");
     CHECK(TDStageSelectScene::getInstance()->chapter() == 1001);
     game.play("key back; wait 4");
-    game.play(kToMap);
+    tapEventIcon(game, "VAZEnterIcon");
+    game.play("until TDStageSelectScene 5; wait 1.5");
     CHECK(TDStageSelectScene::getInstance()->chapter() == 1002);
 }
 

@@ -181,6 +181,20 @@ TEST_CASE("the back key answers no where there is a no") {
     }
 }
 
+TEST_CASE("a box that must be answered yields to the back key only where it says cancel") {
+    Game game;
+    std::string log;
+    for (auto [cancel, answers] : {std::pair("", "no "), {"Quit the game", ""}}) {
+        log.clear();
+        YesNoDialog* box = YesNoDialog::open(
+            {.text = "?", .cancel = cancel, .hasCancel = true, .yes = note(log, "yes"), .no = note(log, "no"), .mustAnswer = true});
+        CHECK(box->onBackKey());
+        CHECK(log == answers);
+        CHECK((top() != nullptr) == !*answers);
+        PopupViewController::getInstance()->removeAllPopupView();
+    }
+}
+
 TEST_CASE("a ban lasts as long as the marked box says, also without a tap") {
     Game game;
     int seconds = 0;

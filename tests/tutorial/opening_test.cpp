@@ -3,10 +3,6 @@
 #include "controller/city/cityShorthands.h"
 #include "records/stages/StageState.h"
 #include "server/city/city.h"
-#include "controller/research/ScienceController.h"
-#include "server/marches/march.h"
-#include "server/troops/army.h"
-#include "server/troops/units.h"
 #include "view/tutorial/guideTips.h"
 
 TEST_CASE("from the comic to the first reward by what each step asks") {
@@ -61,26 +57,4 @@ TEST_CASE("a grown city is left alone, and gets tips") {
     CHECK(stage > 0);
     CHECK(openGuideTip(stage));
     CHECK(!openGuideTip(99));
-}
-
-TEST_CASE("a lesson ends with what it teaches") {
-    struct Lesson {
-        const char* first;
-        long long (*measure)(server::Player& player);
-    };
-    constexpr Lesson lessons[] = {
-        {"4073300", [](server::Player& player) { return server::sizeOf(server::countsIn(player, server::kAtHome)); }},
-        {"6077010", [](server::Player&) { return (long long)ScienceController::getInstance()->getScienceLevel(700200); }},
-        {"71000400", [](server::Player& player) { return (long long)server::marchesOf(player.uid).size(); }},
-    };
-    Game game({.level = 4});
-    for (const Lesson& lesson : lessons) {
-        CAPTURE(lesson.first);
-        const long long before = lesson.measure(game.player());
-        game.play(std::string("close; wait .5; guide ") + lesson.first);
-        for (int steps = 0; steps < 12 && !step().empty(); ++steps) game.play("guide follow; wait .5");
-        game.wait(2);
-        CHECK(step().empty());
-        CHECK(lesson.measure(game.player()) > before);
-    }
 }

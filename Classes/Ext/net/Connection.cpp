@@ -50,7 +50,7 @@ public:
     }
     bool update() override {
         m_session->Update(iclock());
-        return true;
+        return !m_session->isForgotten();
     }
     bool read(std::vector<uint8_t>& bytes) override { return m_session->Read(bytes) > 0; }
     void wait(int milliseconds, Waker& waker) override { m_session->Wait(milliseconds, &waker); }

@@ -83,8 +83,13 @@ void UDPListener::input(const std::string& address, const char* datagram, long l
     const auto known = byAddress_.find(address);
     Session* session = known == byAddress_.end() ? nullptr : find(known->second);
     if (!session || session->kcp->conv != conv) {
-        // Late datagrams of a session that has ended don't begin one.
-        if (!ikcp_opens(datagram, length)) return;
+        // Late datagrams of a session that has ended don't begin one. Who goes on with one that we don't know is told so.
+        if (!ikcp_opens(datagram, length)) {
+            if (length > ikcp_forgottenSize)
+                sendto(socket_, datagram, ikcp_forgottenSize, MSG_DONTWAIT | MSG_NOSIGNAL,
+                       reinterpret_cast<const sockaddr*>(address.data()), address.size());
+            return;
+        }
         auto fresh = std::make_unique<Session>(this, address, conv);
         fresh->kcp->current = current;
         if (ikcp_input(fresh->kcp.get(), datagram, length) < 0) return;

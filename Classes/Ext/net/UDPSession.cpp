@@ -22,6 +22,8 @@ constexpr int SocketBuffer = 4 << 20;
 // A flood may fill an Update, but not hold it for ever.
 constexpr int MostDatagrams = 4096;
 
+uint32_t conversationOf(const uint8_t* bytes) { return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | uint32_t(bytes[3]) << 24; }
+
 const char* asChars(const uint8_t* bytes) { return reinterpret_cast<const char*>(bytes); }
 
 }  // namespace
@@ -75,7 +77,9 @@ void UDPSession::Update(uint32_t current) {
     for (int i = 0; i < MostDatagrams; i++) {
         const ssize_t length = recv(socket_, datagram, sizeof datagram, 0);
         if (length < 0) break;
-        if (fec_) inputWithParity(datagram, length);
+        // Before the first answer it may only mean that our opening datagram is late.
+        if (length == ikcp_forgottenSize) forgotten_ |= heard_ && conversationOf(datagram) == kcp_->conv;
+        else if (fec_) inputWithParity(datagram, length);
         else input(datagram, length);
     }
     ikcp_flush(kcp_);
@@ -119,7 +123,7 @@ void UDPSession::SetDSCP(int dscp) {
     setsockopt(socket_, IPPROTO_IPV6, IPV6_TCLASS, &service, sizeof service);  // the one that doesn't fit fails
 }
 
-void UDPSession::input(const uint8_t* bytes, size_t length) { ikcp_input(kcp_, asChars(bytes), length); }
+void UDPSession::input(const uint8_t* bytes, size_t length) { heard_ |= ikcp_input(kcp_, asChars(bytes), length) == 0; }
 
 void UDPSession::inputWithParity(const uint8_t* bytes, size_t length) {
     // A shard begins with its length, which counts itself; rebuilt ones have padding behind the datagram.

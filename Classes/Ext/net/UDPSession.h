@@ -42,6 +42,9 @@ public:
     // Queues one message for the next Update. Returns its length, or below 0 when it's too long (ikcp_send).
     int Write(const uint8_t* bytes, int length);
 
+    // The server answered once, and now says that it doesn't know this conversation: it has started anew.
+    bool isForgotten() const { return forgotten_; }
+
     // The class of service that routers see, 0 to 63.
     void SetDSCP(int dscp);
     void SetStreamMode(bool on) { kcp_->stream = on; }
@@ -58,6 +61,7 @@ private:
     void inputWithParity(const uint8_t* bytes, size_t length);
 
     int socket_;
+    bool heard_ = false, forgotten_ = false;
     ikcpcb* kcp_;
     std::vector<uint8_t> stream_;  // what the last Read(bytes, size) left of a message
     size_t streamRead_ = 0;

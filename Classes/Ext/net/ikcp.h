@@ -76,6 +76,9 @@ void ikcp_release(ikcpcb* kcp);
 uint32_t ikcp_getconv(const char* data, long size);
 bool ikcp_opens(const char* data, long size);
 
+// A datagram of only the conversation's four bytes: the server doesn't know it, since it has started anew. Other peers take no notice.
+constexpr long ikcp_forgottenSize = 4;
+
 // Takes one datagram. 0, or below 0 when it's no KCP datagram of this conversation: -1 strange, -2 cut off, -3 unknown
 // command. Segments before the broken one count.
 int ikcp_input(ikcpcb* kcp, const char* data, long size);

@@ -8,6 +8,7 @@
 #include "engine/base/convert.h"
 #include "engine/scene/scheduler.h"
 #include "records/core/EffectState.h"
+#include "records/alliance/nameWithTag.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/payment/StoreInfo.h"
@@ -91,9 +92,8 @@ CCSafeObject<GoldExchangeItem> SevenDayController::packageNow() const {
 // --- winners and draws
 
 void SevenDayController::initRollDate(const Dictionary& winner) {
-    const std::string abbr = winner.getString("abbr"),
-                      name = LocalController::shared()->getProperty(winner.getString("id"), "name", kXmlExchangeCycle);
-    const std::string player = (abbr.empty() ? "" : "[" + abbr + "]") + winner.getString("name");
+    const std::string name = LocalController::shared()->getProperty(winner.getString("id"), "name", kXmlExchangeCycle);
+    const std::string player = nameWithTag(winner.getString("name"), winner.getString("abbr"));
     rollList->addObject(String::create(lang("79010318", player, name.empty() ? "" : lang(name)) + std::string(49, ' ')));
     postNotification("sevenday.roll.refresh");
 }

@@ -13,6 +13,7 @@
 #include "commands/marches/WorldCommands.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/world/WorldMap.h"
+#include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
 #include "marchMessages.h"
@@ -70,8 +71,12 @@ bool WorldController::bHaveMarchFocusByType(int index, MarchMethodType method) c
     return countMarches(
         *this, [=](const MarchInfo& march) { return march.state == kMarchGoing && march.targetIndex == index && march.method == method; });
 }
+// The tutorial's count for nothing; they are numbered.
+static bool isScripted(const MarchInfo& march) { return march.uuid.size() <= 4 && toInt(march.uuid) > 0; }
+
 int WorldController::getCurrentMarchCount() const {
-    return countMarches(*this, [](const MarchInfo& march) { return march.isOwn() && marchRules::takesMarchSlot(march.method); });
+    return countMarches(
+        *this, [](const MarchInfo& march) { return march.isOwn() && marchRules::takesMarchSlot(march.method) && !isScripted(march); });
 }
 int WorldController::getMissileMarchCount() const {
     return countMarches(*this, [](const MarchInfo& march) { return march.isOwn() && march.method == kMissileMarch; });

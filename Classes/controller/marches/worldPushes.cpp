@@ -64,7 +64,7 @@ void onTeleport(Dictionary* params) {
         PlayerTileInfo& owner = tileOwners().players[name];
         owner.protectEnd = params->getDouble("time"), owner.fireEnd = 0;
         owner.cityIndex = index, owner.cityLevel = params->getInt("l");
-        owner.relation = isOwn ? kOwnMarch : kForeignMarch;
+        owner.recognize(name);
     }
     if (type == kCityTile && isOwn) {
         data().cityPoint = index;

@@ -7,6 +7,7 @@
 #include "allianceRights.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
+#include "nameWithTag.h"
 #include "records/alliancewar/territoryRules.h"
 #include "records/data.h"
 #include "records/events/AllianceExchangeInfo.h"
@@ -61,10 +62,10 @@ void AllianceEventInfo::parse(const Dictionary& dict) {
         for (size_t i = 0; i < list->count(); ++i) params.push_back(list->getString(i));
 }
 
+std::string nameWithTag(const std::string& name, const std::string& tag) { return tag.empty() ? name : "(" + tag + ")" + name; }
+
 using EventParameters = const std::vector<std::string>&;
 using EventWords = std::vector<std::string>;
-
-static std::string taggedName(const std::string& tag, const std::string& name) { return tag.empty() ? name : "(" + tag + ")" + name; }
 
 static EventWords territoryWords(EventParameters p) {
     static const std::map<std::string, const char*> mines = {{"3", "115376"}, {"0", "115377"}, {"2", "115378"}, {"1", "115379"}};
@@ -80,8 +81,8 @@ constexpr struct {
     const char* key;
     EventWords (*words)(EventParameters p);
 } allianceEventTexts[] = {
-    {kGatherersAttacked, 7, 3, "115225", [](EventParameters p) -> EventWords { return {p[1], CCCommonUtils::getResourceProductByType(toInt(p[2])), p[3] + "," + p[4], taggedName(p[5], p[6])}; }},
-    {kCityAttacked,      6, 2, "115226", [](EventParameters p) -> EventWords { return {p[1], p[2] + "," + p[3], taggedName(p[4], p[5])}; }},
+    {kGatherersAttacked, 7, 3, "115225", [](EventParameters p) -> EventWords { return {p[1], CCCommonUtils::getResourceProductByType(toInt(p[2])), p[3] + "," + p[4], nameWithTag(p[6], p[5])}; }},
+    {kCityAttacked,      6, 2, "115226", [](EventParameters p) -> EventWords { return {p[1], p[2] + "," + p[3], nameWithTag(p[5], p[4])}; }},
     {kScienceRaised,     3, 0, "115227", [](EventParameters p) -> EventWords { return {p[1], CCCommonUtils::getNameById(p[2])}; }},
     {kMemberJoined,      2, 0, "115228", [](EventParameters p) -> EventWords { return {p[1]}; }},
     {kMemberLeft,        2, 0, "115229", [](EventParameters p) -> EventWords { return {p[1]}; }},

@@ -1,6 +1,7 @@
 #include "ChatInfo.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
+#include "records/alliance/nameWithTag.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -45,8 +46,6 @@ void ChatInfo::fill(const Dictionary& dict) {
     makeText(dict);
 }
 
-static std::string tagged(const std::string& tag, const std::string& name) { return tag.empty() ? name : "(" + tag + ")" + name; }
-
 // Some lines travel as the key of their text, so that each reads them in his own language.
 void ChatInfo::makeText(const Dictionary& dict) {
     constexpr std::string_view kNewMemberMark = "_sanbuqujp20150921";
@@ -62,7 +61,7 @@ void ChatInfo::makeText(const Dictionary& dict) {
     }
     if (post == chatPost::battleReport && !reportLang.empty()) {
         const bool ofDefender = reportLang == "115277" || reportLang == "115278" || reportLang == "115283";
-        msg = lang(reportLang, ofDefender ? tagged(reportDefAbbr, reportDef) : tagged(reportAttAbbr, reportAtt));
+        msg = lang(reportLang, ofDefender ? ::nameWithTag(reportDef, reportDefAbbr) : ::nameWithTag(reportAtt, reportAttAbbr));
     }
     if (type != chatChannel::alliance) return;
     if (const auto parts = splitText(extra, "|"); parts.size() >= 2 && parts.size() <= 6)
@@ -75,7 +74,7 @@ void ChatInfo::makeText(const Dictionary& dict) {
 
 bool ChatInfo::isMuted() const { return banTime == -1 || banTime > data().getWorldTime(); }
 bool ChatInfo::isOwn() const { return senderUid == data().playerInfo->uid; }
-std::string ChatInfo::nameWithTag() const { return asn.empty() ? senderName : "(" + asn + ") " + senderName; }
+std::string ChatInfo::nameWithTag() const { return ::nameWithTag(senderName, asn); }
 
 std::string ChatInfo::attachmentId() const {
     switch (post) {

@@ -5,6 +5,7 @@
 #include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "mailContents.h"
+#include "records/alliance/nameWithTag.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -177,8 +178,8 @@ void MailInfo::setUnreadItems(int count) {
 
 std::string MailInfo::requestUid() const { return isRoom() || dialogs.empty() ? uid : dialogs.back()->uid; }
 std::string MailInfo::senderWithTag() const {
-    const bool hasTag = !alliance.empty() && type != mailType::invitation && type != mailType::kickOut;  // those carry the whole name
-    return hasTag ? "(" + alliance + ")" + senderName : senderName;
+    const bool hasTag = type != mailType::invitation && type != mailType::kickOut;  // those carry the whole name
+    return nameWithTag(senderName, hasTag ? alliance : "");
 }
 
 bool MailInfo::addLine(MailDialogInfo* line) {

@@ -5,6 +5,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "mailContents.h"
+#include "records/alliance/nameWithTag.h"
 
 namespace mailContents {
 using Parts = std::vector<std::string>;
@@ -37,7 +38,7 @@ static Reworked purchaseText(MailInfo& mail, const std::string& contents) {
     mail.senderName = lang("105305");
     mail.itemIdFlag = 0;
     if (parts.size() < 5) return {};
-    const std::string name = trimmed(parts[2]).empty() ? parts[1] : "(" + parts[2] + ")" + parts[1];
+    const std::string name = nameWithTag(parts[1], std::string(trimmed(parts[2])));
     mail.title = lang("101007", name);
     return mail.contents = filledText(parts[0], {name, textOf(parts[3]), " $" + parts[4]});
 }

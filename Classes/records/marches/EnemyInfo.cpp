@@ -1,4 +1,5 @@
 #include "EnemyInfo.h"
+#include "Ext/utils/textUtils.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "records/data.h"
@@ -30,7 +31,7 @@ constexpr Field<EnemyInfo> enemyFields[] = {
     {"teamId", &EnemyInfo::teamId},
 };
 
-static std::string enemyPlaceText(int index) { return fmt::format(" x:{}, y:{}", worldGrid::tileOf(index).x, worldGrid::tileOf(index).y); }
+static std::string enemyPlaceText(int index) { return " " + lang("105521", worldGrid::tileOf(index).x, worldGrid::tileOf(index).y); }
 
 EnemyInfo::EnemyInfo(Dictionary& dict)
     : uuid(dict.getString("uuid")), uid(dict.getString("uid")), heroId(dict.getString("heroId")), heroLevel(dict.getInt("heroLevel")) {

@@ -84,14 +84,21 @@ static void readCityMarks(PlayerTileInfo& owner, const Value& tile) {
         if (const int id = buffs[i]["buffID"].asInt()) owner.buffs[std::to_string(id)] = tileTime(buffs[i]["endTime"]);
 }
 
+void PlayerTileInfo::recognize(const std::string& name) {
+    const PlayerInfo& player = *data().playerInfo;
+    const bool isAlly = player.isInAlliance() && allianceId == player.allianceId;
+    relation = name == player.name ? kOwnMarch : isAlly ? kAlliedMarch : kForeignMarch;
+}
+
+void recognizeOwners() {
+    for (auto& [name, owner] : tileOwners().players) owner.recognize(name);
+}
+
 void WorldCityInfo::readOwner(const Value& tile) {
     PlayerTileInfo& owner = tileOwners().players[ownerName];
     if (isOneOf(type, {kCityTile, kCampTile, kResourceTile, kRuinTile, kThroneTile, kTrebuchetTile})) {
-        const PlayerInfo& player = *data().playerInfo;
         owner.allianceId = tile["ai"].asString();
-        owner.relation = ownerName == player.name                                         ? kOwnMarch
-                         : player.isInAlliance() && owner.allianceId == player.allianceId ? kAlliedMarch
-                                                                                          : kForeignMarch;
+        owner.recognize(ownerName);
     }
     if (type == kCityTile) readCityMarks(owner, tile);
 }

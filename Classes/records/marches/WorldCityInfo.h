@@ -17,6 +17,8 @@ struct PlayerTileInfo {
     int skinId = 0, decoratedType = 0, brand = 0;
     double skinTime = 0;     // world seconds
     bool isScouted = false;  // the player's scout has just been there
+
+    void recognize(const std::string& name);  // by the alliance that is known of him
 };
 
 struct VirtualPlayerTileInfo {
@@ -31,6 +33,7 @@ struct TileOwners {
 };
 TileOwners& tileOwners();
 PlayerTileInfo* findPlayerTile(const std::string& name);  // null: none
+void recognizeOwners();                                   // after the player has joined or left an alliance
 
 class WorldCityInfo {
 public:

@@ -6,6 +6,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/LocalController.h"
 #include "engine/base/convert.h"
+#include "records/alliance/nameWithTag.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailContents.h"
@@ -149,7 +150,7 @@ std::string ReportSide::name(const MailInfo& mail) const {
     if (user->getBool("monster")) return CCCommonUtils::getNameById(user->getString("uid"));
     std::string name = user->getString("name");
     if (mail.pointType == kVirtualPlayerTile && hasText(name)) name = lang(name);
-    if (const std::string tag = user->getString("alliance"); !tag.empty()) name = "(" + tag + ")" + name;
+    name = nameWithTag(name, user->getString("alliance"));
     return hasAllies ? lang("105595", name) : name;
 }
 

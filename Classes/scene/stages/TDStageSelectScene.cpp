@@ -266,10 +266,12 @@ void TDStageSelectScene::setScenePosByStage(int stage) {
         if (each.stage == stage) m_scrollView->setContentOffset(m_scrollView->clampedOffset({0, window().height / 2 - each.position.y}));
 }
 
-Node* TDStageSelectScene::getGuideNode(const std::string& name) const {
+Node* TDStageSelectScene::getGuideNode(const std::string& name) {
     if (name == "leader") return m_frame ? m_frame->leader() : nullptr;
     const auto cell = m_cells.find(toInt(name));
-    return cell == m_cells.end() ? nullptr : cell->second.get();
+    if (cell == m_cells.end()) return nullptr;
+    setScenePosByStage(cell->first);
+    return cell->second;
 }
 
 // --- battles

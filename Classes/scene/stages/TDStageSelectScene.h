@@ -29,8 +29,8 @@ public:
     void initGame(const StageConfig& stage);
     TDDozizedoScene* battle() const { return m_battle; }  // null: there is none
     void exitFight();
-    Node* getGuideNode(const std::string& name) const;  // for the tutorial: a stage's number, or "leader"; null: it isn't there
-    static void closeSelf();                            // back to the city
+    Node* getGuideNode(const std::string& name);  // for the tutorial: a stage's number, or "leader"; null: it isn't there
+    static void closeSelf();                      // back to the city
 
 private:
     void refreshView();

@@ -64,7 +64,7 @@ bool WorldMapView::init(Vec2 centre, MapType type, int serverId) {
     m_observers.on("MSG_ReturnFrom_ChatOrMail", [this] { m_ground->getLayer("tile")->reset(); });
     m_observers.on("msg.dynamic.download.finish", [this] { redrawAll(); });  // it may be a city's skin
     for (const char* name : {allianceNotices::kJoined, allianceNotices::kLeft})
-        m_observers.on(name, [this] { redrawAll(); });  // who is a friend
+        m_observers.on(name, [this] { recognizeOwners(), redrawAll(); });
     m_observers.on("popup_view_in", [this] { m_taps->onCloseTilePopup(); });
     m_observers.on("world.go.home", [this] { goHome(); });
     return true;

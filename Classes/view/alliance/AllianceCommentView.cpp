@@ -147,7 +147,7 @@ public:
     bool init() override { return load("AllianceUnlockCell", {general(100)}); }
     void setData(const AllianceShieldInfo& block) {
         m_uuid = block.uuid;
-        m_nameText->setString(block.abbr.empty() ? block.name : "(" + block.abbr + ") " + block.name);
+        m_nameText->setString(nameWithTag(block.name, block.abbr));
         showAuthor(m_picContainer, block.type == AllianceShieldInfo::kAlliance,
                    {block.uid, block.name, block.abbr, block.icon, block.picVer});
     }

@@ -408,7 +408,7 @@ public:
     void onShown() override {
         setTitleName(lang("115258"));
         AllianceFlagPar::in(m_icon, ownAlliance().getAllianceIcon(), 180);
-        m_nameTxt->setString("(" + ownAlliance().abbr + ") " + ownAlliance().name);
+        m_nameTxt->setString(nameWithTag(ownAlliance().name, ownAlliance().abbr));
         m_buttons.clear();
         for (const ManagementButton& button : managementButtons)
             if (button.isOffered()) m_buttons.push_back(&button);

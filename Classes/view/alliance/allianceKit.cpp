@@ -56,7 +56,7 @@ void AllianceFacts::bind(const Layout& layout) {
 
 void AllianceFacts::show(const AllianceInfo& alliance, float flagHeight) {
     m_flag = AllianceFlagPar::in(m_allianceIcon, alliance.getAllianceIcon(), flagHeight);
-    m_nameTxt->setString("(" + alliance.abbr + ") " + alliance.name);
+    m_nameTxt->setString(nameWithTag(alliance.name, alliance.abbr));
     m_leaderTxt->setString(lang("115015", alliance.leaderName));
     m_powerTxt->setString(written::count(alliance.fightPower));
     m_membersTxt->setString(fmt::format("{}/{}", alliance.curMember, alliance.getSelfAllianceNum()));

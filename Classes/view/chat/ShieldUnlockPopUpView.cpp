@@ -9,7 +9,7 @@ public:
         m_entry = entry;
         setName("blocked:" + entry->name);
         PlayerHead::in(m_picContainer, {entry->uid, entry->name, entry->abbr, entry->pic, entry->picVer}, 84);
-        m_nameText->setString(entry->abbr.empty() ? entry->name : "(" + entry->abbr + ") " + entry->name);
+        m_nameText->setString(nameWithTag(entry->name, entry->abbr));
         m_power->setString(lang("102163") + " " + written::count(entry->power));
     }
 

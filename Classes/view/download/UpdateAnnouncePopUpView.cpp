@@ -45,7 +45,7 @@ bool UpdateAnnouncePopUpView::init() {
     m_title->setString(lang("102996") + " " + data.serverVersion);  // it covers the HUD's title bar
     std::string versions = lang("102997", data.versionName);
     if (data.serverVersion != data.versionName) {
-        versions += ", " + lang("102998", data.serverVersion);
+        if (!data.serverVersion.empty()) versions += ", " + lang("102998", data.serverVersion);
     } else {
         m_updateBtn->setVisible(false);
         m_updateText->setAnchorPoint(kAnchorMiddle);

@@ -23,7 +23,8 @@ PopupBaseView* openWarehouse(bool fromHud, bool materials = false);
 PopupBaseView* openPiece(const std::string& uuid);
 PopupBaseView* openScrapping(const std::string& uuid);
 
-Node* equipmentListGuideNode(PopupBaseView* window);  // what the tutorial points to: a piece that can be made, and the button that makes it
+// What the tutorial points to: the first set, with "set", else a piece that can be made; and the button that makes it.
+Node* equipmentListGuideNode(PopupBaseView* window, const std::string& name);
 Node* forgeGuideNode(PopupBaseView* window);
 
 // --- materials

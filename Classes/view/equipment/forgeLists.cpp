@@ -275,6 +275,7 @@ void EquipListView::refresh() {
 Node* EquipListView::getGuideNode(int) const {
     for (int row = 0; row < m_list.count(); ++row)
         if (auto* cell = m_list.cellAt<EquipListCell>(row); cell && cell->forgeButton()) return cell->forgeButton();
+    m_list.table()->setContentOffset({});  // the simplest pieces stand at the end
     return nullptr;
 }
 
@@ -413,8 +414,11 @@ void QJEquipDescriptionView::showBonuses() {
 
 PopupBaseView* openSuitDescription(int suitId) { return asPanel(QJEquipDescriptionView::create(suitId)); }
 
-Node* equipmentListGuideNode(PopupBaseView* window) {
-    if (auto* sets = dynamic_cast<QJEquipmentSetView*>(window)) return sets->getGuideNode();
+Node* equipmentListGuideNode(PopupBaseView* window, const std::string& name) {
+    if (name == "set") {
+        auto* sets = dynamic_cast<QJEquipmentSetView*>(window);
+        return sets ? sets->getGuideNode() : nullptr;
+    }
     auto* list = dynamic_cast<EquipListView*>(window);
     return list && list->isHaveCreate() ? list->getGuideNode(0) : nullptr;
 }

@@ -35,15 +35,15 @@ public:
     }
 
 private:
-    BIND_ALL(m_rescueBtn, m_rescueNode, m_timeLabel, m_cryLabel, m_noRescueLabel, m_crewPicNode, m_rwdNode, m_heroShadow, onExploreBtnClick,
-             onRescueBtnClick);
+    BIND_ALL(m_rescueBtn, m_rescueNode, m_timeLabel, m_cryLabel, m_noRescueLabel, m_crewPicNode, m_rwdNode, m_heroShadow, m_nobodyLabel,
+             onExploreBtnClick, onRescueBtnClick);
     void refresh();
     void onExploreBtnClick();
     void onRescueBtnClick();
     CCSafeObject<ControlButton> m_rescueBtn;
     CCSafeObject<Node> m_rescueNode, m_crewPicNode, m_rwdNode;
     CCSafeObject<Sprite> m_heroShadow;
-    CCSafeObject<CCLabelVQ> m_timeLabel, m_cryLabel, m_noRescueLabel;
+    CCSafeObject<CCLabelVQ> m_timeLabel, m_cryLabel, m_noRescueLabel, m_nobodyLabel;
 };
 
 bool RescuePopUpView::init() {
@@ -69,6 +69,7 @@ void RescuePopUpView::refresh() {
     for (const HelicopterController::Item& item : helicopter().items) rewards.push_back(Reward::item(item.id, item.count));
     RewardGrid::in(m_rwdNode, rewards, {.size = 88, .centred = true});
     m_crewPicNode->removeAllChildren();
+    m_nobodyLabel->setVisible(quests.savedHeroes.empty());
     for (size_t i = 0; i < quests.savedHeroes.size(); ++i) {
         Node* place = Node::create();
         place->setPosition(80.4f * float(i) + 40, 40);

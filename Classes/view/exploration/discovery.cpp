@@ -65,6 +65,7 @@ bool QJDiscoverLayer::init(const WorldCityInfo& tile) {
                        })
                 ->orElse(this, [this] { m_troops.show(); })
                 ->sendAndRelease();
+        else m_troops.show();
     }
     m_tick.every(0.5f, [this] { onGameTick(); });
     onGameTick();

@@ -76,7 +76,8 @@ private:
             m_tipText->setString(lang("103757", level, name));
         } else {
             if (Node* own = CCCommonUtils::getPlayerSpine(data().playerInfo->pic)) {
-                own->setPositionY(110);
+                own->setPositionY(0);
+                own->setScale(0.55f);  // all of him is in the picture
                 m_iconNode->addChild(own);
             }
             RewardGrid::in(m_rewardNode, rewardsOf(hunt->rateReward), {.centred = true, .item = {.named = true}});

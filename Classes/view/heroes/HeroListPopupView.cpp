@@ -107,7 +107,10 @@ public:
         setTitleName(lang("200618"));
         refresh();
     }
-    Node* getGuideNode(const std::string& heroId) override { return m_infoList->findByName("hero" + heroId); }
+    Node* getGuideNode(const std::string& heroId) override {
+        const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList();
+        return m_infoList->findByName("hero" + (heroId == "first" && !owned.empty() ? owned[0] : heroId));
+    }
 
 private:
     BIND_ALL(m_infoList, onRechargeClicked);

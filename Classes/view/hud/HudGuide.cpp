@@ -138,7 +138,7 @@ void HudGuide::showVideo(const std::string& file) {
     video->setContentSize({m_node->getContentSize().width + 5, m_node->getContentSize().height});
     video->setFileName(file);
     video->addEventListener([video, file](Ref*, VideoPlayer::EventType event) {
-        if (event != VideoPlayer::EventType::completed) return;
+        if (event == VideoPlayer::EventType::playing || event == VideoPlayer::EventType::paused) return;
         video->runAction(RemoveSelf::create());  // not from within its own call
         if (file == "video/battle1.mp4") tellGuide("play_battle_video_1");
         if (file == "video/battle2.mp4") tellGuide("play_battle_video_2");

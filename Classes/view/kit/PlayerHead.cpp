@@ -7,8 +7,6 @@
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
 
-std::string nameWithTag(const std::string& name, const std::string& tag) { return tag.empty() ? name : "(" + tag + ")" + name; }
-
 LordFace LordFace::from(const Dictionary& entry) {
     return {entry.getString("uid"), entry.getString("name"), entry.getString(entry.has("abbr") ? "abbr" : "asn"), entry.getString("pic"),
             entry.getInt("picVer")};

@@ -171,7 +171,7 @@ private:
         PlayerInfo& player = *m_player;
         const LordFace face = m_isOwn ? LordFace::own() : LordFace::of(player);
         PlayerHead::in(m_head, face, 140);
-        m_allicaneTxt->setString(face.tag.empty() ? "" : "[" + face.tag + "]");
+        m_allicaneTxt->setString(face.tag.empty() ? "" : "(" + face.tag + ")");
         m_nameTxt->setString(player.name);
         m_nameTxt->setPositionX(m_allicaneTxt->getPositionX() +
                                 (face.tag.empty() ? 0 : m_allicaneTxt->getContentSize().width * m_allicaneTxt->getScaleX() + 6));
@@ -210,7 +210,7 @@ private:
 
     void showLevel() {
         const std::string level = lang("102203") + " " + std::to_string(m_player->level);
-        m_expLabel->setString(m_isOwn ? level + "    " + std::to_string(m_player->exp) + "/" + std::to_string(m_player->maxExp) : level);
+        m_expLabel->setString(m_isOwn ? level + "    " + CC_CMDITOA(m_player->exp) + "/" + CC_CMDITOA(m_player->maxExp) : level);
         fillBar(m_expProgress, m_player->exp, m_player->maxExp);
         m_expNode->setVisible(m_isOwn);
         m_stamineProNode->setVisible(m_isOwn);

@@ -198,8 +198,7 @@ bool GuideController::canRun(const std::string& step) const { return isOn(step) 
 void GuideController::willGuide(const std::string& step) {
     if (!mayGuide() || !isOn(step)) return;
     m_waiting = step;
-    if (!m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView() || !DozizedoScene::shown() || needGuide()) return;
-    setGuide(std::exchange(m_waiting, ""));  // `step` may be what waited
+    m_clearTicks = 0;  // what completes a quest may also open a window
 }
 
 // The opening's own scenes lead on from each other; what else begins a lesson never breaks into another.
@@ -258,8 +257,11 @@ static bool isShown(const Node* node) {  // on screen, up to the scene
 
 void GuideController::everyTenth() {
     constexpr const char* lasting[] = {"6031200", "6031300", "6031400", "6030300", "6030400", "6030500", "8190003"};
-    if (!m_waiting.empty()) willGuide(std::string(m_waiting));
-    if (m_changedBuilding) buildingUpdate(m_changedBuilding);
+    constexpr int kBetweenWindows = 5;  // one may lead to the next
+    m_clearTicks = PopupViewController::getInstance()->getCurrentPopupView() ? 0 : m_clearTicks + 1;
+    if (!m_waiting.empty() && m_clearTicks >= kBetweenWindows && m_step.empty() && DozizedoScene::shown() && !needGuide())
+        setGuide(std::exchange(m_waiting, ""));
+    if (m_changedBuilding && m_clearTicks >= kBetweenWindows) buildingUpdate(m_changedBuilding);
     if (m_target && m_view && !isShown(m_target) && !std::ranges::count(lasting, m_step)) {
         m_target = nullptr;
         next();

@@ -23,7 +23,7 @@ public:
     void setGuide(const std::string& step);  // "": ends the chain
     void next();
     void endOpening();                        // for good
-    void willGuide(const std::string& step);  // as soon as no step runs and no window is open
+    void willGuide(const std::string& step);  // once no step runs, and no window is open or about to
     void wantGuide(const std::string& step);  // at once, or as soon as the running lesson is over
     void holdLevelUp(PopupBaseView* window);  // until the chain is over
     bool isInTutorial() const { return !m_step.empty(); }
@@ -74,7 +74,6 @@ private:
     void attackHorde();
     void after(float seconds, std::function<void()> then);  // forgotten with the step
     void nextAfter(float seconds);
-    void hold();  // an unseen cover that stops all touches
     void clearCover();
     void limit(float seconds);  // how long the step may take at most, waiting for the game
 
@@ -89,7 +88,7 @@ private:
     std::optional<std::string> m_wanted;  // a change that was asked for in the middle of another
     std::set<std::string> m_failed;       // steps that couldn't be done: never tried again until the next login
     bool m_isStarted = false, m_isBusy = false, m_isOpening = false, m_seeks = false;
-    int m_willBuild = 0, m_changedBuilding = 0, m_idleTicks = 0, m_silentTicks = 0, m_windowBefore = -1;
+    int m_willBuild = 0, m_changedBuilding = 0, m_idleTicks = 0, m_silentTicks = 0, m_clearTicks = 0, m_windowBefore = -1;
     float m_sought = 0, m_limitLeft = 0;  // seconds
     CCSafeObject<GuideView> m_view;
     CCSafeObject<Node> m_target, m_actions;

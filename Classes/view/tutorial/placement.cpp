@@ -25,7 +25,7 @@ void GuideController::seekTarget() {
     m_seek.every(kSeek, [this] {
         constexpr float kPatience = 10, kForcedPatience = 30;
         if (!m_seeks) return m_seek.stop();
-        if (NetController::shared()->isConnected()) m_sought += kSeek;
+        if (NetController::shared()->isConnected() && !hasNewWindow()) m_sought += kSeek;  // the player may be reading
         if (m_sought >= (of("force") == "1" ? kForcedPatience : kPatience)) return cannotBeDone();
         const std::string key = area(), step = m_step;
         m_isBusy = true;  // looking may end the step: that waits until the look has ended
@@ -38,6 +38,14 @@ void GuideController::seekTarget() {
         m_target = node;
         found(key);
     });
+}
+
+static bool isOutOfSight(const Node* target, const DozizedoScene* city, const Rect& box) {
+    constexpr float kBars = 150;  // of the HUD, above and below
+    const Size screen = Director::getInstance()->getWinSize();
+    if (Rect({0, kBars}, {screen.width, screen.height - 2 * kBars}).containsPoint({box.getMidX(), box.getMidY()})) return false;
+    while (target && target != city) target = target->getParent();
+    return target;
 }
 
 // Some lie elsewhere: the camera goes there first.
@@ -57,11 +65,17 @@ void GuideController::found(const std::string& key) {
         if (m_view) m_view->hold(true);
         nextAfter(float(toDouble(parts[2])));
     } else if (key == "WL_wood" || key == "WL_relic" || key == "WL_food") placeAfter(1.1f);
-    else if (key == "helicopter") {
-        if (city) city->onMoveToPos(2869, CCCommonUtils::isPad() ? 2241 : 2041, kMoveCentre, 1, 1, true, true);
+    else if (key == "helicopter_sos") placeAfter(1);
+    else if (key == "Guide_Cure") {  // the hospital is only shown
+        if (city) city->onMoveToBuild(411000, true);
+        if (m_view) m_view->hold(true);
+        nextAfter(1);
+    } else if (city && m_view && isOutOfSight(m_target, city, m_view->boxOf(m_target))) {
+        const Rect box = m_view->boxOf(m_target);
+        const Vec2 middle = city->getTopLayer()->convertToNodeSpace(m_view->convertToWorldSpace({box.getMidX(), box.getMidY()}));
+        city->onMoveToPos(middle.x, middle.y, kMoveCentre, 1, 1, true, true);
         placeAfter(1);
-    } else if (key == "helicopter_sos") placeAfter(1);
-    else place();
+    } else place();
 }
 
 // --- its rectangle
@@ -75,9 +89,9 @@ constexpr Correction corrections[] = {
     // the first that fits
     {"WL_wood", 40, 20, -90, -60},     {"WL_food", 40, 20, -90, -60}, {"TDS_tower_2", 20, 10, -40, -40}, {"SC2_out", -3, -3, 20, 20},
     {"MC_9990002", -20, -10, -10, 20}, {"MC_9990017", 0, 0, 0, -30},  {"MC_423000", 0, 0, 0, 0},         {"MC_", -20, -10, 40, 20},
-    {"UI_goods", -17, -17, 34, 34},    {"HG_BTN", -40, -40, 80, 80},  {"HG_TRAIN", 17, 17, 40, 50},
+    {"UI_goods", -17, -17, 34, 34},    {"HG_BTN", -40, -40, 80, 80},
 };
-constexpr Correction onTablets[] = {{"HG_BTN", -28, -35, 80, 80}, {"HG_TRAIN", 30, 30, 50, 65}};
+constexpr Correction onTablets[] = {{"HG_BTN", -28, -35, 80, 80}};
 
 Rect corrected(Rect rect, const std::string& key) {
     const auto apply = [&rect](const Correction& by) {

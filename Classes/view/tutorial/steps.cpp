@@ -46,11 +46,6 @@ void GuideController::nextAfter(float seconds) {
 void GuideController::clearCover() {
     if (m_view) m_view->setModelLayerOpacity(0);
 }
-void GuideController::hold() {
-    if (!m_view) return;
-    m_view->hold(true);
-    clearCover();
-}
 void GuideController::limit(float seconds) {
     constexpr float kSlack = 5;
     m_limitLeft = seconds + kSlack;
@@ -108,6 +103,7 @@ void showFilm(const char* flag, const char* file) {
     if (settings().getBoolForKey(key) || !UIComponent::getInstance()) return guide().next();
     settings().setBoolForKey(key, true);
     settings().flush();
+    if (guide().view()) guide().view()->removeModelLayer();  // a tap ends it
     postNotification("show_guide_video", String::create(file));
 }
 

@@ -1,0 +1,144 @@
+// Two players in processes of their own and a server in a third, in real time, by taps alone.
+#include "tests/processes.h"
+#include "tests/test.h"
+
+namespace {
+constexpr const char *kAnna = "Commander1001", *kBen = "Commander1002";  // by the order in which they came
+
+void enterCity(PlayerProcess& player) {
+    player.see("m_homeBG");
+    player.play("wait 1; close");
+}
+void goOut(PlayerProcess& player, bool firstTime) {
+    player.press("m_homeBG", "WorldMapView");
+    if (firstTime) player.see("Allie"), player.play("wait 0.5; close");
+    player.see("m_xCoordText");
+}
+void openChat(PlayerProcess& player, const std::string& channel) {
+    player.press("m_chatBG", channel);
+    player.press(channel, "m_input");
+}
+void say(PlayerProcess& player, const std::string& words) {
+    player.write("m_input", words);
+    player.press("m_sendBtn", "m_msgLabel");
+}
+std::string tileOf(PlayerProcess& player, int beside) {  // whose own city is in the middle of the map
+    return fmt::format("tile:{},{}", std::stoi(player.read("m_xCoordText")) - beside, std::stoi(player.read("m_yCoordText")) - beside);
+}
+}
+
+TEST_CASE("two players meet, found an alliance, help each other, part, and fight; the server dies in between") {
+    const std::vector<std::string> grownCities{"--sample", "5"};
+    auto server = std::make_unique<ServerProcess>(grownCities);
+    PlayerProcess anna("anna");
+    enterCity(anna);
+    PlayerProcess ben("ben");
+    enterCity(ben);
+
+    openChat(anna, "m_tab0");
+    say(anna, "Is anybody out there?");
+    openChat(ben, "m_tab0");
+    ben.see("Is anybody out there?");
+    say(ben, "I am. Join me!");
+    anna.see("I am. Join me!");
+    ben.play("close");
+    ben.press("m_allianceKuang", "QJAlertAddAllianceView");
+    ben.press("m_close", "m_btnAlliance");
+    ben.press("m_btnAlliance", "m_nameBox");
+    ben.write("m_nameBox", "East Watch\\n");
+    ben.press("m_btnCreate", "AllianceInfoView");
+    ben.play("close");
+
+    anna.play("close");
+    anna.press("m_allianceKuang", "QJAlertAddAllianceView");
+    anna.press("m_close", "m_searchBox");
+    anna.write("m_searchBox", "East Watch\\n");
+    anna.press("m_btnSearch", "alliance:EAS");
+    anna.press("alliance:EAS", "m_joinAlliance");
+    anna.press("m_joinAlliance", "AllianceInfoView");
+    anna.play("close");
+
+    // He finds her a place beside his city.
+    ben.press("m_allianceKuang", "m_memberSpr");
+    ben.press("m_memberSpr", "group:1");
+    ben.press("group:1", std::string("lord:") + kAnna);
+    ben.press(std::string("lord:") + kAnna, "move");
+    ben.press("move", "m_btnOk");
+    ben.press("m_btnOk", "Invitation sent.");
+    anna.press("m_mailBG", "Invitation to relocate");
+    anna.press("Invitation to relocate", "m_acceptBtn");
+    anna.press("m_acceptBtn", "MoveCityPopUpView");
+    anna.see("Allie");
+    anna.press("Allie", "m_moveBtn");
+    anna.press("m_moveBtn", "m_btnOk");
+    anna.play("wait 0.5; tap m_btnOk");
+    anna.seeNoMore("MoveCityPopUpView");
+
+    const std::string hers = tileOf(anna, 1);
+
+    // She helps him with his headquarters, whose level 6 ends his shield.
+    ben.play("close; wait 0.5");
+    ben.press("400000000", "m_btn1");
+    ben.press("m_btn1", "m_upBtn");
+    ben.press("m_upBtn", "m_btnOk");
+    ben.press("m_btnOk", "m_helpBtn");
+    ben.press("m_helpBtn", "Your alliance has been asked for help.");
+    anna.press("m_allianceHelpAll", "m_helpBtn");
+    anna.play("wait 0.5; tap m_helpBtn");
+    ben.see(std::string(kAnna) + " has helped you");
+    anna.play("close");
+    ben.press("400000000", "m_btn5");
+    ben.press("m_btn5", "Use");
+    ben.play("wait 0.5; tap Use; wait 0.5; tap Use; wait 0.5; tap Use");
+    ben.press("Free", "Headquarters upgraded");
+    ben.play("close; wait 1; close; wait 0.5");
+
+    // Her goods and his soldiers are on their way when the server dies.
+    goOut(ben, true);
+    const std::string his = tileOf(ben, 1);
+    anna.press(his, "aid");
+    anna.press("aid", "amount:0");
+    anna.write("amount:0", "4000\\n");
+    anna.press("m_btnTrade", "BuildQueueView");
+    ben.press(hers, "reinforce");
+    ben.press("reinforce", "YuanJunTipView");
+    ben.press("m_sendBtn", "m_marchBtn");
+    ben.press("m_marchBtn", "BuildQueueView");
+    server = nullptr;
+    server = std::make_unique<ServerProcess>(grownCities);
+    openChat(ben, "m_tab1");
+    openChat(anna, "m_tab1");
+    anna.write("m_input", "Are you still there?");
+    for (int i = 0; i < 30 && !ben.sees("Are you still there?"); ++i) {
+        anna.tryOut("tap m_sendBtn");
+        ben.tryOut("until Are you still there? 4");
+    }
+    ben.play("close");
+    ben.see("Recall");  // they have come to her city
+    ben.press("m_mailBG", "+2,920");
+
+    // She leaves, and comes for his stores.
+    anna.play("close");
+    anna.press("m_allianceKuang", "m_managerSpr");
+    anna.press("m_managerSpr", "entry:115039");
+    anna.press("entry:115039", "m_btnOk");
+    anna.press("m_btnOk", "m_xCoordText");
+    anna.press(his, "scout");
+    anna.press("scout", "m_btnOk");
+    anna.press("m_btnOk", "m_btnScout");
+    anna.press("m_btnScout", "BuildQueueView");
+    anna.press("m_mailBG", std::string("Scouted: (EAS)") + kBen);
+    anna.press("Reports", "City scouted");
+    anna.press("City scouted", "Can be taken");
+    anna.play("close");
+    anna.seeNoMore("BuildQueueView");
+    anna.press(his, "attack");
+    anna.press("attack", "m_marchBtn");
+    anna.press("m_marchBtn", "BuildQueueView");
+    anna.press("m_mailBG", "Nobody came back to tell the story.");
+    anna.press("Reports", "Attackers wiped out");
+    anna.press("Attackers wiped out", std::string("You vs. (EAS)") + kBen);
+    ben.see("Killed 1,400");
+    ben.press("Reports", "Killed 1,400");
+    ben.press("Killed 1,400", std::string(kAnna) + " vs. My city");
+}

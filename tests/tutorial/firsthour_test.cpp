@@ -1,0 +1,96 @@
+// The first hour after the opening: each chapter, quest and job begins the lesson that it needs.
+#include "newcomer.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/QJCommonUtils.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/quests/QuestController.h"
+#include "engine/base/convert.h"
+#include "records/queue/QueueState.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "server/rewards.h"
+#include "server/stock.h"
+
+using namespace server;
+
+namespace {
+void closeWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
+
+// Does what a lesson asks, and between lessons what the chapter wants.
+struct FirstHour : Newcomer {
+    std::set<std::string> taken;  // steps
+
+    bool isLed() {
+        if (step().empty()) return false;
+        for (int tries = 0; tries < 40 && !step().empty(); ++tries) {
+            taken.insert(step());
+            play("guide follow; wait .3");
+        }
+        return true;
+    }
+    void finishJob() {
+        constexpr int kBuilder = 1101;
+        for (int tries = 0; tries < 200; ++tries) {
+            const QueueInfo* job = queues().getQueueInfoById(kBuilder);
+            const double left = job ? job->finishTime - data().getWorldTime() : 0;
+            if (left <= 0) return;
+            if (isLed()) continue;  // it may be about this job
+            if (left <= QJCommonUtils::getBuildingFreeTime()) buildings().costCD(toInt(job->key), "", 1, 0), wait(1);
+            else jump(left - QJCommonUtils::getBuildingFreeTime());
+        }
+    }
+    void raise(int type, int level) {
+        for (int tries = 0; tries < 20; ++tries) {
+            const int id = buildings().getMaxLvBuildByType(type), now = id ? buildings().getFunbuildById(id)->level : 0;
+            if (now >= level) return;
+            for (auto [needed, least] : pairs(configRecord(std::to_string(type + now + 1))->getString("building"))) raise(needed, least);
+            closeWindows();
+            if (id) buildings().startUpFunBuild(id), buildings().isProceedingQuest(buildings().getFunbuildById(id));  // as its window does
+            else buildings().startOpenFunBuild(type, DozizedoScene::shown()->findCanBuildTile(0, std::to_string(type)));
+            wait(1);
+            finishJob();
+            wait(1);
+        }
+    }
+    // One window leads to the next: what it brought, a new level, the next one's picture and its tasks.
+    void claimChapter() {
+        quests().claimChapter();
+        wait(1);
+        for (int windows = 0; windows < 20; ++windows) {
+            const PopupBaseView* window = PopupViewController::getInstance()->getCurrentPopupView();
+            if (!window) return;
+            play(window->getName() == "TaskChapterView_New" ? "key back; wait 1" : "tap 320,200; wait 1");
+        }
+    }
+    void workOn(const QuestInfo& task) {
+        if (CCCommonUtils::getPropById(task.id, "goal") != "level") return void(play("server quest " + task.id + "; wait .5"));
+        raise(toInt(CCCommonUtils::getPropById(task.id, "of")), task.para2);
+    }
+};
+}
+
+TEST_CASE("each chapter, quest and job begins its lesson, and none costs gold") {
+    FirstHour game;
+    settings().setBoolForKey(data().playerInfo->uid + "finishedGuide", true);  // the opening is behind him
+    for (int kind : {Reward::kWood, Reward::kFood}) give(game.player(), {{kind, 0, 60000}});
+    game.play("server guide on; login; wait 3");
+    const int gold = data().playerInfo->gold;
+    for (int turn = 0; turn < 100 && quests().chapterId != "6"; ++turn) {
+        game.wait(1);
+        if (game.isLed()) continue;
+        if (!DozizedoScene::shown()) SceneController::getInstance()->gotoScene(1), game.wait(3);
+        closeWindows();
+        game.wait(1);
+        if (game.isLed()) continue;
+        const auto open = std::ranges::find(quests().chapterTasks, int(QuestInfo::kOpen), [](auto& task) { return task->state; });
+        if (open != quests().chapterTasks.end()) game.workOn(**open);
+        else if (quests().canClaimChapter()) game.claimChapter();
+    }
+    CHECK(quests().chapterId == "6");
+    CHECK(data().playerInfo->gold >= gold);
+    for (const char* last : {"71000030", "6700000", "7829990", "71000070", "71000140", "4073510", "6120300", "71000360", "116330010",
+                             "6076940", "6077060", "6031410", "8120310", "71000530", "71000590", "4081620", "71000640"}) {
+        CAPTURE(std::string(last));
+        CHECK(game.taken.contains(last));
+    }
+}
