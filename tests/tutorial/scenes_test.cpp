@@ -3,17 +3,21 @@
 #include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/CCCommonUtils.h"
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
+#include "controller/marches/WorldController.h"
 #include "controller/net/NetController.h"
 #include "controller/net/netHooks.h"
+#include "desktop/screen_names.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
 #include "records/stages/StageState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuild.h"
+#include "scene/stages/TDStageSelectScene.h"
 #include "tests/game.h"
 #include "tests/logged.h"
 #include "view/tutorial/GuideController.h"
@@ -33,6 +37,11 @@ void waitUntilOver(Game& game, double most) {
         if (guide().view() && guide().view()->hole().size.width > 1) game.play("guide follow");
         else game.skip(0.5, 0.1);
     }
+}
+void tearDown(server::Player& player, const std::set<int>& types) {
+    Array& buildings = player.list("building");
+    for (int i = int(buildings.count()); i-- > 0;)
+        if (types.contains(buildings.getDictionary(i)->getInt("itemId"))) buildings.removeObjectAtIndex(i);
 }
 void goTo(Game& game, int scene) {
     game.play("close");
@@ -77,46 +86,77 @@ TEST_CASE("every spare scene ends, and lets the player go") {
     CHECK(game.find("m_btn1"));
 }
 
-TEST_CASE("each kind of target is found where it stands") {
+TEST_CASE("each kind of target is found where it stands, and a tap on it ends the step") {
+    constexpr const char *kSpare = "90003000", *kOn = nullptr;  // on from where the step before has led
     constexpr struct {
-        const char *window, *key;
+        const char *there, *key;
+        int scene = kCity;
     } targets[] = {
         {"", "MC_400000"},
         {"", "UI_target"},
         {"", "UI_goods"},
         {"", "CARGO_truck"},
         {"", "Guide_Cure"},
-        {"BuildingHospitalPopUpView", "BH_cure"},
-        {"BattleView", "ED_attack"},
-        {"EquipmentManufactureView", "EQUIP3_make"},
-        {"FirstKillView", "show_firstkill"},
-        {"HeroListPopupView", "TDJ_240036"},
-        {"HeroListPopupView", "TDJ_back"},
-        {"NewHeroPopupView", "NHV_levelup"},
-        {"ProductionSoldiersView", "SO_train"},
-        {"ProductionSoldiersView", "SO_train_immediate"},
-        {"StartQHTDBattleView", "MusicZombieView_start"},
-        {"StationedView", "StationedView_choose"},
-        {"StoreView.bag", "GD_first"},
-        {"TDStageDetailView", "TSD_go"},
-        {"TowerTalentView", "TowerTalent_slot"},
-        {"TowerTalentView", "TowerTalent_close"},
-        {"WarCityZoneView", "WZ_attack"},
-        {"WarCityZoneTroopsView", "WZT_close"},
-        {"WarCityZoneUnlockView", "WZL_close"},
-        {"WarCityZoneReturnView", "WZR_close"},
-        {"ExploreQuestNewView", "survivor_1"},
-        {"QuestNewPopUpView", "AC_normal"},
-        {"ScienceView", "SC2_out"},
+        {"", "BU_460000_soldier"},
+        {"", "helicopter"},
+        {"server item 200590 1", "XQ_store"},
+        {kOn, "GD_first"},
+        {kOn, "GD_use"},
+        {"open AcceleratePropsView", "AV_use"},
+        {"open AcceleratePropsView", "AV_back"},
+        {"open BuildingHospitalPopUpView", "BH_cure"},
+        {"open BattleView", "CZ_quick"},
+        {"open BattleView", "ED_attack"},
+        {"open EquipmentManufactureView", "EQUIP3_make"},
+        {"open FirstKillView", "show_firstkill"},
+        {"open HeroListPopupView", "TDJ_240036_cell"},
+        {"open HeroListPopupView", "TDJ_back"},
+        {"open NewHeroPopupView", "NHV_upgrade"},
+        {"open ProductionSoldiersView", "SO_train"},
+        {"open StartQHTDBattleView", "MusicZombieView_start"},
+        {"open StationedView", "StationedView_choose"},
+        {"open TowerTalentView", "TowerTalent_slot"},
+        {"open TowerTalentView", "TowerTalent_close"},
+        {"open WarCityZoneView", "WZ_attack"},
+        {"open WarCityZoneTroopsView", "WZT_close"},
+        {"open WarCityZoneUnlockView", "WZL_close"},
+        {"open WarCityZoneReturnView", "WZR_close"},
+        {"open ExploreQuestNewView", "survivor_1"},
+        {"open ScienceView", "SC2_out"},
+        {"open MonsterDetailView", "TX_15"},
+        {"open WildMonsterPopUp", "WM_attack"},
+        {"", "TS_leader", kStageMapScene},
+        {"", "TS_stage_6", kStageMapScene},
+        {kOn, "TSD_go", kStageMapScene},
+        {"server zone 10002; login; wait 1", "REWARD_9922"},
     };
     Game game({.level = 12});
-    for (auto [window, key] : targets) {
-        CAPTURE(std::string(key));
-        game.play("close; wait .5");
-        if (*window) game.play(std::string("open ") + window + "; wait 1.5");
+    for (auto [window, key] : {std::pair("QuestNewPopUpView", "AC_normal"), {"ProductionSoldiersView", "SO_train_immediate"}}) {
+        game.play(std::string("close; open ") + window + "; wait 1.5");
         CHECK(findGuideTarget(key));
     }
-    game.play("close");
+    Dictionary& record = *LocalController::shared()->getGroupByKey("guide")->getDictionary(kSpare);
+    const std::string before = record.getString("area");
+    for (auto [there, key, scene] : targets) {
+        CAPTURE(std::string(key));
+        if (there) {
+            game.play("close; wait .5");
+            if (sceneId() != scene) goTo(game, scene);
+            if (*there) game.play(there);
+        }
+        game.wait(1.5);
+        record.set("area", key);
+        guide().setGuide(kSpare);
+        const auto hole = [] { return guide().view() ? guide().view()->hole() : Rect(); };
+        for (int i = 0; i < 20 && !step().empty() && hole().size.width <= 1; ++i) game.wait(0.2);
+        if (!step().empty()) {
+            CHECK(hole().size.width > 1);
+            game.play(fmt::format("tap {},{}; wait 1.5", hole().getMidX(), hole().getMidY()));
+        }
+        CHECK(step().empty());
+        guide().setGuide("");
+    }
+    record.set("area", before);
     for (const char* nothing : {"", "plot", "MC_1_2_3", "nobody_knows", "TDS_tower_2", "EQUIP1_set"}) CHECK(!findGuideTarget(nothing));
 }
 
@@ -183,11 +223,7 @@ TEST_CASE("a film is shown once, as a card") {
 
 TEST_CASE("the tip leads to where its building can stand") {
     constexpr int kHospital = 411000;
-    Game game({.level = 5, .prepare = [](server::Player& player) {
-                   Array& buildings = player.list("building");
-                   for (int i = int(buildings.count()); i-- > 0;)
-                       if (buildings.getDictionary(i)->getInt("itemId") == kHospital) buildings.removeObjectAtIndex(i);
-               }});
+    Game game({.level = 5, .prepare = [](server::Player& player) { tearDown(player, {kHospital}); }});
     const int stage = guideTips::currentStage();
     REQUIRE(guideTips::bounces(stage));
     const int wanted = LocalController::shared()->getGroupByKey("guide_tip")->getDictionary(std::to_string(stage))->getInt("buildkey");
@@ -199,9 +235,24 @@ TEST_CASE("the tip leads to where its building can stand") {
     CHECK(guide().getWillBuildItemId() == 0);  // once
 }
 
+TEST_CASE("the tip's icon is gone after the last stage") {
+    Game game({.level = 30});
+    Dictionary& last = *LocalController::shared()->getGroupByKey("guide_tip")->getDictionary("9");
+    last.set("show_once", "1");  // the others' buildings stand
+    game.play("server science 794100 1; login; close; wait 1");
+    CHECK(!findNodes("GuideTipIcon").empty());
+    for (int i = 0; i < 3 && guideTips::currentStage(); ++i) {
+        openGuideTip(guideTips::currentStage());
+        game.play("wait 1; tap m_goBtn; wait 1.5; close");
+    }
+    CHECK(guideTips::currentStage() == 0);
+    CHECK(findNodes("GuideTipIcon").empty());
+    last.set("show_once", "");
+}
+
 TEST_CASE("help leads where it says, and is grey where it can't") {
     enum { kBuild = 1000, kGather, kTrain, kResearch, kHordes, kAlliance, kRename, kMoveCity };
-    Game game({.level = 5});
+    Game game({.level = 5, .neighbours = true});
     const auto isOffered = [](int id) {
         for (const int list : {1, 2})
             for (const HelpItem& item : uiHooks().helpItems(list))
@@ -209,24 +260,55 @@ TEST_CASE("help leads where it says, and is grey where it can't") {
         return false;
     };
     const auto go = [&](int id) {
-        uiHooks().goToHelpItem(id);
-        game.wait(2);
+        CAPTURE(id);
+        if (sceneId() != kCity) goTo(game, kCity);
+        const Dictionary* item = LocalController::shared()->getGroupByKey("new_player_guide_content", 6)->getDictionary(std::to_string(id));
+        game.play("close; wait .5; tap m_newuserHelpBG; until HelpPopupView; wait 1; tap " + lang(item->getString("name")) + "; wait 2");
     };
-    CHECK(isOffered(kBuild));
-    CHECK(isOffered(kAlliance));
+    const auto isInMiddle = [&](const std::string& place) {
+        const Node* node = game.find(place);
+        const Rect box = node ? rectangleOf(node) : Rect();
+        return node && std::abs(box.getMidX() - 320) < 150 && std::abs(box.getMidY() - 568) < 250;
+    };
     CHECK(!isOffered(kMoveCity));  // there is no leader
-    go(kMoveCity);
-    CHECK(sceneId() == kCity);
-    go(kAlliance);
-    CHECK(topWindow());
-    game.play("close");
-    go(kRename);
-    CHECK(topWindow());
-    game.play("close");
+    go(kBuild);
+    CHECK(!topWindow());
+    CHECK(isInMiddle(fmt::format("site{}", DozizedoScene::shown()->findCanBuildTile(2, ""))));
+    go(kResearch);
+    CHECK(!topWindow());
+    CHECK(isInMiddle(std::to_string(buildings().getMaxLvBuildByType(buildingTypes::kResearch))));
     go(kTrain);
+    CHECK(!topWindow());
     CHECK(sceneId() == kCity);
     go(kGather);
+    game.wait(3);
     CHECK(sceneId() == kWorld);
+    CHECK(game.sent("get.act.res.point").size() == 1);
+    tearDown(game.player(), {423000, 424000, 425000, 426000});  // what can't be done makes room on the page for the next
+    game.logInAgain();
+    CHECK(!isOffered(kTrain));
+    go(kHordes);
+    game.play("until WildMonsterPopUp 10");
+    CHECK(game.sent("get.near.monster.point").size() == 1);
+    go(kAlliance);
+    CHECK(topWindow());
+    game.play("close; open AlertAddAllianceView; wait 1; tap m_btnJoin; until AllianceInfoView; wait 1; close");
+    isOffered(kMoveCity);  // asks where the leader is
+    game.wait(1);
+    CHECK(!isOffered(kAlliance));
+    CHECK(isOffered(kMoveCity));
+    go(kRename);
+    CHECK(topWindow());
+    data().playerInfo->chNameCount = 1;  // he has done it, and the next takes its place on the page
+    go(kMoveCity);
+    game.play("until MoveCityPopUpView 10");
+}
+
+TEST_CASE("with all marches out, the question leads to the science that brings more") {
+    Game game({.level = 6});
+    for (int i = 0; i < 5 && world().getCurrentMarchCount() < world().getMaxMarchCount(); ++i) game.play("server station camp; wait 1");
+    game.play("open WildMonsterPopUp; wait 1; tap m_btn; until YesNoDialog; wait 1; tap m_btnCancel; until ScienceView; wait 2");
+    CHECK(game.find(CCCommonUtils::getNameById("731000")));
 }
 
 TEST_CASE("a player whose phone has forgotten everything lands in a whole city") {

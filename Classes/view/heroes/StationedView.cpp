@@ -82,10 +82,10 @@ private:
 
     void onSelectReset() {
         if (!info()) return;
+        postNotification("guide_index_change", String::create("StationedView_choose"));
         if (!ownHero(m_heroId)) return void(openSourcesOf(m_heroId));
         if (m_heroId == posted()) return (new CancelHeroCMD(info()->uuid))->withSpinner()->sendAndRelease();
         (new StationHeroCMD(info()->uuid, m_heroId))->withSpinner()->sendAndRelease();
-        postNotification("guide_index_change", String::create("StationedView_choose"));
         closeSelf();
     }
 

@@ -58,6 +58,10 @@ bool UIComponentView::init(Node* holder, Node* arrow) {
     holder->addChild(this);
     updateHeroSaleIconStatues();
     m_observers.on("scene_changed", [this] { resetTypeList(); });
+    for (const char* name : {"refresh_guide_tip_icon", "guide_end"})  // its last stage may be over, and lessons hide it
+        m_observers.on(name, [this] {
+            if (bool(findCell(kGuideTip)) != isListed(kGuideTip)) resetTypeList();
+        });
     m_observers.on("get_new_hero", [this] {  // the last one on sale may be his now
         updateHeroSaleIconStatues();
         if (!m_heroSale) updateData(kHeroSale, false);

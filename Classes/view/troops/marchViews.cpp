@@ -208,6 +208,7 @@ private:
     }
 
     void onClickQuickBtn() {
+        postNotification(cityNotices::kGuideStep, String::create("CZ_quick"));
         if (m_ids.empty()) return;
         if (marchTroops().chosenTotal() == 0) selectAll();
         else {

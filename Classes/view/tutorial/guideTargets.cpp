@@ -174,7 +174,11 @@ constexpr Source sources[] = {
 };
 // clang-format on
 
+// A first part alone says too little: only the helicopter's is a whole name.
+bool isWhole(const Key& key) { return key.parts.size() >= 2 || key.all == "helicopter"; }
+
 const Source* sourceOf(const Key& key) {
+    if (!isWhole(key)) return nullptr;
     const auto whole = std::ranges::find(sources, std::string_view(key.all), &Source::name);
     const auto first = std::ranges::find(sources, std::string_view(key.parts[0]), &Source::name);
     return whole != std::end(sources) ? whole : first != std::end(sources) ? first : nullptr;
@@ -183,7 +187,6 @@ const Source* sourceOf(const Key& key) {
 
 Node* findGuideTarget(const std::string& text) {
     const Key key{text, CCCommonUtils::splitString(text, "_")};
-    if (key.parts.size() < 2) return nullptr;
     const Source* source = sourceOf(key);
     Node* node = source ? source->find(key) : nullptr;
     return node && node->getParent() && node->hasVisibleParents() && node->isVisible() ? node : nullptr;
@@ -191,5 +194,5 @@ Node* findGuideTarget(const std::string& text) {
 
 bool isKnownTarget(std::string_view text) {
     const Key key{std::string(text), CCCommonUtils::splitString(std::string(text), "_")};
-    return text == "World_attackFakeMonster" || (key.parts.size() >= 2 && sourceOf(key));
+    return text == "World_attackFakeMonster" || sourceOf(key);
 }

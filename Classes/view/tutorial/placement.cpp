@@ -40,6 +40,14 @@ void GuideController::seekTarget() {
     });
 }
 
+static bool isOutOfSight(const Node* target, const DozizedoScene* city, const Rect& box) {
+    constexpr float kBars = 150;  // of the HUD, above and below
+    const Size screen = Director::getInstance()->getWinSize();
+    if (Rect({0, kBars}, {screen.width, screen.height - 2 * kBars}).containsPoint({box.getMidX(), box.getMidY()})) return false;
+    while (target && target != city) target = target->getParent();
+    return target;
+}
+
 // Some lie elsewhere: the camera goes there first.
 void GuideController::found(const std::string& key) {
     PopupViewController::getInstance()->setPushPopEnabled(false);
@@ -57,11 +65,17 @@ void GuideController::found(const std::string& key) {
         if (m_view) m_view->hold(true);
         nextAfter(float(toDouble(parts[2])));
     } else if (key == "WL_wood" || key == "WL_relic" || key == "WL_food") placeAfter(1.1f);
-    else if (key == "helicopter") {
-        if (city) city->onMoveToPos(2869, CCCommonUtils::isPad() ? 2241 : 2041, kMoveCentre, 1, 1, true, true);
+    else if (key == "helicopter_sos") placeAfter(1);
+    else if (key == "Guide_Cure") {  // the hospital is only shown
+        if (city) city->onMoveToBuild(411000, true);
+        if (m_view) m_view->hold(true);
+        nextAfter(1);
+    } else if (city && m_view && isOutOfSight(m_target, city, m_view->boxOf(m_target))) {
+        const Rect box = m_view->boxOf(m_target);
+        const Vec2 middle = city->getTopLayer()->convertToNodeSpace(m_view->convertToWorldSpace({box.getMidX(), box.getMidY()}));
+        city->onMoveToPos(middle.x, middle.y, kMoveCentre, 1, 1, true, true);
         placeAfter(1);
-    } else if (key == "helicopter_sos") placeAfter(1);
-    else place();
+    } else place();
 }
 
 // --- its rectangle

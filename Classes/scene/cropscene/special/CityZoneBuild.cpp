@@ -215,7 +215,7 @@ void CityZoneBuild::tapCloud() {
             cloud->runAction(Sequence::create(DelayTime::create(0.7f), FadeOut::create(0.8f)));
         }
     }
-    postNotification(cityNotices::kGuideStep, String::create("MC_9922"));
+    for (const char* key : {"MC_9922", "REWARD_9922"}) postNotification(cityNotices::kGuideStep, String::create(key));
 }
 
 void CityZoneBuild::openZoneWindow() {

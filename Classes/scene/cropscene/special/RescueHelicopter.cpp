@@ -217,11 +217,8 @@ bool RescueHelicopter::takeTap(Touch* touch) {
     const bool hit = pad.containsPoint(convertTouchToNodeSpace(touch)) || isTouchInside(m_horn, touch) ||
                      (m_helicopter && !m_away && isTouchInside(m_helicopter, touch));
     if (!hit || PopupViewController::getInstance()->getCurrentPopupView()) return false;
-    if (m_state->isHeliBubbleVisible()) {
-        helicopterGetCall();
-        return true;
-    }
-    m_tap.once(0.1f, [this] { onClickThis(); });
+    if (m_state->isHeliBubbleVisible()) helicopterGetCall();
+    else m_tap.once(0.1f, [this] { onClickThis(); });
     if (isInTutorial() && !isInNewGuide()) nextGuideStep();
     return true;
 }
