@@ -202,18 +202,21 @@ std::string Driver::until(const Words& words, const std::string& text) {
     return {};
 }
 
-// Drags the map, as a person would, until the place is clear of the screen's edges and what lies along them.
+// Drags the map, as a person would, until the place is clear of the screen's edges and what lies along them. A finger that comes down on
+// a bubble moves nothing: the next one takes other ground.
 void Driver::bringIntoSight(const std::string& name) {
     const Vec2 middle = Vec2(Director::getInstance()->getWinSize()) / 2, reach = middle - Vec2(130, 230);
-    for (int drags = 0; drags < 30; ++drags) {
+    constexpr Vec2 starts[] = {{0, 10}, {-90, -120}, {110, 130}, {60, -190}, {-120, 70}};
+    size_t start = 0;
+    for (int drags = 0; drags < 30 && start < std::size(starts); ++drags) {
         const Node* place = m_host.application().findPlace(name);
         if (!place) return;
         const Vec2 before = place->convertToWorldSpace(Vec2(place->getContentSize()) / 2), way = middle - before;
         if (std::abs(way.x) <= reach.x && std::abs(way.y) <= reach.y) return;
-        const Vec2 from = middle + Vec2(0, 10);
+        const Vec2 from = middle + starts[start];
         play(Gesture({{from, from + Vec2(std::clamp(way.x, -300.f, 300.f), std::clamp(way.y, -300.f, 300.f))}}, 0.5, 0.15));
         place = m_host.application().findPlace(name);
-        if (place && place->convertToWorldSpace(Vec2(place->getContentSize()) / 2) == before) return;  // the map ends, or is locked
+        if (place && place->convertToWorldSpace(Vec2(place->getContentSize()) / 2) == before) ++start;  // or the map ends, or is locked
     }
 }
 

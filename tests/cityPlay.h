@@ -7,7 +7,7 @@
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "game.h"
-#include "records/GlobalData.h"
+#include "records/data.h"
 #include "server/queue/queues.h"
 #include "server/stock.h"
 #include "test.h"
@@ -18,7 +18,6 @@ constexpr int kFiveMinutes = 200200, kOneHour = 200202;  // speed-ups
 constexpr int kFirstBuilder = 1101, kSecondBuilder = 1102;
 constexpr double kTimeOut = 38;  // by then a request without an answer is given up
 
-inline GlobalData& data() { return *GlobalData::shared(); }
 inline FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 inline QueueController& queues() { return *QueueController::getInstance(); }
 inline ToolController& tools() { return *ToolController::getInstance(); }

@@ -96,16 +96,26 @@ void Game::logInAgain() {
     play("login");
 }
 
-std::string Game::play(const std::string& commands) {
-    std::ostringstream out;
+// Answers whether none failed.
+static bool run(Game& game, const std::string& commands, std::ostream& out) {
     Driver driver(host(), out);
     for (std::string_view line : splitText(commands, ";")) {
         if (!host().options().pictures && line.find("shot ") != line.npos) continue;
         std::istringstream in{std::string(line)};
-        if (driver.run(in)) FAIL(commands, "\n", out.str());
-        if (afterCommand) afterCommand();
+        if (driver.run(in)) return false;
+        if (game.afterCommand) game.afterCommand();
     }
+    return true;
+}
+
+std::string Game::play(const std::string& commands) {
+    std::ostringstream out;
+    if (!run(*this, commands, out)) FAIL(commands, "\n", out.str());
     return out.str();
+}
+bool Game::attempt(const std::string& commands) {
+    std::ostringstream out;
+    return run(*this, commands, out);
 }
 
 void Game::wait(double seconds) { play(fmt::format("wait {}", seconds)); }

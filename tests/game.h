@@ -30,6 +30,7 @@ public:
     ~Game();
 
     std::string play(const std::string& commands);  // between ";"; the answers. One that fails ends the test.
+    bool attempt(const std::string& commands);      // the same, up to the first that fails; false: one did
     void wait(double seconds);
     void skip(double seconds, double frame = 0.5);  // the same in long frames: for timers, not for what moves
     void jump(double seconds);                      // at once, as if the phone had slept: for hours and days

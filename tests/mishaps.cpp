@@ -3,11 +3,6 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/textUtils.h"
-#include "controller/items/ToolController.h"
-#include "records/GlobalData.h"
-#include "desktop/server_hook.h"
-#include "server/net/GameServer.h"
-#include "server/stock.h"
 #include "test.h"
 
 namespace {
@@ -72,27 +67,6 @@ void strike(Game& game, const char* request, const std::string& commands, const 
         settle(game, mishap);
         if (check) check();
     }
-}
-
-std::vector<std::string> stockDifferences(Game& game) {
-    constexpr int kFood = 3;
-    server::Player* other = runningServer()->realm().find(GlobalData::shared()->playerInfo->uid);  // after a change of account
-    server::Player& player = other ? *other : game.player();
-    std::vector<std::string> differences;
-    const auto compare = [&](const std::string& what, long long here, long long there, long long slack = 0) {
-        if (std::abs(here - there) > slack) differences.push_back(fmt::format("{}: the client has {}, the server {}", what, here, there));
-    };
-    compare("gold", GlobalData::shared()->playerInfo->gold, server::goldOf(player));
-    for (int type = 0; type <= kFood; ++type)  // what the soldiers eat is told only now and then
-        compare(server::resourceNames[type], CCCommonUtils::getCurResourceByType(type), server::amountOf(player, type),
-                type == kFood ? 200 : 0);
-    for (auto& [id, tool] : ToolController::getInstance()->getTools())
-        compare(fmt::format("item {}", id), tool.getCNT(), server::itemCount(player, id));
-    return differences;
-}
-
-void checkSameStock(Game& game) {
-    for (const std::string& difference : stockDifferences(game)) FAIL_CHECK(difference);
 }
 
 static void replay(const Game::Start& start, const char* ready, const std::function<void(Game&)>& story, const MishapCheck& check) {

@@ -9,6 +9,7 @@
 // A replay ends with the command in which its mishap strikes; a lost request is then given its time to run out. Before `check`, no spinner
 // may be left, and the client's gold, resources and items must be the server's. A box that tells of the refusal is closed.
 #include "game.h"
+#include "sameLord.h"
 #include <span>
 
 struct Mishap {
@@ -31,6 +32,3 @@ void replayWithMishaps(std::span<const MishapStory> stories);
 // The same for one request, in a game that goes on: the commands are played with it refused, then lost. Both times the end is looked at
 // as above.
 void strike(Game& game, const char* request, const std::string& commands, const std::function<void()>& check = {});
-
-std::vector<std::string> stockDifferences(Game& game);  // a line for each amount that differs between client and server
-void checkSameStock(Game& game);

@@ -71,12 +71,15 @@ constexpr SceneRow scenes[] = {
 };
 
 static Node* findSpecial(const DozizedoBaseScene& city, int id) {
-    if (auto* main = dynamic_cast<const DozizedoScene*>(&city)) return main->part<CitySpecials>().touchAreaOf(id);
+    if (auto* main = dynamic_cast<const DozizedoScene*>(&city)) {
+        Node* zone = main->part<CityLand>().touchAreaOf(id);
+        return zone ? zone : main->part<CitySpecials>().touchAreaOf(id);
+    }
     const SpeBuild* sign = static_cast<const DozizedoSceneEx&>(city).getSignBoard();
     return sign && sign->getItemId() == id ? sign->getGuideNode() : nullptr;
 }
 
-// "415000033", "site33"; a special building or land by its id, "9990015"
+// "415000033", "site33"; a special building, land or a zone by its id, "9990015"
 Node* findCityPlace(const std::string& name) {
     const DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (!city) return nullptr;

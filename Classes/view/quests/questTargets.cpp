@@ -130,7 +130,14 @@ bool goToField(const QuestInfo& quest) {
     return true;
 }
 
-bool goToWorld(const QuestInfo&) { return goToMap(), true; }
+// To the next horde that he can beat, or just to the map.
+bool goToWorld(const QuestInfo& quest) {
+    constexpr int kHordes = 1;
+    worldLesson().huntsMonster = quest.go == kHordes;
+    goToMap();
+    if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
+    return true;
+}
 bool chooseName(const QuestInfo&) { return openRenaming(), true; }
 
 bool research(const QuestInfo& quest) {
@@ -174,6 +181,7 @@ bool goToQuestTarget(const QuestInfo* quest) {
     if (quest->gotype == 4 || (quest->gotype == 1 && !isThere)) return isThere;
     if (quest->target == "2000150") {  // the first horde
         worldLesson().findsMonster = true;
+        worldLesson().huntsMonster = false;
         goToMap();
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
         postNotification("guide_index_change", String::create("UI_world_go"));

@@ -303,7 +303,7 @@ void GuideController::endOpening() {
     settings().setStringForKey("hideQuestGuide", "");
     settings().setStringForKey("onFixWatchTower", "");
     tellServerOfEnd();
-    if (UIComponent* hud = UIComponent::getInstance()) hud->showBars();
+    if (UIComponent* hud = UIComponent::getInstance()) hud->setNewPlotFinish();  // the event icons come with it
 }
 
 void GuideController::tellServerOfEnd() {

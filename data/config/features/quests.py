@@ -15,7 +15,7 @@ RAISE, BUILD, RESEARCH, OWN = 21000000, 22000000, 23000000, 25000000     # plus 
 GO_BUILD, GO_RAISE, GO_GATHER, GO_RENAME, GO_RESEARCH, GO_WORLD, GO_ALLIANCE = 1, 2, 4, 5, 6, 9, 10
 SOLDIER_BUILDINGS = {0: 423000, 107000: 423000, 107100: 424000, 107200: 425000, 107300: 426000}
 MINES = {0: 413000, 1: 412000, 2: 414000, 3: 415000}
-LEADS = {'hordes': (GO_WORLD, 0), 'scouted': (GO_WORLD, 0), 'won': (GO_WORLD, 0), 'alliance': (GO_ALLIANCE, 0), 'renamed': (GO_RENAME, 0),
+LEADS = {'hordes': (GO_WORLD, 1), 'scouted': (GO_WORLD, 0), 'won': (GO_WORLD, 0), 'alliance': (GO_ALLIANCE, 0), 'renamed': (GO_RENAME, 0),
          'healed': (GO_RAISE, 411000), 'traps': (GO_RAISE, 416000), 'waves': (GO_RAISE, 419000), 'power': (GO_RAISE, HQ),
          'spedUp': (GO_RAISE, HQ), 'speedups': (GO_RAISE, HQ)}
 SIGNS = {'science': 'research', 'trained': 'train', 'traps': 'trap', 'healed': 'heal', 'hordes': 'horde', 'scouted': 'scout', 'won': 'fight',

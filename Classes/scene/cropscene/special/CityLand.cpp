@@ -175,6 +175,8 @@ void CityLand::pointAtNext() {
         m_city.pointAt(m_city.getTouchLayer()->convertToNodeSpace(target->convertToWorldSpaceAR({})), false);
 }
 
+Node* CityLand::touchAreaOf(int zone) const { return front() ? front()->member("m_touchNode" + std::to_string(zone)) : nullptr; }
+
 void CityLand::searchCurrent() {
     selectedZone = -1;
     if (buildings().blockComplete) onMoveWarCityZone(0);  // to its box

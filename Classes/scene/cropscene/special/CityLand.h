@@ -12,6 +12,7 @@ public:
 
     SpeBuild* tile(int bigTileId) const;             // null: open, or none
     CityZoneBuild* zoneBuilding(int blockId) const;  // the cloud of the block that is fought for, else its cover
+    Node* touchAreaOf(int zone) const;               // null: the zone isn't fought for
     void refreashTile();
     void updateCityZone();
     void onMoveWarCityZone(int clickId);
