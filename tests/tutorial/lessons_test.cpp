@@ -53,6 +53,7 @@ TEST_CASE("a lesson ends with what it teaches") {
         {"71000550", 4, [](Game& game) { return -items<200200>(game); },
          "server item 200200 9; login; guide 71000010; wait 1; guide follow; wait 1; guide follow; wait 1; guide follow; wait 1"},
         {"4081600", 5, [](Game& game) { return (long long)game.sent("army.add").size(); }},
+        {"71000700", 6, isOpen<kBattle>, "server zone 10001; login"},
         {"1429300", 12, isOpen<kForge>,
          "server item 220010 9; server item 220020 9; server item 220030 9; server item 220040 9; server item 200050 9999; login"},
         {"71001000", 12, isOpen<kHero>},

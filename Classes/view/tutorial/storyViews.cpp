@@ -75,8 +75,11 @@ private:
     void showOne(const std::string& name) {
         m_nameText->setString(lang(name));
         if (of("highlight") == "1") {
+            Node* place = Node::create();
+            place->setPosition(300, 104);  // the middle of what it has room for
+            m_txtNode->addChild(place);
             m_txtNode->addChild(m_richText = CCRichText::create());
-            m_richText->createWithHighlightWithInterval(lang(of("content")), 0.1f, m_txtNode);
+            m_richText->createWithHighlightWithInterval(lang(of("content")), 0.1f, place);
             m_contentText->setVisible(false);
         } else m_contentText->runAction(LabelType::create(1, lang(of("content"))));
         constexpr std::pair<const char*, float> seats[] = {{"1", 200}, {"3", -100}, {"4", -300}};
@@ -102,6 +105,8 @@ private:
             m_contentText->setString(lang(contents[0]));
             m_content2Text->setString(lang(contents[1]));
         }
+        constexpr float kBeside = 0.42f;  // neither may hide what the other says
+        for (Node* figure : {m_iconNode.get(), m_icon2Node.get()}) figure->setScale(kBeside);
         if (figures.size() >= 2) {
             addPerson(m_iconNode, figures[0]);
             addPerson(m_icon2Node, figures[1]);
