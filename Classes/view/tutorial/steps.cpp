@@ -8,12 +8,14 @@
 #include "controller/core/SceneController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/quests/QuestController.h"
+#include "controller/stages/QHTDGameController.h"
 #include "controller/world/marchActions.h"
 #include "engine/base/convert.h"
 #include "Ext/shorthands.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/scene.h"
 #include "records/data.h"
+#include "records/stages/StageConfig.h"
 #include "scene/cropscene/CityAlarms.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/FunBuild.h"
@@ -151,9 +153,10 @@ void showTowerHealth(GuideController& guide) {
     if (guide.view()) guide.view()->addCover(guide.view()->boxOf(towerBattle()->getBaseNode()), true);
 }
 
+void askForDefence() { Request::make("towerdefense.request.refreshMonster")->with("plantZombiesId", kFirstDefence)->silently()->send(); }
+
 using Guide = GuideController&;
 // clang-format off
-constexpr int kFirstDefence = 30001;
 constexpr Played scenes[] = {
     // flow and notices
     {"ChapterTaskEnd",          byItself, 0,    showPicture},
@@ -227,8 +230,12 @@ constexpr Played scenes[] = {
          if (zombie != Vec2()) look(zombie.x, zombie.y, 0.5f, 1);
      }},
     {"StartQHTDBattle",         byItself, 0,    [](Guide guide) {  // a tip comes first
-         Request::make("towerdefense.request.refreshMonster")->with("plantZombiesId", kFirstDefence)->silently()->send();
-         guide.nextWhen([] { return city() && city()->part<CityDefence>().getNewZombiePos() != Vec2(); }, 40);
+         askForDefence();
+         guide.nextWhen([looks = 0]() mutable {
+             constexpr int kUntilAgain = 50;  // refused, or never answered
+             if (++looks % kUntilAgain == 0 && !cityDefenceGame().stage()) askForDefence();
+             return city() && city()->part<CityDefence>().getNewZombiePos() != Vec2();
+         }, 40);
      }, inCity},
     {"TD_continue",             byItself, 1,    goOnInTowers, inTowerBattle},
     {"TD_continue_1",           byItself, 1,    [](Guide) { pauseTowers(true); }, inTowerBattle},
