@@ -6,6 +6,7 @@
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/heroes/heroes.h"
+#include "server/quests/quests.h"
 #include "server/rewards.h"
 #include "server/stock.h"
 #include "server/wire.h"
@@ -120,15 +121,19 @@ static Dictionary* damageCity(Call& call) {
 
 // --- the prize, and repairs
 
+static bool isLed(Player& lord) { return lord.section("_tutorial").getInt("isLed"); }
+
 static Dictionary* enterPage(Call& call) {
     Player& lord = call.player;
     Dictionary& own = lord.section("_defence");
     const int battle = own.getInt("prize");
     own.removeObjectForKey("prize");
     Dictionary* reply = Dictionary::create();
-    if (battle) {
-        const int more = battle == kFirstDefence ? 0 : (battle - kDefences) / 10;
-        if (battle == kFirstDefence) stateOf(lord).set("isNewState", false);
+    const bool isFirst = battle == kFirstDefence, isAgain = isFirst && own.getBool("hasWonFirst");  // a scene of the tutorial began anew
+    if (battle && !isAgain) {
+        const int more = isFirst ? 0 : (battle - kDefences) / 10;
+        if (isFirst) own.set("hasWonFirst", true);
+        if (isFirst && !isLed(lord)) stateOf(lord).set("isNewState", false);  // else the tutorial tells when it is over
         happened(lord, {Deed::wonStage, 1, battle, 3});
         reply->setObject(give(lord, {Reward::item(210031, 3 + more), Reward::item(210032, 1 + more), Reward::item(210033, 1 + more / 2)}),
                          "prize");
@@ -141,9 +146,10 @@ static Dictionary* leavePage(Call&) { return Dictionary::create(); }
 // Until then the client keeps what a newcomer harvests to itself.
 static Dictionary* endNewState(Call& call) {
     constexpr int kFirstHarvest = 1000;
-    const bool wasLed = stateOf(call.player).getBool("isNewState") && call.player.section("_tutorial").getInt("isLed");
-    if (wasLed) giveAndTell(call.player, {{Reward::kFood, 0, kFirstHarvest}});
+    const bool wasNew = stateOf(call.player).getBool("isNewState");
+    if (wasNew && isLed(call.player)) giveAndTell(call.player, {{Reward::kFood, 0, kFirstHarvest}});
     stateOf(call.player).set("isNewState", false);
+    if (wasNew) checkQuests(call.player);  // the first one waits for it
     return wireOf("isNewState", false);
 }
 

@@ -13,7 +13,7 @@ TEST_CASE("from the comic to the first reward by what each step asks") {
     CHECK(step().starts_with("500001"));
     game.follow("6080100");
     game.play("guide follow; wait 2");
-    CHECK(!guide().isInTutorial());
+    CHECK((step().empty() || step() == "71000000"));  // the first quest brings the first lesson
     CHECK(!GuideController::needGuide());
     CHECK(buildings().getBuildNumByType(415000) == 2);
     CHECK(settings().getStringForKey("hideQuestGuide").empty());

@@ -30,7 +30,7 @@ CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.add
     m_zombies.stand(m_layer, depthInCity, kFigureSize);
     m_observers.on(defenceNotices::kPrize, [this] {
         if (!cityDefenceGame().stage()) stopGame();  // the server knows that it is over
-        if (!isInTutorial()) openDefencePrize();
+        showDefencePrize();
     });
     m_observers.on(defenceNotices::kHealth, [this] {
         m_city.part<CityFeatures>().updateHealth(0);

@@ -292,7 +292,7 @@ void ExploreQuestNewView::flySurvivor() {
 // --- for others
 
 void askToBringBack() {
-    if (isInTutorial()) return helicopter().bringBack();
+    if (helicopter().priceToReturn() < 1) return helicopter().bringBack();
     YesNoDialog::showTime(lang("102283"), CallFunc::create([] { helicopter().bringBack(); }), helicopter().secondsLeft(),
                           lang("104903").c_str(), false, 0, 0, AcceleratePropsView::kSpecial);
 }

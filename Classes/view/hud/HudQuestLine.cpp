@@ -137,7 +137,7 @@ void HudQuestLine::onQuestBtnClick() {
     const std::string id = m_recommendQuest->id;
     if (quests().gettingReward) return;
     quests().getReward(id, false);  // the reward flies when the reply has come
-    tellGuide("AC_reward");
+    for (const char* done : {"AC_reward", "UI_claim"}) tellGuide(done);
     quests().inQuestGuide = false;
     if (id == "2100101" && isInTutorial()) popups().removeAllPopupView();
     reportScreen("QuestGetrwrds");

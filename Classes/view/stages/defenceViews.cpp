@@ -2,6 +2,7 @@
 #include "defence.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/screenOwner.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
@@ -92,6 +93,10 @@ private:
 };
 
 PopupBaseView* openDefencePrize() { return asDialog(QHTDBattleResultView::create()); }
+void showDefencePrize() {
+    if (isInTutorial()) PopupViewController::getInstance()->pushPop(QHTDBattleResultView::create(), true);
+    else openDefencePrize();
+}
 
 // --- tips for a new player; whoever opens one waits for its end
 

@@ -74,6 +74,7 @@ void GuideController::purgeData() {
     kept()->m_step.clear();
     kept()->m_levelUp = nullptr;
     kept()->letGo();
+    PopupViewController::getInstance()->setPushPopEnabled(true);
     kept()->removeFromParent();
     kept() = nullptr;
 }
@@ -181,7 +182,6 @@ void GuideController::letGo() {
     m_target = nullptr;
     if (DozizedoScene* city = DozizedoScene::shown()) city->setUnMoveScence(false);
     if (UIComponent* hud = UIComponent::getInstance()) hud->setVisible(true);
-    PopupViewController::getInstance()->setPushPopEnabled(true);
     if (auto window = std::exchange(m_levelUp, nullptr)) PopupViewController::getInstance()->addPopupView(window, false, true, true);
 }
 
@@ -274,16 +274,24 @@ void GuideController::everyTenth() {
     if (m_step.empty() && !popups->isPushPopEnabled() && ++m_idleTicks >= 2) {
         m_idleTicks = 0;
         popups->setPushPopEnabled(true);
-        popups->showPushPop();
+        if (!popups->getCurrentPopupView()) popups->showPushPop();  // else it follows that one
     }
     if (isConnected) watchOpening();
 }
 
-// A lost connection asks above everything.
+static bool isUnderWindow(const Node* target) {  // it belongs to the city or the map, and a window is open
+    if (!PopupViewController::getInstance()->getCurrentPopupView()) return false;
+    const Node* scene = SceneController::getInstance()->getCurrentLayerByLevel(0);
+    while (target && target != scene) target = target->getParent();
+    return target;
+}
+
+// A lost connection asks above everything, and what has opened over a target comes first, as when a request is refused.
 void GuideController::standBack() {
     if (!m_view) return;
     const bool isCutOff = !NetController::shared()->isConnected() || !data().loggedIn;
-    m_view->setVisible(!isCutOff || !netHooks().isAsking());
+    const bool isCovered = m_view->hole().size.width > 0 && (hasNewWindow() || isUnderWindow(m_target));
+    m_view->setVisible(!isCovered && (!isCutOff || !netHooks().isAsking()));
 }
 
 bool GuideController::hasNewWindow() const { return PopupViewController::getInstance()->getCurrentViewId() > m_windowBefore; }

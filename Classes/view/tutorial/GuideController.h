@@ -32,7 +32,7 @@ public:
     std::string area() const;                     // the key of what it points at
     GuideView* view() const { return m_view; }
     Node* target() const { return m_target; }
-    bool hasNewWindow() const;  // one that has opened since the step began, as tips do
+    bool hasNewWindow() const;  // one that has opened since the step began, or since it points at something
 
     void nextWhen(std::function<bool()> isOver, float seconds);  // for scenes: the step ends with that, or can't be done
 
@@ -43,6 +43,7 @@ public:
     static bool checkRequirement(const std::string& id);
     int getWillBuildItemId();  // a type of building, 0: none
     void setWillBuildItemId(int type) { m_willBuild = type; }
+    std::string stepBehindBuilding() const;  // when the site of this step holds what it wants there; else ""
     static bool isFakePosition(int site);
     static int getTrainNum(), getTrainTime();
     void checkSpeStepForRecord(int touch);
@@ -79,9 +80,11 @@ private:
 
     // placement.cpp
     void seekTarget();
+    void skipToDiner();
     void found(const std::string& key);
     void place();
     Rect targetRect() const;
+    void pointAt(const Rect& rect);
     void followTarget();
 
     std::string m_step, m_waiting, m_restarted;

@@ -93,8 +93,8 @@ void GuideView::addCover(const Rect& target, bool burns, int opacity) {
 }
 
 void GuideView::moveHole(const Rect& to) {
+    m_marks->removeAllChildren();  // finger and tip are to be set anew
     addCover(to, m_burns, m_cover->getSprite()->getOpacity());
-    setArrow(to, toInt(guide().of("arrow")));
 }
 
 // Some nodes have no size of their own: then that of what hangs on them, in their parent's points.

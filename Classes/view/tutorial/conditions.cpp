@@ -55,6 +55,15 @@ std::string GuideController::area() const {
     return "MC_" + std::to_string(city ? city->findCanBuildTile(kUsual, choiceOf(of("next"))) : kUsual);
 }
 
+// Whoever was cut off after he had built goes on behind that.
+std::string GuideController::stepBehindBuilding() const {
+    const std::string site = area(), type = choiceOf(of("next"));
+    if (type.empty() || !site.starts_with("MC_") || !buildings().getFunbuildById(toInt(type) * 1000 + toInt(site.substr(3)))) return "";
+    std::string step = of("next");
+    while (!step.empty() && !CCCommonUtils::getPropById(step, "area").starts_with("BC_")) step = CCCommonUtils::getPropById(step, "next");
+    return CCCommonUtils::getPropById(step, "next");
+}
+
 int GuideController::getWillBuildItemId() {
     if (m_step.empty()) return std::exchange(m_willBuild, 0);
     return of("area").starts_with("MC_") ? toInt(choiceOf(of("next"))) : 0;
@@ -106,6 +115,6 @@ bool GuideController::startFortGuide(const std::string& step) {
     auto* request = new QuietCommand("get.zombie");
     if (const std::string zombie = CCCommonUtils::getPropById(step, "zombie"); !zombie.empty()) request->putParam("zombieId", zombie);
     request->sendAndRelease();
-    setGuide(step);
+    wantGuide(step);
     return true;
 }

@@ -75,14 +75,14 @@ public:
 private:
     BIND_ALL(m_helicopterNode, m_fire1, m_fire2, m_fire3, m_fire4, m_fire5);
     void flown() {
-        constexpr float kPatience = 60;
         guide().setGuide("21000100");
-        if (!guide().isInTutorial()) return leave();
-        m_patience.once(kPatience, [this] { leave(); });
+        m_cutOff.every(1, [this] {
+            if (!guide().isInTutorial()) leave();
+        });
     }
     void leave() {
         if (std::exchange(m_isLeaving, true)) return;
-        m_patience.stop();
+        m_cutOff.stop();
         m_start.once(0.1f, [this] { play("FinishedAnimation", [this] { land(); }); });
     }
     void land() {
@@ -94,7 +94,7 @@ private:
     }
     bool m_isLeaving = false;
     CCSafeObject<Node> m_helicopterNode, m_fire1, m_fire2, m_fire3, m_fire4, m_fire5;
-    Timer m_start{this}, m_patience{this};
+    Timer m_start{this}, m_cutOff{this};
     Observers m_observers{this};
 };
 

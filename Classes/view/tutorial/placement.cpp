@@ -32,12 +32,25 @@ void GuideController::seekTarget() {
         Node* node = findGuideTarget(key);
         m_isBusy = false;
         if (m_wanted) return setGuide(*std::exchange(m_wanted, std::nullopt));
+        if (!node && step == "6074400") return skipToDiner();
         if (!node || step != m_step) return;
         m_seeks = false;
         m_seek.stop();
         m_target = node;
         found(key);
     });
+}
+
+// Without its building's ring only the end of this lesson is told.
+void GuideController::skipToDiner() {
+    constexpr const char* kEnd = "12010100";
+    constexpr int kMost = 16;
+    std::string step = m_step;
+    for (int i = 0; i < kMost && !step.empty() && step != kEnd; ++i) {
+        CCCommonUtils::recordStep(std::to_string(toInt(step) + 2));
+        step = CCCommonUtils::getPropById(step, "next");
+    }
+    setGuide(kEnd);
 }
 
 static bool isOutOfSight(const Node* target, const DozizedoScene* city, const Rect& box) {
@@ -110,7 +123,19 @@ Rect corrected(Rect rect, const std::string& key) {
 }
 }
 
-Rect GuideController::targetRect() const { return corrected(m_view->boxOf(m_target), area()); }
+Rect GuideController::targetRect() const {
+    constexpr float kTooSmall = 8, kSide = 200;  // some are only a point
+    const Rect box = m_view->boxOf(m_target), hole = corrected(box, area());
+    const Vec2 middle{box.getMidX(), box.getMidY()};
+    if (hole.containsPoint(middle)) return hole;
+    return box.size.width < kTooSmall ? Rect(middle - Vec2(kSide, kSide) / 2, {kSide, kSide}) : box;
+}
+
+void GuideController::pointAt(const Rect& rect) {
+    m_view->setArrow(rect, toInt(of("arrow")));
+    if (const std::string finger = of("showFinger"); !finger.empty()) m_view->addFinger(rect, finger);
+    if (const std::string tip = of("guideTips"); !tip.empty()) m_view->addTip(rect, tip);
+}
 
 // --- the cover
 
@@ -122,6 +147,7 @@ void GuideController::place() {
         if (!m_target) return cannotBeDone();
     }
     m_view->hold(false);
+    m_windowBefore = PopupViewController::getInstance()->getCurrentViewId();
     const Rect rect = targetRect();
     const int arrow = toInt(of("arrow")), misses = std::max(0, toInt(of("click")));
     if (key == "MC_9922" || key == "REWARD_9922")
@@ -131,19 +157,17 @@ void GuideController::place() {
     if (isForced) m_view->addCover(rect, arrow != 0);
     else if (misses) m_view->addCover(rect, false, 0);  // unseen: it only counts the misses
     else m_view->removeModelLayer();
-    m_view->setArrow(rect, arrow);
-    if (const std::string finger = of("showFinger"); !finger.empty()) m_view->addFinger(rect, finger);
-    if (const std::string tip = of("guideTips"); !tip.empty()) m_view->addTip(rect, tip);
+    pointAt(rect);
     CCCommonUtils::recordStep(std::to_string(toInt(m_step) + 1));
 }
 
 // What points at something goes along when that moves.
 void GuideController::followTarget() {
-    if (!m_target || !m_view || !m_target->getParent() || m_view->hole().size.width <= 1) return;
+    if (!m_target || !m_view || !m_target->getParent() || m_view->hole().size.width <= 0) return;
     const Rect rect = targetRect();
     if (m_view->hole().containsPoint({rect.getMidX(), rect.getMidY()})) return;
     m_view->moveHole(rect);
-    m_view->setArrow(rect, toInt(of("arrow")));
+    pointAt(rect);
 }
 
 void tellMapOfLesson() {

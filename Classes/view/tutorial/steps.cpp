@@ -92,8 +92,10 @@ void look(float x, float y, float seconds, float scale, bool force = false, int 
 void lookFromGate(float x, float y, float seconds, float scale) {
     look(data().guidePointX + x, data().guidePointY + y, seconds, scale, true);
 }
-void openPicture() {
+void showPicture(GuideController& guide) {  // it goes by itself
+    constexpr float kLongest = 30;
     if (quests().inChapter) openChapterPicture();
+    guide.nextWhen([] { return !PopupViewController::getInstance()->getCurrentPopupView(); }, kLongest);
 }
 void closeAllWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
 
@@ -154,7 +156,7 @@ using Guide = GuideController&;
 constexpr int kFirstDefence = 30001;
 constexpr Played scenes[] = {
     // flow and notices
-    {"ChapterTaskEnd",          byItself, 0.5f, [](Guide) { openPicture(); }},
+    {"ChapterTaskEnd",          byItself, 0,    showPicture},
     {"NHV_upgradeClick",        byItself, 0,    [](Guide guide) {  // the hero's page points at its button
          if (guide.view()) guide.view()->removeModelLayer();
          postNotification("msg_advance_add_guide");
@@ -166,7 +168,7 @@ constexpr Played scenes[] = {
     {"begin1",                  atOnce,   0,    [](Guide) { if (city()) city()->setUnMoveScence(false); }},
     {"begin2",                  byName,   60,   [](Guide) {}, [] { return SceneController::getInstance()->currentSceneId == kSiegeScene; }},
     {"continue",                byName,   20,   [](Guide) {}, onMap},
-    {"firstShowChapterTaskPicture", byItself, 1, [](Guide) { openPicture(); }},
+    {"firstShowChapterTaskPicture", byItself, 0, showPicture},
     {"fixRadar",                byName,   40,   [](Guide) {  // the player may be at it already
          const FunBuild* radar = city()->part<CityAlarms>().getWatchTowerNode();
          if (!radar || !radar->isBeingMended()) postNotification("msg_guide_warning_light");
@@ -178,7 +180,7 @@ constexpr Played scenes[] = {
     {"ka_appear",               byName,   20,   [](Guide) { lockClicks(); postNotification("ka_appear"); }, inFirstBattle},
     {"mailMonster_List_Change", byItself, 1.2f, [](Guide) { postNotification("mailMonster_List_Change"); }},
     {"open_firstkill",          atOnce,   0,    [](Guide) { openFirstKill("9400", {}); }},
-    {"showChapterTaskPicture",  byItself, 0.5f, [](Guide) { openPicture(); }},
+    {"showChapterTaskPicture",  byItself, 0,    showPicture},
     {"showbadman",              byItself, 1,    [](Guide) { postNotification("showbadman", Integer::create(1)); }},
     {"tank_appear",             byName,   20,   [](Guide) { postNotification("tank_appear"); }, inFirstBattle},
     {"zombie1",                 atOnce,   0,    [](Guide) {}},
@@ -287,7 +289,8 @@ bool isKnownCartoon(std::string_view name) {
 // --- the step
 
 void GuideController::run() {
-    if (m_step == "16010100") return m_step.clear();  // ends without a word
+    if (m_step == "16010100") return m_step.clear(), letGo();  // ends without a word
+    if (const std::string behind = stepBehindBuilding(); !behind.empty()) return after(0, [this, behind] { setGuide(behind); });
     if (m_step == "7830000") {
         openRenaming();
         return nextAfter(0.1f);

@@ -8,6 +8,7 @@
 #include "Ext/shorthands.h"
 #include "commands/city/CityCommands.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "engine/host/settings.h"
@@ -306,10 +307,9 @@ void CityZoneBuild::onCityZoneWarEnd() {
 
 void CityZoneBuild::unlockCityZoneReward() {
     postNotification(cityNotices::kTileOpened);
-    if (m_itemId != kFirstCloud) {
-        if (takeDialog(buildings().currentZoneOrder - 1, "WarCityZoneUnlockView_Open_")) openZoneTip(ZoneTip::kAfter, false);
-        else openZoneUnlocked();
-    }
+    if (m_itemId == kFirstCloud) cityHooks().startGuide("71000750");  // it brings the last line
+    else if (takeDialog(buildings().currentZoneOrder - 1, "WarCityZoneUnlockView_Open_")) openZoneTip(ZoneTip::kAfter, false);
+    else openZoneUnlocked();
     endWar();
     m_land.updateCityZone();
 }

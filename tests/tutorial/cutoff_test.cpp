@@ -1,0 +1,111 @@
+// The opening with a player who is cut off, refused, unheard or slow.
+#include "newcomer.h"
+#include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/stages/QHTDGameController.h"
+#include "records/stages/StageState.h"
+#include "server/city/city.h"
+#include "tests/logged.h"
+#include "tests/mishaps.h"
+#include "view/tutorial/GuideView.h"
+
+namespace {
+bool goesOn() { return guide().isInTutorial() || GuideController::needGuide(); }
+PopupBaseView* topWindow() { return PopupViewController::getInstance()->getCurrentPopupView(); }
+
+void checkFreeCity(Game& game) {
+    CHECK(step().empty());
+    CHECK(!GuideController::needGuide());
+    CHECK(settings().getStringForKey("hideQuestGuide").empty());
+    CHECK(!game.find("WaitInterface"));
+    checkSameStock(game);
+    for (int i = 0; i < 8 && topWindow(); ++i) game.play("close; wait .5");
+    game.play("tap 400000000; wait 1");
+    CHECK(game.find("m_btn1"));
+}
+}
+
+TEST_CASE("killed at any step, the player comes back to its scene, and behind the last to a free city") {
+    Newcomer game;
+    game.begin();
+    game.goToCity();
+    std::string scene;
+    for (std::string at = "50000100"; !at.empty(); at = CCCommonUtils::getPropById(at, "next")) {
+        CAPTURE(at);
+        if (CCCommonUtils::getPropById(at, "mark") == "1") scene = at;
+        guide().setGuide(at);
+        game.play("wait .5; login; wait 2");
+        if (!GuideController::needGuide()) break;
+        CHECK(!step().empty());
+        CHECK(settings().getStringForKey(data().playerInfo->uid + "guideStep") == scene);
+    }
+    CHECK(scene == "60800100");
+    CHECK(!stageState().towerDefenseInfo.isNewState);
+    checkFreeCity(game);
+}
+
+TEST_CASE("whoever lets the first defence end before he builds has his harvest, claim and prize all the same") {
+    Newcomer game;
+    game.begin();
+    game.goToCity();
+    game.play("wait 1; guide 50000400");
+    game.follow("60301000");
+    for (int i = 0; i < 60 && cityDefenceGame().stage(); ++i) game.skip(5, 0.1);
+    game.skip(5, 0.1);
+    REQUIRE(!cityDefenceGame().stage());
+    CHECK(GuideController::needGuide());
+    game.follow("6080100");
+    CHECK(buildings().getBuildNumByType(415000) == 2);
+    game.play("guide follow; wait 1");
+    CHECK(game.sent("task.reward.get").size() == 1);
+    if (!step().empty()) guide().setGuide("");  // the first lesson: windows that open by themselves wait for it
+    game.play("until QHTDBattleResultView 3");
+    checkFreeCity(game);
+}
+
+TEST_CASE("with each request refused once, or lost once, the opening reaches its end") {
+    for (const bool isLost : {false, true}) {
+        CAPTURE(isLost);
+        Newcomer game;
+        game.begin();
+        game.goToCity();
+        std::set<std::string> struck{"time.heartbeat.check", "stat.tt", "build.info"};  // the last asks what came of one that failed
+        game.onRequest = [&](const std::string& request) {
+            if (struck.insert(request).second) game.answer(request, isLost ? nullptr : server::refusal("E100085"));
+        };
+        for (int turn = 0; turn < 90 && goesOn(); ++turn) {
+            if (dynamic_cast<YesNoDialog*>(topWindow())) game.play("tap m_btnOk; wait .5");
+            game.play("guide follow; wait .3");
+        }
+        game.onRequest = nullptr;
+        game.skip(40, 0.1);  // until the last one is given up, or sent again
+        CHECK(!stageState().towerDefenseInfo.isNewState);
+        checkFreeCity(game);
+    }
+}
+
+TEST_CASE("a question that comes over a step's target is answered first") {
+    Game game({.level = 3});
+    game.play("guide 4073310; wait 3");
+    REQUIRE(guide().view()->hole().size.width > 1);
+    YesNoDialog::showYesDialog("That didn't work.");
+    game.play("wait 1; tap m_btnOk; wait 1");
+    CHECK(!topWindow());
+    CHECK(step() == "4073310");
+    CHECK(guide().view()->isVisible());
+}
+
+TEST_CASE("a lesson leads to the first district") {
+    Game game({.prepare = [](server::Player& lord) {
+        server::placeBuilding(lord, server::kHeadquarters, 0, 6, 0);
+        lord.section("towerdefense").set("isNewState", false);
+    }});
+    Logged log(LogLevel::warn);
+    for (int i = 0; i < 6; ++i) game.play("close; wait .5");  // a new city has many
+    game.play("guide 71000700");
+    for (int i = 0; i < 6 && !step().empty(); ++i) game.play("guide follow; wait .5");
+    CHECK(step().empty());
+    for (const std::string& line : log.take()) CHECK(line.find("can't be done") == line.npos);
+}
