@@ -79,3 +79,12 @@ TEST_CASE("a lesson ends with what it teaches") {
         CHECK(lesson.measure(*game) > before);
     }
 }
+
+TEST_CASE("the lesson's horde pays once, whatever army is named") {
+    Game game;
+    const long long before = soldiers(game);
+    CHECK(game.as(game.player(), "tutorial.battle", R"({"index": 7, "army": 99999})").has("firstKillReward"));
+    CHECK(!game.as(game.player(), "tutorial.battle").has("firstKillReward"));
+    CHECK(beatenHordes(game) == 1);
+    CHECK(soldiers(game) == before);
+}

@@ -373,7 +373,6 @@ static void calmDown() {
 void CityFeatures::onFoolGetFinish() {
     calmDown();
     showFoolCityCrash();
-    AprilFoolActController::getInstance()->showJokeReward();
 }
 
 void CityFeatures::onFoolBattleFinish() {

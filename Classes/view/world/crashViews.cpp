@@ -1,5 +1,6 @@
 // What covers the screen when the city has fallen, or seems to have.
 #include "controller/core/SceneController.h"
+#include "controller/holidays/AprilFoolActController.h"
 #include "controller/items/ToolController.h"
 #include "scene/world/mapKit.h"
 #include "view/hud/hudHooks.h"
@@ -113,7 +114,8 @@ private:
         m_buttonRebuild->setEnabled(false);
         runAction(RemoveSelf::create());
         SceneController::getInstance()->rebuild();
-        setGuideStep("9990050");
+        setGuideStep("9990050");  // which leads on to the reward
+        if (guideStep().empty()) AprilFoolActController::getInstance()->showJokeReward();
     }
 };
 

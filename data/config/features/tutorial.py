@@ -133,8 +133,8 @@ def check(config):
             at = str(steps[at].get('next', ''))
 
 
-def texts(config):
+def spoken(config):
     """The keys that speeches and bubbles need."""
     for plot in config.groups['guide_plot']:
-        yield from f'{plot["name"]}|{plot["content"]}'.split('|') + [plot['buttontext']] * ('buttontext' in plot)
+        yield from f'{plot["name"]}|{plot["content"]}'.split('|') + ([plot['buttontext']] if 'buttontext' in plot else [])
     yield from (bubble['description'] for bubble in config.groups['guide_bubble'])
