@@ -1,7 +1,6 @@
 // The opening with a player who is cut off, refused, unheard or slow.
 #include "newcomer.h"
 #include "Ext/CCCommonUtils.h"
-#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/stages/QHTDGameController.h"
@@ -13,18 +12,6 @@
 
 namespace {
 bool goesOn() { return guide().isInTutorial() || GuideController::needGuide(); }
-PopupBaseView* topWindow() { return PopupViewController::getInstance()->getCurrentPopupView(); }
-
-void checkFreeCity(Game& game) {
-    CHECK(step().empty());
-    CHECK(!GuideController::needGuide());
-    CHECK(settings().getStringForKey("hideQuestGuide").empty());
-    CHECK(!game.find("WaitInterface"));
-    checkSameStock(game);
-    for (int i = 0; i < 8 && topWindow(); ++i) game.play("close; wait .5");
-    game.play("tap 400000000; wait 1");
-    CHECK(game.find("m_btn1"));
-}
 }
 
 TEST_CASE("killed at any step, the player comes back to its scene, and behind the last to a free city") {

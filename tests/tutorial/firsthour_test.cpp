@@ -2,6 +2,7 @@
 #include "newcomer.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/quests/QuestController.h"
@@ -24,6 +25,7 @@ struct FirstHour : Newcomer {
         if (step().empty()) return false;
         for (int tries = 0; tries < 40 && !step().empty(); ++tries) {
             taken.insert(step());
+            if (dynamic_cast<YesNoDialog*>(topWindow())) play("tap m_btnOk; wait .5");  // tells of a refusal
             play("guide follow; wait .3");
         }
         return true;
@@ -66,28 +68,50 @@ struct FirstHour : Newcomer {
         if (CCCommonUtils::getPropById(task.id, "goal") != "level") return void(play("server quest " + task.id + "; wait .5"));
         raise(toInt(CCCommonUtils::getPropById(task.id, "of")), task.para2);
     }
+
+    FirstHour() {
+        settings().setBoolForKey(data().playerInfo->uid + "finishedGuide", true);  // the opening is behind him
+        for (int kind : {Reward::kWood, Reward::kFood}) give(player(), {{kind, 0, 60000}});
+        play("server guide on; login; wait 3");
+    }
+    void playChapters(int turns) {
+        const int gold = data().playerInfo->gold;
+        for (; turns > 0 && quests().chapterId != "6"; --turns) {
+            wait(1);
+            if (isLed()) continue;
+            if (!DozizedoScene::shown()) SceneController::getInstance()->gotoScene(1), wait(3);
+            closeWindows();
+            wait(1);
+            if (isLed()) continue;
+            const auto open = std::ranges::find(quests().chapterTasks, int(QuestInfo::kOpen), [](auto& task) { return task->state; });
+            if (open != quests().chapterTasks.end()) workOn(**open);
+            else if (quests().canClaimChapter()) claimChapter();
+        }
+        CHECK(quests().chapterId == "6");
+        CHECK(data().playerInfo->gold >= gold);
+    }
 };
+}
+
+TEST_CASE("each request of the first hour is refused once and lost once, and the chapters can still be finished") {
+    FirstHour game;
+    std::map<std::string, int> struck{{"time.heartbeat.check", 2}, {"stat.tt", 2}, {"build.info", 2}};  // the last asks what came of others
+    game.onRequest = [&](const std::string& request) {
+        const int before = struck[request]++;
+        if (before == 0) game.refuse(request);
+        else if (before == 1) game.answer(request, nullptr);
+    };
+    game.playChapters(200);
+    game.onRequest = nullptr;
+    game.skip(40, 0.1);  // until the last one is given up
+    if (!DozizedoScene::shown()) SceneController::getInstance()->gotoScene(1), game.wait(3);
+    guide().setGuide("");
+    checkFreeCity(game);
 }
 
 TEST_CASE("each chapter, quest and job begins its lesson, and none costs gold") {
     FirstHour game;
-    settings().setBoolForKey(data().playerInfo->uid + "finishedGuide", true);  // the opening is behind him
-    for (int kind : {Reward::kWood, Reward::kFood}) give(game.player(), {{kind, 0, 60000}});
-    game.play("server guide on; login; wait 3");
-    const int gold = data().playerInfo->gold;
-    for (int turn = 0; turn < 100 && quests().chapterId != "6"; ++turn) {
-        game.wait(1);
-        if (game.isLed()) continue;
-        if (!DozizedoScene::shown()) SceneController::getInstance()->gotoScene(1), game.wait(3);
-        closeWindows();
-        game.wait(1);
-        if (game.isLed()) continue;
-        const auto open = std::ranges::find(quests().chapterTasks, int(QuestInfo::kOpen), [](auto& task) { return task->state; });
-        if (open != quests().chapterTasks.end()) game.workOn(**open);
-        else if (quests().canClaimChapter()) game.claimChapter();
-    }
-    CHECK(quests().chapterId == "6");
-    CHECK(data().playerInfo->gold >= gold);
+    game.playChapters(100);
     for (const char* last : {"71000030", "6700000", "7829990", "71000070", "71000140", "4073510", "6120300", "71000360", "116330010",
                              "6076940", "6077060", "6031410", "8120310", "71000530", "71000590", "4081620", "71000640"}) {
         CAPTURE(std::string(last));

@@ -9,6 +9,9 @@
 #include "server/stock.h"
 #include "server/troops/army.h"
 #include "server/troops/units.h"
+#include "tests/logged.h"
+#include "view/troops/troops.h"
+#include "view/tutorial/tutorialParts.h"
 
 using namespace server;
 
@@ -33,7 +36,8 @@ void setLevel(Player& lord, int level) {
     placeBuilding(lord, kHeadquarters, 0, level, 0);
     lord.section("lord").set("pveLevel", 0);
 }
-constexpr char kForge[] = "EquipmentManufactureView", kHero[] = "HeroAdvanceView", kBattle[] = "towerBase";
+constexpr char kForge[] = "EquipmentManufactureView", kHero[] = "HeroAdvanceView", kBattle[] = "towerBase",
+               kMissions[] = "ExploreQuestNewView";
 }
 
 TEST_CASE("a lesson ends with what it teaches") {
@@ -58,6 +62,8 @@ TEST_CASE("a lesson ends with what it teaches") {
          "server item 220010 9; server item 220020 9; server item 220030 9; server item 220040 9; server item 200050 9999; login"},
         {"71001000", 12, isOpen<kHero>},
         {"71001100", 12, [](Game& game) { return (long long)game.sent("plantscience.study").size(); }},
+        {"8160310", 12, [](Game& game) { return (long long)game.sent("fort.build").size(); }},
+        {"71001200", 12, isOpen<kMissions>},
         {"71000750", 12, isOpen<kBattle>},
     };
     std::unique_ptr<Game> game;
@@ -78,6 +84,90 @@ TEST_CASE("a lesson ends with what it teaches") {
         CHECK(step() == "");
         CHECK(lesson.measure(*game) > before);
     }
+}
+
+TEST_CASE("killed in any lesson, the player finds a free city") {
+    constexpr std::pair<const char*, int> lessons[] = {
+        // and how many of its steps are done
+        {"71000000", 2}, {"6700000", 0},  {"7829990", 1},  {"71000050", 1}, {"4073300", 3}, {"6120300", 0},  {"6120399", 1},
+        {"71000300", 2}, {"71000200", 3}, {"6077010", 3},  {"71000400", 2}, {"8120300", 0}, {"71000500", 2}, {"4081600", 2},
+        {"71000700", 0}, {"71000750", 2}, {"71001000", 2}, {"8160310", 3},  {"1429300", 3}, {"71001100", 2}, {"71001200", 2},
+    };
+    Game game({.level = 12});
+    leadOn(game);
+    for (auto [lesson, steps] : lessons) {
+        CAPTURE(std::string(lesson));
+        game.play(std::string("close; wait .5; guide ") + lesson + "; wait 1");
+        for (; steps > 0 && !step().empty(); --steps) game.play("guide follow; wait .3");
+        game.play("login; wait 1");
+        checkFreeCity(game);
+    }
+}
+
+TEST_CASE("the second day's helicopter lands, and is shown") {
+    Game game({.level = 6});
+    game.play("server secondday 1");
+    leadOn(game);
+    game.play("open TheSecondDayRewardView; wait 1; tap m_btnGet; wait 8");
+    CHECK(step() == "71001200");
+    follow(game);
+    CHECK(step() == "");
+    CHECK(game.find(kMissions));
+}
+
+TEST_CASE("the first trap works begin their lesson, later ones don't") {
+    settings().setBoolForKey("key_fort_zombie", false);
+    Game game({.level = 12, .prepare = [](Player& lord) { placeBuilding(lord, kSoldierCamp, 16, 1, 0); }});
+    leadOn(game);
+    CHECK(!guide().startFortGuide("8160310"));  // there are none yet
+    for (const char* expected : {"8160310", ""}) {
+        placeBuilding(game.player(), kTrapWorks, 16, 1, 0);
+        game.play("login; close; wait 1");
+        guide().buildingUpdate(kTrapWorks * 1000 + 16);
+        game.wait(1);
+        CHECK(step() == expected);
+        guide().setGuide("");
+    }
+    CHECK(game.sent("get.zombie").size() == 1);
+}
+
+TEST_CASE("what is new to the player is explained when he first comes upon it") {
+    constexpr std::pair<const char*, const char*> moments[] = {
+        {"9990010", "tap 9990010; until QJLotteryActView 3; wait 2"},
+        {"9990030", "tap m_breakBtn; until QJLotteryActRewardView 3; wait 1"},
+        {"9990040", "tap target 0; wait 5"},
+        {"9990080", "close; open TransformSoldiersView; wait 1"},
+        {"9990082", "tap m_trainBtn; wait 1.5"},  // again and again
+        {"9990081", "guide 9990081"},
+        {"50000800", "close; wait .5; guide 50000800; open StartQHTDBattleView; wait 1"},  // its window opens at once
+        {"6120399", "close; wait .5; guide 6120300; guide follow; wait 80"},
+        {"6120500", "close; open FightZombiesByNewMusicView; wait 1; tap m_btnOk; wait 3"},
+        {"9990070", "close; tap m_homeBG; until WorldMapView 12; wait 3; guide 9990070"},
+        {"9990050", "server event 57010 start; login; until FoolCityCrashView 20; wait 1; tap m_buttonRebuild; wait 1"},
+    };
+    for (const char* seen : {"qj.lottery.actview.flag", "qj.lottery.act.Reward.view.flag"}) settings().setBoolForKey(seen, false);
+    for (const char* seen : {"FirstInTransformSoldiers", "FirstTransformSoldiersTools"}) settings().setIntegerForKey(seen, 0);
+    Game game({.level = 12});
+    leadOn(game);
+    for (auto [first, commands] : moments) {
+        CAPTURE(std::string(first));
+        for (int tries = 0; tries < 6 && step() != first; ++tries) game.play(commands);
+        REQUIRE(step() == first);
+        Logged log(LogLevel::warn);
+        follow(game);
+        CHECK(step() == "");
+        for (const std::string& line : log.take()) CHECK(line.find("can't be done") == line.npos);
+    }
+}
+
+TEST_CASE("barracks that were built anew offer what they can make") {
+    constexpr int kBarracks = 423000, kSite = 10;
+    Game game({.prepare = [](Player& lord) { placeBuilding(lord, kBarracks, kSite, 1, 0); }});
+    const int barracks = kBarracks * 1000 + kSite;
+    settings().setStringForKey(settings().getStringForKey("game_uid") + std::to_string(barracks), "107003");
+    openTraining(barracks);
+    game.wait(1);
+    CHECK(findGuideTarget("SO_train"));
 }
 
 TEST_CASE("the lesson's horde pays once, whatever army is named") {

@@ -1,13 +1,35 @@
 #pragma once
 // A player whom the tutorial leads from his first moment on.
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/shorthands.h"
 #include "controller/core/SceneController.h"
 #include "records/data.h"
 #include "tests/game.h"
+#include "tests/sameLord.h"
 #include "tests/test.h"
 #include "view/tutorial/GuideController.h"
 
 inline const std::string& step() { return guide().step(); }
+inline PopupBaseView* topWindow() { return PopupViewController::getInstance()->getCurrentPopupView(); }
+
+// A lord who has the opening behind him, and is led on.
+inline void leadOn(Game& game) {
+    game.play("server guide on");
+    game.player().section("towerdefense").set("isNewState", false);
+    game.play("login; close; wait 1");
+}
+
+// Nothing of a step is left: the client agrees with the server, and a building can be tapped.
+inline void checkFreeCity(Game& game) {
+    CHECK(step().empty());
+    CHECK(!GuideController::needGuide());
+    CHECK(settings().getStringForKey("hideQuestGuide").empty());
+    CHECK(!game.find("WaitInterface"));
+    checkSameStock(game);
+    for (int i = 0; i < 8 && topWindow(); ++i) game.play("close; wait .5");
+    game.play("tap 400000000; wait 1");
+    CHECK(game.find("m_btn1"));
+}
 
 struct Newcomer : Game {
     explicit Newcomer(const Start& start = {}) : Game(start) {

@@ -283,7 +283,8 @@ void QuestController::initChapterTask(const Dictionary& chapter) {
     beginChapter();
 }
 
-// The lesson that a new chapter begins with; one that was running at the login has had it.
+// The lesson that a new chapter begins with; one that was running at the login has had it. Tasks that are complete already bring none:
+// whoever did them by himself needs no help.
 void QuestController::beginChapter() {
     const std::string begun = hasNextChapter ? chapterId : "none";
     if (const std::string before = std::exchange(m_begunChapter, begun); before.empty() || before == begun) return;

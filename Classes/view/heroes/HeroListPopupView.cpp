@@ -86,6 +86,7 @@ public:
         for (size_t i = 0; i < kCards; ++i) {
             m_cards[i]->setVisible(i < ids.size());
             if (i < ids.size()) m_cards[i]->setData(ids[i], tapped);
+            else m_cards[i]->setName("");  // of a hero who now stands in another row
         }
     }
 
@@ -139,7 +140,9 @@ private:
                 ->atEnd(this, [this] { m_isAsking = false; })
                 ->send();
         }
-        postNotification("guide_index_change", String::create("TDJ_" + id + "_cell"));
+        const auto tell = [](const std::string& card) { postNotification("guide_index_change", String::create("TDJ_" + card)); };
+        tell(id + "_cell");
+        if (const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList(); !owned.empty() && owned[0] == id) tell("first");
     }
     void onRechargeClicked() {
         closeSelf();

@@ -87,7 +87,6 @@ void GuideController::checkSpeStepForRecord(int touch) {
 // --- lessons that a building starts: items of the group "guide" with "open" 1, and in "para1" its type plus its level
 
 void GuideController::buildingUpdate(int id) {
-    constexpr int kTraps = 416000;
     if (!id || !mayGuide()) return;
     m_changedBuilding = id;
     if (!m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView() || needGuide()) return;  // it waits
@@ -102,15 +101,17 @@ void GuideController::buildingUpdate(int id) {
         if (lesson.getInt("open") != 1 || lesson.getInt("para1") != type + building->level) continue;
         const std::string step = lesson.getString("id");
         if (isPointless(step)) return;
-        if (type == kTraps) startFortGuide(step);
+        if (type == buildingTypes::kTraps) startFortGuide(step);
         else setGuide(step);
         return;
     }
 }
 
+// It is about the trap works: whoever has none is led there first.
 bool GuideController::startFortGuide(const std::string& step) {
     constexpr const char* kDone = "key_fort_zombie";
-    if (step.empty() || !mayGuide() || settings().getBoolForKey(kDone)) return false;
+    if (step.empty() || !mayGuide() || settings().getBoolForKey(kDone) || !buildings().getBuildLevelById(buildingTypes::kTraps))
+        return false;
     settings().setBoolForKey(kDone, true);
     auto* request = new QuietCommand("get.zombie");
     if (const std::string zombie = CCCommonUtils::getPropById(step, "zombie"); !zombie.empty()) request->putParam("zombieId", zombie);

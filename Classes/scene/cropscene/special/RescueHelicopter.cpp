@@ -6,6 +6,7 @@
 #include "SpeBuild.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
+#include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "controller/exploration/HelicopterController.h"
 #include "controller/platform/SoundController.h"
@@ -82,7 +83,10 @@ void RescueHelicopter::setNamePos(Vec2 middle) {
     createHelicopter();
     m_state = RescueHelicopterState::create();
     m_state->setPosition(-10, -110);
-    m_state->onGet = [this] { helicopterGetCall(); };
+    m_state->onGet = [this] {
+        helicopterGetCall();
+        leadOn();
+    };
     m_state->onTimeUp = [this] { helicopterFlyBack(); };
     addChild(m_state, 2);
     m_observers.on("msg_secondday_reward_success", [this] { secondRewardCallback(); });
@@ -195,6 +199,7 @@ void RescueHelicopter::prepareToLand() {
 void RescueHelicopter::helicopterLanded() {
     m_away = m_busy = false;
     showState(true);
+    if (std::exchange(m_isNew, false) && isAllowed()) cityHooks().startGuide("71001200");
     if (!m_helicopter) return;
     m_helicopter->stopAllActions();
     m_helicopter->setSpriteFrame(CCLoadSprite::loadResource("helicopter_jingzhi.png"));
@@ -206,7 +211,7 @@ void RescueHelicopter::secondRewardCallback() {
     createHelicopter();
     if (!m_helicopter) return;
     m_helicopter->setScale(0);
-    m_away = m_busy = true;
+    m_away = m_busy = m_isNew = true;
     helicopterReturn();
 }
 
@@ -219,8 +224,12 @@ bool RescueHelicopter::takeTap(Touch* touch) {
     if (!hit || PopupViewController::getInstance()->getCurrentPopupView()) return false;
     if (m_state->isHeliBubbleVisible()) helicopterGetCall();
     else m_tap.once(0.1f, [this] { onClickThis(); });
-    if (isInTutorial() && !isInNewGuide()) nextGuideStep();
+    leadOn();
     return true;
+}
+
+void RescueHelicopter::leadOn() {
+    if (isInTutorial() && !isInNewGuide()) nextGuideStep();
 }
 
 void RescueHelicopter::onClickThis() {

@@ -51,11 +51,12 @@ private:
     void secondRewardCallback();
     void onClickThis();
     void helicopterGetCall();
+    void leadOn();
 
     DozizedoScene& m_city;
     CCSafeObject<Sprite> m_helicopter, m_horn;
     CCSafeObject<RescueHelicopterState> m_state;
-    bool m_away = false, m_busy = false;
+    bool m_away = false, m_busy = false, m_isNew = false;  // new: the first landing is still to come
     int m_flyCount = 0;
     Observers m_observers{this};
     Timer m_launches{this}, m_return{this}, m_tap{this};
