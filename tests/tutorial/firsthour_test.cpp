@@ -26,7 +26,9 @@ struct FirstHour : Newcomer {
         for (int tries = 0; tries < 40 && !step().empty(); ++tries) {
             taken.insert(step());
             if (dynamic_cast<YesNoDialog*>(topWindow())) play("tap m_btnOk; wait .5");  // tells of a refusal
+            const std::string before = step();
             play("guide follow; wait .3");
+            if (step() == before) play("close; wait .5");  // a question has taken the cover away: he may also leave
         }
         return true;
     }

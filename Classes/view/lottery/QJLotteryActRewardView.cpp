@@ -28,7 +28,8 @@ public:
         TapArea::over(m_addShoot, [] { getDiamonds(); });
         showDiamonds();
         if (isOver()) showSummary();
-        if (luckyDraw().isGuide(kRangeGuide) && m_targets[0]) {
+        m_explains = luckyDraw().isGuide(kRangeGuide);  // the first shot ends that
+        if (m_explains && m_targets[0]) {
             fireBorder(m_targets[0]);
             setGuideStep("9990030");
         }
@@ -140,7 +141,7 @@ private:
         if (Node* flying = m_contentNode->getChildByName("flying prize")) flying->removeFromParent();
         m_dropNode->removeAllChildren();
         fillSlot(shot);
-        if (luckyDraw().isGuide(kRangeGuide)) setGuideStep("9990040");
+        if (std::exchange(m_explains, false)) setGuideStep("9990040");
         luckyDraw().endGuide(kRangeGuide);
         if (isOver()) showSummary();
     }
@@ -198,6 +199,7 @@ private:
 
     std::array<CCSafeObject<Node>, kDrawPrizes> m_targets;
     int m_landing = -1;  // the shot whose prize is on its way
+    bool m_explains = false;
     CCSafeObject<Node> m_contentNode, m_rewardNode, m_dropNode, m_addShoot, m_finishNotEnd, m_notEndShootList;
     CCSafeObject<CCLabelVQ> m_cosNum, m_totalNum, m_notEnd_title_text, m_cheersLabel;
     CCSafeObject<ControlButton> m_endTrainBtn;
