@@ -76,6 +76,7 @@ struct FirstHour : Newcomer {
         for (int kind : {Reward::kWood, Reward::kFood}) give(player(), {{kind, 0, 60000}});
         play("server guide on; login; wait 3");
     }
+    ~FirstHour() { settings().setBoolForKey(data().playerInfo->uid + "finishedGuide", false); }  // the next lord has the same id
     void playChapters(int turns) {
         const int gold = data().playerInfo->gold;
         for (; turns > 0 && quests().chapterId != "6"; --turns) {

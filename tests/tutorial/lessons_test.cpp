@@ -160,11 +160,12 @@ TEST_CASE("what is new to the player is explained when he first comes upon it") 
     }
 }
 
-TEST_CASE("barracks that were built anew offer what they can make") {
+TEST_CASE("the lesson of new barracks offers what they can make, whatever the old ones made") {
     constexpr int kBarracks = 423000, kSite = 10;
     Game game({.prepare = [](Player& lord) { placeBuilding(lord, kBarracks, kSite, 1, 0); }});
     const int barracks = kBarracks * 1000 + kSite;
     settings().setStringForKey(settings().getStringForKey("game_uid") + std::to_string(barracks), "107003");
+    game.play("close; wait .5; guide 4073320; wait .5");
     openTraining(barracks);
     game.wait(1);
     CHECK(findGuideTarget("SO_train"));

@@ -353,9 +353,10 @@ private:
     int preferredIndex() const override {
         if (followsQuest(kGunners, kGunnersQuest)) return std::clamp(int(m_ids.size()) - 1, 0, 10);
         const int remembered = indexOf(settings().getStringForKey(rememberedKey()));
-        return remembered >= 0 && canBeMade(*armies().getUnit(m_ids[remembered])) ? remembered : bestOpenIndex();
+        // A lesson goes on with a type that can be made: barracks that stood here before may have been higher.
+        const bool fits = remembered >= 0 && (!isInTutorial() || canBeMade(*armies().getUnit(m_ids[remembered])));
+        return fits ? remembered : bestOpenIndex();
     }
-    // Barracks that were torn down and built again are too low for what they made before.
     bool canBeMade(const ArmyInfo& type) const {
         return (type.isSpecial() || type.unlockLevel <= m_level) && !CCCommonUtils::isUnitLocked(type.armyId, type.unlockLevel);
     }
