@@ -284,7 +284,9 @@ TEST_CASE("chat: the game server translates too, and an empty line is refused") 
     Game game;
     std::string answer;
     const auto ask = [&](const char* line) {
-        CCSafeObject<CommandBase>::adopt(new TranslateCommand(line, "en"))->then([&](const Dictionary& reply) { answer = reply.getString("translateMsg"); })->send();
+        CCSafeObject<CommandBase>::adopt(new TranslateCommand(line, "en"))
+            ->then([&](const Dictionary& reply) { answer = reply.getString("translateMsg"); })
+            ->send();
         game.wait(1);
         return std::exchange(answer, "");
     };
