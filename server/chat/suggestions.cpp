@@ -2,6 +2,7 @@
 #include "Ext/serviceSettings.h"
 #include "channels.h"
 #include "engine/base/convert.h"
+#include "server/mail/translation.h"
 #include "server/net/pages.h"
 #include "server/store.h"
 #include "server/wire.h"
@@ -33,6 +34,12 @@ static Dictionary* keepSuggestion(Call& call) {
     return wireOf("url", service::page("translationHost", "webPort", "/translations", {}));
 }
 
+static Dictionary* translateLine(Call& call) {
+    const std::string text = call.params.getString("msg").substr(0, 2000);
+    if (text.empty()) return refusal("E100085");
+    return wireOf("translateMsg", translated(text, call.params.getString("lang")), "originalLang", languageOf(text));
+}
+
 static std::string escapedForPage(std::string text) {
     for (auto [plain, escaped] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}}) text = replaceAll(text, plain, escaped);
     return text;
@@ -55,6 +62,7 @@ constexpr HandlerRow suggestionHandlers[] = {
     {"alice.message.complete", refuseAssistant},
     {"alice.message.restore.context", refuseAssistant},
     {"chat.translate.improve", keepSuggestion},
+    {"translate", translateLine},
 };
 
 void addSuggestionRules(Rules& rules) {

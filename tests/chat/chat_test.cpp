@@ -1,6 +1,7 @@
 // The chat, played by taps, with others at the server's end.
 #include "tests/mail/mailPlay.h"
 #include "controller/chat/ChatController.h"
+#include "commands/chat/ChatCommands.h"
 #include "controller/chat/JNIScheduleObject.h"
 #include "Ext/CCDevice.h"
 #include "Ext/LocalController.h"
@@ -277,6 +278,20 @@ TEST_CASE("chat: a line shows its translation and goes back, and another is tran
     chats().country.clear();
     game.play("server say Ben state 今晚见; wait 1; tap m_langNode; wait 4");
     CHECK(textsOnScreen("m_msgLabel") == Texts{"[en] 今晚见"});
+}
+
+TEST_CASE("chat: the game server translates too, and an empty line is refused") {
+    Game game;
+    std::string answer;
+    const auto ask = [&](const char* line) {
+        CCSafeObject<CommandBase>::adopt(new TranslateCommand(line, "en"))
+            ->then([&](const Dictionary& reply) { answer = reply.getString("translateMsg"); })
+            ->send();
+        game.wait(1);
+        return std::exchange(answer, "");
+    };
+    CHECK(ask("你好") == "[en] 你好");
+    CHECK(ask("").empty());
 }
 
 TEST_CASE("chat: of an earlier day the State's lines tell the date once, and the alliance's after each pause") {

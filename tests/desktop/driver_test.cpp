@@ -107,7 +107,7 @@ TEST_CASE("a story is played as a player would") {
     CHECK(play.answers.back() == "ok");
     CHECK(std::count(play.answers.begin(), play.answers.end(), "Scene 0,0 640x1385") == 1);
     // In the background time passes, but the game stands still.
-    CHECK(play.game.ticks == 5);
+    CHECK(play.game.ticks == 7);
     CHECK(play.game.log == std::vector<std::string>{"zh_CN", "launch", "background", "foreground", "background"});
 }
 

@@ -29,7 +29,7 @@ TEST_CASE("strolling zombies: a tap kills one, the reward is the server's, and a
     CHECK(stored.find("res") != stored.npos);
     Node* walker = guideToZombie();
     REQUIRE(walker);
-    game.play("guide 90000270; wait 1.5");  // the tutorial's step moves the camera to him
+    game.play("guide 90000210; wait 1.5");  // the tutorial's step moves the camera to him
     game.play("tap hand; wait 2");
     CHECK(UserDefault::getInstance().getIntegerForKey("Zombie_CacheKey_Today_Kill") == 1);
     CHECK(game.sent("zombie.event").size() == 1);
@@ -43,7 +43,7 @@ TEST_CASE("strolling zombies: a tap kills one, the reward is the server's, and a
 TEST_CASE("strolling zombies: a reward that is refused or lost changes nothing, and the next one pays") {
     Game game({.level = 6});
     game.skip(240);
-    constexpr const char* kKill = "guide 90000270; wait 1.5; tap hand; wait 2";
+    constexpr const char* kKill = "guide 90000210; wait 1.5; tap hand; wait 2";
     strike(game, "zombie.event", kKill);
     REQUIRE(guideToZombie());
     game.play(kKill);

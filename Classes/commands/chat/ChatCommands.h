@@ -100,6 +100,11 @@ public:
 
 // --- others
 
+class TranslateCommand : public CommandBase {  // by the game server, for those who can't reach the web service
+public:
+    TranslateCommand(ChatText msg, ChatText lang) : CommandBase("translate") { with("msg", msg)->with("lang", lang)->withHint(); }
+};
+
 class TranslateOptimizeCommand : public CommandBase {
 public:
     TranslateOptimizeCommand(ChatText method, ChatText originalLang, ChatText userLang, ChatText msg, ChatText translationMsg);

@@ -296,14 +296,55 @@ bool ChatServiceNative::isStickMsg(Text text) {
 // --- its text field
 
 constexpr const char* kInputClass = "com/tessly/chatservice/controller/inputfield/InputViewServiceInterface";
-static void tellField(const char* method) {
-    if (ChatServiceNative::enableNativeChat) tellClass(kInputClass, method);
+template <class... Args> static void tellField(const char* method, const Args&... arguments) {
+    if (ChatServiceNative::enableNativeChat) tellClass(kInputClass, method, arguments...);
 }
 void ChatServiceNative::showChatInputView() { tellField("showChatInputView"); }
 void ChatServiceNative::hideChatInputView() { tellField("hideChatInputView"); }
 void ChatServiceNative::enableChatInputView() { tellField("enableChatInputView"); }
 void ChatServiceNative::disableChatInputView() { tellField("disableChatInputView"); }
 std::string ChatServiceNative::getChatInputText() { return enableNativeChat ? askClass(kInputClass, "getChatInputText") : ""; }
+
+void ChatServiceNative::setSendButtonText(Text text) { tellField("setSendButtonText", text); }
+void ChatServiceNative::setEditTextHintText(Text text) { tellField("setEditTextHintText", text); }
+
+// --- what the module offers besides
+
+void ChatServiceNative::notifySearchedUserInfo(int index) {
+    if (enableNativeChat) tellModule("notifySearchedUserInfo", index);
+}
+void ChatServiceNative::postKingUid(Text uid) { tellModule("postKingUid", uid); }
+void ChatServiceNative::postShieldUids(Text uids) { tellModule("postShieldUids", uids); }
+void ChatServiceNative::postBanTime(Text text) {
+    if (!text.empty()) tellModule("postBanTime", text);
+}
+void ChatServiceNative::postSwitch(Text key, Text value) { tellModule("postSwitch", key, value); }
+void ChatServiceNative::postUIShow() {
+    if (listsMails()) tellModule("postUIShow");
+}
+void ChatServiceNative::mergeConfig() { tellModule("mergeConfig"); }
+void ChatServiceNative::setFriendEnable(bool on) {
+    if (enableNativeChat) tellModule("setFriendEnable", on);
+}
+void ChatServiceNative::notifyChangeLanguage() {
+    if (enableNativeChat) tellModule("notifyChangeLanguage");
+}
+void ChatServiceNative::setIsNewYearMessageStyle(bool on) { tellModule("setIsNewYearMessageStyle", on); }
+void ChatServiceNative::showMemberSelectorFrom2dx() {
+    if (enableNativeChat && !isChatShowing && !losesGame()) tellModule("showMemberSelectorFrom2dx");
+}
+void ChatServiceNative::showAllianceDialog() {
+    if (enableNativeChat) tellModule("showAllianceDialog");
+}
+void ChatServiceNative::toggleFullScreen(bool on) {
+    if (enableNativeChat) tellModule("toggleFullScreen", on);
+}
+void ChatServiceNative::initXiaoMiSDK(Text app, Text key, Text user, Text name, Text picture, Text room) {
+    tellModule("initXiaoMiSDK", app, key, user, name, picture, room);
+}
+void ChatServiceNative::xiaomistartRecord() { tellModule("xiaomistartRecord"); }
+void ChatServiceNative::xiaomistopRecord() { tellModule("xiaomistopRecord"); }
+void ChatServiceNative::xiaomisendAudio() { tellModule("xiaomisendAudio"); }
 
 // --- lines and channels
 

@@ -120,6 +120,27 @@ public:
     // A text that Java should have given was null.
     static void trackExceptionOnFB(Text what, Text where);
 
+    // --- what the module offers besides, for scripts and later screens; nothing here uses it
+    static void notifySearchedUserInfo(int index);
+    static void postKingUid(Text uid);
+    static void postShieldUids(Text uids);
+    static void postBanTime(Text text);
+    static void postSwitch(Text key, Text value);
+    static void postUIShow();
+    static void mergeConfig();
+    static void setFriendEnable(bool on);
+    static void notifyChangeLanguage();
+    static void setIsNewYearMessageStyle(bool on);
+    static void showMemberSelectorFrom2dx();
+    static void showAllianceDialog();
+    static void toggleFullScreen(bool on);
+    static void setSendButtonText(Text text);
+    static void setEditTextHintText(Text text);
+    static void initXiaoMiSDK(Text app, Text key, Text user, Text name, Text picture, Text room);  // a phone maker's voice lines
+    static void xiaomistartRecord();
+    static void xiaomistopRecord();
+    static void xiaomisendAudio();
+
     // --- rooms
     static void setChannelMemberArray(int channel, Text roomId, Text uids, Text roomName);
     static void updateChannelMemberArray(int channel, Text roomId, Text uids, bool added);
