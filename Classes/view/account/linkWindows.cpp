@@ -15,7 +15,6 @@
 #include "records/data.h"
 
 static bool readsChinese() { return LocalTextController::shared()->getLanguageFileName() == "zh_CN"; }
-static bool isMailConfirmed() { return settings().getIntegerForKey("QJ_AccountStatus") == 1; }
 
 bool isOffered(const AccountKind& kind, bool whenQuitting) {
     const std::string& store = data().publishRegion;
@@ -198,8 +197,7 @@ private:
     void choose(const KindEntry& entry) {
         if (!isLinking()) {
             const auto leave = live([this, kind = entry.kind] { signInToLeave(kind); });
-            const bool isSafe = std::ranges::any_of(accountKinds, [](auto& kind) { return !linkedId(kind).empty(); });
-            if (isSafe) leave();
+            if (hasLinkedAccount()) leave();
             else warn(lang("105261"), lang("105277"), leave);
         } else if (linkedId(*entry.kind).empty()) {
             linkAccount(*entry.kind, this);

@@ -181,17 +181,10 @@ public:
     static QJMoveServerWarnLayer* create() { return make<QJMoveServerWarnLayer>(); }
     bool init() override {
         if (!Node::init() || !load("MoveServerWarn")) return false;
+        setTouchEnabled(true);
         countDown();
         m_timer.every(1, [this] { countDown(); });
         return true;
-    }
-    void onEnter() override {
-        Touchable<Node>::onEnter();
-        setTouchEnabled(true);
-    }
-    void onExit() override {
-        setTouchEnabled(false);
-        Touchable<Node>::onExit();
     }
     bool onTouchBegan(Touch* touch, Event*) override {
         constexpr int kStays = 9;

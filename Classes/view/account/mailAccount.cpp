@@ -21,6 +21,8 @@ static void keepAddress(const std::string& address) {  // it isn't confirmed yet
     settings().flush();
 }
 
+bool isMailConfirmed() { return settings().getIntegerForKey("QJ_AccountStatus") == 1; }
+
 static bool answersYes(const Dictionary& reply) { return reply.getBool("success"); }
 
 // --- windows that only tell, and lead on. One class for all, by their texts.
@@ -34,9 +36,11 @@ struct MailNote {
     void (*onSecond)();
 };
 static void stayHere() {}
+enum MailNoteType { kNoteSwitch, kNoteLinked, kNoteReset, kNoteConfirmed, kNoteWarning, kNoteConfirmedAgain };  // as they are listed
+static void warnFirst() { openMailNote(kNoteWarning, ""); }
 static const std::vector<MailNote>& mailNotes() {
     static const std::vector<MailNote> all = {
-        {"QJAcountSwitchView", "79010600", {"79010601"}, "79010603", "79010602", [] { openMailNote(4, ""); }, [] { openMailForm(false); }},
+        {"QJAcountSwitchView", "79010600", {"79010601"}, "79010603", "79010602", warnFirst, [] { openMailForm(false); }},
         {"QJAcountMsgView.linked", "79010614", {"79010615", "{}"}, "79010616", "", stayHere, nullptr},
         {"QJAcountMsgView.reset", "79010621", {"79010627"}, "79010616", "", stayHere, nullptr},
         {"QJAcountBindSuccessView", "79010621", {"79010622", "79010659", "79010624"}, "79010616", "", stayHere, nullptr},
@@ -79,8 +83,6 @@ private:
     CCSafeObject<ControlButton> m_okBtn, m_cancelBtn;
     const MailNote* m_note = nullptr;
 };
-
-enum MailNoteType { kNoteSwitch, kNoteLinked, kNoteReset, kNoteConfirmed, kNoteWarning, kNoteConfirmedAgain };
 
 PopupBaseView* openMailNote(int type, const std::string& address) { return asDialog(MailNoteView::create(type, address)); }
 
@@ -232,7 +234,7 @@ public:
     bool init() override { return load("QJAccountInfoView"); }
     void onShown() override {
         setTitleName(lang("79010600"));
-        const bool isConfirmed = settings().getIntegerForKey("QJ_AccountStatus") == 1;
+        const bool isConfirmed = isMailConfirmed();
         m_name->setString(data().playerInfo->name);
         m_email->setString(settings().getStringForKey("QJ_Account"));
         m_status->setString(lang(isConfirmed ? "79010664" : "79010665"));

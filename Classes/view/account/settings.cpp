@@ -230,13 +230,12 @@ public:
         m_TitleText->setString(lang(setting->title));
         m_desText->setString(*setting->text ? lang(setting->text) : "");
         m_dbCleanBtn->setVisible(setting->clear);
-        const CCLabelVQ* captions[] = {m_nodeUpText, m_nodeDownText};
+        CCLabelVQ* const captions[] = {m_nodeUpText, m_nodeDownText};
         Node* places[] = {count == 1 ? m_oneNode.get() : m_upNode.get(), m_downNode.get()};
         for (Node* place : {m_oneNode.get(), m_upNode.get(), m_downNode.get()}) place->removeAllChildren();
         for (size_t i = 0; i < std::size(captions); ++i) {
             const bool isShown = i < count;
-            const_cast<CCLabelVQ*>(captions[i])
-                ->setString(isShown && *setting->switches[i].caption ? lang(setting->switches[i].caption) : "");
+            captions[i]->setString(isShown && *setting->switches[i].caption ? lang(setting->switches[i].caption) : "");
             if (!isShown) continue;
             const GameSwitch& row = setting->switches[i];
             OnOff::in(places[i], settings().getBoolForKey(row.key(), row.usual), [&row](bool on) { flip(row, on); });
@@ -294,11 +293,7 @@ constexpr NoticeKind noticeKindTexts[] = {
 
 class PushCell : public LayoutCell<PushCell> {
 public:
-    bool init() override {
-        if (!load("PushCell")) return false;
-        TapArea::over(m_soundNode, [this] { change(m_setting->status, !m_setting->audio); });
-        return true;
-    }
+    bool init() override { return load("PushCell"); }
     void setData(const CCSafeObject<PushSettingInfo>& setting) {
         m_setting = setting;
         setName(fmt::format("notice:{}", setting->type));
