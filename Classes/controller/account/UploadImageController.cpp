@@ -18,6 +18,12 @@ UploadImageController* UploadImageController::shared() {
 }
 void UploadImageController::purge() { s_uploads = nullptr; }
 
+bool UploadImageController::isInReview() {
+    constexpr int kWaiting = 2000000, kTurnedDown = 3000000;
+    const int version = data().playerInfo->picVer;
+    return version > kWaiting && version <= kTurnedDown;
+}
+
 void UploadImageController::onUploadImage(int source) {
     CCSafeNotificationCenter::getInstance()->addObserver(this, &UploadImageController::getHeadImgBack, "MSG_GetHeadImgUrl");
     data().headImageUploaded = true;
@@ -74,7 +80,7 @@ bool UpdatePicCommand::handleRecieve(Dictionary* reply) {
 void UpdatePicCommand::undo() { GameController::getInstance()->removeWaitInterface(); }
 
 void UpdatePicCommand::onReply(const Dictionary& params) {
-    constexpr int kInUse = 999999, kWaiting = 2000000, kTurnedDown = 3000000;
+    constexpr int kInUse = 999999;
     if (!params.has("picVer")) return;
     const int version = data().playerInfo->picVer = params.getInt("picVer");
     settings().setStringForKey("nextUpdateHeadPicTime", params.getString("nextUpdateTime"));
@@ -82,6 +88,6 @@ void UpdatePicCommand::onReply(const Dictionary& params) {
     postNotification("MSG_UPLOADIMAGE_BACK");
     postNotification("msg_change_player_pic");
     if (version <= kInUse) CCCommonUtils::flyHint("", "", lang("4100010"));
-    else if (version > kWaiting && version <= kTurnedDown) CCCommonUtils::flyHint("", "", lang("4100007"));
+    else if (UploadImageController::isInReview()) CCCommonUtils::flyHint("", "", lang("4100007"));
     GameController::getInstance()->doAppForegroundUpdate();
 }

@@ -11,6 +11,7 @@ public:
     static UploadImageController* shared();
     static void purge();
     void onUploadImage(int source);  // the phone's number for album or camera
+    static bool isInReview();        // the last one: nobody sees it yet
 
 private:
     void getHeadImgBack(Ref* path);

@@ -37,12 +37,6 @@ private:
     CCSafeObject<Node> m_picNode;
 };
 
-static bool isInReview() {
-    constexpr int kWaiting = 2000000, kTurnedDown = 3000000;
-    const int version = data().playerInfo->picVer;
-    return version > kWaiting && version <= kTurnedDown;
-}
-
 class GeneralCustomPicView : public PopupBaseView {  // where the photo comes from
 public:
     static GeneralCustomPicView* create() { return make<GeneralCustomPicView>(); }
@@ -75,7 +69,7 @@ public:
         m_index = current == std::end(portraits) ? 0 : int(current - portraits);
         m_observers.on("msg_change_player_pic", [this] { closeSelf(); });
         m_setUserPicBtn->setVisible(data().canUploadPictures && !data().isCafebazaar());
-        CCCommonUtils::setButtonTitle(m_setUserPicBtn, lang(isInReview() ? "4100006" : "4100000"));
+        CCCommonUtils::setButtonTitle(m_setUserPicBtn, lang(UploadImageController::isInReview() ? "4100006" : "4100000"));
         m_observers.on("msg_refreash_tool_data", [this] { refreshView(); });
         refreshView();
         return true;
@@ -106,7 +100,7 @@ private:
     void onSetUserPicClick() {
         const double next = toDouble(UserDefault::getInstance().getStringForKey("nextUpdateHeadPicTime")) / 1000;
         if (const int left = int(next - data().getTimeStamp()); left > 0) YesNoDialog::showYesDialogWithTime("105769", left);
-        else if (isInReview()) tell("4100007");
+        else if (UploadImageController::isInReview()) tell("4100007");
         else openDialog(GeneralCustomPicView::create());
     }
 
