@@ -17,8 +17,8 @@ int HelicopterController::secondsLeft() const {
     return flight() ? int(std::ceil(std::max(0., flight()->finishTime - data().getWorldTime()))) : 0;
 }
 
-int HelicopterController::priceToReturn() const {
-    return int(std::ceil(exploreQuests().speedUpFactor * CCCommonUtils::getGoldByTime(secondsLeft())));
+int HelicopterController::priceOf(int seconds) {
+    return int(std::ceil(exploreQuests().speedUpFactor * CCCommonUtils::getGoldByTime(seconds)));
 }
 
 void HelicopterController::bringBack() {

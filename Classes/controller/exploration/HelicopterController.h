@@ -11,9 +11,10 @@ public:
     double getCDTime() const;     // seconds of the whole flight
     int secondsLeft() const;
     bool isHelicopterBack() const { return secondsLeft() == 0; }
-    int priceToReturn() const;  // gold, to have it back at once
-    void bringBack();           // pays that, or says that there isn't enough gold
-    static void pushNotice();   // the device's notice of its return
+    static int priceOf(int seconds);  // gold, to skip as much of a flight
+    int priceToReturn() const { return priceOf(secondsLeft()); }
+    void bringBack();          // pays that, or says that there isn't enough gold
+    static void pushNotice();  // the device's notice of its return
 
     struct Item {
         int id = 0, count = 0;

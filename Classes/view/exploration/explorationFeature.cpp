@@ -3,6 +3,7 @@
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/exploration/CloneController.h"
+#include "controller/exploration/HelicopterController.h"
 #include "controller/exploration/PrisonController.h"
 #include "controller/mail/MailController.h"
 #include "exploration.h"
@@ -13,8 +14,6 @@
 #include "view/stages/defence.h"
 #include "controller/Shows.h"
 #include "Ext/GUI/uiHooks.h"
-#include "Ext/CCCommonUtils.h"
-#include <cmath>
 
 constexpr InitRow explorationInit[] = {
     {25, "effectArr",
@@ -62,7 +61,5 @@ void registerExploration() {
     hudHooks().makeMusicZombie = [] { return makeMusicZombie(goToDefence); };
     MailController::addWindows(explorationMails);
     addDiscoveryPopups();
-    uiHooks().goldForExploration = [](int seconds) {
-        return int(std::ceil(exploreQuests().speedUpFactor * CCCommonUtils::getGoldByTime(seconds)));
-    };
+    uiHooks().goldForExploration = HelicopterController::priceOf;
 }
