@@ -50,7 +50,7 @@ class FBCheckRequestCommand : public CommandBase {  // which of those who invite
 public:
     explicit FBCheckRequestCommand(const std::string& ids) : CommandBase("fbId.confirm") { with("ids", ids)->withHint(); }
 };
-class FeedRecordCommand : public CommandBase {  // likewise
+class FeedRecordCommand : public CommandBase {  // no window sends it
 public:
     FeedRecordCommand() : CommandBase("feed.record") { silently(); }
 };

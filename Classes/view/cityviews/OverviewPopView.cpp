@@ -50,7 +50,7 @@ void visit(int type) {
     if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->onMoveToBuildAndPlay(buildings().getMaxLvBuildByType(type), false);
 }
 void visitFreeSite(int type) {
-    if (auto* city = dynamic_cast<DozizedoScene*>(DozizedoBaseScene::shown()))
+    if (DozizedoScene* city = DozizedoScene::shown())
         if (const int site = city->findCanBuildTile(14, std::to_string(type)); site >= 0) city->onMoveToBuildAndPlay(site, false);
 }
 
@@ -149,7 +149,7 @@ Row rescueRow(int) {
                 .note = lang("77775034"),
                 .done = std::min(1.f, float(left / std::max(1., helicopter().getCDTime())))};  // it empties, unlike the others
     return {.time = lang("77004103", exploreQuests().taskLimit - exploreQuests().taskCount), .button = Row::go, .act = [] {
-                if (auto* city = dynamic_cast<DozizedoScene*>(DozizedoBaseScene::shown())) city->onMoveToSpeBuildAndPlay(kGrounds, true);
+                if (DozizedoScene* city = DozizedoScene::shown()) city->onMoveToSpeBuildAndPlay(kGrounds, true);
             }};
 }
 

@@ -118,13 +118,13 @@ private:
     void requestDetail() {
         askDetail([this](const Dictionary& detail) {
             m_holderUid = detail.getString("uid");
-            if (WorldCityInfo* tile = ::world().getWorldCityInfo(m_tile.index); tile && m_holderUid.empty()) tile->ownerName.clear();
+            WorldCityInfo* tile = ::world().getWorldCityInfo(m_tile.index);
             if (m_holderUid.empty()) {
+                if (tile) tile->ownerName.clear();
                 forgetHolder();
             } else {
-                WorldCityInfo::Discovery& found = m_tile.discovery;
-                found = {detail.getString("t1"), detail.getInt("l"), detail.getInt("v"), detail.getDouble("sot")};
-                if (WorldCityInfo* tile = ::world().getWorldCityInfo(m_tile.index)) tile->discovery = found;
+                m_tile.discovery = {detail.getString("t1"), detail.getInt("l"), detail.getInt("v"), detail.getDouble("sot")};
+                if (tile) tile->discovery = m_tile.discovery;
             }
             refreshView();
         });

@@ -124,8 +124,8 @@ void AmountDialog::closeAndTell(const std::function<CommandBase*()>& send) {
 
 constexpr const char* kRecallSkill = "601000";
 
-void useRecallSkill(ItemListWindow* window) {
-    window->waitFor(lordSkillRequest(kRecallSkill))->then(window, [window] { window->closeSelf(); })->send();
+void ItemListWindow::useRecallSkill() {
+    waitFor(lordSkillRequest(kRecallSkill))->then(this, [this] { closeSelf(); })->send();
 }
 
 void UseToolCell::showRecallSkill() {
@@ -168,7 +168,7 @@ void UseToolCell::setChosen(bool chosen) {
     m_useBtn->setTitleForState(lang(chosen ? "cancel_btn_label" : "171001"), ControlState::normal);
 }
 
-void UseToolCell::onClickUseBtn() { m_itemId == kRecallSkillRow ? useRecallSkill(m_window) : m_window->use(m_itemId); }
+void UseToolCell::onClickUseBtn() { m_itemId == kRecallSkillRow ? m_window->useRecallSkill() : m_window->use(m_itemId); }
 void UseToolCell::onClickBuyBtn() { m_window->buy(m_itemId); }
 
 void ItemListWindow::makeList() {

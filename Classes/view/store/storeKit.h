@@ -41,7 +41,6 @@ class ItemListWindow;
 
 // The row of the lord's skill that brings all marches home, which stands among the items that do so.
 constexpr int kRecallSkillRow = 300000;
-void useRecallSkill(ItemListWindow* window);  // which closes
 
 class UseToolCell : public LayoutCell<UseToolCell> {
 public:
@@ -68,6 +67,7 @@ class ItemListWindow : public PopupBaseView {
 public:
     virtual void use(int itemId) = 0;
     virtual void buy(int itemId) = 0;
+    void useRecallSkill();  // and closes
     virtual void dress(UseToolCell&, int /*itemId*/) {}
     void onShown() override { refreshItems(); }
 
@@ -77,7 +77,6 @@ protected:
     void followItems();         // refreshes at each change of the items
     virtual std::vector<int> listedItems() = 0;
     virtual void refreshItems();
-    friend void useRecallSkill(ItemListWindow*);
     CommandBase* waitFor(CommandBase* request) { return request ? request->busy(m_infoList) : nullptr; }
 
     CCSafeObject<Node> m_infoList;

@@ -71,7 +71,7 @@ void BuildListView::onShown() {
 
 // Those that can be built come first. One site is kept for the vehicle factory, and it stands nowhere else.
 static std::vector<int> offeredTypes(int pos) {
-    auto* city = dynamic_cast<DozizedoScene*>(DozizedoBaseScene::shown());
+    DozizedoScene* city = DozizedoScene::shown();
     const bool kept = city && pos == city->getCheBuildTileId();
     std::vector<int> types;
     for (const std::string& id : CCCommonUtils::splitString(buildings().orderBuild(buildings().getBuildByPos(pos)), ";")) {
