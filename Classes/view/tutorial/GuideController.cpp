@@ -28,6 +28,7 @@
 #include "view/quests/quests.h"
 
 void tellGuide(const char* done) { postNotification("guide_index_change", String::create(done)); }
+void closeOpenWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
 
 constexpr const char* kFirstScene = "50000100";
 constexpr float kTick = 0.1f;
@@ -67,12 +68,12 @@ void GuideController::onEnter() {
     });
     m_tick.every(kTick, [this] { everyTenth(); });
 }
-void GuideController::onExit() { Node::onExit(); }
 
 void GuideController::purgeData() {
     if (!kept()) return;
     kept()->m_step.clear();
     kept()->m_levelUp = nullptr;
+    kept()->dropStep();
     kept()->letGo();
     PopupViewController::getInstance()->setPushPopEnabled(true);
     kept()->removeFromParent();
@@ -144,18 +145,10 @@ void GuideController::change(const std::string& step) {
     if (step == m_step && !step.empty()) return;
     if (!step.empty() && !canRun(step)) return;
     if (step == "15110100") postNotification("scene_changed");
-    m_actions->stopAllActions();
-    m_seek.stop();
-    m_seeks = false;
-    m_limitLeft = 0;
-    m_silentTicks = 0;
-    if (m_view) m_view->removeFromParent();
-    m_view = nullptr;
-    m_target = nullptr;
+    dropStep();
     const bool wasLed = !m_step.empty();
     m_step = step;
     m_windowBefore = PopupViewController::getInstance()->getCurrentViewId();
-    if (DozizedoScene* city = DozizedoScene::shown()) city->setUnMoveScence(false);  // a step that needs it still locks it again
     if (step == "6080100") FBUtilies::appEventGuideComplete(1);
     if (step == "9990052") AprilFoolActController::getInstance()->showJokeReward();
     if (ofStep(step, "mark") == "1") m_isOpening = true, save(step);
@@ -173,14 +166,18 @@ void GuideController::change(const std::string& step) {
     postNotification("guide_end");
 }
 
-void GuideController::letGo() {
+void GuideController::dropStep() {
     m_actions->stopAllActions();
     m_seek.stop();
-    m_seeks = false;
+    m_limitLeft = 0;
+    m_silentTicks = 0;
     if (m_view) m_view->removeFromParent();
     m_view = nullptr;
     m_target = nullptr;
-    if (DozizedoScene* city = DozizedoScene::shown()) city->setUnMoveScence(false);
+    if (DozizedoScene* city = DozizedoScene::shown()) city->setUnMoveScence(false);  // a step that needs it still locks it again
+}
+
+void GuideController::letGo() {
     if (UIComponent* hud = UIComponent::getInstance()) hud->setVisible(true);
     if (auto window = std::exchange(m_levelUp, nullptr)) PopupViewController::getInstance()->addPopupView(window, false, true, true);
 }
@@ -298,8 +295,7 @@ bool GuideController::hasNewWindow() const { return PopupViewController::getInst
 
 bool GuideController::isSilent() const {
     const DozizedoScene* city = DozizedoScene::shown();
-    if (!m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView()) return false;
-    if (!city) return false;
+    if (!city || !m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView()) return false;
     const CityGuide& events = city->part<CityGuide>();
     return !events.isInStartFight && !events.isInCargoBattle;
 }

@@ -16,7 +16,6 @@ public:
     static void purgeData();  // at logout
     bool init() override;
     void onEnter() override;
-    void onExit() override;
 
     // --- the running step
     bool start();                            // after a login: the opening, where it was left
@@ -55,7 +54,8 @@ public:
 private:
     friend class GuideView;
     void change(const std::string& step);
-    void letGo();  // all that a step may hold: cover, camera, touches, HUD, windows that wait
+    void dropStep();  // with all that it may hold: cover, camera, touches
+    void letGo();     // the chain is over: the HUD and the window that waited come back
     void checkUserAction(const std::string& what);
     void everyTenth();
     void watchOpening();
@@ -90,7 +90,7 @@ private:
     std::string m_step, m_waiting, m_restarted;
     std::optional<std::string> m_wanted;  // a change that was asked for in the middle of another
     std::set<std::string> m_failed;       // steps that couldn't be done: never tried again until the next login
-    bool m_isStarted = false, m_isBusy = false, m_isOpening = false, m_seeks = false;
+    bool m_isStarted = false, m_isBusy = false, m_isOpening = false;
     int m_willBuild = 0, m_changedBuilding = 0, m_idleTicks = 0, m_silentTicks = 0, m_clearTicks = 0, m_windowBefore = -1;
     float m_sought = 0, m_limitLeft = 0;  // seconds
     CCSafeObject<GuideView> m_view;

@@ -189,7 +189,7 @@ Node* findGuideTarget(const std::string& text) {
     const Key key{text, CCCommonUtils::splitString(text, "_")};
     const Source* source = sourceOf(key);
     Node* node = source ? source->find(key) : nullptr;
-    return node && node->getParent() && node->hasVisibleParents() && node->isVisible() ? node : nullptr;
+    return node && node->getParent() && node->hasVisibleParents() ? node : nullptr;
 }
 
 bool isKnownTarget(std::string_view text) {

@@ -99,13 +99,13 @@ private:
         DozizedoScene* city = DozizedoScene::shown();
         const std::string wanted = m_record->getString("buildkey");
         if (city && !isMet(*m_record)) {
-            closeAll();
+            closeOpenWindows();
             if (asksForScience(*m_record)) goToScience(m_record->getInt("scienceReqId"));
             else city->onMoveToBuildAndPlay(buildings().getMaxLvBuildByType(m_record->getInt("buildReqkey")), false, false, true);
         } else if (city) {
             settings().setBoolForKey(usedKey(m_stage), true);
             settings().flush();
-            closeAll();
+            closeOpenWindows();
             const int site = city->findCanBuildTile(0, wanted);
             if (city->part<CitySpecials>().find(toInt(wanted))) city->part<CitySpecials>().onMoveToSpeBuildAndPlay(toInt(wanted), false);
             else if (site < 0) toast("77775135");
@@ -116,7 +116,6 @@ private:
         } else closeSelf();
         postNotification("refresh_guide_tip_icon");
     }
-    static void closeAll() { PopupViewController::getInstance()->removeAllPopupView(); }
 
     int m_stage = 0;
     CCSafeObject<Dictionary> m_record;

@@ -20,11 +20,9 @@ constexpr float kSeek = 0.05f;
 // --- looking for it
 
 void GuideController::seekTarget() {
-    m_seeks = true;
     m_sought = 0;
     m_seek.every(kSeek, [this] {
         constexpr float kPatience = 10, kForcedPatience = 30;
-        if (!m_seeks) return m_seek.stop();
         if (NetController::shared()->isConnected() && !hasNewWindow()) m_sought += kSeek;  // the player may be reading
         if (m_sought >= (of("force") == "1" ? kForcedPatience : kPatience)) return cannotBeDone();
         const std::string key = area(), step = m_step;
@@ -34,7 +32,6 @@ void GuideController::seekTarget() {
         if (m_wanted) return setGuide(*std::exchange(m_wanted, std::nullopt));
         if (!node && step == "6074400") return skipToDiner();
         if (!node || step != m_step) return;
-        m_seeks = false;
         m_seek.stop();
         m_target = node;
         found(key);
@@ -52,6 +49,8 @@ void GuideController::skipToDiner() {
     }
     setGuide(kEnd);
 }
+
+static bool isOnLand(const std::string& key) { return key == "WL_wood" || key == "WL_relic" || key == "WL_food"; }
 
 static bool isOutOfSight(const Node* target, const DozizedoScene* city, const Rect& box) {
     constexpr float kBars = 150;  // of the HUD, above and below
@@ -77,7 +76,7 @@ void GuideController::found(const std::string& key) {
         if (city) city->onMoveToBuild(toInt(parts[1]), false);
         if (m_view) m_view->hold(true);
         nextAfter(float(toDouble(parts[2])));
-    } else if (key == "WL_wood" || key == "WL_relic" || key == "WL_food") placeAfter(1.1f);
+    } else if (isOnLand(key)) placeAfter(1.1f);
     else if (key == "helicopter_sos") placeAfter(1);
     else if (key == "Guide_Cure") {  // the hospital is only shown
         if (city) city->onMoveToBuild(411000, true);
@@ -142,7 +141,7 @@ void GuideController::pointAt(const Rect& rect) {
 void GuideController::place() {
     if (!m_target || !m_target->getParent() || !m_view) return;
     const std::string key = area();
-    if (key == "WL_wood" || key == "WL_relic" || key == "WL_food") {
+    if (isOnLand(key)) {
         m_target = findGuideTarget(key);
         if (!m_target) return cannotBeDone();
     }
