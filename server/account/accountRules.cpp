@@ -1,9 +1,11 @@
 // What a lord may set about himself, and what he has to say.
+#include "Ext/Utf8Utils.h"
 #include "links.h"
 #include "notices.h"
 #include "records/account/countries.h"
 #include "secrets.h"
 #include "engine/base/convert.h"
+#include "server/items/trade.h"
 #include "server/lord/profiles.h"
 #include "server/stock.h"
 #include "server/store.h"
@@ -67,19 +69,11 @@ constexpr Kind<double> kFeedbackEnd{"feedbackEnd"};
 constexpr const char* testQuestions[] = {"feedback_question1", "feedback_question2", "feedback_question3", "feedback_question4",
                                          "feedback_question5"};
 
-static std::string shortened(const std::string& text, size_t letters) {
-    size_t end = 0;
-    for (size_t count = 0; end < text.size(); ++end)
-        if ((text[end] & 0xc0) != 0x80 && count++ == letters) break;
-    return text.substr(0, end);
-}
+static std::string shortened(const std::string& text, int letters) { return Utf8Utils::utf8sub(text.c_str(), 0, letters); }
 
 static Dictionary* keepWish(Call& call) {
-    constexpr int kMostADay = 10;
-    constexpr size_t kMostLetters = 1024;
-    Dictionary& today = call.player.section("_wishes");
-    const int day = int(call.now / 86400);
-    if (today.getInt("day") != day) setAll(today, "day", day, "count", 0);
+    constexpr int kMostADay = 10, kMostLetters = 1024;
+    Dictionary& today = todays(call.player, "_wishes");
     if (today.getInt("count") >= kMostADay) return refusal("suggestion_enough");
     const std::string text = shortened(call.params.getString("contents"), kMostLetters);
     if (trimmed(text).empty()) return refusal("105206");

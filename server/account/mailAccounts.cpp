@@ -219,17 +219,8 @@ Dictionary* askForReset(Call& call) {  // tells nobody who plays
 
 // --- pages
 
-std::string escaped(std::string text) {
-    for (auto [plain, safe] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}, {"\"", "&quot;"}})
-        text = replaceAll(text, plain, safe);
-    return text;
-}
 std::string pageOf(const std::string& title, const std::string& body) {
     return fmt::format("<!doctype html><meta charset=utf-8><title>{0}</title><h1>{0}</h1>{1}", title, body);
-}
-std::string valueOf(const PageQuery& query, const char* name) {
-    const auto found = query.find(name);
-    return found == query.end() ? "" : found->second;
 }
 
 bool confirmAddress(const std::string& key) {
@@ -263,15 +254,16 @@ std::optional<std::string> resetPage(const PageQuery& query) {
     const std::string key = valueOf(query, "key"), password = valueOf(query, "password");
     if (!follow(key, true)) return pageOf("A new password", kDeadLink);
     if (resetPassword(key, password)) return pageOf("A new password", "<p>Done. Sign in with it on any device.");
-    return pageOf("A new password", fmt::format("<form method=post><input type=hidden name=key value=\"{}\"><p>{}"
-                                                "<p><input type=password name=password maxlength=15> <button>Set</button></form>",
-                                                escaped(key), "A password has 8 to 15 characters."));
+    return pageOf("A new password",
+                  fmt::format("<form method=post><input type=hidden name=key value=\"{}\"><p>A password has 8 to 15 characters."
+                              "<p><input type=password name=password maxlength=15> <button>Set</button></form>",
+                              escapedForPage(key)));
 }
 
 std::optional<std::string> letterPage(const PageQuery&) {
     std::string list;
     for (const Letter& letter : letters())
-        list = fmt::format("<p><b>{}</b><br>{} <a href=\"{}\">Open</a>", escaped(letter.to), letter.text, letter.link) + list;
+        list = fmt::format("<p><b>{}</b><br>{} <a href=\"{}\">Open</a>", escapedForPage(letter.to), letter.text, letter.link) + list;
     return pageOf("Letters", "<p>This page stands in for e-mail: nothing was sent to anybody." + list);
 }
 

@@ -36,10 +36,7 @@ bool isPicture(const std::string& bytes) {
 }
 
 std::optional<std::string> takeUpload(const PageQuery& query) {
-    const auto value = [&](const char* name) {
-        const auto found = query.find(name);
-        return found == query.end() ? std::string() : found->second;
-    };
+    const auto value = [&](const char* name) { return valueOf(query, name); };
     const std::string uid = value("uid"), number = value("pvr"), bytes = value("file");
     Player* player = lookAt(uid);
     if (!player || number != std::to_string(nextNumber(*player))) return std::nullopt;

@@ -11,9 +11,9 @@ std::string deviceKey(const std::string& device);  // the digest by which a devi
 // The device's id counts as the secret of whoever last logged in there, in each kingdom.
 bool mayPlay(const Player& player, const std::string& secret, const std::string& device);
 void playsOn(Player& player, const std::string& secret, const std::string& device);  // he has logged in
-Player* lastPlayerOn(const std::string& device);                                     // null: the next start begins a new game
 std::map<int, Id> playersOn(const std::string& device);                              // by kingdom
-void leaveDevice(Player& player, const std::string& device);                         // likewise from now on, unless it leads elsewhere
+Player* lastPlayerOn(const std::string& device);                                     // null: the next start begins a new game
+void leaveDevice(Player& player, const std::string& device);                         // and so it does from now on, if he was the last
 
 void beginNextIn(const std::string& device, const std::string& zone);  // where the next new game of that device starts
 int beginOn(Player& player, const std::string& key);                   // a game begins there; the kingdom in which it does

@@ -176,22 +176,6 @@ void paySiege(const Id& alliance) {
 
 std::string siegeStep(const Id& alliance) { return "siege." + alliance; }
 
-double powerOfTroops(const Troops& troops) {
-    double power = 0;
-    for (auto& [unit, count] : troops) power += count * configRecord(unit)->getDouble("power");
-    return std::round(power);
-}
-
-void sendHorde(const Id& alliance, const HordeSiege& siege, Player& lord, int milliseconds) {
-    const std::string horde = hordeOfWave(siege.wave);
-    March march{.method = kZombieMarch, .home = siege.ruin, .target = cityOf(lord), .targetType = kCityTile, .subject = lord.uid};
-    march.troops = troopsOfRecord(horde);
-    march.way = {milliseconds};
-    march.more = wireOf("ouid", kFigures, "uid", kFigures, "monsterId", horde, "monsterLevel", siege.wave, "monsterCount", 1, "name",
-                        configRecord(horde)->getString("name"), "allianceId", powerOfTroops(march.troops), "siege", alliance);
-    launch(march);
-}
-
 // Only those whose cities the ruin's horde can reach.
 std::vector<Player*> besieged(const Id& alliance, const HordeSiege& siege) {
     std::vector<Player*> lords;
@@ -212,7 +196,8 @@ void sendWave(const Id& alliance) {
     int way = int(kWayOfHorde * 1000);
     for (Player* member : besieged(alliance, siege)) {
         siege.defenders[member->uid];  // he is in it from now on
-        sendHorde(alliance, siege, *member, way);
+        sendHorde(*member, siege.ruin, hordeOfWave(siege.wave), way,
+                  wireOf("ouid", kFigures, "uid", kFigures, "monsterLevel", siege.wave, "siege", alliance));
         way -= kBetweenHordes;
     }
     const bool isLast = siege.wave >= kWaves;

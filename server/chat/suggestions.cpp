@@ -1,7 +1,6 @@
 // Better translations that players propose, on a page of their own; and the assistant of the support, which this server hasn't got.
 #include "Ext/serviceSettings.h"
 #include "channels.h"
-#include "engine/base/convert.h"
 #include "server/mail/translation.h"
 #include "server/net/pages.h"
 #include "server/store.h"
@@ -38,11 +37,6 @@ static Dictionary* translateLine(Call& call) {
     const std::string text = call.params.getString("msg").substr(0, 2000);
     if (text.empty()) return refusal("E100085");
     return wireOf("translateMsg", translated(text, call.params.getString("lang")), "originalLang", languageOf(text));
-}
-
-static std::string escapedForPage(std::string text) {
-    for (auto [plain, escaped] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}}) text = replaceAll(text, plain, escaped);
-    return text;
 }
 
 static std::optional<std::string> showSuggestions(const PageQuery&) {

@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "exploration.h"
 #include "server/deeds.h"
+#include "server/items/trade.h"
 #include "server/rewards.h"
 #include "server/stock.h"
 #include "server/wire.h"
@@ -9,17 +10,7 @@
 namespace server {
 namespace {
 
-constexpr double kDayOfZombies = 86400;
-
-// {day, items, gold, resources}
-Dictionary& zombiesOfToday(Player& lord) {
-    Dictionary& today = lord.section("_zombies");
-    if (const int day = int(turnTime() / kDayOfZombies); today.getInt("day") != day) {
-        today.removeAllObjects();
-        today.set("day", day);
-    }
-    return today;
-}
+Dictionary& zombiesOfToday(Player& lord) { return todays(lord, "_zombies"); }  // {items, gold, resources}
 
 const Dictionary& zombieRules() { return *configRecord("1000"); }
 

@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "exploration.h"
 #include "server/deeds.h"
+#include "server/items/trade.h"
 #include "server/marches/march.h"
 #include "server/reports/reports.h"
 #include "server/rewards.h"
@@ -15,18 +16,12 @@ namespace {
 
 constexpr const char *kExpedition = "expedition", *kNoneLeft = "171069", *kSpotGone = "103730";
 constexpr int kWoundedPerCent = 2;
-constexpr double kDayOfExpeditions = 86400;
 
 bool needsSoldiers(const Site& spot) { return spot.type == kCostlyDiscoveryTile; }
 int stayOf(const Site& spot) { return configRecord(spot.subject)->getInt("stay"); }
 double expeditionNow() { return std::round(turnTime() * 1000); }
 
-Dictionary& expeditionsOf(Player& lord) {
-    Dictionary& today = lord.section("_expeditions");
-    const int day = int(turnTime() / kDayOfExpeditions);
-    if (today.getInt("day") != day) setAll(today, "day", day, "used", 0);
-    return today;
-}
+Dictionary& expeditionsOf(Player& lord) { return todays(lord, "_expeditions"); }  // {used}
 
 void describeSpot(const Site& spot, Dictionary& tile) {
     const March* holder = holderOf(spot);

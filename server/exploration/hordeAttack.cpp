@@ -1,5 +1,4 @@
 // The horde that comes for one lord's city: the tutorial calls it, or the driver sends it. The city is neither plundered nor set on fire.
-#include "engine/base/convert.h"
 #include "exploration.h"
 #include "server/items/items.h"
 #include "server/marches/marchStore.h"
@@ -13,20 +12,11 @@ namespace {
 constexpr const char* kFirstCalled = "9430";
 constexpr double kWay = 30;
 
-const char* sendHorde(Player& lord, const std::string& horde, double seconds) {
+const char* sendFromNearby(Player& lord, const std::string& horde, double seconds) {
     const Place city = cityOf(lord);
-    const Troops troops = troopsOfRecord(horde);
     const int from = city.index ? nearestFree(city, worldGrid::sideOf(kMonsterTile), 4) : 0;
-    if (!from || troops.empty()) return kOddOrder;
-    double power = 0;
-    for (auto& [unit, count] : troops) power += count * configRecord(unit)->getDouble("power");
-    const Dictionary& record = *configRecord(horde);
-    March march{.method = kZombieMarch, .home = {city.kingdom, from}, .target = city, .targetType = kCityTile, .subject = lord.uid};
-    march.troops = troops;
-    march.way = {int(seconds * 1000)};
-    march.more = wireOf("ouid", horde, "uid", horde, "monsterId", horde, "monsterLevel", record.getInt("level"), "monsterCount", 1, "name",
-                        record.getString("name"), "allianceId", std::round(power), "attXy", from);
-    launch(march);
+    if (!from || troopsOfRecord(horde).empty()) return kOddOrder;
+    sendHorde(lord, {city.kingdom, from}, horde, int(seconds * 1000), wireOf("attXy", from));
     return nullptr;
 }
 
@@ -34,13 +24,13 @@ Dictionary* callHorde(Call& call) {
     const std::string horde = call.params.getString("zombieId", kFirstCalled);
     Dictionary& called = call.player.section("_hordesCalled");
     if (configRecord("drops" + horde)->getInt("calls") == 0 || called.has(horde)) return refusal(kOddOrder);
-    if (const char* why = sendHorde(call.player, horde, kWay)) return refusal(why);
+    if (const char* why = sendFromNearby(call.player, horde, kWay)) return refusal(why);
     called.set(horde, 1);
     return Dictionary::create();
 }
 
 const char* orderHorde(Order& order) {
-    return sendHorde(order.player, order.word(0), order.number(1, int(kWay))) ? "no horde, or no city" : nullptr;
+    return sendFromNearby(order.player, order.word(0), order.number(1, int(kWay))) ? "no horde, or no city" : nullptr;
 }
 
 // With its wounds, where it came from, unless something has come there since.
@@ -55,6 +45,19 @@ Place settleNear(const March& march) {
 }
 
 }  // namespace
+
+void sendHorde(Player& lord, Place from, const std::string& horde, int milliseconds, const Dictionary* more) {
+    March march{.method = kZombieMarch, .home = from, .target = cityOf(lord), .targetType = kCityTile, .subject = lord.uid};
+    march.troops = troopsOfRecord(horde);
+    march.way = {milliseconds};
+    double power = 0;
+    for (auto& [unit, count] : march.troops) power += count * configRecord(unit)->getDouble("power");
+    const Dictionary& record = *configRecord(horde);
+    march.more = merged(wireOf("ouid", horde, "uid", horde, "monsterId", horde, "monsterLevel", record.getInt("level"), "monsterCount", 1,
+                               "name", record.getString("name"), "allianceId", std::round(power)),
+                        more);
+    launch(march);
+}
 
 void attackAsHorde(March& march, Site* city) {
     if (!city) return endMarch(march);  // it has moved

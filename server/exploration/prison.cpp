@@ -142,11 +142,11 @@ Dictionary* growing(Player& lord) {
     return nullptr;
 }
 
-void comeAlive(Player& owner, int id, bool tellsMail) {
+void comeAlive(Player& owner, int id) {
     for (const char* event : {kBodyGone, kCloneReady}) cancel(eventOf(event, owner, id));
     setHeroPlace(owner, id, kHeroFree);
     tell(owner, "push.leader.revival", wireOf("hero", wireOfHero(*heroOf(owner, id))));
-    if (tellsMail) report(owner, {4, "78000251"});
+    report(owner, {4, "78000251"});
 }
 
 int clonePrice(Player& lord) { return goldForTime(int(timeOfBuilding(lord, kLab, "rebirth_time"))); }
@@ -215,9 +215,9 @@ void die(Player& owner, int id, const std::string& captor) {
 
 const char* orderExecute(Order& order) {
     const int id = order.number(0, kLordHero);
-    if (const char* why =
-            heroOf(order.player, id) && heroOf(order.player, id)->getInt("heroState") == kHeroCaptured ? nullptr : orderCapture(order))
-        return why;
+    const Dictionary* hero = heroOf(order.player, id);
+    if (!hero || hero->getInt("heroState") != kHeroCaptured)
+        if (const char* why = orderCapture(order)) return why;
     Player* captor = leaveCell(order.player, id);
     die(order.player, id, captor->name());
     return nullptr;
@@ -229,8 +229,8 @@ void onEvent(const Dictionary& args, void (*then)(Player& owner, int id)) {
 
 constexpr EventRow events[] = {
     {kTermOver, [](const Dictionary& args, double) { onEvent(args, free); }},
-    {kBodyGone, [](const Dictionary& args, double) { onEvent(args, [](Player& owner, int id) { comeAlive(owner, id, true); }); }},
-    {kCloneReady, [](const Dictionary& args, double) { onEvent(args, [](Player& owner, int id) { comeAlive(owner, id, true); }); }},
+    {kBodyGone, [](const Dictionary& args, double) { onEvent(args, comeAlive); }},
+    {kCloneReady, [](const Dictionary& args, double) { onEvent(args, comeAlive); }},
 };
 
 constexpr WordRow words[] = {
@@ -351,7 +351,7 @@ Dictionary* reviveHeroNow(Call& call, int id) {
     const Dictionary* hero = heroOf(lord, id);
     if (!hero || hero->getInt("heroState") != kHeroDead || highestLevel(lord, kLab) < 1) return refusal(kOddOrder);
     if (const char* why = charge(lord, costOfClone(lord), true, clonePrice(lord))) return refusal(why);
-    comeAlive(lord, id, true);
+    comeAlive(lord, id);
     return afterPaying(call, id);
 }
 
@@ -369,7 +369,7 @@ Dictionary* cloneHeroNow(Call& call, int id) {
         if (Player* captor = leaveCell(owner, id)) tell(*captor, "push.leader.clone", wireOf("hero", wire.get()));
         setHeroPlace(owner, id, kHeroFree);
         report(owner, {4, "78000261"});
-    } else comeAlive(owner, id, true);
+    } else comeAlive(owner, id);
     return afterPaying(call, id);
 }
 

@@ -197,7 +197,9 @@ const char* whyNotName(const std::string& name, const Player& asker) {
 
 // While it is typed: how long it counts, and whether somebody has it. A short one isn't finished yet.
 static Dictionary* checkName(Call& call) {
-    const std::string name = call.params.getString("nickName"), why = whyNotName(name, call.player) ? whyNotName(name, call.player) : "";
+    const std::string name = call.params.getString("nickName");
+    const char* fault = whyNotName(name, call.player);
+    const std::string why = fault ? fault : "";
     const int length = Utf8Utils::strlen(name.c_str());
     if (why == "name_bad" && length >= 3 && length <= 16) return refusal(why);
     return wireOf("length", length, "exist", why == "name_taken" ? -1 : 0);

@@ -15,4 +15,7 @@ struct PageRow {
 };
 void addPage(const PageRow& row);  // where a feature adds its rules
 
+std::string valueOf(const PageQuery& query, const char* name);  // "": it has none
+std::string escapedForPage(std::string text);
+
 }  // namespace server

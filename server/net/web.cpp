@@ -117,10 +117,7 @@ static std::string serverListOf(const std::vector<Value>& servers) {
 
 // With a signature: who plays on this device, and what proves it. Without one: which kingdoms there are.
 std::string GameServer::serverList(const WebRequest& request) {
-    const auto value = [&](const char* name) {
-        const auto found = request.query.find(name);
-        return found == request.query.end() ? std::string() : found->second;
-    };
+    const auto value = [&](const char* name) { return valueOf(request.query, name); };
     const std::string device = value("uuid");
     if (!request.query.contains("sig")) {
         std::vector<Value> servers;
@@ -178,6 +175,17 @@ static std::vector<PageRow>& pageRows() {
     return all;
 }
 void addPage(const PageRow& row) { pageRows().push_back(row); }
+
+std::string valueOf(const PageQuery& query, const char* name) {
+    const auto found = query.find(name);
+    return found == query.end() ? "" : found->second;
+}
+
+std::string escapedForPage(std::string text) {
+    for (auto [plain, escaped] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}, {"\"", "&quot;"}})
+        text = replaceAll(text, plain, escaped);
+    return text;
+}
 
 // What its "*" stands for; nothing: it is another page.
 static std::optional<std::string> nameIn(const PageRow& row, std::string_view path) {
