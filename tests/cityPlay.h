@@ -3,8 +3,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "game.h"
 #include "records/data.h"
@@ -18,8 +17,6 @@ constexpr int kFiveMinutes = 200200, kOneHour = 200202;  // speed-ups
 constexpr int kFirstBuilder = 1101, kSecondBuilder = 1102;
 constexpr double kTimeOut = 38;  // by then a request without an answer is given up
 
-inline FunBuildController& buildings() { return *FunBuildController::getInstance(); }
-inline QueueController& queues() { return *QueueController::getInstance(); }
 inline ToolController& tools() { return *ToolController::getInstance(); }
 inline int held(int item) { return tools().getToolInfoById(item).getCNT(); }
 inline int gold() { return data().playerInfo->gold; }

@@ -1,5 +1,4 @@
 #include "game.h"
-#include "engine/host/settings.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/core/SceneController.h"

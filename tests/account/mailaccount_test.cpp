@@ -8,6 +8,7 @@
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "fetched.h"
+#include "quickPasswords.h"
 #include "records/account/AccountStore.h"
 #include "records/data.h"
 #include "server/net/GameServer.h"
@@ -18,11 +19,6 @@
 #include <filesystem>
 
 namespace {
-struct QuickPasswords {
-    QuickPasswords() { service::set("passwordRounds", "10"); }
-    ~QuickPasswords() { service::set("passwordRounds", service::usual("passwordRounds")); }
-};
-
 std::string signInAs(const server::Player& sender, const std::string& address, const std::string& password) {
     return fmt::format(R"({{"userName": "{}", "newEmail": "{}", "pwd": "{}"}})", address, address,
                        AesEncryptor(sender.uid).EncryptString(password));

@@ -1,6 +1,6 @@
 // Each request of the account's windows refused and lost: the player is told, no spinner stays, and he is who he was.
-#include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
+#include "quickPasswords.h"
 #include "records/account/AccountStore.h"
 #include "records/account/accountKinds.h"
 #include "records/data.h"
@@ -24,7 +24,7 @@ TEST_CASE("a request of the account's windows that fails changes nothing") {
         {"unlinking", "open SetAccountNextView; wait 0.6; tap kind:fb; until WarningView 3; tap m_okBtn; wait 1"},
         {"testers' questions", "server feedback 24; open TestFeedBackView; wait 1"},
     };
-    service::set("passwordRounds", "10");
+    const QuickPasswords quick;
     for (auto& row : stories) {
         INFO(std::string(row.name));
         replayWithMishaps({.level = 5}, row.story, [&](Game&, const Mishap& mishap) {

@@ -19,7 +19,7 @@
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
-#include "tests/cityPlay.h"
+#include "tests/quests/tasks.h"
 #include "tests/sameLord.h"
 #include "tests/tutorial/newcomer.h"
 #include "view/hud/UIComponent.h"
@@ -55,10 +55,6 @@ struct Life : Newcomer {
                                     stock(3), what));
     }
 
-    static int levelOf(int type) {
-        const FunBuildInfo* highest = buildings().getFunbuildById(buildings().getMaxLvBuildByType(type));
-        return highest ? highest->level : 0;
-    }
     static double stock(int resource) { return CCCommonUtils::getCurResourceByType(resource); }
     static std::string openWindow() {
         PopupBaseView* window = PopupViewController::getInstance()->getCurrentPopupView();
@@ -69,7 +65,7 @@ struct Life : Newcomer {
 
     void followTutorial() {
         goToCity();
-        for (int i = 0; i < 300 && (guide().isInTutorial() || GuideController::needGuide()); ++i) play("guide follow; wait .3");
+        for (int i = 0; i < 300 && isBeingLed(); ++i) play("guide follow; wait .3");
         REQUIRE(!GuideController::needGuide());
     }
     // A window that has opened over what it points at is answered first.
@@ -300,18 +296,10 @@ struct Life : Newcomer {
             note("  claimed " + name);
         }
     }
-    // By the button in its row.
     void go(const QuestInfo& task) {
         goHome();
         play("tap m_bigKuang; until TaskChapterView_New 3; wait .6");
-        for (Node* button : findNodes("m_btnGoBuy")) {
-            Node *row = button, *name = nullptr;
-            while (row && !(name = row->findByName("m_introLabel"))) row = row->getParent();
-            if (!row || textOf(name) != task.getName()) continue;
-            const Vec2 middle = button->convertToWorldSpace(Vec2(button->getContentSize()) / 2);
-            return void(play(fmt::format("tap {:.0f},{:.0f}; wait 2", middle.x, middle.y)));
-        }
-        FAIL("no row for ", task.getName());
+        tapGoButton(*this, task);
     }
     void followTasks() {
         for (const auto& task : std::vector(quests().chapterTasks)) {
@@ -553,7 +541,7 @@ TEST_CASE("headquarters 10 within two days, from nothing") {
     Life life;
     life.followTutorial();
     life.logIn();
-    while (Life::levelOf(kMain) < 10 && life.age() < 60 * kHour) {
+    while (levelOf(kMain) < 10 && life.age() < 60 * kHour) {
         const double pause = life.visit();
         if (std::fmod(life.age(), 24 * kHour) > 16 * kHour) life.sleep();
         else life.jump(pause);

@@ -2,21 +2,15 @@
 // newcomer_test.cpp.
 #include "controller/core/SceneController.h"
 #include "controller/quests/QuestController.h"
-#include "desktop/screen_names.h"
 #include "records/city/buildingTypes.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "server/city/city.h"
 #include "server/marches/march.h"
-#include "tests/cityPlay.h"
+#include "tasks.h"
 
 namespace {
 constexpr int kHeadquarters = buildingTypes::kMain, kInstitute = buildingTypes::kResearch;
-
-int levelOf(int type) {
-    const FunBuildInfo* highest = buildings().getFunbuildById(buildings().getMaxLvBuildByType(type));
-    return highest ? highest->level : 0;
-}
 
 struct Newcomer : Game {
     Newcomer()
@@ -80,17 +74,9 @@ struct Newcomer : Game {
         }
     }
 
-    // The button in the task's row.
-    void go(QuestInfo& task) {
+    void go(const QuestInfo& task) {
         openChapter();
-        for (Node* button : findNodes("m_btnGoBuy")) {
-            Node *row = button, *name = nullptr;
-            while (row && !(name = row->findByName("m_introLabel"))) row = row->getParent();
-            if (!row || textOf(name) != task.getName()) continue;
-            const Vec2 middle = button->convertToWorldSpace(Vec2(button->getContentSize()) / 2);
-            return void(play(fmt::format("tap {:.0f},{:.0f}; wait 2", middle.x, middle.y)));
-        }
-        FAIL("no row for ", task.getName());
+        tapGoButton(*this, task);
     }
 
     void marchAndReturn() {

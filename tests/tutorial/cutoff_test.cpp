@@ -10,10 +10,6 @@
 #include "tests/mishaps.h"
 #include "view/tutorial/GuideView.h"
 
-namespace {
-bool goesOn() { return guide().isInTutorial() || GuideController::needGuide(); }
-}
-
 TEST_CASE("killed at any step, the player comes back to its scene, and behind the last to a free city") {
     Newcomer game;
     game.begin();
@@ -62,7 +58,7 @@ TEST_CASE("with each request refused once, or lost once, the opening reaches its
         game.onRequest = [&](const std::string& request) {
             if (struck.insert(request).second) game.answer(request, isLost ? nullptr : server::refusal("E100085"));
         };
-        for (int turn = 0; turn < 90 && goesOn(); ++turn) {
+        for (int turn = 0; turn < 90 && isBeingLed(); ++turn) {
             if (dynamic_cast<YesNoDialog*>(topWindow())) game.play("tap m_btnOk; wait .5");
             game.play("guide follow; wait .3");
         }

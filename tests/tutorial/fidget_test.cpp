@@ -11,7 +11,7 @@ TEST_CASE("taps, drags and the back key anywhere don't stop the opening") {
     const auto place = [&] { return fmt::format("{},{}", roll(640), roll(1136)); };
     constexpr int kMost = 90;
     int rounds = 0;
-    for (; rounds < kMost && (guide().isInTutorial() || GuideController::needGuide()); ++rounds) {
+    for (; rounds < kMost && isBeingLed(); ++rounds) {
         for (int i = 0; i < 6; ++i) {
             const int what = roll(8);
             game.play(what == 0 ? "key back" : what == 1 ? "drag " + place() + " " + place() + " .3" : "tap " + place());

@@ -4,19 +4,17 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/QJCommonUtils.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/quests/QuestController.h"
 #include "engine/base/convert.h"
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "server/rewards.h"
 #include "server/stock.h"
+#include "tests/cityPlay.h"
 
 using namespace server;
 
 namespace {
-void closeWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
-
 // Does what a lesson asks, and between lessons what the chapter wants.
 struct FirstHour : Newcomer {
     std::set<std::string> taken;  // steps
@@ -33,9 +31,8 @@ struct FirstHour : Newcomer {
         return true;
     }
     void finishJob() {
-        constexpr int kBuilder = 1101;
         for (int tries = 0; tries < 200; ++tries) {
-            const QueueInfo* job = queues().getQueueInfoById(kBuilder);
+            const QueueInfo* job = queues().getQueueInfoById(kFirstBuilder);
             const double left = job ? job->finishTime - data().getWorldTime() : 0;
             if (left <= 0) return;
             if (isLed()) continue;  // it may be about this job

@@ -1,6 +1,5 @@
 // Each lesson, played in a city that has what it is about.
 #include "newcomer.h"
-#include "Ext/GUI/PopupViewController.h"
 #include "controller/research/ScienceController.h"
 #include "server/city/city.h"
 #include "server/marches/land.h"
@@ -9,6 +8,7 @@
 #include "server/stock.h"
 #include "server/troops/army.h"
 #include "server/troops/units.h"
+#include "tests/cityPlay.h"
 #include "tests/logged.h"
 #include "view/troops/troops.h"
 #include "view/tutorial/tutorialParts.h"
@@ -26,7 +26,6 @@ long long beatenHordes(Game& game) { return game.player().section("lord").getInt
 long long science(Game&) { return ScienceController::getInstance()->getScienceLevel(700200); }
 template <const char* name> long long isOpen(Game& game) { return game.find(name) ? 1 : 0; }
 
-void closeWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
 void follow(Game& game) {
     for (int steps = 0; steps < 14 && !step().empty(); ++steps) game.play("guide follow; wait .5");
     game.wait(2);

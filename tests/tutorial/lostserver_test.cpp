@@ -30,7 +30,7 @@ TEST_CASE("each scene of the opening goes on after the server was lost") {
     game.goToCity();
     game.wait(1);
     std::set<std::string> cut;
-    for (int i = 0; i < 100 && (guide().isInTutorial() || GuideController::needGuide()); ++i) {
+    for (int i = 0; i < 100 && isBeingLed(); ++i) {
         if (const std::string now = scene(); !now.empty() && cut.insert(now).second) {
             CAPTURE(now);
             loseServer(game, cut.size() % 2 == 0);

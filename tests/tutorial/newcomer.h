@@ -10,6 +10,7 @@
 #include "view/tutorial/GuideController.h"
 
 inline const std::string& step() { return guide().step(); }
+inline bool isBeingLed() { return guide().isInTutorial() || GuideController::needGuide(); }
 inline PopupBaseView* topWindow() { return PopupViewController::getInstance()->getCurrentPopupView(); }
 
 // A lord who has the opening behind him, and is led on.
@@ -47,8 +48,7 @@ struct Newcomer : Game {
         REQUIRE(SceneController::getInstance()->currentSceneId == 1);
     }
     void follow(const char* until) {
-        for (int i = 0; i < 60 && step() != until && (guide().isInTutorial() || GuideController::needGuide()); ++i)
-            play("guide follow; wait .3");
+        for (int i = 0; i < 60 && step() != until && isBeingLed(); ++i) play("guide follow; wait .3");
         CHECK(step() == until);
     }
 };

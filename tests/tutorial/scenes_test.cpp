@@ -1,5 +1,5 @@
 // What steps play and point at, and what the game keeps back for them.
-#include "tests/test.h"
+#include "newcomer.h"
 #include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
@@ -26,9 +26,7 @@
 #include "view/tutorial/tutorialParts.h"
 
 namespace {
-const std::string& step() { return guide().step(); }
 int sceneId() { return SceneController::getInstance()->currentSceneId; }
-PopupBaseView* topWindow() { return PopupViewController::getInstance()->getCurrentPopupView(); }
 
 constexpr const char* kAtBarracks = "4073310";
 
@@ -166,6 +164,7 @@ TEST_CASE("each kind of target is found where it stands, and a tap on it ends th
 TEST_CASE("a step without force taps its target at the third miss") {
     Game game({.level = 3});
     Dictionary& record = *LocalController::shared()->getGroupByKey("guide")->getDictionary(kAtBarracks);
+    const std::string enforced = record.getString("enforce"), misses = record.getString("click");
     record.set("enforce", "0");
     record.set("click", "3");
     game.play(std::string("guide ") + kAtBarracks + "; wait 3");
@@ -175,6 +174,8 @@ TEST_CASE("a step without force taps its target at the third miss") {
     CHECK(step() == kAtBarracks);
     game.play("tap 40,300; wait .5");
     CHECK(step() != kAtBarracks);
+    record.set("enforce", enforced);
+    record.set("click", misses);
 }
 
 TEST_CASE("a level and a lesson that come during a lesson follow it") {
