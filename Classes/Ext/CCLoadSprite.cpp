@@ -345,17 +345,20 @@ static Textures decodeTogether(const std::vector<std::string>& paths) {
 }
 
 void CCLoadSprite::loadCommonResource() {
-    const Textures decoded =
-        decodeTogether({"Common/Common_0.plist", "Common/Common_1.plist", "Common/Common_2.plist", "Common/Common_3.plist",
-                        "Common/Common_1000.plist", "General/General_100.plist", "Science_Icon_Main/Science_Icon_Main.plist"});
-    for (int index : {0, 1, 2, 3, 1000}) doResourceByCommonIndex(index, true);
+    const std::vector<std::string> sheets = {"Common/Common_0.plist",
+                                             "Common/Common_1.plist",
+                                             "Common/Common_2.plist",
+                                             "Common/Common_3.plist",
+                                             "Common/Common_1000.plist",
+                                             "General/General_100.plist",
+                                             "Science_Icon_Main/Science_Icon_Main.plist"};
+    const Textures decoded = decodeTogether(sheets);
+    for (const std::string& sheet : sheets) autoDoResource(sheet, true);
     constexpr const char* format = "Common/Common_%d.plist";
     constexpr int kLargePictures = 103;
-    ResourceUsedController::getInstance()->addRetainCount(
-        sheetPath(format, kLargePictures));  // or the first window that uses it takes it along
+    // Or the first window that uses it takes it along.
+    ResourceUsedController::getInstance()->addRetainCount(sheetPath(format, kLargePictures));
     doLoadResourceAsync(format, nullptr, kLargePictures);
-    doResourceByGeneralIndex(100, true);
-    doResource_ScienceIconMain(true);
 }
 
 void CCLoadSprite::releaseCommonResourceForWorld() {

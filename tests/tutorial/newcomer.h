@@ -4,6 +4,7 @@
 #include "Ext/shorthands.h"
 #include "controller/core/SceneController.h"
 #include "records/data.h"
+#include "scene/cropscene/DozizedoScene.h"
 #include "tests/game.h"
 #include "tests/sameLord.h"
 #include "tests/test.h"
@@ -28,7 +29,8 @@ inline void checkFreeCity(Game& game) {
     CHECK(!game.find("WaitInterface"));
     checkSameStock(game);
     for (int i = 0; i < 8 && topWindow(); ++i) game.play("close; wait .5");
-    game.play("tap 400000000; wait 1");
+    DozizedoScene::shown()->onMoveToBuild(400000);  // wherever the last step has left the camera
+    game.play("wait 1.5; tap 400000000; wait 1");
     CHECK(game.find("m_btn1"));
 }
 

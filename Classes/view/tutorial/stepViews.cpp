@@ -13,16 +13,9 @@ public:
     static GuideStartScene_One* create() { return make<GuideStartScene_One>(); }
     bool init() override {
         if (!load("GuideStartScene_One", {common(519), common(520)})) return false;
+        setTouchEnabled(true);
         play("Default Timeline", [this] { animationFinish(); });
         return true;
-    }
-    void onEnter() override {
-        CCAniNode::onEnter();
-        setTouchEnabled(true);
-    }
-    void onExit() override {
-        setTouchEnabled(false);
-        CCAniNode::onExit();
     }
     bool onTouchBegan(Touch* touch, Event*) override { return m_sprTouch->isVisible() && isTouchInside(m_sprTouch, touch); }
 
@@ -41,6 +34,7 @@ public:
     static BackupTroopChooseView* create() { return make<BackupTroopChooseView>(); }
     bool init() override {
         if (!load("BackupTroopChooseView", {dozizedo(28), general(100)})) return false;
+        setTouchEnabled(true);
         if (Node* own = ownFigure()) m_lordPicSpr->addChild(own);
         for (ControlButton* button : {m_btnLeft.get(), m_btnRight.get()}) button->setEnabled(false);
         const Vec2 home = m_plate->getPosition();
@@ -49,14 +43,6 @@ public:
                                                 for (ControlButton* button : {m_btnLeft.get(), m_btnRight.get()}) button->setEnabled(true);
                                             })));
         return true;
-    }
-    void onEnter() override {
-        CCAniNode::onEnter();
-        setTouchEnabled(true);
-    }
-    void onExit() override {
-        setTouchEnabled(false);
-        CCAniNode::onExit();
     }
     bool onTouchBegan(Touch*, Event*) override { return hasVisibleParents(); }
 
