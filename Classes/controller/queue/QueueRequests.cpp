@@ -1,4 +1,5 @@
 // The queue controller's requests: speeding up, cancelling, opening and renting.
+#include "Ext/GUI/screenOwner.h"
 #include "controller/city/CityActors.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
@@ -105,7 +106,7 @@ static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
             const int id = toInt(before.key);
             if (FunBuildInfo* record = buildings().getFunbuildById(id)) record->updateTime = data().getWorldTime();
             postNotification(kQueueRemoved, Integer::create(before.qid));
-            postNotification(kGuideStep, String::create("BU_" + std::to_string(buildingIds::typeOf(id)) + "_cd"));
+            tellGuide("BU_" + std::to_string(buildingIds::typeOf(id)) + "_cd");
             break;
         }
         case queueTypes::kHealing:

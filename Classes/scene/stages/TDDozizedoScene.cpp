@@ -118,7 +118,7 @@ void TDDozizedoScene::addPlaces() {
         showTurret(place);
         TapArea::over(node, [this, place] {
             choose(m_chosen == place ? -1 : place);
-            postNotification("guide_index_change", String::create(fmt::format("TDS_tower_{}", place)));
+            tellGuide(fmt::format("TDS_tower_{}", place));
         });
     }
 }

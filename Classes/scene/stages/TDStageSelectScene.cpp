@@ -1,11 +1,11 @@
 #include "TDStageSelectScene.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "TDDozizedoScene.h"
 #include "TDLoadingScene.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "controller/heroes/QJHeroController.h"
@@ -63,7 +63,7 @@ public:
         TapArea::over(this, [id = stage.id, progress] {
             if (progress == kStageLocked) toast("192227");
             else {
-                postNotification(cityNotices::kGuideStep, String::create(fmt::format("TS_stage_{}", id % kStagesOfChapter)));
+                tellGuide(fmt::format("TS_stage_{}", id % kStagesOfChapter));
                 openStageDetail(id);
             }
         });
@@ -164,7 +164,7 @@ private:
     void onGetActionPointBtnClick() { openEnergyItems(); }
     void onLeaderClick() {
         openHeroList();
-        postNotification(cityNotices::kGuideStep, String::create("TS_leader"));
+        tellGuide("TS_leader");
     }
     void onTreeClick() { openTowerTalents(); }
     void onHelpClick() { ECServiceNative::showConversation(data().playerInfo->uid, toInt(settings().getStringForKey("server_id"))); }

@@ -1,6 +1,7 @@
 // The two small zombies of the HUD who dance to a radio. One counts down to the next supplies, the other leads to the city's defence.
 #include "Ext/GUI/CCVQTouchNode.h"
 #include "Ext/GUI/levels.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "exploration.h"
@@ -104,7 +105,7 @@ private:
     BIND_ALL(m_icon, m_title);
     void onClickNode() override {
         m_open();
-        hud::tellGuide("UI_musicZombie");
+        tellGuide("UI_musicZombie");
     }
     void (*m_open)() = nullptr;
     CCSafeObject<CCLabelVQ> m_title;

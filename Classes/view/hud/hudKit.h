@@ -3,6 +3,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "UIComponent.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
@@ -29,7 +30,6 @@ inline int sceneId() { return SceneController::getInstance()->currentSceneId; }
 inline bool isWindowOpen() { return popups().getCurrViewCount() > 0; }
 
 inline void confirmSound() { SoundController::sharedSound()->playEffects("ui_confirm"); }
-inline void tellGuide(const char* done) { postNotification("guide_index_change", String::create(done)); }
 inline void reportScreen(const char* name) { GATrackingController::getInstance()->changeScreen(name); }
 inline void hint(const std::string& text) { CCCommonUtils::flyHint("", "", text); }
 

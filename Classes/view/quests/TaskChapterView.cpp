@@ -1,6 +1,7 @@
 // The running chapter: its tasks, what each pays, and what the whole brings.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/screenOwner.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/log.h"
 #include "engine/scene/director.h"
@@ -13,7 +14,6 @@ namespace {
 constexpr float kRowHeight = 70;
 constexpr int kMostRows = 5;
 
-void tellTutorial(const std::string& step) { postNotification("guide_index_change", String::create(step)); }
 }
 
 class FreeTaskChapterCell : public LayoutCell<FreeTaskChapterCell> {
@@ -53,7 +53,7 @@ private:
         UIComponent* hud = UIComponent::getInstance();
         if (task->id == "2105002" && hud) hud->onMoveAndPlay(kAllianceButton);
         else goToQuestTarget(task);
-        tellTutorial("FreeTaskChapterView_" + task->id);
+        tellGuide("FreeTaskChapterView_" + task->id);
     }
 
     void onReceiveClick() {
@@ -62,7 +62,7 @@ private:
         showState(QuestInfo::kTaken);  // a refusal puts the button back
         quests().getReward(m_task->id, false);
         postNotification("checkRewardFly", String::create(m_task->id));
-        tellTutorial("AC_reward");
+        tellGuide("AC_reward");
     }
 
     CCSafeObject<CCLabelVQ> m_introLabel, m_expLabel, m_receivedLabel;

@@ -184,7 +184,7 @@ bool goToQuestTarget(const QuestInfo* quest) {
         worldLesson().huntsMonster = false;
         goToMap();
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
-        postNotification("guide_index_change", String::create("UI_world_go"));
+        tellGuide("UI_world_go");
         isThere = true;
     }
     if (leadsOutside(*quest)) goOutside(quest->id), isThere = true;

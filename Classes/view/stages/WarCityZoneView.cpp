@@ -1,6 +1,6 @@
 // The district that is next: what stands in it, what it will bring, and the ways to free it.
+#include "Ext/GUI/screenOwner.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/stages/TDGameController.h"
 #include "scene/cropscene/special/CityLand.h"
@@ -14,7 +14,6 @@ static const CityZone* zoneAt(int id) {
 }
 static const CityZone* nextZone() { return zoneAt(buildings().currentZoneOrder); }
 static std::string nameOfZone(int id) { return lang(fmt::format("910{}", id)); }
-static void tellZoneGuide(const char* step) { postNotification(cityNotices::kGuideStep, String::create(step)); }
 
 static CityLand* land() {
     DozizedoScene* city = DozizedoScene::shown();
@@ -100,7 +99,7 @@ private:
             ->sendAndRelease();
     }
     void onScouts() {
-        tellZoneGuide("WZ_instant");
+        tellGuide("WZ_instant");
         openZoneTroops();
     }
     void onClose() { closeSelf(); }
@@ -151,7 +150,7 @@ public:
 private:
     BIND_ALL(m_infoList, m_btnClose, m_effective, m_effectiveDesc, onClose);
     void onClose() {
-        tellZoneGuide("WZT_close");
+        tellGuide("WZT_close");
         closeSelf();
     }
     ListOf<WarCityZoneTroopsViewCell> m_troops;

@@ -1,5 +1,6 @@
 #include "StoreBagView.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "engine/scene/actions.h"
 #include "view/hud/UIComponent.h"
@@ -178,7 +179,7 @@ void StoreBagView::select(int itemId) {
     refreshView();
     if (!opens) return;
     bringPanelIntoSight();
-    postNotification("guide_index_change", String::create("GD_first"));
+    tellGuide("GD_first");
 }
 
 void StoreBagView::bringPanelIntoSight() {

@@ -1,5 +1,6 @@
 // What the bag's buttons do with an item: the first rule that applies ends it.
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "StoreBagView.h"
 #include "commands/city/CityCommands.h"
 #include "commands/alliance/AllianceCommands.h"
@@ -90,7 +91,7 @@ void sureToUseTool(const BagUse& use) {
     if (own != std::end(confirmedUses)) own->run(use);
     else if (wayOf(use.item())) goByWay(use);
     else usePlainly(use);
-    postNotification("guide_index_change", String::create("GD_use"));
+    tellGuide("GD_use");
 }
 
 void askToUse(const BagUse& use, const char* key) { confirm(lang(key, use.item().getName()), holding(use, sureToUseTool)); }

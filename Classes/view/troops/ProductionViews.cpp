@@ -296,7 +296,7 @@ private:
     void batchBegan(bool atOnce) {
         constexpr int kStaysFromLevel = 6;
         m_triedToCollect = atOnce;
-        if (atOnce) postNotification(cityNotices::kGuideStep, String::create("SO_train"));
+        if (atOnce) tellGuide("SO_train");
         postNotification(cityNotices::kTroopsReady, String::create(fmt::format("{};{:d}", m_buildingId, atOnce)));
         if (atOnce) collectTraining(m_buildingId, false);  // unless the city's bubble has done it
         else if (staysOpen() && buildings().getMainCityLv() >= kStaysFromLevel) tick();
@@ -545,7 +545,7 @@ public:
     }
 
     bool onBackKey() override {
-        postNotification(cityNotices::kGuideStep, String::create("SO_back"));
+        tellGuide("SO_back");
         closeAllWindows();
         return true;
     }

@@ -1,4 +1,5 @@
 // The set-up of a march, that of a bounty march, and the editor of formations.
+#include "Ext/GUI/screenOwner.h"
 #include "controller/quests/QuestController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -11,7 +12,6 @@
 #include "commands/troops/TroopsCommands.h"
 #include "controller/battle/BattleManager.h"
 #include "controller/battle/GmController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
@@ -204,11 +204,11 @@ private:
         std::vector<FillRow> rows;
         for (const std::string& id : m_ids) rows.push_back({id, mostOfType(id), troops.loadOfOne(id)});
         troops.setSelection(fillMarch(rows, maximum(), wantedLoad()));
-        postNotification(cityNotices::kGuideStep, String::create("ED_quick"));
+        tellGuide("ED_quick");
     }
 
     void onClickQuickBtn() {
-        postNotification(cityNotices::kGuideStep, String::create("CZ_quick"));
+        tellGuide("CZ_quick");
         if (m_ids.empty()) return;
         if (marchTroops().chosenTotal() == 0) selectAll();
         else {
@@ -291,7 +291,7 @@ private:
     }
 
     void march() {
-        if (worldLesson().fieldMonster) postNotification(cityNotices::kGuideStep, String::create("ED_attack"));
+        if (worldLesson().fieldMonster) tellGuide("ED_attack");
         if (hasLimitedRoom() && marchTroops().chosenTotal() > m_setUp.troopLimit)
             return void(YesNoDialog::showYesDialog(lang(m_setUp.method == kJoinRallyMarch ? "115194" : "115166", m_setUp.troopLimit)));
         Dictionary* soldiers = soldiersToSend();

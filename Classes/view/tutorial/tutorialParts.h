@@ -6,7 +6,6 @@
 class TDDozizedoScene;
 
 constexpr int kCity = 1, kWorld = 11;  // scenes
-void tellGuide(const char* done);      // that something is over which a step may wait for
 void closeOpenWindows();
 
 Node* findGuideTarget(const std::string& key);  // what a step's key means now; null: it isn't on screen yet

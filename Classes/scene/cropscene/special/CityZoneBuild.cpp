@@ -4,6 +4,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/shorthands.h"
 #include "commands/city/CityCommands.h"
@@ -216,7 +217,7 @@ void CityZoneBuild::tapCloud() {
             cloud->runAction(Sequence::create(DelayTime::create(0.7f), FadeOut::create(0.8f)));
         }
     }
-    for (const char* key : {"MC_9922", "REWARD_9922"}) postNotification(cityNotices::kGuideStep, String::create(key));
+    for (const char* key : {"MC_9922", "REWARD_9922"}) tellGuide(key);
 }
 
 void CityZoneBuild::openZoneWindow() {

@@ -404,7 +404,7 @@ void SpeBuild::tapCargo() {
     checkCargo();
     if (!getRewardBtn()) return;
     openDefenceStart();
-    postNotification(cityNotices::kGuideStep, String::create("CARGO_truck"));
+    tellGuide("CARGO_truck");
 }
 
 void SpeBuild::showParticalVisible(bool shown) {
