@@ -39,7 +39,6 @@ inline void tapEventIcon(Game& game, const char* icon) {
     for (int drags = 0; drags < 12 && !isInSight(); ++drags) game.play("drag 596,790 596,850 .3; wait .4");
     game.play(std::string("tap ") + icon);
 }
-inline void closeWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
 
 // A value of the server's tables, for as long as this lives.
 class ServerRule {

@@ -86,7 +86,7 @@ Game::~Game() {
     runningServer()->intercept = nullptr;
     runningServer()->interceptWeb = nullptr;
     runningServer()->onAccepted = nullptr;
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
 }
 
 void Game::logInAgain() {

@@ -15,17 +15,17 @@ TEST_CASE("rankings: the profile leads to seven boards, and their rows to lords 
                                   {2, "kill.rank"},
                                   {3, "building.rank"},
                                   {4, "level.rank"}}) {
-        closeWindows();
+        closeAllWindows();
         openRanking(board);
         game.wait(1);
         CHECK(game.sent(request).size() == 1);
         CHECK(game.find("m_nameLabel"));
     }
-    closeWindows();
+    closeAllWindows();
     openRanking(20);
     game.play("wait 1; tap (BAS)Last Bastion; until CheckAllianceInfoView 1; wait 1");
     CHECK(game.find("Last Bastion"));
-    closeWindows();
+    closeAllWindows();
     openRanking(1);
     game.play("wait 1; tap m_nameLabel; until PlayerInfoBtnPopUpView 1");
 }
@@ -56,7 +56,7 @@ TEST_CASE("rankings: a merger brings two lists, and the platform signs in and ou
     CHECK((game.sent("server.rank")[0]->getInt("ismerge") == 1 && game.sent("server.rank")[1]->getInt("ismerge") == 0));
     CHECK(game.find("m_nameLabel"));
 
-    closeWindows();
+    closeAllWindows();
     data().publishRegion = "market_global";
     openRankings();
     game.play("wait 1; tap m_gameCenterBtn; wait 1; tap m_achievementsBtn; wait .5");

@@ -256,7 +256,7 @@ TEST_CASE("chat: a lucky draw is shared, and opens from its line") {
               "until QJLotteryActRewardView 3; wait 1; tap target 0; wait 4");
     openDrawPrizes();
     game.play("wait 1; tap m_ShareBtn; until QJLotteryShareConfirmView 1; wait .5; tap m_kingShareBtn; wait 1");
-    closeWindows();
+    closeAllWindows();
     game.play("wait 1; tap m_chatBG; wait 1.5; tap m_joinBtn; until QJLotteryActShowView 2");
     CHECK_FALSE(game.find("m_ShareBtn"));
 }

@@ -39,7 +39,7 @@ void tap(Game& game, int id) {
     game.play("tap " + pointOf(actor(id).touchArea()) + "; wait .7");
 }
 void closeWindows(Game& game) {
-    ::closeWindows();
+    ::closeAllWindows();
     game.wait(1);
 }
 

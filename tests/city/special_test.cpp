@@ -48,7 +48,7 @@ CityLand& land() { return city().part<CityLand>(); }
 std::string takeWindow(Game& game) {  // the name of the one on top, which closes
     PopupBaseView* window = PopupViewController::getInstance()->getCurrentPopupView();
     const std::string type = window ? window->getName() : "", name = type.substr(type.rfind(':') + 1);
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     game.wait(0.6);
     return name;
 }
@@ -59,7 +59,7 @@ std::string answerTo(Game& game, const std::string& place) {
     auto* hint = dynamic_cast<FlyHint*>(game.find("FlyHint"));
     const std::string answer = game.find("Show424000TipView") ? "tip" : hint ? hint->content() : "";
     if (hint) hint->removeFromParent();
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     game.wait(0.5);
     return answer;
 }
@@ -145,7 +145,7 @@ TEST_CASE("land: too poor, refused, and two pieces at once") {
     CHECK(data().resourceInfo.wood == wood);
     CHECK(land().tile(9992));
 
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     buildings().startOpenTile(9992, 0);
     buildings().startOpenTile(9993, 0);
     city().onMoveToSpeBuildAndPlay(9995, false);  // a quest leads there, and buys it
@@ -297,7 +297,7 @@ TEST_CASE("helicopter: flights wait for each other, and a mission ends for exact
         game.answer("queue.ccd", nullptr);
         game.play("tap m_btnOk; wait .5");
         CHECK(game.sent("queue.ccd").size() == 1 - missing);
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         game.wait(0.5);
     }
 

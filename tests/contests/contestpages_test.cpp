@@ -150,7 +150,7 @@ TEST_CASE("refused or lost, a contest's requests leave its page usable") {
         "server event 57012 start 5400; server score 57012 2400; login; open SingleScoreActiveView; wait 1; tap m_rankNode; wait 1; "
         "tap m_historyBtn; wait 1; tap m_nameLabel; wait 1",
         [](Game& game, const Mishap&) {
-            closeWindows();
+            closeAllWindows();
             game.play("open SingleScoreActiveView; wait 1.5; tap m_rankNode; until SingleScoreRankView 3");
         });
 }

@@ -273,7 +273,7 @@ TEST_CASE("a banner takes taps only when they lead somewhere") {
         city.wait(1.5);
         city.tapAt({320, 700});
         log += city.windows() ? "open, " : "closed, ";
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
     };
     uiHooks().openChat = nullptr;
     tap(kHintChat);

@@ -14,7 +14,7 @@ static std::vector<std::string> startAll(Game& game) {
         if (static_cast<Dictionary*>(record)->has("length")) ids.emplace_back(id.view());
     for (const std::string& id : ids) game.play(fmt::format("server event {} start 7200", id));
     game.play("login; wait 2");
-    closeWindows();
+    closeAllWindows();
     return ids;
 }
 
@@ -31,7 +31,7 @@ TEST_CASE("each running event opens a window, and another one or none when it is
         kindOf(*event).running(*event);
         game.wait(1.5);
         CHECK(PopupViewController::getInstance()->getCurrentPopupView());
-        closeWindows();
+        closeAllWindows();
         game.wait(.5);
     }
     for (const std::string& id : ids) game.play(fmt::format("server event {} end", id));
@@ -40,7 +40,7 @@ TEST_CASE("each running event opens a window, and another one or none when it is
         for (EventKind::Open open : {kindOf(*event).row, kindOf(*event).banner}) {
             if (open) open(*event);
             game.wait(.3);
-            closeWindows();
+            closeAllWindows();
         }
 }
 
@@ -61,7 +61,7 @@ TEST_CASE("open windows of events outlive a lost connection, whose end brings ne
         runningServer()->dropAll();
         game.skip(15, 0.125);
         CHECK(data().loggedIn);
-        closeWindows();
+        closeAllWindows();
         openAll();
         game.logInAgain();
         CHECK_FALSE(PopupViewController::getInstance()->getCurrentPopupView());
@@ -101,12 +101,12 @@ TEST_CASE("what the events' windows ask for ends its spinner when it is refused 
             ask();
             game.skip(isLost ? kTimeOut : 1);
             CHECK_FALSE(game.find("WaitInterface"));
-            closeWindows();
+            closeAllWindows();
             game.wait(.5);
         }
         INFO(std::string(request));
         ask();
-        closeWindows();
+        closeAllWindows();
         game.wait(.5);
     }
 }

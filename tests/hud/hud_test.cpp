@@ -156,7 +156,7 @@ struct Hud : Game {
     Texts taken() { return std::exchange(calls, {}); }
     Texts opened() {  // the same, and the window of a feature that is built
         if (PopupBaseView* window = PopupViewController::getInstance()->getCurrentPopupView()) calls.push_back(window->getName());
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         return taken();
     }
     void addIcon(int type, const char* frame = "gift0001.png") {
@@ -461,7 +461,7 @@ TEST_CASE("hud: the bars belong to the view on top") {
         CHECK(part("m_woodBarNode")->getPosition() == part("m_woodPos")->getPosition());
         dialog->closeSelf();
         CHECK(bars() == store);
-        popups().removeAllPopupView();
+        closeAllWindows();
     }
     SUBCASE("the scene changes while one slides") {
         popups().addPopupInViewWithAnim(panel("Item"));
@@ -469,7 +469,7 @@ TEST_CASE("hud: the bars belong to the view on top") {
         game.goTo(kCity);
     }
     SUBCASE("build menu and upgrade window") {
-        popups().removeAllPopupView();
+        closeAllWindows();
         openPanel(BuildListView::create(6));
         game.wait(1);
         const std::string menu = bars();
@@ -1019,7 +1019,7 @@ TEST_CASE("hud: it works without any one of its members") {
         game.rebuild();
         openPanel(panel("Title"));
         hud().showReturnGuide();
-        popups().removeAllPopupView();
+        closeAllWindows();
         hud().updateTime();
         hud().onQuestGuide(true);
         hud().onFlyOutPut(0);

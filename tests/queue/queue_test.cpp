@@ -160,7 +160,7 @@ TEST_CASE("taps on a speed-up count at once, and go out together") {
     REQUIRE(game.sent("queue.ccd.m").size() == 1);
     CHECK(game.sent("queue.ccd.m")[0]->getString("itemIDs") == "200200;3");
     CHECK(building(kFarm).updateTime == end - 900);
-    closeWindows();
+    closeAllWindows();
     game.logInAgain();
     CHECK(game.sent("queue.ccd.m").size() == 1);
     CHECK(queue().finishTime == end - 900);

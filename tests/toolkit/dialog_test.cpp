@@ -177,7 +177,7 @@ TEST_CASE("the back key answers no where there is a no") {
         CHECK(box->onBackKey());
         CHECK(log == row.log);
         CHECK((top() != nullptr) == row.open);
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
     }
 }
 
@@ -191,7 +191,7 @@ TEST_CASE("a box that must be answered yields to the back key only where it says
         CHECK(box->onBackKey());
         CHECK(log == answers);
         CHECK((top() != nullptr) == !*answers);
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
     }
 }
 

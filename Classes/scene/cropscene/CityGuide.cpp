@@ -118,7 +118,7 @@ std::span<const CityGuide::Cartoon> CityGuide::cartoons() {
         {"fengshou1", [](City city) { city.part<CityGuide>().makeCanPlayArrowPoint(); }, true},
         {"get_cargo",
          [](City city) {
-             PopupViewController::getInstance()->removeAllPopupView();
+             closeAllWindows();
              city.onMoveToPos(2618, 1143, kMoveCentre, 1, 0.8f, true, true);
          },
          false},

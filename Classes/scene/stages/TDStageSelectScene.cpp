@@ -317,7 +317,7 @@ void TDStageSelectScene::fight(int stage) {
     if (!stages().stage(stage)) return;
     stages().loneStage = stage;
     buildings().warResult = {};  // a victory tells otherwise
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     SceneController::getInstance()->gotoScene(kStageMapScene);
 }
 
@@ -327,7 +327,7 @@ bool TDStageSelectScene::open() {
     constexpr int kFirstZonesEnd = 10002;
     if (buildings().currentZoneOrder <= kFirstZonesEnd) return toast("190969"), false;
     if (!data().tdSwitch) return toast("E100008"), false;
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     SceneController::getInstance()->gotoScene(kStageMapScene);
     return true;
 }
@@ -335,7 +335,7 @@ bool TDStageSelectScene::open() {
 void TDStageSelectScene::open(int stage) {
     stages().wantedStage = stage;
     if (TDStageSelectScene* map = getInstance()) {
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         map->showWantedStage();
     } else if (!open()) stages().wantedStage = 0;
 }

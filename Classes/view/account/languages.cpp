@@ -88,7 +88,7 @@ private:
             }
             (new SetCountryFlagCommand(code))
                 ->withSpinner()
-                ->then(this, [] { PopupViewController::getInstance()->removeAllPopupView(); })
+                ->then(this, [] { closeAllWindows(); })
                 ->sendAndRelease();
         });
     }
@@ -153,7 +153,7 @@ private:
             if (code == LocalTextController::shared()->getLanguageFileName()) return;
             LocalTextController::shared()->setLanguage(code);
             (new LogoutCommand(0))->sendAndRelease();
-            PopupViewController::getInstance()->removeAllPopupView();
+            closeAllWindows();
         });
     }
     BIND_ALL(m_languageNode, m_listNode);

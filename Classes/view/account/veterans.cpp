@@ -38,7 +38,7 @@ private:
             settings().setBoolForKey(firstTime, false);
             settings().flush();
         }
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
     }
     BIND_ALL(m_touchNode, m_iconNode, onAgainClick, onClickClose);
     CCSafeObject<Node> m_touchNode, m_iconNode;

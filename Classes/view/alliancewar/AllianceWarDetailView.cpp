@@ -172,7 +172,7 @@ private:
         const auto callOff = [team = m_team->teamId] {
             (new CancelAllianceTeamCommand(team))
                 ->withHint()
-                ->then([](const Dictionary&) { PopupViewController::getInstance()->removeAllPopupView(); })
+                ->then([](const Dictionary&) { closeAllWindows(); })
                 ->sendAndRelease();
         };
         if (m_team->targetType == kBossTile) confirm(lang("137458"), callOff);

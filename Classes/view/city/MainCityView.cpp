@@ -27,7 +27,7 @@ static void goToBuilding(int id) {
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (!city || !city->hasActor(id)) return;
     city->onMoveToBuildAndPlay(id, true);
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
 }
 
 namespace {

@@ -212,7 +212,7 @@ void ExploreQuestNewView::start(int mission) {
     if (quests.taskCount >= quests.taskLimit) return toast("77004101");
     auto* request = new ExploreRescueCommand("startTask", mission);
     request->withSpinner()->then(this, [] {
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         if (DozizedoScene* city = DozizedoScene::shown()) city->helicopterCall();
     });
     request->sendAndRelease();

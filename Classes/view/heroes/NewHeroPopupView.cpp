@@ -67,7 +67,7 @@ private:
     static void goToArmory() {
         constexpr int kArmory = 429000;
         const int armory = FunBuildController::getInstance()->getMaxLvBuildByType(kArmory);
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         if (DozizedoScene* city = DozizedoScene::shown(); city && armory > 0) city->onMoveToBuildAndPlay(armory, false, false, false);
     }
 

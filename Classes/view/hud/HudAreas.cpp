@@ -177,7 +177,7 @@ void HudAreas::lift(Touch* touch, bool cancelled) {
 // --- where they lead
 
 void HudAreas::enterWorldMap() {
-    popups().removeAllPopupView();
+    closeAllWindows();
     SceneController::getInstance()->gotoScene(kWorld);
     tellGuide("UI_world_go");
     m_hud.hideFlyArrow();
@@ -187,7 +187,7 @@ void HudAreas::enterWorldMap() {
 }
 
 void HudAreas::OnHomeBackBtnClick() {
-    popups().removeAllPopupView();
+    closeAllWindows();
     hudHooks().leaveWorld();
     tellGuide("UI_world_back");
 }
@@ -225,13 +225,13 @@ void HudAreas::onFaceClick() {
 void HudAreas::onAllianceBtnClick() {
     confirmSound();
     if (CCCommonUtils::checkWangzhan()) return hint(lang("79000005"));
-    popups().removeAllPopupView();
+    closeAllWindows();
     call(hudHooks().openAlliance);
 }
 
 void HudAreas::onStoreBtnClick() {
     confirmSound();
-    popups().removeAllPopupView();
+    closeAllWindows();
     openStore();
     tellGuide("UI_goods");
 }

@@ -295,7 +295,7 @@ void HudBars::onPopupReturnClick() {
 void HudBars::onCloseBtnClick() {
     tellGuide("SC2_out");
     confirmSound();
-    popups().removeAllPopupView();
+    closeAllWindows();
 }
 
 void HudBars::onPopupBtnHelp() {

@@ -78,7 +78,7 @@ void HudInvites::saveSanBuQuStage(int done) {
 void HudInvites::guideChangeNameBegin() { stage() = 2; }
 
 void HudInvites::guideChangeNameEnd() {
-    popups().removeAllPopupView();
+    closeAllWindows();
     sayHello();
 }
 
@@ -205,7 +205,7 @@ void HudInvites::acceptInvitation() {
             UIComponent* hud = UIComponent::getInstance();
             if (!hud) return;  // the next one finds a member at stage 1
             hud->saveSanBuQuStage(1);
-            popups().removeAllPopupView();
+            closeAllWindows();
             call(hudHooks().openAlliance);
         })
         ->sendAndRelease();

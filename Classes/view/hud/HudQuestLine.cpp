@@ -139,7 +139,7 @@ void HudQuestLine::onQuestBtnClick() {
     quests().getReward(id, false);  // the reward flies when the reply has come
     for (const char* done : {"AC_reward", "UI_claim"}) tellGuide(done);
     quests().inQuestGuide = false;
-    if (id == "2100101" && isInTutorial()) popups().removeAllPopupView();
+    if (id == "2100101" && isInTutorial()) closeAllWindows();
     reportScreen("QuestGetrwrds");
 }
 

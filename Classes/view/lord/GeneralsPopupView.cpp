@@ -307,7 +307,7 @@ private:
     static void goToArmory() {
         constexpr int kArmory = 429000;
         if (WorldMap::shown()) return WorldMap::shown()->leaveWorld();
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         DozizedoScene* city = DozizedoScene::shown();
         if (!city) return;
         int place = buildings().getMaxLvBuildByType(kArmory);

@@ -160,7 +160,7 @@ public:
         const int scene = needsStages ? kStageMapScene : kWorldScene;
         if (SceneController::getInstance()->currentSceneId == scene) return closeSelf();
         if (needsStages && stageState().stageSelectMap[1].size() <= kStagesToBegin) return toast("192395");
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         SceneController::getInstance()->gotoScene(scene);
     }
 

@@ -126,7 +126,7 @@ private:
     BIND_ALL(m_touchNode, m_titleTTF, m_descripTTF, m_infoTTF11, m_jinduTTF, m_goBtn, onGoClick);
     void onGoClick() {
         const DailyActiveItemInfo task = m_task;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         goToDailyTask(task);
     }
     DailyActiveItemInfo m_task;

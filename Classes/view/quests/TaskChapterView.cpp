@@ -49,7 +49,7 @@ private:
         constexpr int kResearch = 6, kAllianceButton = 0;
         const CCSafeObject<QuestInfo> task = m_task;
         if (task->gotype == kResearch) return void(openDialog(TipsView::create(lang("83300081"))));
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         UIComponent* hud = UIComponent::getInstance();
         if (task->id == "2105002" && hud) hud->onMoveAndPlay(kAllianceButton);
         else goToQuestTarget(task);

@@ -41,7 +41,7 @@ void QuestRecommendedCell::onRewardBtnClick() {
     if (quests().gettingReward || !m_quest) return;
     if (!m_quest->isDone()) {
         const CCSafeObject<QuestInfo> quest = m_quest;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         return void(goToQuestTarget(quest));
     }
     quests().getReward(m_quest->id, true, m_btnReward);

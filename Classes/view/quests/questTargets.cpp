@@ -33,10 +33,9 @@ namespace {
 constexpr int kCityScene = 1;
 
 FunBuildController& buildings() { return *FunBuildController::getInstance(); }
-void closeWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
 
 void goToMap() {
-    closeWindows();
+    closeAllWindows();
     if (!WorldMap::shown()) SceneController::getInstance()->gotoScene(WorldMap::kScene, false, true);
 }
 
@@ -44,7 +43,7 @@ void goToMap() {
 DozizedoScene* cityFor(const QuestInfo& quest) {
     if (DozizedoScene* city = DozizedoScene::shown()) return city;
     quests().targetOnEntry = quest.id;
-    closeWindows();
+    closeAllWindows();
     if (WorldMap* map = WorldMap::shown()) map->leaveWorld();
     else SceneController::getInstance()->gotoScene(kCityScene);
     return nullptr;
@@ -114,7 +113,7 @@ bool goToBuilding(const QuestInfo& quest) {
 
 bool goToLastLine(const QuestInfo& quest) {
     if (isInNewGuide()) return false;
-    if (DozizedoScene* city = cityFor(quest)) closeWindows(), city->onMoveToSpeBuildAndPlay(specialIds::kLastLine, false);
+    if (DozizedoScene* city = cityFor(quest)) closeAllWindows(), city->onMoveToSpeBuildAndPlay(specialIds::kLastLine, false);
     postNotification("msg_quest_vaz_enter");
     return true;
 }

@@ -68,7 +68,7 @@ private:
             return;
         }
         tellGuide("WZ_attack");
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         openCityZoneMarch(buildings().currentZoneOrder);
     }
     void onCencel() { closeSelf(); }

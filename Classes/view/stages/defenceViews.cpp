@@ -41,7 +41,7 @@ private:
             if (!cityDefenceGame().hasStrength()) return toast("stage_no_energy");
         }
         CommandBase* request = cityDefenceGame().begin();
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         request->withSpinner()->sendAndRelease();
         if (cityDefenceGame().isFirst()) CCCommonUtils::recordQHLog(24, "");
     }

@@ -56,7 +56,7 @@ void usePlainly(const BagUse& use) {
 }
 
 void moveAnywhere(const BagUse& use) {
-    if (moveCityByItem(0, use.id)) PopupViewController::getInstance()->removeAllPopupView();
+    if (moveCityByItem(0, use.id)) closeAllWindows();
 }
 
 void moveToAllies(const BagUse&) {
@@ -67,7 +67,7 @@ void moveToAllies(const BagUse&) {
 void moveBuilding(const BagUse&) {
     constexpr int kWorldScene = 11;
     if (SceneController::getInstance()->currentSceneId == kWorldScene) return hintOfBag(lang("108895"));
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     buildings().OpenMoveBuild();
 }
 

@@ -30,7 +30,6 @@ constexpr int kSpotOnUnit = 5, kTrainingStatistics = 2, kTrainingSpeedUps = 3;
 
 bool isGuideStep(std::initializer_list<std::string_view> steps) { return std::ranges::count(steps, guideStep()) > 0; }
 bool staysAfterTraining() { return CCCommonUtils::checkIsOpenByKey("trainsoldiers_improve_switch"); }
-void closeAllWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
 
 class ProductionView : public ArcPopupBaseView, public GuidedTroopsWindow {
 public:

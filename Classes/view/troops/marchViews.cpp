@@ -32,7 +32,6 @@
 #include "view/store/store.h"
 
 namespace {
-void closeForMarch() { PopupViewController::getInstance()->removeAllPopupView(); }
 
 void goToWorld() {
     constexpr int kWorldScene = 11;
@@ -276,7 +275,7 @@ private:
         if (!mayHaveChanged || m_cityZone || marchTroops().chosenTotal() == 0) return march();
         auto* check = new WorldMarchCheck(m_setUp.targetIndex, m_tile.type, ::world().wantToFight);
         check->withHint()->then(this, [this](const Dictionary& reply) { checkCanMarch(reply); })->orElse(this, [check] {
-            if (check->getRecieve()) closeForMarch();  // the server says that the march is off
+            if (check->getRecieve()) closeAllWindows();  // the server says that the march is off
         });
         ask(check);
     }
@@ -307,14 +306,14 @@ private:
         CommandBase* request = new Request("world.demo.battle");
         request->with("point", m_setUp.targetIndex)->with("type", std::max(0, m_setUp.method))->with("heroId", toInt(m_heroId));
         request->then([](const Dictionary& reply) { BattleManager::shared()->parseBattleReport(&reply); });
-        ask(request->with("soldiers", soldiers)->then(this, [] { closeForMarch(); }));
+        ask(request->with("soldiers", soldiers)->then(this, [] { closeAllWindows(); }));
     }
 
     void attackCityZone(Dictionary* soldiers) {
         marchTroops().cancelSavedBattle();  // no march of the map comes of it
         if (buildings().isCityZoneUnlocking(m_cityZone))
             (new UnlockCityZoneCommand(m_cityZone, soldiers, toInt(m_heroId)))->sendAndRelease();
-        closeForMarch();
+        closeAllWindows();
     }
 
     void sendMarch(Dictionary* soldiers) {
@@ -328,7 +327,7 @@ private:
             const bool isSent = afterMarchDeploy({m_setUp.targetIndex, m_setUp.haveOwner, method, m_setUp.targetType, soldiers,
                                                   Array::create(), m_setUp.rallyWait, m_setUp.team, hero, item});
             if (!isSent || worldLesson().fieldMonster) marchTroops().cancelSavedBattle();
-            if (isSent) closeForMarch();
+            if (isSent) closeAllWindows();
             return;
         }
         CommandBase* request = new WorldMarchCommand({.targetIndex = m_setUp.targetIndex,
@@ -341,7 +340,7 @@ private:
                                                       .itemId = item,
                                                       .stamina = isBoss() ? data().worldConfig.bossEnergyCost : 0});
         ask(request->then(this, [method](const Dictionary& reply) {
-            closeForMarch();
+            closeAllWindows();
             if (const Dictionary* rally = reply.getDictionary("allianceBattleTeam")) {
                 auto* team = autoreleased(new AllianceTeamInfo());
                 team->parseInfo(*rally);
@@ -405,7 +404,7 @@ private:
             ->orElse(this, [this] { m_isAsking = false; })
             ->then(this,
                    [] {
-                       closeForMarch();
+                       closeAllWindows();
                        CCCommonUtils::flyText(lang("79010952"));
                        goToWorld();
                    })

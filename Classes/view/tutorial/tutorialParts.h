@@ -6,7 +6,6 @@
 class TDDozizedoScene;
 
 constexpr int kCity = 1, kWorld = 11;  // scenes
-void closeOpenWindows();
 
 Node* findGuideTarget(const std::string& key);  // what a step's key means now; null: it isn't on screen yet
 bool isKnownTarget(std::string_view key);       // for the check of the steps

@@ -19,7 +19,7 @@ public:
     template <class View> static void show() {
         Node* level = SceneController::getInstance()->getLevelNode(kCrashLevel);
         if (!level || level->findByName(kCrashName)) return;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         if (View* view = make<View>()) {
             view->setName(kCrashName);
             SceneController::getInstance()->getCurrentLayerByLevel(kCrashLevel)->addChild(view);
