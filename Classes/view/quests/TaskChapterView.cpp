@@ -13,7 +13,6 @@
 namespace {
 constexpr float kRowHeight = 70;
 constexpr int kMostRows = 5;
-
 }
 
 class FreeTaskChapterCell : public LayoutCell<FreeTaskChapterCell> {

@@ -27,7 +27,6 @@
 #include "view/hud/UIComponent.h"
 #include "view/quests/quests.h"
 
-
 constexpr const char* kFirstScene = "50000100";
 constexpr float kTick = 0.1f;
 
