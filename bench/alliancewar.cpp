@@ -1,5 +1,5 @@
 // What an alliance's land adds to a look at the map.
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "server/alliance/alliance.h"
 #include "tests/marches/kingdom.h"
 
@@ -8,13 +8,10 @@ TEST_CASE("alliance war") {
     server::Player& anna = game.lord(300, 300, 15);
     server::foundAlliance(anna, "Iron Wolves", "IRW");
     const auto look = [&] {
-        constexpr int kTimes = 500;
-        const double start = gameClock::processorTime();
-        for (int i = 0; i < kTimes; ++i) {
+        return millisecondsOf(500, [&] {
             game.realm->request(anna, "world.get", *wireData(R"({"x": 300, "y": 300, "timeStamp": 1})"), game.now);
             AutoreleasePool::current().drain();
-        }
-        return (gameClock::processorTime() - start) / kTimes * 1000;
+        });
     };
     look();
     const double empty = look();

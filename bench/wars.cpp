@@ -1,17 +1,10 @@
 // A list of 200 wars may cost no more while it scrolls than one of 10, and a building that is dragged over the map a quarter of a frame.
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "tests/alliancewar/pack.h"
 #include "view/alliancewar/alliancewar.h"
 
 static double medianMilliseconds(Game& game, const std::string& commands) {
-    std::vector<double> times;
-    for (int round = 0; round < 5; ++round) {
-        const double start = gameClock::processorTime();
-        game.play(commands);
-        times.push_back((gameClock::processorTime() - start) * 1000);
-    }
-    std::ranges::sort(times);
-    return times[times.size() / 2];
+    return timeRounds(5, [&] { game.play(commands); }).median * 1000;
 }
 
 TEST_CASE("a list of wars") {

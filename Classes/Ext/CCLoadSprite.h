@@ -31,7 +31,7 @@ public:
     static void doReleaseResource(const char* format, int index, bool counted) { doReleaseResource(sheetPath(format, index), counted); }
     static void autoDoResource(const std::string& path, bool load);
     static std::string sheetPath(std::string_view format, int index);  // puts the number in place of "%d"
-    static std::vector<std::string> series(const std::string& base);  // the base sheet, then 1, 2, 3... while there is one
+    static std::vector<std::string> series(const std::string& base);   // the base sheet, then 1, 2, 3... while there is one
 
     // --- families: true loads, false frees
     static void doResourceByCommonIndex(int index, bool load) { use("Common/Common_%d.plist", index, load); }

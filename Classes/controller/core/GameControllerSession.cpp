@@ -72,8 +72,7 @@ void GameController::doAppForegroundEvent(Ref*) {
     bool inTutorial = isInTutorial();
     // While loading, and when the server has ended the session, a dialog is the only way on.
     const bool needsAnswer = SceneController::getInstance()->currentSceneId == kLoadingScene || net().getIsLogout();
-    if (!inTutorial && !needsAnswer && !data.supportViewOpened && !data.headImageUploaded)
-        closeAllWindows();
+    if (!inTutorial && !needsAnswer && !data.supportViewOpened && !data.headImageUploaded) closeAllWindows();
     const bool rates = data.rateTaskOpened && !data.rateTaskRewarded, likes = data.likeTaskOpened && !data.likeTaskRewarded;
     if (PopupBaseView* view = rates || likes ? gameHooks().makeRatingView(!rates) : nullptr) {
         if (inTutorial) PopupViewController::getInstance()->pushPop(view, true);

@@ -86,10 +86,7 @@ private:
                 postNotification("ModifyNationalFlag");
                 return closeSelf();
             }
-            (new SetCountryFlagCommand(code))
-                ->withSpinner()
-                ->then(this, [] { closeAllWindows(); })
-                ->sendAndRelease();
+            (new SetCountryFlagCommand(code))->withSpinner()->then(this, [] { closeAllWindows(); })->sendAndRelease();
         });
     }
 };

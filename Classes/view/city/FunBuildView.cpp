@@ -176,8 +176,7 @@ void FunBuildView::onDestroyClick() {
         FunBuildController::getInstance()->OpenMoveBuild();
     } else
         ask("102182", [this] {
-            if (FunBuildController::getInstance()->startDestroyBuild(m_buildingId))
-                closeAllWindows();
+            if (FunBuildController::getInstance()->startDestroyBuild(m_buildingId)) closeAllWindows();
         });
 }
 

@@ -301,7 +301,6 @@ void UpgradeWindow::showWarningInstantUp() {
 void UpgradeWindow::onOkInstantUp(int gold) {
     const int nextLevel = building().value_or(FunBuildInfo()).level + 1;
     if (!send(gold, false)) return;
-    if (isNew() || buildings().getMainCityLv() < kStaysOpenFrom || nextLevel >= maxBuildLevel(type()))
-        closeAllWindows();
+    if (isNew() || buildings().getMainCityLv() < kStaysOpenFrom || nextLevel >= maxBuildLevel(type())) closeAllWindows();
     else showButtons(false, false);  // until the city tells of the new level, or the request is undone
 }
