@@ -3,7 +3,6 @@
 #include "server/marches/march.h"
 #include "servicesgame.h"
 #include "view/allianceservices/allianceservices.h"
-#include "view/hud/hudHooks.h"
 
 TEST_CASE("rankings: the profile leads to seven boards, and their rows to lords and alliances") {
     Game game(kLeader);
@@ -48,10 +47,10 @@ TEST_CASE("rankings: a place beyond the list is the true one, and an upgrade cha
 
 TEST_CASE("rankings: a merger brings two lists, and the platform signs in and out") {
     Game game(kLeader);
-    const auto former = std::exchange(hudHooks().isMergeEventOn, [] { return true; });
+    game.play("server event 57023 start");
+    game.logInAgain();
     openRanking(1);
     game.play("wait 1; tap m_tab1; wait 1");
-    hudHooks().isMergeEventOn = former;
     REQUIRE(game.sent("server.rank").size() == 2);
     CHECK((game.sent("server.rank")[0]->getInt("ismerge") == 1 && game.sent("server.rank")[1]->getInt("ismerge") == 0));
     CHECK(game.find("m_nameLabel"));

@@ -2,6 +2,7 @@
 #include "PayController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/dailyrewards/SevenDayController.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/mail/MailController.h"
 #include "controller/platform/AppLibHelper.h"
@@ -113,7 +114,7 @@ int payParseData(Dictionary* result, bool report) {
         } else if (isFirst) closeAllWindows();
         postNotification("pay_return", String::create(itemId));
         if (Dictionary* fresh = result->getDictionary("exchange")) storeState().keep(*fresh);
-        if (Array* equipment = result->getArray("equip")) paymentHooks().addEquipment(equipment);
+        if (Array* equipment = result->getArray("equip")) QJEquipmentController::getInstance()->addEquip(*equipment);
         postNotification("GoldExchange.Change");
     } else if (rewards) RewardController::getInstance()->retReward(rewards, true, false);
     else if (isFirst && !isGift) closeAllWindows();

@@ -9,6 +9,7 @@
 #include "controller/city/FunBuildController.h"
 #include "QueueController.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityHooks.h"
@@ -191,7 +192,7 @@ static std::pair<int, std::string> stopJob(const QueueInfo& queue, const Diction
         buildings().cancelBuildState(id);
         return {record ? id : 0, text};
     }
-    if (queue.type == queueTypes::kForging) cityHooks().equipmentCancelled(params);
+    if (queue.type == queueTypes::kForging) QJEquipmentController::getInstance()->retCancelMakeEquip(params);
     if (queue.type == queueTypes::kHealing) armies().cancelTreate();
     if (queue.type == queueTypes::kResearch) ScienceController::setFinishTime(item, 0);
     if (queueTypes::trains(queue.type) || type.building == buildingTypes::kTraps) {

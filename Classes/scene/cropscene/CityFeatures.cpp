@@ -40,7 +40,6 @@
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/exploration/exploration.h"
-#include "view/hud/hudHooks.h"
 #include "controller/research/ScienceController.h"
 #include "view/troops/troops.h"
 #include "scene/stages/CityDefence.h"

@@ -27,7 +27,6 @@
 #include "view/hud/hudCalls.h"
 #include "view/exploration/exploration.h"
 #include "view/dailyrewards/dailyrewards.h"
-#include "view/hud/hudHooks.h"
 #include "scene/stages/CityDefence.h"
 #include "view/tutorial/tutorial.h"
 

@@ -9,7 +9,6 @@
 #include "scene/world/MapTiles.h"
 #include "scene/world/mapKit.h"
 #include "scene/world/marchSprites.h"
-#include "Ext/GUI/uiHooks.h"
 #include "records/heroes/HeroState.h"
 
 namespace {
@@ -82,7 +81,7 @@ void MarchArmy::addLeader(const MarchInfo& march) {
         placeOn(m_leader, figure, {})
             ->setSpineState("leader_0", heroConfig(std::to_string(march.heroId)).pic, world().getArmyDirectionByInfo(march), true);
     }
-    if (!uiHooks().isInTutorial()) {
+    if (!isInTutorial()) {
         Sprite* pole = placeOn(m_leader, CCLoadSprite::createSprite("flagpole.png"), {-18, -10}, -1);
         pole->setAnchorPoint({0.5f, 0});
         if (SpriteFrame* cloth = CCLoadSprite::loadNationalFlag(march.countryFlag, this)) {

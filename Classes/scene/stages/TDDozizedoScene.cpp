@@ -11,7 +11,6 @@
 #include "engine/scene/actions.h"
 #include "records/heroes/HeroState.h"
 #include "view/heroes/heroes.h"
-#include "view/hud/hudHooks.h"
 #include "view/kit/kit.h"
 #include "view/stages/TDStageInfoView.h"
 #include "view/stages/stages.h"

@@ -5,7 +5,7 @@
 #include "records/account/AccountStore.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
-#include "view/hud/hudHooks.h"
+#include "view/hud/hudIcons.h"
 #include "view/payment/paymentWindows.h"
 
 constexpr int kVeteranState = 503219;
@@ -69,7 +69,7 @@ private:
 
 void addVeteranIcon() {
     constexpr int kIcon = 10;
-    hudHooks().icons[kIcon] = {
+    hudIcons()[kIcon] = {
         .make = []() -> Node* { return VeteranPlayerImportIcon::create(); },
         .tap = [] { openVeteranImport(); },
         .isListed = [] { return veteranEnd() > data().getWorldTime(); },

@@ -6,7 +6,6 @@
 #include "Ext/utils/utilHooks.h"
 #include "buildingTexts.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/troops/ArmyController.h"

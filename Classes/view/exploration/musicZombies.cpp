@@ -11,6 +11,7 @@
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudKit.h"
 #include "view/kit/kit.h"
+#include "view/stages/defence.h"
 
 namespace {
 
@@ -91,10 +92,9 @@ private:
 
 class QJMusicZombieIcon2 : public MusicZombie {
 public:
-    static QJMusicZombieIcon2* create(void (*open)()) { return make<QJMusicZombieIcon2>(open); }
+    static QJMusicZombieIcon2* create() { return make<QJMusicZombieIcon2>(); }
     using MusicZombie::init;
-    bool init(void (*open)()) {
-        m_open = open;
+    bool init() override {
         if (!MusicZombie::init("QJMusicZombieIcon2")) return false;
         m_title->setString(lang("191007"));
         play("loop");
@@ -104,15 +104,14 @@ public:
 private:
     BIND_ALL(m_icon, m_title);
     void onClickNode() override {
-        m_open();
+        goToDefence();
         tellGuide("UI_musicZombie");
     }
-    void (*m_open)() = nullptr;
     CCSafeObject<CCLabelVQ> m_title;
 };
 }
 
-Node* makeMusicZombie(void (*open)()) { return QJMusicZombieIcon2::create(open); }
+Node* makeMusicZombie() { return QJMusicZombieIcon2::create(); }
 
 bool showMusicZombie() {
     constexpr const char* kName = "musicZombie";

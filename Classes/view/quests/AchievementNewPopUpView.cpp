@@ -2,11 +2,11 @@
 // The recommended one does so apart from them, and begins folded.
 // And the note that tells of a finished quest.
 #include "Ext/GUI/screenOwner.h"
-#include "controller/city/cityHooks.h"
 #include "engine/base/convert.h"
 #include "questKit.h"
 #include "questWindows.h"
 #include "quests.h"
+#include "view/tutorial/tutorial.h"
 
 namespace {
 constexpr size_t kShown = 3;
@@ -145,7 +145,7 @@ private:
     void leave() {
         const QuestInfo* quest = quests().find(m_id);
         closeSelf();
-        if (quest && !quest->guide.empty()) cityHooks().startGuide(quest->guide);
+        if (quest && !quest->guide.empty()) startGuide(quest->guide);
     }
     std::string m_id;
     CCSafeObject<ControlButton> m_btnOk;

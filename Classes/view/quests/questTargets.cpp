@@ -6,7 +6,6 @@
 #include "Ext/GUI/screenOwner.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityHooks.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
 #include "controller/quests/QuestController.h"
@@ -28,6 +27,7 @@
 #include "view/research/research.h"
 #include "view/social/social.h"
 #include "view/stages/defence.h"
+#include "view/tutorial/tutorial.h"
 
 namespace {
 constexpr int kCityScene = 1;
@@ -120,7 +120,7 @@ bool goToLastLine(const QuestInfo& quest) {
 
 // --- elsewhere
 
-bool startLesson(const QuestInfo& quest) { return cityHooks().startGuide(std::to_string(quest.go)), true; }
+bool startLesson(const QuestInfo& quest) { return startGuide(std::to_string(quest.go)), true; }
 
 bool goToField(const QuestInfo& quest) {
     worldLesson().gathersResource = quest.go;

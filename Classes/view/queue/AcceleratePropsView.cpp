@@ -18,7 +18,6 @@
 #include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "view/hud/hudCalls.h"
-#include "view/hud/hudHooks.h"
 #include "view/alliance/alliance.h"
 
 using SpeedUpView = AcceleratePropsView;

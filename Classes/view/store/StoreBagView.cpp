@@ -200,7 +200,7 @@ void StoreBagView::playUseEffect(int itemId) {
     row->useButton()->setVisible(toolOf(itemId).getCNT() > 0);
 
     Node* effect = Node::create();
-    effect->setPosition(m_infoList->convertToNodeSpace(slot->convertToWorldSpace(Vec2(slot->getContentSize()) / 2)));
+    effect->setPosition(m_infoList->convertToNodeSpace(middleOf(slot)));
     m_infoList->addChild(effect, 1);
     ItemCell* picture = ItemCell::create(Reward::item(itemId, 0), 120, {.tip = false});
     effect->addChild(picture);

@@ -7,7 +7,6 @@
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
-#include "view/hud/hudHooks.h"
 #include "view/items/itemWindows.h"
 #include "commands/marches/PlaceCommands.h"
 

@@ -28,7 +28,6 @@
 #include "troops.h"
 #include "unitParts.h"
 #include "view/alliancewar/alliancewar.h"
-#include "view/hud/hudHooks.h"
 #include "view/store/store.h"
 
 namespace {

@@ -14,7 +14,7 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/special/CitySpecials.h"
 #include "tutorialParts.h"
-#include "view/hud/hudHooks.h"
+#include "view/hud/hudIcons.h"
 #include "view/kit/kit.h"
 #include "view/research/research.h"
 
@@ -129,9 +129,9 @@ PopupBaseView* openGuideTip(int stage) { return asDialog(GuideTipView::create(st
 
 void addTipHooks() {
     constexpr int kTipIcon = 9;
-    hudHooks().icons[kTipIcon] = {.make = []() -> Node* { return GuideTipIcon::create(); },
-                                  .tap = [] { openGuideTip(guideTips::currentStage()); },
-                                  .isOn = [] { return !guide().isInTutorial() && guideTips::currentStage() > 0; },
-                                  .isListed = [] { return !isInNewGuide() && guideTips::currentStage() > 0; },
-                                  .bounces = [] { return guideTips::bounces(guideTips::currentStage()); }};
+    hudIcons()[kTipIcon] = {.make = []() -> Node* { return GuideTipIcon::create(); },
+                            .tap = [] { openGuideTip(guideTips::currentStage()); },
+                            .isOn = [] { return !guide().isInTutorial() && guideTips::currentStage() > 0; },
+                            .isListed = [] { return !isInNewGuide() && guideTips::currentStage() > 0; },
+                            .bounces = [] { return guideTips::bounces(guideTips::currentStage()); }};
 }

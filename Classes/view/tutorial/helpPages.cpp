@@ -17,9 +17,9 @@
 #include "records/world/worldState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/special/CitySpecials.h"
+#include "tutorial.h"
 #include "tutorialParts.h"
 #include "view/alliance/alliance.h"
-#include "view/hud/hudHooks.h"
 #include "view/kit/kit.h"
 #include "view/lord/lord.h"
 #include "view/marches/marches.h"
@@ -155,8 +155,9 @@ void go(int item) {
 }
 }
 
+PopupBaseView* openNewUserHelp() { return asDialog(HelpPopupView::create()); }
+
 void addHelpHooks() {
     uiHooks().helpItems = itemsOf;
     uiHooks().goToHelpItem = go;
-    hudHooks().openNewUserHelp = [] { openDialog(HelpPopupView::create()); };
 }

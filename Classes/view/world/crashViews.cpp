@@ -3,7 +3,6 @@
 #include "controller/holidays/AprilFoolActController.h"
 #include "controller/items/ToolController.h"
 #include "scene/world/mapKit.h"
-#include "view/hud/hudHooks.h"
 #include "world.h"
 #include "view/tutorial/tutorial.h"
 #include "view/stages/defence.h"

@@ -9,7 +9,6 @@
 #include "Ext/shorthands.h"
 #include "commands/city/CityCommands.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "engine/host/settings.h"
@@ -17,6 +16,7 @@
 #include "records/GlobalData.h"
 #include "view/hud/UIComponent.h"
 #include "view/stages/zones.h"
+#include "view/tutorial/tutorial.h"
 
 using namespace specialIds;
 
@@ -308,7 +308,7 @@ void CityZoneBuild::onCityZoneWarEnd() {
 
 void CityZoneBuild::unlockCityZoneReward() {
     postNotification(cityNotices::kTileOpened);
-    if (m_itemId == kFirstCloud) cityHooks().startGuide("71000750");  // it brings the last line
+    if (m_itemId == kFirstCloud) startGuide("71000750");  // it brings the last line
     else if (takeDialog(buildings().currentZoneOrder - 1, "WarCityZoneUnlockView_Open_")) openZoneTip(ZoneTip::kAfter, false);
     else openZoneUnlocked();
     endWar();
