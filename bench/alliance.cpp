@@ -8,7 +8,7 @@
 
 TEST_CASE("alliance") {
     using server::wireOf;
-    Game game({.level = 6, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 6, .prepare = foundWolves});
     Array* members = Array::create();
     for (int i = 0; i < 100; ++i) members->addObject(wireOf("uid", i, "name", fmt::format("Lord{}", i), "rank", i ? 4 : 5, "power", i));
     game.answer("al.rank", wireOf("list", members));

@@ -2,12 +2,13 @@
 #include "measure.h"
 #include "server/alliance/alliance.h"
 #include "server/troops/army.h"
+#include "tests/game.h"
 #include "tests/marches/kingdom.h"
 
 TEST_CASE("alliance events") {
     Kingdom game;
     server::Player& anna = game.lord(300, 300, 15);
-    const server::Id alliance = server::foundAlliance(anna, "Iron Wolves", "IRW");
+    const server::Id alliance = foundWolves(anna);
     server::addUnits(anna, "107005", 20000);
     for (int i = 1; i < 50; ++i) {
         server::Player& member = game.lord(300 + i % 10 * 4, 300 + i / 10 * 4, 15);

@@ -1,12 +1,12 @@
 // What an alliance's land adds to a look at the map.
 #include "measure.h"
-#include "server/alliance/alliance.h"
+#include "tests/game.h"
 #include "tests/marches/kingdom.h"
 
 TEST_CASE("alliance war") {
     Kingdom game;
     server::Player& anna = game.lord(300, 300, 15);
-    server::foundAlliance(anna, "Iron Wolves", "IRW");
+    foundWolves(anna);
     const auto look = [&] {
         return millisecondsOf(500, [&] {
             game.realm->request(anna, "world.get", *wireData(R"({"x": 300, "y": 300, "timeStamp": 1})"), game.now);

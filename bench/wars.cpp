@@ -33,7 +33,7 @@ TEST_CASE("placing a building") {
     game.play("tap m_placeBtn; until QJAllianceAreaPopupView 6; wait 1");
     const Node* buttons = game.find("m_buttonNode");
     REQUIRE(buttons);
-    const Vec2 place = buttons->convertToWorldSpace(Vec2(buttons->getContentSize()) / 2) + Vec2(0, 130);
+    const Vec2 place = middleOf(buttons) + Vec2(0, 130);
     const auto at = [&](float x, float y) { return fmt::format("{:.0f},{:.0f}", place.x + x, place.y + y); };
     const double resting = medianMilliseconds(game, "wait 1"),
                  dragged =

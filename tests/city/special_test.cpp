@@ -68,11 +68,10 @@ std::string answerTo(Game& game, int id) { return answerTo(game, std::to_string(
 // Brings the node to the middle of the screen, and answers where a finger finds it.
 std::string pointOf(Game& game, Node* node) {
     REQUIRE(node);
-    auto middle = [node] { return node->convertToWorldSpace(Vec2(node->getContentSize()) / 2); };
-    const Vec2 point = city().getPosOfScreenPos(middle());
+    const Vec2 point = city().getPosOfScreenPos(middleOf(node));
     city().onMoveToPos(point.x, point.y, kMoveCentre, 0, 0.8f, true);
     game.wait(0.1);
-    return fmt::format("{:.0f},{:.0f}", middle().x, middle().y);
+    return fmt::format("{:.0f},{:.0f}", middleOf(node).x, middleOf(node).y);
 }
 
 void reenter(Game& game) {

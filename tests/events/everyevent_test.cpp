@@ -3,7 +3,6 @@
 #include "controller/Features.h"
 #include "controller/events/ActivityController.h"
 #include "desktop/server_hook.h"
-#include "server/alliance/alliance.h"
 #include "server/net/GameServer.h"
 #include "tests/cityPlay.h"
 #include "view/events/events.h"
@@ -45,8 +44,7 @@ TEST_CASE("each running event opens a window, and another one or none when it is
 }
 
 TEST_CASE("open windows of events outlive a lost connection, whose end brings new records, and go with a new login") {
-    Game game(
-        {.level = 20, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }, .neighbours = true});
+    Game game({.level = 20, .prepare = foundWolves, .neighbours = true});
     game.answer("foolsday.activity.rq", Dictionary::create());  // the joke would cover the city
     startAll(game);
     game.play("server event 57010 end");
@@ -69,7 +67,7 @@ TEST_CASE("open windows of events outlive a lost connection, whose end brings ne
 }
 
 TEST_CASE("what the events' windows ask for ends its spinner when it is refused or lost, and can be asked again") {
-    Game game({.level = 20, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 20, .prepare = foundWolves});
     game.answer("foolsday.activity.rq", Dictionary::create());
     startAll(game);
     const struct {

@@ -1,3 +1,4 @@
+#include "Ext/GUI/touchTests.h"
 #include "tests/test.h"
 #include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -28,7 +29,7 @@ struct Game : Stage {
     void tapOn(Node* window, const char* name) {
         Node* node = window->findByName(name);
         REQUIRE(node);
-        tap(node->convertToWorldSpace(Vec2(node->getContentSize()) / 2));
+        tap(middleOf(node));
     }
     std::string textOf(Node* window, const char* name) {
         auto* label = dynamic_cast<Label*>(window->findByName(name));
