@@ -42,7 +42,7 @@ public:
     virtual Vec2 maxContainerOffset();
     Vec2 clampedOffset(Vec2 offset);  // what is smaller than the view rests at its top left
 
-    void setBounceable(bool bounceable);  // off: stops where it is, and from then on dead at its ends
+    void setBounceable(bool bounceable);                                // off: stops where it is, and from then on dead at its ends
     void setMomentumCapped(bool capped) { m_momentumCapped = capped; }  // past an end, 10 points a step at most
     void setClippingToBounds(bool clip);
     void setDelegate(ScrollViewDelegate* delegate) { m_scrollDelegate = delegate; }
