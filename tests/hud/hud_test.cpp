@@ -5,6 +5,7 @@
 #include "Ext/LocalController.h"
 #include "controller/chat/ChatController.h"
 #include "controller/events/ActivityController.h"
+#include "controller/heroes/QJHeroController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
@@ -149,7 +150,8 @@ struct Hud : Game {
     }
     Texts taken() { return std::exchange(calls, {}); }
     Texts opened() {  // the same, and the window on top
-        if (PopupBaseView* window = PopupViewController::getInstance()->getCurrentPopupView()) calls.push_back(window->getName());
+        if (PopupBaseView* window = popups().getCurrentPopupView())
+            calls.push_back(window->getName().substr(window->getName().rfind(':') + 1));  // the class, without its namespace
         closeAllWindows();
         return taken();
     }
@@ -253,7 +255,8 @@ TEST_CASE("hud: only what is true shows, all of it on the screen") {
               "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"})
             texts.erase(ofBuiltFeatures);
         INFO(fmt::format("{}", texts));
-        CHECK(texts == std::set<std::string>{"m_food", "m_goldNum", "m_iron", "m_level", "m_power", "m_powerName", "m_stone", "m_wood"});
+        CHECK(texts == std::set<std::string>{"m_allianceBtnTitle", "m_food", "m_goldNum", "m_healthTxt", "m_iron", "m_level", "m_power",
+                                             "m_powerName", "m_questBtnTitle", "m_stageStrengthVal", "m_stone", "m_title", "m_wood"});
         CHECK(textIn("m_power") == CC_CMDITOAL((long long)me().getTotalPower()));
         CHECK(game.warnings == Texts{});
     }
@@ -551,6 +554,12 @@ TEST_CASE("hud: a finished building counts the power up, once") {
 TEST_CASE("hud: level and rings") {
     Hud game;
     auto ring = [] { return static_cast<ProgressTimer*>(part("m_expNode")->getChildren()[0].get())->getPercentage(); };
+    HeroInfo& hero = *heroes().getHeroCurMaxExp();
+    hero.heroCurrentExp = 30, hero.heroLvMaxExp = 40;
+    hud().setUserData();
+    CHECK(ring() == 68.75);
+
+    heroState().heroMap.clear();  // until there is one, the player's own counts
     const struct {
         int exp, most;
         float percent;
@@ -623,7 +632,7 @@ TEST_CASE("hud: alarms close up, and the city burns until its time, in the city 
         tapAt(middleOf(part(alarm)));
         for (const std::string& window : game.opened()) opened.push_back(window);
     }
-    CHECK(fmt::format("{}", fmt::join(opened, " ")) == "(anonymous namespace)::AllianceHelpView WatchtowerView");
+    CHECK(fmt::format("{}", fmt::join(opened, " ")) == "AllianceHelpView WatchtowerView");
     CHECK(game.find(lang("report_empty")));
 
     game.goTo(kWorld);
@@ -970,6 +979,7 @@ TEST_CASE("hud: odd notices and rows change nothing") {
                                "msg_queue_remove", "vip.refresh", "scene_changed"})
         for (Ref* object : std::initializer_list<Ref*>{nullptr, Array::create(), Float::create(1)}) postNotification(notice, object);
     postNotification("onResponsed3rdPlatform", String::create("{broken"));
+    hud().findByName("Guide_StartScene")->removeFromParent();  // that notice needs no object
     CHECK(textsBelow(&hud()) == before);
     CHECK(hud().eventIcons().findCell(14));
     CHECK(game.warnings.size() == 2 + 5 * 3 + 2);  // the rows; the five that need an object; the broken text, which two read
