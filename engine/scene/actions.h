@@ -433,3 +433,5 @@ using EaseExponentialOut = EaseOf<Curve::expoOut>;
 using EaseBackIn = EaseOf<Curve::backIn>;
 using EaseBackOut = EaseOf<Curve::backOut>;
 using EaseElasticIn = EaseOf<Curve::elasticIn>;
+
+Sequence* callAfter(float seconds, std::function<void()> call);

@@ -55,6 +55,7 @@ public:
     void onTouchEnded(Touch*, Event*) override;
 
 protected:
+    static TableViewCell* takeFirst(std::vector<CCSafeObject<TableViewCell>>& waiting);  // null: none waits
     void scrolled() override;
     void measure();  // all rows, and the content's size
 

@@ -1,6 +1,7 @@
 // An alliance's buildings on the map: what unlocks them, how troops build, guard and tear them down, and what they do.
 #include "territory.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/alliancewar/territoryRules.h"
 #include "server/allianceservices/allianceservices.h"
 #include "server/items/states.h"
@@ -53,8 +54,7 @@ const Territory& territoryOf(const Id& alliance) {
 }
 const Building* buildingOf(const Id& alliance, const std::string& id) {
     const auto& all = territoryOf(alliance).buildings;
-    const auto found = all.find(id);
-    return found == all.end() ? nullptr : &found->second;
+    return findIn(all, id);
 }
 
 struct Key {

@@ -2,6 +2,7 @@
 // The buildings of the player's city: what stands where, what is being built, what it gives, and every request about it. The records are
 // in GlobalData (buildingMap, nextLevelMap), by building id: type x 1000 + place. A request changes them at once; when it is refused or
 // never answered they are put back, and "build.info" brings what is true.
+#include "engine/base/find.h"
 #include "engine/base/ref.h"
 #include "engine/base/safe_object.h"
 #include "records/city/FunBuildInfo.h"
@@ -189,6 +190,7 @@ public:
         std::map<std::string, std::pair<int, int>> armyLost;
         bool isWin = false;
     } warResult;
+    const CityZone* getCityZone(int id) const { return findIn(zones, id); }  // null: none
     bool isCityZoneUnlock(int zoneId) const;
     bool isCityZoneUnlocking(int zoneId) const;
     bool isCityZoneListUnlock(int listId) const;

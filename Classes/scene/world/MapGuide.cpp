@@ -157,7 +157,7 @@ void MapGuide::addPopDialog(int index) {
     if (m_view.tiles().nodesOf(kTilePicture, index).empty()) return tellLesson("popDialog");
     Node* balloon = placeOn(m_view.layers().effects, Node::create(), middleOfObject(world().tileOrLand(index)));
     CCBLoadFile("worldPopupDialog", balloon);
-    balloon->runAction(Sequence::create(after(5, [] { tellLesson("popDialog"); }), RemoveSelf::create()));
+    balloon->runAction(Sequence::create(callAfter(5, [] { tellLesson("popDialog"); }), RemoveSelf::create()));
 }
 
 void MapGuide::gotoExplorePoint(int number) {
@@ -191,7 +191,7 @@ void MapGuide::movetoFakeMonster() {
 
 void MapGuide::openFakeMonster(const char* thenTell) {
     m_view.glideTo(WorldController::getPointByIndex(m_monster), [this, thenTell] {
-        m_view.runAction(after(0.5f, [this, thenTell] {
+        m_view.runAction(callAfter(0.5f, [this, thenTell] {
             m_view.taps().openTilePanel(m_monster);
             if (thenTell) tellLesson(thenTell);
         }));
