@@ -123,7 +123,6 @@ struct Mat4 {
     bool operator==(const Mat4&) const = default;
     static Mat4 from(const Affine& t, float z = 0);
     static Mat4 translation(Vec3 by);
-    static Mat4 scaling(Vec3 by);
     static Mat4 rotationX(float radians);
     static Mat4 rotationY(float radians);
     static Mat4 rotationZ(float radians);

@@ -7,6 +7,7 @@
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "Ext/utils/written.h"
 #include "PopupViewController.h"
 #include "engine/base/convert.h"

@@ -38,8 +38,8 @@ void HelpBoxInfoCell::onTouchEnded(Touch* touch, Event*) {
 
 void HelpPopupView::bindLayout(const Layout& layout) {
     using W = HelpPopupView;
-    static constexpr Binding<W> table[] = {BIND(m_node1), BIND(m_node2),     BIND(m_node3),     BIND(m_node4),
-                                           BIND(m_node5), BIND(m_HelpClick), BIND(onHelpClick), {"onCloseClick", &W::closeSelf}};
+    static constexpr Binding<W> table[] = {
+        BIND(m_node1), BIND(m_node2), BIND(m_node3), BIND(m_node4), BIND(m_node5), BIND(onHelpClick), {"onCloseClick", &W::closeSelf}};
     layout.bind(*this, table);
 }
 

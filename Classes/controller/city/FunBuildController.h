@@ -86,7 +86,6 @@ public:
     std::map<int, Unlock> unlockTable;
 
     // --- what other screens leave here
-    int showTypeAfterWorld = 0;  // building type that the city shows when the player comes back
     int buildingToOpen = 0;      // id: a city goes there and opens its ring when it is next entered
     std::string pendingTraps;    // "trap id|count" of a skill, likewise
     std::string pendingHarvest;  // seconds of a skill, to be shown and booked in the city
@@ -231,5 +230,4 @@ private:
     std::vector<int> m_movePositions;
     std::array<double, 5> m_hourly{}, m_perSecond{};
     double m_upKeep = 0;
-    double m_fullNoticeTime = 0;  // world seconds
 };

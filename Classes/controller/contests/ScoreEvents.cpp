@@ -29,11 +29,6 @@ static const ContestRow* contestOf(int kind) { return firstWith(contestRows, kin
 static bool isKind(int kind) { return kind >= 1 && kind <= kScoreKinds; }
 static int slotNow(const ActivityInfo& stage, int interval) { return int((data().getWorldTime() - stage.startTime) / interval); }
 
-ScoreKind ScoreEvents::kindOfEvent(int eventType) {
-    const auto* row = std::ranges::find(contestRows, eventType, &ContestRow::eventType);
-    return row == std::end(contestRows) ? ScoreKind(0) : row->own;
-}
-
 bool ScoreEvents::isSingleUpdate(int interval, ScoreKind kind) {
     ActivityInfo* stage = of(kind).stage;
     const double now = data().getWorldTime();

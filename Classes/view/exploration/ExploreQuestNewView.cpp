@@ -65,7 +65,7 @@ public:
 
 private:
     static constexpr float kHeight = 195, kOpenHeight = 375;
-    BIND_ALL(m_guide, m_listNode, m_refreshBtn, m_refreshBtnIcon, m_countDownLabel, m_crewPicNode, m_currTaskCount, onRefreshBtnClick);
+    BIND_ALL(m_guide, m_listNode, m_refreshBtn, m_countDownLabel, m_crewPicNode, m_currTaskCount, onRefreshBtnClick);
     void onRefreshBtnClick();
     void requestRefresh();
     void refresh();
@@ -73,7 +73,7 @@ private:
     void toggle(int row);
     void flipRows();
     void flySurvivor();
-    CCSafeObject<Node> m_guide, m_listNode, m_refreshBtnIcon, m_crewPicNode;
+    CCSafeObject<Node> m_guide, m_listNode, m_crewPicNode;
     CCSafeObject<ControlButton> m_refreshBtn;
     CCSafeObject<CCLabelVQ> m_countDownLabel, m_currTaskCount;
     ListOf<ExploreNewCell> m_list;

@@ -30,7 +30,7 @@ public:
 
 private:
     BIND_ALL(m_bustPic, m_nameLable, m_LevelLabel, m_nextBtn, m_previousBtn, m_pageNode, m_lable2, m_heroSkillNode, m_packageNode,
-             m_piecesNode, m_cardIcon, m_progressBar, m_lable4, m_StoreBtn, onNext, onPrevious, onButtonStore);
+             m_cardIcon, m_progressBar, m_lable4, m_StoreBtn, onNext, onPrevious, onButtonStore);
     void onNext() { m_carousel->turn(1); }
     void onPrevious() { m_carousel->turn(-1); }
 
@@ -84,7 +84,7 @@ private:
 
     std::vector<std::string> m_ids;
     HeroCarousel* m_carousel = nullptr;
-    CCSafeObject<Node> m_bustPic, m_pageNode, m_heroSkillNode, m_packageNode, m_piecesNode, m_cardIcon, m_progressBar;
+    CCSafeObject<Node> m_bustPic, m_pageNode, m_heroSkillNode, m_packageNode, m_cardIcon, m_progressBar;
     CCSafeObject<CCLabelVQ> m_nameLable, m_LevelLabel, m_lable2, m_lable4;
     CCSafeObject<ControlButton> m_nextBtn, m_previousBtn, m_StoreBtn;
     Observers m_observers{this};
