@@ -138,19 +138,6 @@ void SpriteFrameCache::removeSpriteFramesFromFile(const std::string& file) {
     m_files.erase(found);
 }
 
-void SpriteFrameCache::removeSpriteFrameByName(const std::string& name) {
-    std::lock_guard lock(m_mutex);
-    m_frames.erase(name);
-}
-
-void SpriteFrameCache::removeUnusedSpriteFrames() {
-    std::lock_guard lock(m_mutex);
-    std::erase_if(m_frames, [](auto& entry) { return entry.second->getReferenceCount() == 1; });
-    std::erase_if(m_files, [this](auto& file) {  // what lost a frame has to be loaded again
-        return std::any_of(file.second.begin(), file.second.end(), [this](auto& name) { return !m_frames.count(name); });
-    });
-}
-
 void SpriteFrameCache::removeSpriteFrames() {
     std::lock_guard lock(m_mutex);
     m_frames.clear();

@@ -81,13 +81,6 @@ Texture* TextureCache::addImage(const std::string& file) {
     return texture;
 }
 
-void TextureCache::addImageAsync(const std::string& file, std::function<void(Texture*)> then) {
-    runOnWorker([this, file, then = std::move(then)] {
-        CCSafeObject<Texture> texture = addImage(file);
-        runOnMainThread([texture, then] { then(texture); });
-    });
-}
-
 Texture* TextureCache::addImage(std::shared_ptr<Pixels> pixels, const std::string& key) {
     if (Texture* known = getTextureForKey(key)) return known;
     Texture* texture = Texture::create(std::move(pixels));
@@ -117,11 +110,6 @@ void TextureCache::removeTexture(Texture* texture) {
 void TextureCache::removeUnusedTextures() {
     std::lock_guard lock(m_mutex);
     std::erase_if(m_textures, [](auto& entry) { return entry.second->getReferenceCount() == 1; });
-}
-
-void TextureCache::removeAllTextures() {
-    std::lock_guard lock(m_mutex);
-    m_textures.clear();
 }
 
 size_t TextureCache::count() {

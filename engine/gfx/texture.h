@@ -46,8 +46,6 @@ public:
         m_wrap = wrap;
         m_changed = true;
     }
-    bool isAntiAlias() const { return m_smooth; }
-    Wrap getWrap() const { return m_wrap; }
     size_t bytes() const;  // on the graphics card
 
     // For text atlases: writes a rectangle. The pixels are kept until the next frame.
@@ -83,13 +81,11 @@ class TextureCache {
 public:
     static TextureCache& getInstance();
     Texture* addImage(const std::string& file);  // null and one log line when there is none, or it is damaged
-    void addImageAsync(const std::string& file, std::function<void(Texture*)> then);  // decoded on a worker, answered on the main thread
     Texture* addImage(std::shared_ptr<Pixels> pixels, const std::string& key);
     Texture* getTextureForKey(const std::string& key);
     void removeTextureForKey(const std::string& key);
     void removeTexture(Texture* texture);
     void removeUnusedTextures();
-    void removeAllTextures();
     size_t count();
     size_t bytes();
 

@@ -144,8 +144,6 @@ bool UserDefault::getBoolForKey(const std::string& key, bool absent) const {
     return value ? toBool(*value) : absent;
 }
 
-float UserDefault::getFloatForKey(const std::string& key, float absent) const { return float(getDoubleForKey(key, absent)); }
-
 double UserDefault::getDoubleForKey(const std::string& key, double absent) const {
     std::lock_guard lock(m_mutex);
     auto* value = find(key);

@@ -265,11 +265,9 @@ public:
     void addSpriteFrame(SpriteFrame* frame);
     void setDelayPerUnit(float seconds) { delay = seconds; }
     void setLoops(unsigned count) { loops = count; }
-    void setRestoreOriginalFrame(bool restore) { restoreOriginal = restore; }
     std::vector<CCSafeObject<SpriteFrame>> frames;
     float delay = 0;
     unsigned loops = 1;
-    bool restoreOriginal = false;
 };
 class Animate : public ActionInterval {
 public:
@@ -277,13 +275,11 @@ public:
     ~Animate() override;
     void startWithTarget(Node* target) override;
     void update(float progress) override;
-    void stop() override;
     Animate* clone() const override { return create(m_animation); }
     Animate* reverse() const override;
 
 private:
     CCSafeObject<Animation> m_animation;
-    CCSafeObject<SpriteFrame> m_original;
     int m_shown = -1;
 };
 

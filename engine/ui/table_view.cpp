@@ -120,15 +120,6 @@ void TableView::reloadData(bool keepPlace) {
     setViewStart(start);
 }
 
-void TableView::updateCellAtIndex(int index) {
-    if (m_filling) return;
-    auto row = std::find_if(m_shown.begin(), m_shown.end(), [index](const Row& row) { return row.index == index; });
-    if (row == m_shown.end()) return;
-    recycle(*row);
-    m_shown.erase(row);
-    fill();
-}
-
 void TableView::shift(int index, int by) {
     for (Row& row : m_shown)
         if (row.index >= index) row.index += by;

@@ -68,8 +68,6 @@ public:
         kBaseCount
     };
     std::array<int, kBaseCount> buildingBase{};
-    int getBaseMarchSize() const { return buildingBase[kMarchSize]; }
-    int getBaseBatchSize() const { return buildingBase[kBatchSize]; }
     int getIronOpenLv() const { return buildingBase[kIronLevel]; }  // of the main building
     int getStoneOpenLv() const { return buildingBase[kStoneLevel]; }
     int getBoostDuration() const { return buildingBase[kBoostSeconds] > 0 ? buildingBase[kBoostSeconds] : 86400; }
@@ -157,7 +155,6 @@ public:
     void checkFreeTime(bool force);
     double getHourlyOutPut(int resource) const { return m_hourly[resource]; }   // 0 wood, 1 stone, 2 iron, 3 food, 4 steel; without bonuses
     double getOutPutRate(int resource) const { return m_perSecond[resource]; }  // with them
-    double getUpKeepRate() const { return m_upKeep; }                           // food per second, below 0
 
     // --- tiles
     std::map<int, TileInfo> tiles;  // by place
