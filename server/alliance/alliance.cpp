@@ -163,9 +163,7 @@ static Dictionary* describeWith(const Alliance& alliance, Player& viewer, long l
     setAll(*wire, "rank", member->rank, "jointime", inMilliseconds(member->since), "announce", alliance.announcement, "reicon", 1);
     setAll(*wire, "abbrRename", int(alliance.wasRetagged), "applyCount", member->rank >= kOfficerRank ? alliance.applicants.size() : 0);
     int rank = kLowestRank;
-    for (const char* key : {"rankone", "ranktwo", "rankthree", "rankfour", "rankfive"}) {
-        wire->set(key, valueIn(alliance.rankNames, rank++));
-    }
+    for (const char* key : {"rankone", "ranktwo", "rankthree", "rankfour", "rankfive"}) wire->set(key, valueIn(alliance.rankNames, rank++));
     for (const AllianceRow& row : featureRows())
         if (row.describe) row.describe(alliance, viewer, *wire);
     return wire;

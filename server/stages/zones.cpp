@@ -104,9 +104,7 @@ static Dictionary* attackZone(Call& call) {
     Dictionary* reply = Dictionary::create();
     if (isWon) reply = winStage(lord, stageOf(zoneRecord(zone).getInt("stageid")), 1, 1, call.now);
     lord.section("_zoneArmy").removeAllObjects();
-    for (auto& [kind, count] : defenders) {
-        count = valueIn(enemy.standing, unitOf(toInt(kind), zone));
-    }
+    for (auto& [kind, count] : defenders) count = valueIn(enemy.standing, unitOf(toInt(kind), zone));
     if (!isWon) setAll(lord.section("_zoneArmy"), "zone", zone, "troops", toWire(defenders));
 
     Troops lost = own.wounded;
