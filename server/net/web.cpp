@@ -16,8 +16,6 @@
 
 namespace server {
 
-constexpr size_t kLongestRequest = 64 << 10, kLongestUpload = (1 << 20) + kLongestRequest;
-
 static std::string percentDecoded(std::string_view text) {
     std::string result;
     for (size_t i = 0; i < text.size(); i++) {
@@ -83,20 +81,6 @@ static size_t bodyLengthOf(std::string head) {
 static std::string response(int status, std::string_view body = {}) {
     const char* word = status == 200 ? "OK" : status == 403 ? "Forbidden" : "Not Found";
     return fmt::format("HTTP/1.1 {} {}\r\nContent-Length: {}\r\nConnection: close\r\n\r\n{}", status, word, body.size(), body);
-}
-
-void GameServer::onWebData(Session& session, std::span<const uint8_t> bytes) {
-    session.web.append(bytes.begin(), bytes.end());
-    const std::string_view all = session.web;
-    const size_t end = all.find("\r\n\r\n"),
-                 most = all.starts_with("POST /gameservice/upload_photo.php") ? kLongestUpload : kLongestRequest;
-    if (all.size() > most) return session.close();
-    if (end == all.npos || all.size() < end + 4 + bodyLengthOf(session.web.substr(0, end))) return;
-    WebRequest request = parse(all.substr(0, end + 2), all.substr(end + 4));
-    request.isFromHere = session.isFromHere && session.isFromHere();
-    const std::string answer = answerWeb(request);
-    session.write({reinterpret_cast<const uint8_t*>(answer.data()), answer.size()});
-    session.close();
 }
 
 Value GameServer::listEntry(const KingdomInfo& kingdom) const {
@@ -194,6 +178,26 @@ static std::optional<std::string> nameIn(const PageRow& row, std::string_view pa
     if (path.size() <= before.size() + behind.size() || !path.starts_with(before) || !path.ends_with(behind)) return std::nullopt;
     const std::string name(path.substr(before.size(), path.size() - before.size() - behind.size()));
     return behind.empty() || name.find('/') == name.npos ? std::optional(name) : std::nullopt;
+}
+
+// To the page that it names.
+static size_t longestRequest(std::string_view text) {
+    const std::string path = parse(text.substr(0, text.find("\r\n")), {}).path;
+    const auto row = std::ranges::find_if(pageRows(), [&](const PageRow& page) { return nameIn(page, path).has_value(); });
+    return row == pageRows().end() ? PageRow{}.longest : row->longest;
+}
+
+void GameServer::onWebData(Session& session, std::span<const uint8_t> bytes) {
+    session.web.append(bytes.begin(), bytes.end());
+    const std::string_view all = session.web;
+    const size_t end = all.find("\r\n\r\n");
+    if (all.size() > longestRequest(all)) return session.close();
+    if (end == all.npos || all.size() < end + 4 + bodyLengthOf(session.web.substr(0, end))) return;
+    WebRequest request = parse(all.substr(0, end + 2), all.substr(end + 4));
+    request.isFromHere = session.isFromHere && session.isFromHere();
+    const std::string answer = answerWeb(request);
+    session.write({reinterpret_cast<const uint8_t*>(answer.data()), answer.size()});
+    session.close();
 }
 
 std::string GameServer::answerWeb(const WebRequest& request) {

@@ -2,9 +2,9 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "controller/chat/ChatController.h"
+#include "controller/events/ActivityController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
@@ -25,7 +25,7 @@
 #include "records/stages/StageState.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/UIComponentView.h"
-#include "view/hud/hudHooks.h"
+#include "view/hud/hudIcons.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/upgrade/BuildListView.h"
 #include "view/upgrade/BuildUpgradeView.h"
@@ -51,7 +51,6 @@ Node* part(const std::string& name) {
 }
 bool shown(const std::string& name) { return part(name)->hasVisibleParents(); }
 std::string textIn(const std::string& name) { return textOf(part(name)); }
-Vec2 middle(Node* node) { return node->convertToWorldSpace(Vec2(node->getContentSize()) / 2); }
 
 void collect(Node* node, std::vector<CCSafeObject<Node>>& all) {
     all.emplace_back(node);
@@ -100,10 +99,7 @@ Node* disc(const char* frame) {
     return node;
 }
 
-constexpr SceneRow sampleScenes[] = {
-    {kBattle, [](const SceneRequest&) -> Node* { return Layer::create(); }, false, true, nullptr},
-    {kWorld, [](const SceneRequest&) -> Node* { return LayerColor::create({70, 84, 60, 255}); }, true, true, nullptr},
-};
+constexpr SceneRow emptyBattle[] = {{kBattle, [](const SceneRequest&) -> Node* { return Layer::create(); }, false, true, nullptr}};
 
 struct Incoming {
     int type = 0;
@@ -112,21 +108,19 @@ struct Incoming {
     double zombiePower = 0;
 };
 
-// The game without any feature behind the HUD, until `fillHooks` gives it a sample of each.
+// Without event icons and offers; `fill` gives each part of the HUD something to show.
 struct Hud : Game {
     explicit Hud(const Start& start = {.level = 12}) : Game(start) {
-        hudHooks().icons.clear();
         storeState().goldExchangeMap.clear();
         rebuild();
         setLogSink([this](LogLevel level, std::string_view text) {
-            // The sample scenes have no sheets of their own.
+            // The empty battle has no sheets of its own.
             if (level >= LogLevel::warn && !text.starts_with("no sheet")) warnings.emplace_back(text);
         });
     }
     ~Hud() {
         setLogSink(nullptr);
-        hudHooks() = real;
-        uiHooks() = realToolkit;
+        hudIcons() = icons;
         SceneController::getInstance()->removeGUI();
     }
 
@@ -136,7 +130,7 @@ struct Hud : Game {
         wait(0.1);
     }
     void goTo(int scene) {
-        features::add(sampleScenes);
+        features::add(emptyBattle);
         SceneController::getInstance()->gotoScene(scene);
         wait(3);
         REQUIRE(SceneController::getInstance()->currentSceneId == scene);
@@ -154,41 +148,24 @@ struct Hud : Game {
             name);
     }
     Texts taken() { return std::exchange(calls, {}); }
-    Texts opened() {  // the same, and the window of a feature that is built
+    Texts opened() {  // the same, and the window on top
         if (PopupBaseView* window = PopupViewController::getInstance()->getCurrentPopupView()) calls.push_back(window->getName());
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         return taken();
     }
     void addIcon(int type, const char* frame = "gift0001.png") {
-        hudHooks().icons[type] = {[frame] { return disc(frame); }, note("icon " + std::to_string(type))};
+        hudIcons()[type] = {[frame] { return disc(frame); }, note("icon " + std::to_string(type))};
     }
 
-    void fillHooks() {
-        using H = HudHooks;
-        // clang-format off
-        const std::pair<Hook<void()> H::*, const char*> openers[] = {
-            {&H::openAlliance, "alliance"}, {&H::openFavorites, "marks"},
-            {&H::openHealth, "health"},     {&H::openHeroes, "heroes"}, {&H::openMiniMap, "map"},
-            {&H::openMonsterReport, "report"}, {&H::openMoveTo, "find"},        {&H::openNewUserHelp, "help"}, {&H::openProfile, "profile"},
-            {&H::openSettings, "settings"}, {&H::openSkills, "skills"},
-        };
-        // clang-format on
-        H& hooks = hudHooks();
-        for (auto [hook, name] : openers) hooks.*hook = note(name);
-        uiHooks().openGoldStore = note("gold");
-        uiHooks().hasGoldStore = [] { return true; };
-        hooks.openWatchtower = note("watchtower");
+    void fill() {
         giveQuest("2200101", QuestInfo::kOpen);
         data().taskPhone = false;
         say({{"type", "0"}, {"senderName", "Mara"}, {"asn", "RVN"}, {"vip", "3"}, {"msg", "Rally at the old bridge"}});
         say({{"type", "2"}, {"senderName", "Olek"}, {"msg", "Need help"}});
         ToolController::getInstance()->addToNewGoodsList(200200);
         world().resetStaime(40, worldNow());
-        hooks.canImproveHero = [] { return true; };
-        hooks.makeMarchRow = [](int) { return CCBLoadFile("BuildQueueView"); };
         data().publishRegion = "market_global";
         data().newPlayerGuideSwitch = true;
-        features::add(sampleScenes);
         rebuild();
     }
 
@@ -226,8 +203,7 @@ struct Hud : Game {
         postNotification("mailListChange");
     }
 
-    HudHooks real = std::exchange(hudHooks(), {});
-    UiHooks realToolkit = uiHooks();
+    std::map<int, HudIcon> icons = std::exchange(hudIcons(), {});
     Texts calls, warnings;
     CCSafeObject<Ref> ear = Dictionary::create();
     QuestInfo* quest = nullptr;
@@ -244,21 +220,21 @@ struct Hud : Game {
 };
 
 struct Tap {
-    const char *node, *call;
-    bool stays = false;  // without its feature
+    const char *node, *window;
 };
 // clang-format off
 constexpr Tap taps[] = {
-    {"m_mailBG", "MailPopUpView", true},        {"m_vipNode", "VipDetailView", true},          {"m_chatBG", "ChatView", true}, {"m_quest", "heroes"},
-    {"m_storeBG", "StoreView", true},        {"m_allianceKuang", "alliance"}, {"m_configSet", "settings"}, {"m_statusBtn", "ItemStatusView", true},
-    {"m_questBG", "ChangeNickNameView", true}, {"m_mailBGNew", "QuestNewPopUpView", true},     {"m_newuserHelpBG", "help"},   {"m_healthNode", "health"},
-    {"m_woodBarNode", "UseResToolView", true}, {"m_stoneBarNode", "UseResToolView", true}, {"m_ironBarNode", "UseResToolView", true}, {"m_foodBarNode", "UseResToolView", true},
-    {"m_playerBG", "profile", true},    {"m_nodeGoldIconTouch", "gold", true},
+    {"m_mailBG", "MailPopUpView"},           {"m_vipNode", "VipDetailView"},       {"m_chatBG", "ChatView"},
+    {"m_quest", "HeroListPopupView"},        {"m_storeBG", "StoreView"},           {"m_allianceKuang", "JoinAllianceView"},
+    {"m_configSet", "SettingPopUpView"},     {"m_statusBtn", "ItemStatusView"},    {"m_questBG", "ChangeNickNameView"},
+    {"m_mailBGNew", "QuestNewPopUpView"},    {"m_newuserHelpBG", "HelpPopupView"}, {"m_healthNode", "AddHealthView"},
+    {"m_woodBarNode", "UseResToolView"},     {"m_stoneBarNode", "UseResToolView"}, {"m_ironBarNode", "UseResToolView"},
+    {"m_foodBarNode", "UseResToolView"},     {"m_playerBG", "GeneralsPopupViewNew"}, {"m_nodeGoldIconTouch", "GoldExchangeView"},
 };
 // clang-format on
 }
 
-TEST_CASE("hud: without features only what is true shows, all of it on the screen") {
+TEST_CASE("hud: only what is true shows, all of it on the screen") {
     for (const char* screen : {"640x852", "640x1385"}) {
         Hud game({.level = 12, .screen = screen});
         const Size window = Director::getInstance()->getWinSize();
@@ -266,7 +242,6 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
         for (Node* node : below(&hud())) {
             INFO(std::string(screen), " ", pathOf(node));
             if (!node->hasVisibleParents()) continue;
-            if (node->getName() != "m_statusBtn") CHECK_FALSE(dynamic_cast<ControlButton*>(node));
             if (textOf(node).empty()) continue;
             if (pathOf(node).find("BuildQueueCell") == std::string::npos) texts.insert(node->getName());
             const Rect box = rectangleOf(node);
@@ -279,42 +254,34 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
             texts.erase(ofBuiltFeatures);
         INFO(fmt::format("{}", texts));
         CHECK(texts == std::set<std::string>{"m_food", "m_goldNum", "m_iron", "m_level", "m_power", "m_powerName", "m_stone", "m_wood"});
-        CHECK(shown("m_homeBG") == bool(features::scene(kWorld)));
-        CHECK(shown("m_menuBG"));
         CHECK(textIn("m_power") == CC_CMDITOAL((long long)me().getTotalPower()));
         CHECK(game.warnings == Texts{});
     }
 }
 
-TEST_CASE("hud: an area is there with its feature, and one tap makes one call") {
+TEST_CASE("hud: each area opens its window with one tap") {
     Hud game;
-    for (const Tap& tap : taps) {
-        INFO(std::string(tap.node));
-        CHECK(shown(tap.node) == tap.stays);
-        finger(TouchPhase::began, middle(part(tap.node)));
-        CHECK(bool(hud().findByName("glow")) == (tap.call == std::string("UseResToolView")));
-        finger(TouchPhase::cancelled, {});
-    }
-    CHECK_FALSE(hud().getNodeByIndex("UI_alliance"));
-
-    game.fillHooks();
+    game.fill();
     for (const char* badge : {"m_mailBGNode3", "m_bagBGNode3", "m_questTipBG"}) CHECK(shown(badge));
     for (const Tap& tap : taps) {
         INFO(std::string(tap.node));
         CHECK(shown(tap.node));
-        tapAt(middle(part(tap.node)));
+        finger(TouchPhase::began, middleOf(part(tap.node)));
+        CHECK(bool(hud().findByName("glow")) == (tap.window == std::string("UseResToolView")));
+        finger(TouchPhase::ended, middleOf(part(tap.node)));
         const Texts opened = game.opened();
-        CHECK_MESSAGE(opened == Texts{tap.call}, fmt::format("{}", opened));
+        CHECK_MESSAGE(opened == Texts{tap.window}, fmt::format("{}", opened));
     }
     CHECK(hud().getNodeByIndex("UI_alliance") == part("m_allianceKuang"));
     CHECK_FALSE(hud().getNodeByIndex("UI_nonsense"));
     CHECK_FALSE(shown("m_helpNumNode"));
 
-    game.play("tap m_homeBG; wait 3");
+    game.play("tap m_homeBG; until WorldMapView 8; wait 2");
     REQUIRE(SceneController::getInstance()->currentSceneId == kWorld);
-    for (const Tap& tap : {Tap{"m_skillBG", "skills"}, Tap{"m_faveBG", "marks"}, Tap{"m_miniBG", "map"}, Tap{"m_worldUINode", "find"}}) {
-        tapAt(middle(part(tap.node)));
-        CHECK(game.taken() == Texts{tap.call});
+    for (const Tap& tap : {Tap{"m_skillBG", "UseSkillPopUpView"}, Tap{"m_faveBG", "FavoriteList"}, Tap{"m_miniBG", "MinimapView"},
+                           Tap{"m_worldUINode", "MoveToView"}}) {
+        tapAt(middleOf(part(tap.node)));
+        CHECK(game.opened() == Texts{tap.window});
     }
     CHECK((shown("m_homeBack") && !shown("m_world") && !shown("queues") && !shown("m_UIQuestNode")));
     CHECK(game.warnings == Texts{});
@@ -322,7 +289,7 @@ TEST_CASE("hud: an area is there with its feature, and one tap makes one call") 
 
 TEST_CASE("hud: a finger that moves or is cancelled opens nothing, and leaves nothing") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     // clang-format off
     const struct { Vec2 moved; TouchPhase end; bool opens; } cases[] = {
         {{30, 0}, TouchPhase::ended, true},  {{0, -30}, TouchPhase::ended, true}, {{31, 0}, TouchPhase::ended, false},
@@ -332,35 +299,35 @@ TEST_CASE("hud: a finger that moves or is cancelled opens nothing, and leaves no
     for (auto& each : cases)
         for (const char* area : {"m_woodBarNode", "m_questBG", "m_mailBG"}) {
             INFO(std::string(area), " ", each.moved.x, ",", each.moved.y);
-            tapAt(middle(part(area)), each.moved, each.end);
+            tapAt(middleOf(part(area)), each.moved, each.end);
             game.wait(0.3);
             CHECK(game.opened().size() == size_t(each.opens));
             CHECK_FALSE(hud().findByName("glow"));
             CHECK_FALSE(shown("m_mailclick"));
             CHECK(part("m_questGotoBg")->getScale() == 1);
         }
-    finger(TouchPhase::began, middle(part("m_woodBarNode")));
+    finger(TouchPhase::began, middleOf(part("m_woodBarNode")));
     CHECK(hud().findByName("glow"));
     openPanel(panel("In between"));
-    finger(TouchPhase::ended, middle(part("m_woodBarNode")));
+    finger(TouchPhase::ended, middleOf(part("m_woodBarNode")));
     CHECK(game.taken() == Texts{});
 }
 
 TEST_CASE("hud: a zone war takes bars and touches away, and neither is lost") {
     Hud game;
-    game.fillHooks();
-    const Vec2 mail = middle(part("m_mailBG"));
+    game.fill();
+    const Vec2 mail = middleOf(part("m_mailBG"));
     hud().UIHide();
     for (const char* bar : {"m_UserNode", "m_goldNewNode", "m_mainControlNode", "m_UIQuestNode"}) CHECK_FALSE(shown(bar));
     CHECK(hud().getWoodIconPos() == Vec2());
     hud().UIMove(true);
     game.wait(0.5);
-    CHECK((shown("m_UserNode") && shown("m_UIQuestNode") && middle(part("m_mailBG")) == mail));
-    CHECK(hud().m_collectNode->convertToWorldSpace(hud().getWoodIconPos()).distance(middle(part("m_woodIcon"))) < 1);
+    CHECK((shown("m_UserNode") && shown("m_UIQuestNode") && middleOf(part("m_mailBG")) == mail));
+    CHECK(hud().m_collectNode->convertToWorldSpace(hud().getWoodIconPos()).distance(middleOf(part("m_woodIcon"))) < 1);
 
     hud().setCanTouch(false);
     tapAt(mail);
-    tapAt(middle(part("m_statusBtn")));
+    tapAt(middleOf(part("m_statusBtn")));
     CHECK(game.taken() == Texts{});
     game.goTo(kWorld);
     tapAt(mail);
@@ -422,7 +389,7 @@ TEST_CASE("hud: full farms say so once") {
 
 TEST_CASE("hud: the bars belong to the view on top") {
     Hud game({.level = 0});
-    game.fillHooks();
+    game.fill();
     auto bars = [] {
         std::string all;
         for (const char* bar : {"m_popupReturnBtn", "m_popupHelp", "m_closeBtn", "m_woodBarNode", "m_ironBarNode", "m_stoneBarNode",
@@ -461,7 +428,7 @@ TEST_CASE("hud: the bars belong to the view on top") {
         CHECK(part("m_woodBarNode")->getPosition() == part("m_woodPos")->getPosition());
         dialog->closeSelf();
         CHECK(bars() == store);
-        popups().removeAllPopupView();
+        closeAllWindows();
     }
     SUBCASE("the scene changes while one slides") {
         popups().addPopupInViewWithAnim(panel("Item"));
@@ -469,7 +436,7 @@ TEST_CASE("hud: the bars belong to the view on top") {
         game.goTo(kCity);
     }
     SUBCASE("build menu and upgrade window") {
-        popups().removeAllPopupView();
+        closeAllWindows();
         openPanel(BuildListView::create(6));
         game.wait(1);
         const std::string menu = bars();
@@ -486,7 +453,7 @@ TEST_CASE("hud: the bars belong to the view on top") {
 
 TEST_CASE("hud: mail lists are edited from the title bar") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     ChatModule module({"setMailSave"});
     game.listen("mail_edit_msg");
     openPanel(panel("Mail", HudMode::mail));
@@ -512,9 +479,9 @@ TEST_CASE("hud: the builders' column folds, and stays folded") {
     CHECK(builder->getCurrState() == BuildQueueCell::kWorking);
     CHECK(game.text("m_queueWorkingLabel") == "1");
 
-    tapAt(middle(part("m_openQueueNode")));
+    tapAt(middleOf(part("m_openQueueNode")));
     game.wait(0.1);
-    tapAt(middle(part("m_openQueueNode")));
+    tapAt(middleOf(part("m_openQueueNode")));
     game.wait(1);
     for (const char* notice : {"msg_queue_add", "msg_queue_remove", "SortQueuePosition", "show_science_queue", "scene_changed"})
         postNotification(notice);
@@ -532,7 +499,7 @@ TEST_CASE("hud: the builders' column folds, and stays folded") {
 
 TEST_CASE("hud: marches are listed while they run, two rows or all") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     game.quest->nameKey = "102162", game.quest->showtype = 4;
     game.goTo(kWorld);
     for (int i = 0; i < 6; ++i) {
@@ -607,7 +574,7 @@ TEST_CASE("hud: level and rings") {
 
 TEST_CASE("hud: the watchtower is red for any enemy that isn't ignored") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     const Incoming ally{.ally = true}, enemy, ignored{.ignored = true}, missile{.type = 13, .ally = true};
     // clang-format off
     const struct { std::vector<Incoming> marches; bool red, green; } cases[] = {
@@ -641,7 +608,7 @@ TEST_CASE("hud: alarms close up, and the city burns until its time, in the city 
     Hud game({.level = 12, .prepare = [](server::Player& player) {
                   player.section("world").setObject(server::number((gameClock::wall() + 30) * 1000), "ft");
               }});
-    game.fillHooks();
+    game.fill();
     const float lowest = part("m_fireNode")->getPositionY();
     CHECK(shown("m_fireNode"));
     game.sendMarches({{}});
@@ -653,10 +620,11 @@ TEST_CASE("hud: alarms close up, and the city burns until its time, in the city 
     Texts opened;
     for (float y = lowest; const char* alarm : {"m_allianceHelpAll", "m_watchNode", "m_fireNode", "m_reportNode"}) {
         CHECK(part(alarm)->getPositionY() == std::exchange(y, y + 80));
-        tapAt(middle(part(alarm)));
+        tapAt(middleOf(part(alarm)));
         for (const std::string& window : game.opened()) opened.push_back(window);
     }
-    CHECK(fmt::format("{}", fmt::join(opened, " ")) == "(anonymous namespace)::AllianceHelpView watchtower report");
+    CHECK(fmt::format("{}", fmt::join(opened, " ")) == "(anonymous namespace)::AllianceHelpView WatchtowerView");
+    CHECK(game.find(lang("report_empty")));
 
     game.goTo(kWorld);
     CHECK_FALSE(shown("m_fireNode"));
@@ -670,26 +638,26 @@ TEST_CASE("hud: alarms close up, and the city burns until its time, in the city 
 
 TEST_CASE("hud: each step of the tick runs, whatever the others did") {
     Hud game;  // above the level for help hints
-    game.fillHooks();
-    hudHooks().flyZombieWarning = game.note("zombies");
+    game.fill();
     UserDefault::getInstance().setStringForKey("ZombieAttack", "1");
     game.sendMarches({{.type = 9, .arrival = data().getWorldTime() + 16.}});
     game.joinAlliance();
     me().sanBuQuStage = 3;
     game.refuse("get.leader.pt");
     game.wait(4);
-    CHECK(game.taken() == Texts{});
-    game.wait(50);
-    CHECK(game.taken() == Texts{"zombies"});
+    CHECK_FALSE(game.find("ZombieAttack_new"));
+    game.wait(6);
+    CHECK(findNodes("ZombieAttack_new").size() == 1);
+    game.wait(44);
     CHECK(game.sent("get.leader.pt").size() == 1);
     CHECK(me().allianceInfo->leaderWorldPoint == -1);
 
-    game.answer("get.leader.pt", dict({{"leaderWorldPoint", "500"}}));
+    game.answer("get.leader.pt", dict({{"leaderWorldPoint", CC_ITOA(worldGrid::indexOf({300, 300}))}}));
     ToolController::getInstance()->takeLocally(200008, 1);  // the sample's move to the alliance
-    hudHooks().goToTile = [&](int tile) { game.calls.push_back(CC_ITOA(tile)); };
-    game.play("until m_joinBtn 15; wait 1; tap m_joinBtn");
-    CHECK(game.taken() == Texts{"500"});
+    game.play("until m_joinBtn 15; wait 1; tap m_joinBtn; until WorldMapView 8; wait 2");
+    CHECK(isOnScreen(game.find("tile:300,300")));
     CHECK(me().sanBuQuStage == -1);
+    game.goTo(kCity);
 
     game.listen("msg.talk.open");
     hud().resetTalkPrompt();
@@ -703,7 +671,7 @@ TEST_CASE("hud: each step of the tick runs, whatever the others did") {
 
 TEST_CASE("hud: the banner offers an open invitation, and keeps to it") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     hud().saveSanBuQuStage(0);
     me().sanBuQuStage = 1;
     game.invite("1", 0);
@@ -713,7 +681,7 @@ TEST_CASE("hud: the banner offers an open invitation, and keeps to it") {
     CHECK(hud().getSanBuQuShowed());
     CHECK_FALSE(UIComponent::checkAllInviteCondition());
     game.invite("3", 0);
-    tapAt(middle(part("m_tomic")));  // the chat line lies below
+    tapAt(middleOf(part("m_tomic")));  // the chat line lies below
 
     bool joins = false;
     SUBCASE("refused") { game.refuse("al.acceptinvite"); }
@@ -731,12 +699,12 @@ TEST_CASE("hud: the banner offers an open invitation, and keeps to it") {
     CHECK(game.sent("al.acceptinvite")[0]->getString("mailId") == "1");
     CHECK(mailState().mailMap["1"]->deal == int(joins));
     CHECK(me().sanBuQuStage == (joins ? 2 : 1));
-    CHECK(game.taken() == (joins ? Texts{"alliance"} : Texts{}));
+    CHECK(game.opened() == (joins ? Texts{"AllianceInfoView"} : Texts{}));
 }
 
 TEST_CASE("hud: a battle ends it, and the next one goes on where it stood") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     game.listen("guide_index_change");
     game.joinAlliance();
     me().allianceInfo->leaderWorldPoint = 5;
@@ -773,7 +741,7 @@ TEST_CASE("hud: a battle ends it, and the next one goes on where it stood") {
 
 TEST_CASE("hud: the chat line shows one line of one channel") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     auto line = [] { return Texts{textIn("m_chatName"), textIn("m_playername"), textIn("m_messageText")}; };
     const Texts country{"VIP 3", "(RVN)Mara", "Rally at the old bridge"};
     CHECK(line() == country);
@@ -792,7 +760,7 @@ TEST_CASE("hud: the chat line shows one line of one channel") {
     CHECK(textIn("m_messageText") == "first");
 
     me().isFirstJoin = 0;
-    tapAt(middle(part("m_chatBG")), {-25, 0});  // in no alliance, its channel is empty and offers one
+    tapAt(middleOf(part("m_chatBG")), {-25, 0});  // in no alliance, its channel is empty and offers one
     CHECK(game.opened() == Texts{"ChatView"});
     game.wait(0.5);
     CHECK((textIn("m_messageText") == lang("105310") && shown("m_allianceIcon")));
@@ -802,13 +770,13 @@ TEST_CASE("hud: the chat line shows one line of one channel") {
 
     ChatModule module({});
     JavaBridge::getInstance().provide("com/tessly/chatservice/controller/ServiceInterface", "isStickMsg", [](auto&) { return true; });
-    tapAt(middle(part("m_chatBG")), {200, 0});
+    tapAt(middleOf(part("m_chatBG")), {200, 0});
     CHECK((textIn("m_messageText") == "[Pinned message]" && shown("m_countryIcon")));
 }
 
 TEST_CASE("hud: a quest's reward flies after the reply") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     // A record of the configuration stands in for a quest's.
     Dictionary* record = LocalController::shared()->getObjectByKey("7000001");
     for (auto [key, value] : {std::pair("item", "200008|200021|200101"), std::pair("num", "2|3"), std::pair("gold", "5"),
@@ -847,7 +815,7 @@ TEST_CASE("hud: a quest's reward flies after the reply") {
 
 TEST_CASE("hud: the tutorial hears the end of each of its shows") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     game.listen("guide_index_change");
     for (bool shortened : {false, true}) {
         data().shortenEnforceGuide = shortened;
@@ -868,14 +836,13 @@ TEST_CASE("hud: the tutorial hears the end of each of its shows") {
     CHECK(game.taken() == Texts{"fly_science_icon", "play_battle_video_2"});
     CHECK_FALSE(hud().getChildByTag(600001));
 
-    hudHooks().makeStartScene = [&] { return game.calls.push_back("made"), Node::create(); };
     for (int i = 0; i < 2; ++i) postNotification("msg_guide_startscene_first");
-    CHECK(game.taken() == Texts{"made"});
+    CHECK(findNodes("Guide_StartScene").size() == 1);
 }
 
 TEST_CASE("hud: the help hint comes a few times a day, and again the next day") {
     Hud game({.level = 6});
-    game.fillHooks();
+    game.fill();
     UserDefault& settings = UserDefault::getInstance();
     data().guideHintK1 = 3, data().guideHintK2 = 6, data().guideHintK3 = 30;
     REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000));
@@ -896,18 +863,28 @@ TEST_CASE("hud: the help hint comes a few times a day, and again the next day") 
 
 TEST_CASE("hud: a score event is announced once before its start and its end") {
     Hud game;
-    const double now = data().getWorldTime();
-    HudEvent event{"5", now + 65, now + 135};
-    data().eventPopK2 = 1;
-    hudHooks().event = [&](int type) { return type == 12 ? std::optional(event) : std::nullopt; };
-    hudHooks().showScoreNotice = [&](int kind, int, const HudEvent&) { game.calls.push_back(CC_ITOA(kind)); };
-    hudHooks().scoreEventEnded = [&](const std::string&) { event.endHandled = true, game.calls.push_back("ended"); };
-    game.wait(3);
-    CHECK(game.calls == Texts{});
-    game.wait(10);
+    const CCSafeObject<ActivityEventObj> event = ActivityEventObj::create();
+    event->type = 12;
+    event->startTime = int(data().getWorldTime()) + 65, event->endTime = event->startTime + 70;
+    events().list = {event};
+    data().eventPopK1 = 3, data().eventPopK2 = 1;
+    bool isShown = false;
+    const auto told = [&](int seconds) {
+        Texts titles;
+        for (; seconds > 0; --seconds) {
+            game.wait(1);
+            const Node* title = game.find("m_titleText");
+            if (title && !std::exchange(isShown, true)) titles.push_back(game.text("m_titleText"));
+            isShown = title;
+        }
+        return titles;
+    };
+    CHECK(told(3) == Texts{});
+    CHECK(told(10) == Texts{lang("150602")});
     game.rebuild();
-    game.wait(130);
-    CHECK(game.calls == Texts{"1", "2", "ended"});
+    CHECK(told(130) == Texts{lang("150261")});
+    CHECK(event->scoreRefreshed);
+    CHECK(game.sent("hero.event.info.get").size() == 1);
 }
 
 TEST_CASE("hud: event icons stand in their order, and the fourth brings the arrow") {
@@ -916,21 +893,21 @@ TEST_CASE("hud: event icons stand in their order, and the fourth brings the arro
     for (int type : {14, 9, 6}) game.addIcon(type);
     game.rebuild();
     CHECK_FALSE(shown("m_ArrowNode"));
-    CHECK((middle(icon(14)).y > middle(icon(6)).y && middle(icon(6)).y > middle(icon(9)).y));
-    tapAt(middle(icon(14)), {0, 21});
+    CHECK((middleOf(icon(14)).y > middleOf(icon(6)).y && middleOf(icon(6)).y > middleOf(icon(9)).y));
+    tapAt(middleOf(icon(14)), {0, 21});
     game.wait(1);
-    tapAt(middle(icon(14)));
+    tapAt(middleOf(icon(14)));
     CHECK(game.taken() == Texts{"icon 14"});
 
     game.addIcon(10);
-    hudHooks().icons[10].isListed = [] { return false; };
+    hudIcons()[10].isListed = [] { return false; };
     postNotification("Veteran_Player_Import", Integer::create(1));
     CHECK_FALSE(icon(10));
     game.wait(3);
     REQUIRE((icon(10) && shown("m_ArrowNode")));
-    tapAt(middle(icon(10)) - Vec2(0, 30));  // scrolled out of the list
+    tapAt(middleOf(icon(10)) - Vec2(0, 30));  // scrolled out of the list
     CHECK(game.taken() == Texts{});
-    const Vec2 first = middle(icon(6));
+    const Vec2 first = middleOf(icon(6));
     game.play("tap m_ArrowNode");
     tapAt(first - Vec2(0, 60));
     CHECK((!shown("m_rechargeInfoNode") && game.taken().empty()));
@@ -939,12 +916,12 @@ TEST_CASE("hud: event icons stand in their order, and the fourth brings the arro
     CHECK((!icon(9) && !shown("m_ArrowNode") && shown("m_rechargeInfoNode")));
     game.addIcon(13);  // pinned
     hud().eventIcons().resetTypeList();
-    CHECK((middle(icon(13)).y > middle(icon(6)).y && shown("m_ArrowNode")));
+    CHECK((middleOf(icon(13)).y > middleOf(icon(6)).y && shown("m_ArrowNode")));
 }
 
 TEST_CASE("hud: its buttons make way only in a large city") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     FunBuildInfo* headquarters = FunBuildController::getInstance()->getFunbuildById(400000000);
     postNotification("msg_hide_gameui_button");
     CHECK(hud().getShowGameUI());
@@ -969,7 +946,7 @@ TEST_CASE("hud: its buttons make way only in a large city") {
 
 TEST_CASE("hud: a quiet second and notices without news make nothing new") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     game.sendMarches({{.type = 9}});
     data().cityFireTime = (game.now() + 60) * 1000;
     game.wait(2);
@@ -981,7 +958,7 @@ TEST_CASE("hud: a quiet second and notices without news make nothing new") {
 
 TEST_CASE("hud: odd notices and rows change nothing") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     game.addIcon(14);
     Dictionary* rows = LocalController::shared()->getGroupByKey("btn_on");
     rows->setObject(dict({{"id", "1"}, {"order", "1"}}), "1");
@@ -1000,7 +977,7 @@ TEST_CASE("hud: odd notices and rows change nothing") {
 
 TEST_CASE("hud: it works without any one of its members") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     game.sendMarches({{.type = 9}});
     game.quest->state = QuestInfo::kComplete;
     Texts differences;
@@ -1019,7 +996,7 @@ TEST_CASE("hud: it works without any one of its members") {
         game.rebuild();
         openPanel(panel("Title"));
         hud().showReturnGuide();
-        popups().removeAllPopupView();
+        closeAllWindows();
         hud().updateTime();
         hud().onQuestGuide(true);
         hud().onFlyOutPut(0);

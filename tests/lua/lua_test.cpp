@@ -42,7 +42,6 @@ std::string lua(const std::string& code) {
     return answer;
 }
 
-
 // Every test leaves the scripts gone, and the next login fetches them again.
 void uninstall() {
     for (const char* folder : {"lua_v3", "update_script", "lua_package"}) FileUtils::remove(inHome(folder));

@@ -114,7 +114,7 @@ TEST_CASE("achievements pay gold and earn medals, of which one is worn") {
     CHECK(gold() - before == step.reward[0].count);
     CHECK(achievements().bySeries[series].level == step.level + 1);
     checkSameStock(game);
-    closeWindows();
+    closeAllWindows();
 
     openMedals();
     game.play("wait .5; tap Powerhouse; wait .2; key back; wait 1");

@@ -528,7 +528,7 @@ TEST_CASE("every building at its lowest and highest levels, with full, short and
                     if (highest) CHECK(!(isOn(window, "m_upBtn") || isOn(window, "m_instantBtn")));
                     if (amount == "full") CHECK(fmt::to_string(fmt::join(warnings.take(), "\n")) == "");
                     else CHECK(textIn(window, "m_timeLabel") == "00:00:00");
-                    PopupViewController::getInstance()->removeAllPopupView();
+                    closeAllWindows();
                     AutoreleasePool::current().drain();
                     cityState().buildingMap.erase(id);
                 }

@@ -190,9 +190,8 @@ VQSkeletonAnimation* CCCommonUtils::getPlayerSpine(const std::string& id) {
     return node;
 }
 
-bool CCCommonUtils::isUseCustomPic(int pictureVersion) {
-    return !data().isCafebazaar() && pictureVersion >= 1 && pictureVersion <= 999999 && data().canUploadPictures;
-}
+bool CCCommonUtils::mayUploadPictures() { return data().canUploadPictures && !data().isCafebazaar(); }
+bool CCCommonUtils::isUseCustomPic(int pictureVersion) { return pictureVersion >= 1 && pictureVersion <= 999999 && mayUploadPictures(); }
 
 std::string CCCommonUtils::getCustomPicUrl(const std::string& uid, int pictureVersion) {
     std::string server = service::address("pictureHost", "picturePort");

@@ -241,7 +241,7 @@ void ChatServiceNative::showChatActivityFrom2dx() {
     setPlayerAllianceJoinTime();
     JNIScheduleObject::getInstance()->stopReturnToChat();
     JavaBridge::getInstance().run(kShowChat, chats().noticeCharMax, m_channelType, chats().secondsBetweenLines, m_rememberPosition,
-                                  data().canUploadPictures && !data().isCafebazaar(), m_isNoticItemUsed);
+                                  CCCommonUtils::mayUploadPictures(), m_isNoticItemUsed);
     isChatShowing = true;
     m_rememberPosition = false;
 }

@@ -5,7 +5,6 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "FunBuildController.h"
 #include "controller/core/RewardController.h"
-#include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/Request.h"
 #include "controller/items/itemHooks.h"

@@ -9,7 +9,6 @@
 #include "controller/queue/QueueController.h"
 #include "controller/core/SceneController.h"
 #include "buildingSteps.h"
-#include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/CommandBase.h"
 #include "engine/base/convert.h"

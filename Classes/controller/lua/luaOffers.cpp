@@ -92,7 +92,7 @@ void LuaController::updateExchangeGiftInfo(const std::string& receiverUid, const
 }
 
 void LuaController::toSelectUser(const std::string& itemId, bool closeAll, int backTo) {
-    if (closeAll) PopupViewController::getInstance()->removeAllPopupView();
+    if (closeAll) closeAllWindows();
     luaHooks().pickReceiver(itemId, backTo);
 }
 

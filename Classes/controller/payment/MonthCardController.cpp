@@ -47,7 +47,7 @@ void MonthCardController::updateMonthCardInfo(const Dictionary& push) {
     postNotification("monthcard_refresh");
     if (push.getInt("firstAward") != 1 || card->firstItemIds.empty()) return CCCommonUtils::flyText(lang("100930"));
     const std::string gifts = fmt::format("{}", fmt::join(std::exchange(card->firstItemIds, {}), "|"));
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     paymentHooks().openRewards(card->itemId, gifts, nullptr);
     CCCommonUtils::flyHint("", "", lang("100930"));  // a box would cover the gifts
 }

@@ -2,8 +2,8 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
-#include "controller/payment/paymentResult.h"
 #include "engine/base/find.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -51,7 +51,7 @@ void VipStoreController::endBuy(const Dictionary& params) {
     FunBuildController::setGold(params, "gold");
     if (const Dictionary* item = CCCommonUtils::castDict(params.objectForKey("goods"))->getDictionary("material"))
         ToolController::getInstance()->pushAddTool(*item);
-    if (Array* equipment = params.getArray("equip")) paymentHooks().addEquipment(equipment);
+    if (Array* equipment = params.getArray("equip")) QJEquipmentController::getInstance()->addEquip(*equipment);
 }
 
 const VipItem* VipStoreController::getItemInfoByGoodsId(const std::string& id) const { return firstWith(goods, id, &VipItem::id); }

@@ -2,6 +2,7 @@
 #include "Ext/CCMathUtils.h"
 #include "Ext/GUI/BAMovieClip.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "ScriptedBattles.h"
 #include "controller/core/SceneController.h"
@@ -162,7 +163,7 @@ void BattlefieldScene::restart() {
 void BattlefieldScene::goBack() {
     askForCamera("0.5", "2380", "610");
     runAction(callAfter(0.6f, [this] { m_defendingGeneral->stepForward(); }));
-    runAction(callAfter(2.6f, [] { postNotification("guide_index_change", String::create("begin1")); }));
+    runAction(callAfter(2.6f, [] { tellGuide("begin1"); }));
 }
 
 void BattlefieldScene::noticeToGen() {
@@ -183,7 +184,7 @@ void BattlefieldScene::startAttack() {
 void BattlefieldScene::moveToTheGate() {
     for (BattleArmy* army : m_attackers)
         if (army->getType() == kSiegeInfantry) army->stormGate();
-    runAction(callAfter(10, [] { postNotification("guide_index_change", String::create("begin2")); }));
+    runAction(callAfter(10, [] { tellGuide("begin2"); }));
 }
 
 void BattlefieldScene::playBoombParticle() {

@@ -1,5 +1,6 @@
 // What the intro battle plays when the tutorial says so.
 #include "Ext/GUI/LayoutView.h"
+#include "Ext/GUI/screenOwner.h"
 #include "ScriptedBattles.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/random.h"
@@ -15,7 +16,6 @@ static bool isGunman(GuideUnit* unit) { return unit->isAlive() && unit->getResou
 static bool isInEscapeArea(GuideUnit* unit) {
     return BattlefieldSceneNew::isInBoundary(kEscapeArea, unit->getSprPosition() - battleOffset());
 }
-static void advanceGuide(const char* step) { postNotification("guide_index_change", String::create(step)); }
 
 // From inside, the four edges fill the whole circle.
 bool BattlefieldSceneNew::isInBoundary(const std::array<Vec2, 4>& corners, Vec2 point) {
@@ -123,7 +123,7 @@ void BattlefieldSceneNew::troopMovePhaseTwo() {
 
 void BattlefieldSceneNew::removeKaAppear() {
     if (m_kaAppearNode) m_kaAppearNode->removeAllChildren();
-    advanceGuide("ka_appear");
+    tellGuide("ka_appear");
 }
 
 void BattlefieldSceneNew::dropKaAppearNode() {
@@ -164,7 +164,7 @@ void BattlefieldSceneNew::onTankAppear() {
     }
     runAction(callAfter(10, [this] {
         const CCSafeObject<CityGuide> guide = &city().part<CityGuide>();
-        advanceGuide("tank_appear");
+        tellGuide("tank_appear");
         guide->removeFirstBattle();
     }));
 }

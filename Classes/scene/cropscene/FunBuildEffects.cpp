@@ -22,7 +22,7 @@
 #include "records/data.h"
 #include "records/stages/StageState.h"
 #include "records/troops/TroopState.h"
-#include "view/hud/hudHooks.h"
+#include "view/stages/defence.h"
 #include "view/upgrade/CityDefenseView.h"
 #include "view/tutorial/tutorial.h"
 
@@ -270,7 +270,7 @@ void FunBuild::refreshHealthValue(int damage) {
     if (!m_bloodNode) return;
     const int total = std::max(1, toInt(LocalTextController::shared()->ConstantTextINIManager()->getObjectByKey("HealthTotalValue")));
     const int health = std::clamp(stageState().towerDefenseInfo.healthValue, 0, total);
-    m_bloodNode->setVisible(hudHooks().isDefenceRunning() || damage > 0);
+    m_bloodNode->setVisible(isDefenceRunning() || damage > 0);
     m_progress->setScaleX(float(health) / float(total));
     m_progressValue->setString(fmt::format("{}/{}", health, total));
     if (damage < 1) return;

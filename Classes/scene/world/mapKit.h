@@ -3,6 +3,7 @@
 #include "DynamicTiledMap.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "WorldMapView.h"
 #include "controller/platform/SoundController.h"
@@ -18,7 +19,6 @@ constexpr Vec2 kHalfTile{WorldController::kTileWidth / 2, WorldController::kTile
 
 inline Vec2 windowCentre() { return Vec2(window()) / 2; }
 inline void playSound(const char* name) { SoundController::sharedSound()->playEffects(name); }
-inline void tellLesson(const char* what) { postNotification("guide_index_change", String::create(what)); }
 inline bool isOwnAlliance(const std::string& id) { return !id.empty() && id == data().playerInfo->allianceId; }
 inline std::string virtualName(const VirtualPlayerTileInfo& band) { return lang(band.nameKey.empty() ? band.name : band.nameKey); }
 inline int mapDepth(Vec2 foot) { return -int(foot.y); }

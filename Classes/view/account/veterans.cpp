@@ -6,7 +6,7 @@
 #include "records/account/AccountStore.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
-#include "view/hud/hudHooks.h"
+#include "view/hud/hudIcons.h"
 #include "view/payment/paymentWindows.h"
 
 constexpr int kVeteranState = 503219;
@@ -38,7 +38,7 @@ private:
             settings().setBoolForKey(firstTime, false);
             settings().flush();
         }
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
     }
     BIND_ALL(m_touchNode, m_iconNode, onAgainClick, onClickClose);
     CCSafeObject<Node> m_touchNode, m_iconNode;
@@ -69,7 +69,7 @@ private:
 
 void addVeteranIcon() {
     constexpr int kIcon = 10;
-    hudHooks().icons[kIcon] = {
+    hudIcons()[kIcon] = {
         .make = []() -> Node* { return VeteranPlayerImportIcon::create(); },
         .tap = [] { openVeteranImport(); },
         .isListed = [] { return veteranEnd() > data().getWorldTime(); },

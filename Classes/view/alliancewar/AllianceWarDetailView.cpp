@@ -170,10 +170,7 @@ private:
 
     void jieSanAlliacne() {
         const auto callOff = [team = m_team->teamId] {
-            (new CancelAllianceTeamCommand(team))
-                ->withHint()
-                ->then([](const Dictionary&) { PopupViewController::getInstance()->removeAllPopupView(); })
-                ->sendAndRelease();
+            (new CancelAllianceTeamCommand(team))->withHint()->then([](const Dictionary&) { closeAllWindows(); })->sendAndRelease();
         };
         if (m_team->targetType == kBossTile) confirm(lang("137458"), callOff);
         else callOff();

@@ -235,7 +235,7 @@ void askToGiveUp(const GivingUp& building) {
                             if (given.resource >= 0)
                                 (new WorldTerritoryResCancelCommand(given.uid, given.tile, given.resource))->sendAndRelease();
                             else (new WorldAllianceAreaCancelCommand("territory.cancel", given.tile, given.uid))->sendAndRelease();
-                            PopupViewController::getInstance()->removeAllPopupView();
+                            closeAllWindows();
                         }));
             }));
 }

@@ -6,7 +6,6 @@
 #include "Ext/utils/utilHooks.h"
 #include "buildingTexts.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/troops/ArmyController.h"
@@ -27,7 +26,7 @@ static void goToBuilding(int id) {
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (!city || !city->hasActor(id)) return;
     city->onMoveToBuildAndPlay(id, true);
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
 }
 
 namespace {

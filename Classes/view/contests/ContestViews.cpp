@@ -351,7 +351,7 @@ private:
     }
 
     void onJoinBtnClick() {
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         openAllianceLobby();
     }
     void onAllotBtnClick() { openPlayerPicker({.mode = PlayerPick::kScore}); }

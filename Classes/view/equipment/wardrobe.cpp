@@ -1,4 +1,5 @@
 // What the player owns: pieces to put on, take off or scrap, and the materials.
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
@@ -131,7 +132,7 @@ void EquipWareroomView::refresh() {
         [this](const std::string& uuid) {
             m_selected = m_selected == uuid ? "" : uuid;
             refresh();
-            postNotification("guide_index_change", String::create("GD_first"));
+            tellGuide("GD_first");
         });
     m_list.show();
 }

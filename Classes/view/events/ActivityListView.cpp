@@ -12,7 +12,6 @@
 #include "records/marches/worldGrid.h"
 #include "records/payment/StoreState.h"
 #include "view/contests/contests.h"
-#include "view/hud/hudHooks.h"
 #include "view/kit/Pager.h"
 #include "view/kit/kit.h"
 #include "view/payment/paymentWindows.h"
@@ -117,8 +116,7 @@ private:
     void showTime() {
         m_infoTTF->setString(rowInfoOf(*m_event));
         m_timeLabel1->setString(timeTextOf(*m_event, "170304"));
-        if (isContest(*m_event) && !m_event->scoreRefreshed && data().getWorldTime() > m_event->endTime)
-            hudHooks().scoreEventEnded(m_event->id);
+        if (isContest(*m_event) && !m_event->scoreRefreshed && data().getWorldTime() > m_event->endTime) refreshContest(*m_event);
     }
 
     EventRef m_event;

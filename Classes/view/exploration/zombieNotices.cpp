@@ -1,5 +1,6 @@
 // What the player hears of a horde that comes for his city: a banner in its last seconds, another when it was there, and how it ended.
 #include "Ext/GUI/CCVQTouchNode.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/touchTests.h"
@@ -103,7 +104,7 @@ private:
         constexpr float kDrag = 10;
         if (std::abs(touch->getLocation().y - m_touchStart.y) > kDrag) return;
         const int place = m_place;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         showOnWorldMap(place, ::world().getSelfServerId());
     }
     void onOKBtnClick() { closeSelf(); }

@@ -1,4 +1,5 @@
 // A hero's next quality.
+#include "Ext/GUI/screenOwner.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/items/ToolController.h"
 #include "heroTabs.h"
@@ -88,7 +89,7 @@ private:
 
     void onAdvanceBtnClicked() {
         if (Node* guide = getChildByName("finger")) guide->removeFromParent();
-        postNotification("guide_index_change", String::create("NHV_upgradeClick"));
+        tellGuide("NHV_upgradeClick");
         if (!heroes().checkCanAdvance(m_heroId)) return toast("192024");
         if (std::exchange(m_isAsking, true)) return;
         auto* request = autoreleased(new HeroCommand(HeroCommand::kPromote, m_heroId));

@@ -1,4 +1,5 @@
 // All heroes as cards. A tap opens one's own, recruits one that may come, or tells where what he needs is found.
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/items/ToolController.h"
@@ -140,9 +141,8 @@ private:
                 ->atEnd(this, [this] { m_isAsking = false; })
                 ->send();
         }
-        const auto tell = [](const std::string& card) { postNotification("guide_index_change", String::create("TDJ_" + card)); };
-        tell(id + "_cell");
-        if (const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList(); !owned.empty() && owned[0] == id) tell("first");
+        tellGuide("TDJ_" + id + "_cell");
+        if (const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList(); !owned.empty() && owned[0] == id) tellGuide("TDJ_first");
     }
     void onRechargeClicked() {
         closeSelf();

@@ -119,7 +119,7 @@ private:
     BIND_ALL(m_heroNode, m_nameLabel, m_skillRow, m_infoList, onClickViewBtn, onCloseBtnClick);
     void onCloseBtnClick() { closeSelf(); }
     void onClickViewBtn() {
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         if (auto* city = DozizedoScene::shown()) city->onMoveToSpeBuildAndPlay(specialIds::kHeroHall, false);
     }
     CCSafeObject<Node> m_heroNode, m_skillRow, m_infoList;

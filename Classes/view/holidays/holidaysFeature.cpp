@@ -6,7 +6,6 @@
 #include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "scene/cropscene/CityFeatures.h"
-#include "view/hud/hudHooks.h"
 
 static void readExchange(Ref* config, Dictionary*) {
     AprilFoolActController& exchange = *AprilFoolActController::getInstance();
@@ -33,7 +32,6 @@ void registerHolidays() {
     features::add(holidayWindows);
     features::add(holidayShows);
     registerHolidayPushes();
-    hudHooks().openHalloween = [] { openGiveSweets(); };
 
     struct Ear : Ref {};
     static auto* ear = new Ear;                                                                                 // until the process ends

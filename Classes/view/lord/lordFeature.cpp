@@ -1,7 +1,6 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows, and what others ask of it.
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/utilHooks.h"
 #include "commands/lord/GeneralCommands.h"
 #include "controller/Features.h"
@@ -24,7 +23,7 @@
 #include "records/lord/AnniversaryState.h"
 #include "records/lord/SkillCDInfo.h"
 #include "view/account/account.h"
-#include "view/hud/hudHooks.h"
+#include "view/hud/hudIcons.h"
 #include "view/store/store.h"
 
 // --- pushes
@@ -148,11 +147,10 @@ bool canLearnTowerTalent() {
 void registerLord() {
     gameHooks().makeLevelUpView = makeLevelUpView;
     utilHooks().generalEffect = [](int effect) { return GeneralManager::getInstance()->getValueByEffect(effect); };
-    hudHooks().openProfile = [] { openProfile(); };
     constexpr int kHistoryIcon = 4;
-    hudHooks().icons[kHistoryIcon] = {.make = [] { return CCLoadSprite::createSprite("u_playerCourseTubiao.png"); },
-                                      .tap = [] { openHistory(); },
-                                      .isOn = [] { return yearStory() != nullptr; }};
+    hudIcons()[kHistoryIcon] = {.make = [] { return CCLoadSprite::createSprite("u_playerCourseTubiao.png"); },
+                                .tap = [] { openHistory(); },
+                                .isOn = [] { return yearStory() != nullptr; }};
     addItemWay({.id = 200021, .use = [](int) { openRenaming(); }});
     addItemWay({.id = 200026, .use = [](int) { openPortraitChoice(); }});
     addItemWay({.type = 3, .type2 = 16, .use = [](int) { openProfile(); }});

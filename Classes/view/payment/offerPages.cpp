@@ -98,7 +98,7 @@ private:
         const std::string key = settings().getStringForKey("game_uid") + "_VateranPlayerImport";
         closeTopWindow();
         if (goldFactor() == 1 || !settings().getBoolForKey(key, true)) return;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         postNotification("Veteran_Player_Import", Integer::create(1));
         settings().setBoolForKey(key, false);
     }

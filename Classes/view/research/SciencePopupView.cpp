@@ -198,7 +198,7 @@ void SciencePopupView::lastResearch() {
     m_pressed = m_upBtn;
     ScienceController::getInstance()->startResearchScience(m_scienceId, m_needs.missingGold);
     if (isInTutorial()) m_closing.once(2, [this] { closeSelf(); });
-    postNotification(cityNotices::kGuideStep, String::create(fmt::format("SC3_{}_research", m_scienceId)));
+    tellGuide(fmt::format("SC3_{}_research", m_scienceId));
 }
 
 void SciencePopupView::onInstantClick() {

@@ -66,7 +66,7 @@ public:
     }
     void onBtnReceive() {
         PayController::getInstance()->getFacebookReward(m_id);
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
     }
     void onInfoBtnClick() { CCCommonUtils::showSingleFAQ("45213"); }
 

@@ -2,7 +2,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
-#include "controller/city/cityNotices.h"
+#include "Ext/GUI/screenOwner.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/troops/ArmyController.h"
 #include "Ext/shorthands.h"
@@ -62,8 +62,8 @@ private:
             if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityLand>().searchCurrent();
             return;
         }
-        postNotification(cityNotices::kGuideStep, String::create("WZ_attack"));
-        PopupViewController::getInstance()->removeAllPopupView();
+        tellGuide("WZ_attack");
+        closeAllWindows();
         openCityZoneMarch(buildings().currentZoneOrder);
     }
     void onCencel() { closeSelf(); }
@@ -166,7 +166,7 @@ private:
         if (Node* confetti = ParticleController::createParticle("shengli1")) m_aniNode->addChild(confetti);
     }
     void onClose() {
-        postNotification(cityNotices::kGuideStep, String::create("WZR_close"));
+        tellGuide("WZR_close");
         closeSelf();
     }
     void onTraining() {

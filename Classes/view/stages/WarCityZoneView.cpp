@@ -1,6 +1,6 @@
 // The district that is next: what stands in it, what it will bring, and the ways to free it.
+#include "Ext/GUI/screenOwner.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/stages/TDGameController.h"
 #include "scene/cropscene/special/CityLand.h"
@@ -10,7 +10,6 @@
 
 static const CityZone* nextZone() { return buildings().getCityZone(buildings().currentZoneOrder); }
 static std::string nameOfZone(int id) { return lang(fmt::format("910{}", id)); }
-static void tellZoneGuide(const char* step) { postNotification(cityNotices::kGuideStep, String::create(step)); }
 
 static CityLand* land() {
     DozizedoScene* city = DozizedoScene::shown();
@@ -96,7 +95,7 @@ private:
             ->sendAndRelease();
     }
     void onScouts() {
-        tellZoneGuide("WZ_instant");
+        tellGuide("WZ_instant");
         openZoneTroops();
     }
     void onClose() { closeSelf(); }
@@ -147,7 +146,7 @@ public:
 private:
     BIND_ALL(m_infoList, m_btnClose, m_effective, m_effectiveDesc, onClose);
     void onClose() {
-        tellZoneGuide("WZT_close");
+        tellGuide("WZT_close");
         closeSelf();
     }
     ListOf<WarCityZoneTroopsViewCell> m_troops;

@@ -1,5 +1,6 @@
 #include "StoreBagView.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "engine/base/find.h"
 #include "engine/scene/actions.h"
@@ -174,7 +175,7 @@ void StoreBagView::select(int itemId) {
     refreshView();
     if (!opens) return;
     bringPanelIntoSight();
-    postNotification("guide_index_change", String::create("GD_first"));
+    tellGuide("GD_first");
 }
 
 void StoreBagView::bringPanelIntoSight() {
@@ -195,7 +196,7 @@ void StoreBagView::playUseEffect(int itemId) {
     row->useButton()->setVisible(toolOf(itemId).getCNT() > 0);
 
     Node* effect = Node::create();
-    effect->setPosition(m_infoList->convertToNodeSpace(slot->convertToWorldSpace(Vec2(slot->getContentSize()) / 2)));
+    effect->setPosition(m_infoList->convertToNodeSpace(middleOf(slot)));
     m_infoList->addChild(effect, 1);
     ItemCell* picture = ItemCell::create(Reward::item(itemId, 0), 120, {.tip = false});
     effect->addChild(picture);

@@ -2,10 +2,10 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "Ext/GUI/uiHooks.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "storeKit.h"
+#include "view/payment/paymentWindows.h"
 
 Purchase Purchase::ofItem(int itemId) {
     const ToolInfo& item = toolOf(itemId);
@@ -18,7 +18,7 @@ Purchase Purchase::ofItem(int itemId) {
 }
 
 static void topUp(int costType) {
-    if (costType == Purchase::kGold) uiHooks().openGoldStore();
+    if (costType == Purchase::kGold) openGoldStore();
     else if (costType == Purchase::kStorePoints) openUseTool("use.vip");
     else openResourceItems(costType);
 }
@@ -35,7 +35,7 @@ private:
              m_costNum, m_sprEffect, m_lblEffect, keyPressedBtnOk, onAddClick, onSubClick);
     void onRemoveAnimationPlayBack(bool keep) override;
     void dropSelector();
-    Vec2 placeOf(Node* node) const { return convertToNodeSpace(node->convertToWorldSpace(Vec2(node->getContentSize()) / 2)); }
+    Vec2 placeOf(Node* node) const { return convertToNodeSpace(middleOf(node)); }
     long long total() const { return (long long)m_purchase.unitPrice * m_picker.amount(); }
     bool canPay() const;
     void keyPressedBtnOk();

@@ -31,7 +31,6 @@ constexpr int kSpotOnUnit = 5, kTrainingStatistics = 2, kTrainingSpeedUps = 3;
 
 bool isGuideStep(std::initializer_list<std::string_view> steps) { return std::ranges::count(steps, guideStep()) > 0; }
 bool staysAfterTraining() { return CCCommonUtils::checkIsOpenByKey("trainsoldiers_improve_switch"); }
-void closeAllWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
 
 class ProductionView : public ArcPopupBaseView, public GuidedTroopsWindow {
 public:
@@ -293,7 +292,7 @@ private:
     void batchBegan(bool atOnce) {
         constexpr int kStaysFromLevel = 6;
         m_triedToCollect = atOnce;
-        if (atOnce) postNotification(cityNotices::kGuideStep, String::create("SO_train"));
+        if (atOnce) tellGuide("SO_train");
         postNotification(cityNotices::kTroopsReady, String::create(fmt::format("{};{:d}", m_buildingId, atOnce)));
         if (atOnce) collectTraining(m_buildingId, false);  // unless the city's bubble has done it
         else if (staysOpen() && buildings().getMainCityLv() >= kStaysFromLevel) tick();
@@ -542,7 +541,7 @@ public:
     }
 
     bool onBackKey() override {
-        postNotification(cityNotices::kGuideStep, String::create("SO_back"));
+        tellGuide("SO_back");
         closeAllWindows();
         return true;
     }

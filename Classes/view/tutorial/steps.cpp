@@ -27,6 +27,7 @@
 #include "scene/world/MapTaps.h"
 #include "scene/world/WorldMapView.h"
 #include "stepViews.h"
+#include "tutorial.h"
 #include "tutorialParts.h"
 #include "view/account/account.h"
 #include "view/heroes/heroes.h"
@@ -207,7 +208,7 @@ constexpr Played scenes[] = {
     {"resetScale",              byItself, 0.5f, [](Guide) { look(1362, 2125, 0.25f, 0.68f); }},
 
     // the map
-    {"UI_world_back_force",     byItself, 1,    [](Guide) { closeOpenWindows(); SceneController::getInstance()->gotoScene(1); }},
+    {"UI_world_back_force",     byItself, 1,    [](Guide) { closeAllWindows(); SceneController::getInstance()->gotoScene(1); }},
     {"go_explore",              byName,   10,   [](Guide) { map()->guide().gotoExplorePoint(0); }, onMap},
     {"go_explore_1",            byName,   10,   [](Guide) { map()->guide().gotoExplorePoint(1); }, onMap},
     {"heimu",                   byItself, 0,    fadeToLater, onMap},
@@ -264,7 +265,7 @@ void GuideController::playCartoon(const std::string& name) {
     const auto clock = std::ranges::find(cityClocks, std::string_view(name), &std::pair<const char*, float>::first);
     const bool isOfCity = scene == std::end(scenes);
     if (name == "fengshou1" && map()) {  // the fields lie in the city
-        closeOpenWindows();
+        closeAllWindows();
         map()->leaveWorld();
     }
     if (!(isOfCity ? inCity : scene->isPossible)()) {  // the way there may have begun

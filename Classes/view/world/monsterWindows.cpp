@@ -267,7 +267,7 @@ private:
         const int index = m_tile.objectIndex();
         closeSelf();
         ::world().openMarchDeploy({.targetIndex = index, .haveOwner = duration + 2, .targetType = kRuinTile});
-        if (duration == 0) tellLesson("TX_15");
+        if (duration == 0) tellGuide("TX_15");
     }
     void onClickButton1() { explore(0); }
     void onClickButton2() { explore(1); }

@@ -4,11 +4,11 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/shorthands.h"
 #include "commands/city/CityCommands.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "engine/host/settings.h"
@@ -16,6 +16,7 @@
 #include "records/GlobalData.h"
 #include "view/hud/UIComponent.h"
 #include "view/stages/zones.h"
+#include "view/tutorial/tutorial.h"
 
 using namespace specialIds;
 
@@ -212,7 +213,7 @@ void CityZoneBuild::tapCloud() {
             cloud->runAction(Sequence::create(DelayTime::create(0.7f), FadeOut::create(0.8f)));
         }
     }
-    for (const char* key : {"MC_9922", "REWARD_9922"}) postNotification(cityNotices::kGuideStep, String::create(key));
+    for (const char* key : {"MC_9922", "REWARD_9922"}) tellGuide(key);
 }
 
 void CityZoneBuild::openZoneWindow() {
@@ -303,7 +304,7 @@ void CityZoneBuild::onCityZoneWarEnd() {
 
 void CityZoneBuild::unlockCityZoneReward() {
     postNotification(cityNotices::kTileOpened);
-    if (m_itemId == kFirstCloud) cityHooks().startGuide("71000750");  // it brings the last line
+    if (m_itemId == kFirstCloud) startGuide("71000750");  // it brings the last line
     else if (takeDialog(buildings().currentZoneOrder - 1, "WarCityZoneUnlockView_Open_")) openZoneTip(ZoneTip::kAfter, false);
     else openZoneUnlocked();
     endWar();
