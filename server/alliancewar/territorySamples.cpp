@@ -43,40 +43,44 @@ static void giveTerritorySample(Player& player, int level, double) {
     }
 }
 
+static const char* attackBuilding(Order& order, const Alliance& alliance) {
+    const Building* building = buildingOf(alliance.uid, order.word(1));
+    if (!building || !building->place.index) return "it isn't on the map";
+    for (Player* each : lookAtAll(order.player.kingdom())) {
+        if (areFriends(each->uid, order.player.uid) || !cityOf(*each).index || !marchesOf(each->uid).empty()) continue;
+        Player& enemy = lord(each->uid);
+        const int soldiers = std::max(1, order.number(2, 2000));
+        addUnits(enemy, "107000", soldiers);
+        March march{.owner = enemy.uid, .home = cityOf(enemy), .target = building->place, .way = {2000}};
+        march.targetType = siteAt(march.target)->type, march.subject = siteAt(march.target)->subject;
+        march.troops = {{"107000", soldiers}};
+        order.answer = launch(march).uuid;
+        sendOut(enemy, march.troops);
+        return nullptr;
+    }
+    return "there is no enemy";
+}
+
+static const char* placeMine(Order& order, const Alliance& alliance) {
+    const int resource = order.number(1);
+    const Place place{order.player.kingdom(), nearestFree(cityOf(order.player), 2, 3)};
+    if (resource < 0 || resource > 3 || !place.index) return "no such resource, or no room";
+    Site mine{place, kTerritoryMineTile, alliance.uid};
+    mine.stock[resource] = kMineHolds;
+    mine.more = wireOf("resource", resource);
+    putSite(mine);
+    tellTileChanged(place);
+    order.answer = fmt::format("{} {}", place.tile().x, place.tile().y);
+    return nullptr;
+}
+
 static const char* setBuilding(Order& order) {
     const Alliance* alliance = allianceOf(order.player);
     if (!alliance) return "in no alliance";
     if (order.word(0) == "stones") return edit(kTerritories, alliance->uid).stones = std::clamp(order.number(1), 0, kMostStones), nullptr;
     if (order.word(0) == "unlock") return change({alliance->uid, order.word(1)}).isUnlocked = true, nullptr;
-    if (order.word(0) == "attack") {
-        const Building* building = buildingOf(alliance->uid, order.word(1));
-        if (!building || !building->place.index) return "it isn't on the map";
-        for (Player* each : lookAtAll(order.player.kingdom())) {
-            if (areFriends(each->uid, order.player.uid) || !cityOf(*each).index || !marchesOf(each->uid).empty()) continue;
-            Player& enemy = lord(each->uid);
-            const int soldiers = std::max(1, order.number(2, 2000));
-            addUnits(enemy, "107000", soldiers);
-            March march{.owner = enemy.uid, .home = cityOf(enemy), .target = building->place, .way = {2000}};
-            march.targetType = siteAt(march.target)->type, march.subject = siteAt(march.target)->subject;
-            march.troops = {{"107000", soldiers}};
-            order.answer = launch(march).uuid;
-            sendOut(enemy, march.troops);
-            return nullptr;
-        }
-        return "there is no enemy";
-    }
-    if (order.word(0) == "mine") {
-        const int resource = order.number(1);
-        const Place place{order.player.kingdom(), nearestFree(cityOf(order.player), 2, 3)};
-        if (resource < 0 || resource > 3 || !place.index) return "no such resource, or no room";
-        Site mine{place, kTerritoryMineTile, alliance->uid};
-        mine.stock[resource] = kMineHolds;
-        mine.more = wireOf("resource", resource);
-        putSite(mine);
-        tellTileChanged(place);
-        order.answer = fmt::format("{} {}", place.tile().x, place.tile().y);
-        return nullptr;
-    }
+    if (order.word(0) == "attack") return attackBuilding(order, *alliance);
+    if (order.word(0) == "mine") return placeMine(order, *alliance);
     const std::string id = order.word(0);
     const int stage = order.number(1, kUnguarded), level = order.number(2, stage == kHalted || stage == kBuilding ? 0 : 1);
     if (!configGroup("territory")->has(id) || stage < kBuilding || stage > kTornDown) return "there is no such building, or stage";

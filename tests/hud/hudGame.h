@@ -132,7 +132,8 @@ struct Hud : Game {
     }
     Texts taken() { return std::exchange(calls, {}); }
     Texts opened() {  // the same, and the window on top
-        if (PopupBaseView* window = PopupViewController::getInstance()->getCurrentPopupView()) calls.push_back(window->getName());
+        if (PopupBaseView* window = popups().getCurrentPopupView())
+            calls.push_back(window->getName().substr(window->getName().rfind(':') + 1));  // the class, without its namespace
         closeAllWindows();
         return taken();
     }

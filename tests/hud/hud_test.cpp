@@ -2,6 +2,7 @@
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/LocalController.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/heroes/QJHeroController.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "engine/scene/progress.h"
@@ -50,7 +51,8 @@ TEST_CASE("hud: only what is true shows, all of it on the screen") {
               "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"})
             texts.erase(ofBuiltFeatures);
         INFO(fmt::format("{}", texts));
-        CHECK(texts == std::set<std::string>{"m_food", "m_goldNum", "m_iron", "m_level", "m_power", "m_powerName", "m_stone", "m_wood"});
+        CHECK(texts == std::set<std::string>{"m_allianceBtnTitle", "m_food", "m_goldNum", "m_healthTxt", "m_iron", "m_level", "m_power",
+                                             "m_powerName", "m_questBtnTitle", "m_stageStrengthVal", "m_stone", "m_title", "m_wood"});
         CHECK(textIn("m_power") == CC_CMDITOAL((long long)me().getTotalPower()));
         CHECK(game.warnings == Texts{});
     }
@@ -339,6 +341,12 @@ TEST_CASE("hud: a finished building counts the power up, once") {
 TEST_CASE("hud: level and rings") {
     Hud game;
     auto ring = [] { return static_cast<ProgressTimer*>(part("m_expNode")->getChildren()[0].get())->getPercentage(); };
+    HeroInfo& hero = *heroes().getHeroCurMaxExp();
+    hero.heroCurrentExp = 30, hero.heroLvMaxExp = 40;
+    hud().setUserData();
+    CHECK(ring() == 68.75);
+
+    heroState().heroMap.clear();  // until there is one, the player's own counts
     const struct {
         int exp, most;
         float percent;
@@ -481,6 +489,7 @@ TEST_CASE("hud: odd notices and rows change nothing") {
                                "msg_queue_remove", "vip.refresh", "scene_changed"})
         for (Ref* object : std::initializer_list<Ref*>{nullptr, Array::create(), Float::create(1)}) postNotification(notice, object);
     postNotification("onResponsed3rdPlatform", String::create("{broken"));
+    hud().findByName("Guide_StartScene")->removeFromParent();  // that notice needs no object
     CHECK(textsBelow(&hud()) == before);
     CHECK(hud().eventIcons().findCell(14));
     CHECK(game.warnings.size() == 2 + 5 * 3 + 2);  // the rows; the five that need an object; the broken text, which two read

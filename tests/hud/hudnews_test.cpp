@@ -71,7 +71,7 @@ TEST_CASE("hud: alarms close up, and the city burns until its time, in the city 
         tapAt(middleOf(part(alarm)));
         for (const std::string& window : game.opened()) opened.push_back(window);
     }
-    CHECK(fmt::format("{}", fmt::join(opened, " ")) == "(anonymous namespace)::AllianceHelpView WatchtowerView");
+    CHECK(fmt::format("{}", fmt::join(opened, " ")) == "AllianceHelpView WatchtowerView");
     CHECK(game.find(lang("report_empty")));
 
     game.goTo(kWorld);

@@ -2,7 +2,6 @@
 // What the city does for the tutorial and for quests: hands that point, the steps' cartoons, battles played over the map. A step that ends
 // here posts "guide_index_change" with its name.
 #include "DozizedoScene.h"
-#include "view/tutorial/tutorial.h"
 #include <span>
 
 class BattlefieldSceneNew;

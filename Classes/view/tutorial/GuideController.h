@@ -4,7 +4,6 @@
 // points at, plays or says. There are two sorts of chains: the opening, which goes on after a restart from its last marked step, and
 // lessons, which don't.
 #include "Ext/GUI/OnScreen.h"
-#include "tutorial.h"
 #include <optional>
 #include <set>
 

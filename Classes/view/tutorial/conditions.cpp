@@ -15,7 +15,6 @@
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
 #include "scene/cropscene/DozizedoScene.h"
-#include "tutorial.h"
 #include "tutorialParts.h"
 #include "view/kit/kit.h"
 

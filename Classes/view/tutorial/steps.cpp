@@ -27,7 +27,6 @@
 #include "scene/world/MapTaps.h"
 #include "scene/world/WorldMapView.h"
 #include "stepViews.h"
-#include "tutorial.h"
 #include "tutorialParts.h"
 #include "view/account/account.h"
 #include "view/heroes/heroes.h"
