@@ -128,7 +128,7 @@ TEST_CASE("each kind of target is found where it stands, and a tap on it ends th
         {"server quest 2610001; open QuestNewPopUpView", "AC_reward"},
         {"open ExploreQuestNewView", "survivor_1"},
         {"open ExploreQuestNewView", "helicoptertask_1"},
-        {"tap 9990012; wait .6", "helicopter_sos"},
+        {"open ExploreQuestNewView; wait 1; tap Start; wait 15; tap 9990012", "helicopter_sos"},  // its ring, while it is away
         {"", "HG_BTN"},
         {kOn, "HG_TRAIN"},
         {"open ScienceView", "SC2_out"},
@@ -164,7 +164,8 @@ TEST_CASE("each kind of target is found where it stands, and a tap on it ends th
         if (!step().empty()) {
             CHECK(hole().size.width > 1);
             const bool isToRead = std::string_view(key).ends_with("_close") && std::string_view(key).starts_with("WZ");
-            CHECK((findNodes("guide cover").at(0)->getDisplayedOpacity() == 0) == isToRead);
+            auto* cover = dynamic_cast<RenderTexture*>(findNodes("guide cover").at(0));
+            CHECK((cover->getSprite()->getOpacity() == 0) == isToRead);
             game.play(fmt::format("tap {},{}; wait 1.5", hole().getMidX(), hole().getMidY()));
         }
         CHECK(step().empty());
