@@ -3,6 +3,7 @@
 #include "sceneSheets.h"
 #include "Ext/utils/deviceUtils.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/plist.h"
@@ -32,8 +33,7 @@ int ResourceUsedController::releaseCount(const std::string& path) {
 
 int ResourceUsedController::countOf(const std::string& path) {
     std::lock_guard lock(m_mutex);
-    auto entry = m_counts.find(path);
-    return entry == m_counts.end() ? 0 : entry->second;
+    return valueIn(m_counts, path);
 }
 
 size_t ResourceUsedController::shareCount() {

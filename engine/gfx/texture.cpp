@@ -33,6 +33,12 @@ size_t Texture::bytes() const {
     return m_alpha ? pixels / 2 + m_alpha->bytes() : pixels * 4;
 }
 
+void Texture::letGo() {
+    if (m_alpha) m_alpha->letGo();
+    pixels = nullptr;
+    store = nullptr;
+}
+
 void Texture::update(int x, int y, int width, int height, const uint8_t* bytes) {
     size_t unit = pixels && pixels->kind == Pixels::alpha ? 1 : 4;
     m_patches.push_back({x, y, width, height, {bytes, bytes + size_t(width) * height * unit}});
@@ -120,6 +126,24 @@ size_t TextureCache::count() {
 size_t TextureCache::bytes() {
     std::lock_guard lock(m_mutex);
     size_t sum = 0;
-    for (auto& [key, texture] : m_textures) sum += texture->bytes();
+    for (auto& [key, texture] : m_textures)
+        if (texture->isHeld()) sum += texture->bytes();
     return sum;
+}
+
+void TextureCache::releaseUnseen(float now, size_t room) {
+    constexpr float patience = 10;
+    std::lock_guard lock(m_mutex);
+    std::vector<Texture*> unseen;
+    for (auto& [key, texture] : m_textures) {
+        if (texture->lastDrawn < 0) texture->lastDrawn = now;  // it has just come
+        if (texture->isHeld() && !texture->file.empty() && now - texture->lastDrawn > patience) unseen.push_back(texture);
+    }
+    std::ranges::sort(unseen, {}, &Texture::lastDrawn);
+    size_t held = bytes();
+    for (Texture* texture : unseen) {
+        if (held <= room) return;
+        held -= texture->bytes();
+        texture->letGo();
+    }
 }

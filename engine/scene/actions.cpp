@@ -433,3 +433,7 @@ Ease* Ease::reverse() const {
     FiniteTimeAction* back = m_action->reverse();
     return back ? create(back, m_curve, m_rate) : nullptr;
 }
+
+Sequence* callAfter(float seconds, std::function<void()> call) {
+    return Sequence::create(DelayTime::create(seconds), CallAction::create(std::move(call)));
+}

@@ -126,7 +126,6 @@ using MoveBy = Change<properties::Position, true>;
 using RotateTo = Change<properties::Rotation, false>;
 using RotateBy = Change<properties::Rotation, true>;
 using FadeTo = Change<properties::Opacity, false>;
-using ProgressTo = Change<properties::Percentage, false>;
 struct FadeIn {
     static ActionInterval* create(float seconds) { return FadeTo::create(seconds, 255); }
 };
@@ -429,3 +428,5 @@ using EaseExponentialOut = EaseOf<Curve::expoOut>;
 using EaseBackIn = EaseOf<Curve::backIn>;
 using EaseBackOut = EaseOf<Curve::backOut>;
 using EaseElasticIn = EaseOf<Curve::elasticIn>;
+
+Sequence* callAfter(float seconds, std::function<void()> call);

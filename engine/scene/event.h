@@ -118,3 +118,18 @@ private:
     uint32_t m_mark = 0;
     bool m_enabled = true;
 };
+
+// While `listener` is held, keys go to the node's onKeyPressed and onKeyReleased.
+template <class T> void listenForKeys(T* node, CCSafeObject<EventListener>& listener, bool enabled) {
+    if (enabled == bool(listener.get())) return;
+    if (!enabled) {
+        EventDispatcher::getInstance().removeEventListener(listener);
+        listener = nullptr;
+        return;
+    }
+    auto* keys = KeyListener::create();
+    keys->onKeyPressed = [node](KeyCode key, Event* event) { node->onKeyPressed(key, event); };
+    keys->onKeyReleased = [node](KeyCode key, Event* event) { node->onKeyReleased(key, event); };
+    listener = keys;
+    EventDispatcher::getInstance().addEventListenerWithSceneGraphPriority(keys, node);
+}

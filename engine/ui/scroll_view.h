@@ -65,9 +65,8 @@ protected:
 
     std::vector<CCSafeObject<Touch>> m_touches;
     bool m_dragging = false, m_touchMoved = false;
-    bool m_caught = false;                // the touch stopped a moving list: no tap
-    Vec2 m_touchPoint, m_scrollDistance;  // of the last move
-    float m_touchLength = 0;              // between two fingers
+    bool m_caught = false;  // the touch stopped a moving list: no tap
+    Vec2 m_touchPoint;      // of the last move
 
 private:
     struct Sample {

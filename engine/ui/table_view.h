@@ -52,6 +52,7 @@ public:
     void onTouchEnded(Touch*, Event*) override;
 
 protected:
+    static TableViewCell* takeFirst(std::vector<CCSafeObject<TableViewCell>>& waiting);  // null: none waits
     void scrolled() override;
     void measure();  // all rows, and the content's size
 

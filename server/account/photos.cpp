@@ -106,9 +106,7 @@ void addPhotoRules(Rules& rules) {
     rules.add(HandlerRow{"user.update.picVer", usePhoto});
     rules.add(EventRow{kReviewEvent, showPhoto});
     rules.add(WordRow{"photo", "reject: the one that waits is turned down", workOnPhoto});
-    rules.add(CalendarRow{[](double) {
-        for (const Id& uid : idsOf(kSent)) erase(kSent, uid);
-    }});
+    rules.add(CalendarRow{[](double) { eraseAll(kSent); }});
     addPage({"/gameservice/upload_photo.php", takeUpload, kEverybody, kLargestPhoto + PageRow{}.longest});
     addPage({"/qh/img/*", photoPage});
     addPage({"/qj/img/*", photoPage});

@@ -3,6 +3,7 @@
 #include "Ext/serviceSettings.h"
 #include "GameServer.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/json.h"
@@ -160,10 +161,7 @@ static std::vector<PageRow>& pageRows() {
 }
 void addPage(const PageRow& row) { pageRows().push_back(row); }
 
-std::string valueOf(const PageQuery& query, const char* name) {
-    const auto found = query.find(name);
-    return found == query.end() ? "" : found->second;
-}
+std::string valueOf(const PageQuery& query, const char* name) { return valueIn(query, name); }
 
 std::string escapedForPage(std::string text) {
     for (auto [plain, escaped] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}, {"\"", "&quot;"}})

@@ -11,10 +11,13 @@
 #include "Ext/net/JavaNet.h"
 #include "Ext/net/binaryObject.h"
 #include "Ext/javaMethods.h"
+#include "commands/net/LoginCommand.h"
 #include "controller/net/NetController.h"
+#include "controller/net/NetControllerAdvanced.h"
 #include "controller/social/FBUtilies.h"
 #include "records/GlobalData.h"
 #include "tests/javaMachine.h"
+#include "tests/logged.h"
 #include "tests/wireData.h"
 #include <filesystem>
 
@@ -194,7 +197,9 @@ TEST_CASE("the library works inside a Java machine") {
                 numbers->addObject(Integer::create(7));
                 putParam("ints", numbers);
             }
-            void onReply(const Dictionary& params) override { answer = params.getArray("list")->getString(0); }
+            void onReply(const Dictionary& params) override {
+                answer = params.getArray("list")->getString(0) + (params.has("IsFromCrossObserver") ? " from abroad" : "");
+            }
         };
         GlobalData::shared()->loggedIn = true;
         std::string answer;
@@ -207,13 +212,35 @@ TEST_CASE("the library works inside a Java machine") {
         CHECK(answer == "caf\xC3\xA9");
         AutoreleasePool::current().drain();
         CHECK(liveObjects::count() < before);
+
+        NetControllerAdvanced::shared()->setIsLogin(true);
+        NetControllerAdvanced::shared()->send(autoreleased(new Request(answer)));
+        CHECK(answer == "caf\xC3\xA9 from abroad");
+        NetControllerAdvanced::purgeShared();
+
+        machine.call(kNet, "nativeConnectMode", "(Ljava/lang/String;)V", machine.env->NewStringUTF("L01"));
+        CHECK(GlobalData::shared()->connectMode == "L01");
+        CHECK_FALSE(machine.call(kNet, "nativeIsForceMerge", "()Z"));
+        g_is_force_merge = true;
+        CHECK(machine.call(kNet, "nativeIsForceMerge", "()Z"));
+        (new Request(answer))->sendAndRelease();
+        CHECK(java.call({kNet, "sent", "()Ljava/lang/String;"}, std::string()) == "a.b{bindata=bytes}");
+        g_is_force_merge = false;
+
+        // A login of the library's own client passes through Java, which gives its reference back.
+        use_snc = true;
+        const CCSafeObject<LoginCommand> login = CCSafeObject<LoginCommand>::adopt(new LoginCommand);
+        login->retain();
+        CHECK(JavaNet::queryLoginParam(login->getData(), login));
+        CHECK(login->getData()->getString("carrier") == "tests");
+        CHECK(login->getReferenceCount() == 1);
+        use_snc = false;
         NetController::purgeShared();
         GlobalData::purgeData();
     }
     {
         INFO("what throws, is missing or null gives the fallback, on any thread");
-        std::vector<std::string> lines;
-        setLogSink([&](LogLevel, std::string_view text) { lines.emplace_back(text); });
+        Logged log;
         auto calls = [&] {
             for (int i = 0; i < 2; ++i) {
                 CHECK(java.call({kDevice, "getUid", "()Ljava/lang/String;"}, std::string("none")) == "none");
@@ -226,7 +253,7 @@ TEST_CASE("the library works inside a Java machine") {
         };
         std::thread(calls).join();
         calls();
-        setLogSink(nullptr);
+        const std::vector<std::string> lines = log.take();
         REQUIRE(lines.size() == 3 + 4);  // each missing one once, what was thrown each time
         CHECK(lines[0] == "getUid threw java.lang.IllegalStateException: no id \xF0\x9F\x98\x80");
     }

@@ -454,3 +454,11 @@ void ChatServiceNative::loadMoreMailFromAndroid(Text channel) {
 void ChatServiceNative::setChannelPopupOpen(Text channel) {
     if (listsMails()) tellModule("setChannelPopupOpen", channel);
 }
+
+void inLots(const Array& all, size_t size, const std::function<void(Array* lot)>& hand) {
+    for (size_t first = 0; first < all.count(); first += size) {
+        Array* lot = Array::create();
+        for (size_t i = first; i < first + size; ++i) lot->addObject(all.objectAtIndex(i));
+        hand(lot);
+    }
+}

@@ -14,10 +14,7 @@ MonthCardController* MonthCardController::getInstance() {
     return &instance;
 }
 
-MonthCardInfo* MonthCardController::getMonthCardInfo(const std::string& cardId) const {
-    const auto card = storeState().monthCardMap.find(cardId);
-    return card == storeState().monthCardMap.end() ? nullptr : card->second.get();
-}
+MonthCardInfo* MonthCardController::getMonthCardInfo(const std::string& cardId) const { return CCCommonUtils::getMonthCardInfo(cardId); }
 
 bool MonthCardController::isBuyMonthCard(const std::string& cardId) const {
     return std::ranges::any_of(storeState().monthCardMap,

@@ -147,7 +147,7 @@ private:
     void refreshStrength() {
         const int has = data().stageStrength, most = data().stageStrengthLimit;
         m_powerLabel->setString(fmt::format("{}/{}", has, most));
-        m_progress->setScaleX(most > 0 ? std::clamp(float(has) / float(most), 0.f, 1.f) : 0);
+        m_progress->setScaleX(shareOf(has, most));
     }
     void openBox(int box) {
         if (stages().chapterBox(m_map->chapter(), box) != TDGameController::Box::opened)  // the server says what it lacks

@@ -36,9 +36,6 @@ Node* particleSet(const std::string& prefix, int count, int first = 1);
 
 ActionInterval* playFrames(const std::string& pattern, int first, int last, float seconds);  // once
 inline Action* forever(FiniteTimeAction* action) { return RepeatForever::create(action); }
-inline Sequence* after(float seconds, std::function<void()> call) {
-    return Sequence::create(DelayTime::create(seconds), CallAction::create(std::move(call)));
-}
 inline Action* pulse(uint8_t low, uint8_t high, float seconds) {
     return forever(Sequence::create(FadeTo::create(seconds, high), FadeTo::create(seconds, low)));
 }

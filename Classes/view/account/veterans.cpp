@@ -1,6 +1,7 @@
 // A returning player's old account has been taken over: what he is told, and how long it lasts.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/shorthands.h"
+#include "engine/base/find.h"
 #include "accountWindows.h"
 #include "records/account/AccountStore.h"
 #include "records/core/EffectState.h"
@@ -11,8 +12,7 @@
 constexpr int kVeteranState = 503219;
 
 static double veteranEnd() {  // world seconds; 0: he is none
-    const auto end = effectState().stateEndTimeMap.find(kVeteranState);
-    return end == effectState().stateEndTimeMap.end() ? 0 : end->second;
+    return valueIn(effectState().stateEndTimeMap, kVeteranState);
 }
 
 class VeteranPlayerImportPopUp : public PopupBaseView {

@@ -121,7 +121,7 @@ private:
         const long long most = weAttack() ? m_team->maxSoldiers : m_team->reinforceMax,
                         present = weAttack() ? (soldiers ? soldiers : m_team->currSoldiers) : m_team->reinfoceCount;
         m_armyNum->setString(lang("108557") + ": " + written::count(present) + "/" + written::count(most));
-        m_TroopsBar->setScaleX(most > 0 ? float(std::clamp(double(present) / double(most), 0., 1.)) : 0);
+        m_TroopsBar->setScaleX(shareOf(double(present), double(most)));
         m_shownGathering = isGathering();
         showButtons();
     }

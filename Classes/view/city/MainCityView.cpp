@@ -213,8 +213,7 @@ public:
             const std::string number = std::to_string(++row);
             label("m_msg1Label" + number, lang(name));
             label("m_msg2Label" + number, perHour(amount));
-            if (Node* bar = m_layout.find("m_bar" + number))
-                bar->setScaleX(made.bonus() > 0 ? float(std::clamp(amount / made.bonus(), 0., 1.)) : 0);
+            if (Node* bar = m_layout.find("m_bar" + number)) bar->setScaleX(shareOf(amount, made.bonus()));
         }
         return true;
     }

@@ -14,6 +14,7 @@
 #include "view/contests/contests.h"
 #include "view/kit/Pager.h"
 #include "view/kit/kit.h"
+#include "view/payment/paymentWindows.h"
 
 using EventRef = CCSafeObject<ActivityEventObj>;
 
@@ -181,7 +182,7 @@ private:
     void onRewardClick() {
         if (CommandBase* claim = MonthCardController::getInstance()->rewardMonthCard(m_event->activityid)) claim->busy(m_btnReward);
     }
-    void onTipClick() { openDialog(TipsView::create(lang("101286") + "\n" + lang("101289") + "\n" + lang("101288"))); }
+    void onTipClick() { explainMonthCard(); }
 
     EventRef m_event;
     CCSafeObject<Node> m_cardNode, cardRewardNode, m_rewardItemNode;

@@ -29,7 +29,7 @@ public:
     bool init() override { return load("ExploreCell"); }
     void setData(const MissionRow& row);
     void flip(float step);
-    Node* button() const { return m_questBtn; }
+    Node* button() const { return m_rwdBtn->isVisible() ? m_rwdBtn : m_questBtn; }
 
 private:
     BIND_ALL(m_cellNode, m_bg, m_arrow, m_rewardListNode, m_colorLine, m_colorDot, m_nameLabel, m_questBtn, m_timeLabel, m_rwdBtn,
@@ -64,7 +64,7 @@ public:
 
 private:
     static constexpr float kHeight = 195, kOpenHeight = 375;
-    BIND_ALL(m_guide, m_listNode, m_refreshBtn, m_refreshBtnIcon, m_countDownLabel, m_crewPicNode, m_currTaskCount, onRefreshBtnClick);
+    BIND_ALL(m_guide, m_listNode, m_refreshBtn, m_countDownLabel, m_crewPicNode, m_currTaskCount, onRefreshBtnClick);
     void onRefreshBtnClick();
     void requestRefresh();
     void refresh();
@@ -72,7 +72,7 @@ private:
     void toggle(int row);
     void flipRows();
     void flySurvivor();
-    CCSafeObject<Node> m_guide, m_listNode, m_refreshBtnIcon, m_crewPicNode;
+    CCSafeObject<Node> m_guide, m_listNode, m_crewPicNode;
     CCSafeObject<ControlButton> m_refreshBtn;
     CCSafeObject<CCLabelVQ> m_countDownLabel, m_currTaskCount;
     ListOf<ExploreNewCell> m_list;

@@ -153,7 +153,7 @@ void CityZombie::die(std::function<void()> gone) {
     setFPS(14);
     setLoopCount(1);
     play();
-    runAction(Sequence::create(DelayTime::create(1), CallAction::create(std::move(gone))));
+    runAction(callAfter(1, std::move(gone)));
 }
 
 // --- all of them

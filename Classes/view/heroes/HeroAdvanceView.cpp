@@ -152,8 +152,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_evoNode, m_goods, m_numLabel, m_conditionLabel1, m_conditionLabel2, m_maxHintLab, m_heroSkillNode, m_heroSkillNode2,
-             m_desLabel, m_propertyNode, m_evolveBtn, onEvolutionBtnClicked, onAddBtnClicked);
+    BIND_ALL(m_evoNode, m_goods, m_numLabel, m_conditionLabel2, m_maxHintLab, m_heroSkillNode, m_heroSkillNode2, m_desLabel, m_propertyNode,
+             m_evolveBtn, onEvolutionBtnClicked, onAddBtnClicked);
 
     void onEvolutionBtnClicked() {
         if (!heroes().checkCanEvolution(m_heroId)) return toast("192028");
@@ -168,7 +168,7 @@ private:
 
     CCSafeObject<Node> m_evoNode, m_goods, m_heroSkillNode, m_heroSkillNode2, m_propertyNode;
     ListOf<HeroAttributeRow> m_attributes;
-    CCSafeObject<CCLabelVQ> m_desLabel, m_numLabel, m_conditionLabel1, m_conditionLabel2, m_maxHintLab;
+    CCSafeObject<CCLabelVQ> m_desLabel, m_numLabel, m_conditionLabel2, m_maxHintLab;
     CCSafeObject<ControlButton> m_evolveBtn;
     bool m_isAsking = false;
     Observers m_observers{this};

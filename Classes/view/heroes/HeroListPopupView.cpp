@@ -53,7 +53,7 @@ private:
         const int held = isGift    ? 0
                          : byStars ? std::min(heroState().stars, need)
                                    : ToolController::getInstance()->getToolInfoById(config.shards.item).getCNT();
-        m_progress->setScaleX(std::clamp(float(held) / need, 0.f, 1.f));
+        m_progress->setScaleX(shareOf(held, need));
         m_cardNumLabel->setString(isGift ? lang("190984") : fmt::format("{}/{}", held, need));
         m_progresshighlight->setVisible(held >= need);
     }

@@ -81,8 +81,7 @@ Node* HudGuide::getNodeByIndex(const std::string& name) {
     Node* node = m_targets[target->node];
     if (!node->getParent()) return nullptr;  // a stand-in has no place to point to
     if (name == "UI_m_reportNode" && !node->isVisible()) setGuideStep("116330000");
-    if (name == "UI_vaz_strength")
-        node->runAction(Sequence::create(DelayTime::create(1.5f), CallAction::create([] { tellGuide("UI_vaz_strength"); })));
+    if (name == "UI_vaz_strength") node->runAction(callAfter(1.5f, [] { tellGuide("UI_vaz_strength"); }));
     return node;
 }
 

@@ -187,7 +187,7 @@ void HudQuestLine::showQuestAni() {
         part->setScaleX(0);
         part->runAction(Spawn::create(ScaleTo::create(0.5f, 1), FadeIn::create(0.5f)));
     }
-    m_node->runAction(Sequence::create(DelayTime::create(0.5f), CallAction::create([this] { showQuestAniEnd(); })));
+    m_node->runAction(callAfter(0.5f, [this] { showQuestAniEnd(); }));
 }
 
 void HudQuestLine::showQuestAniEnd() {

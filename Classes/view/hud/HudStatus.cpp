@@ -42,7 +42,7 @@ bool isFull(int buildingType) {
 }
 
 // Only a quarter of each ring shows, from the bottom up.
-float ringPercent(double has, double most) { return 50 + 25 * float(most > 0 ? std::clamp(has / most, 0., 1.) : 0); }
+float ringPercent(double has, double most) { return 50 + 25 * shareOf(has, most); }
 
 ProgressTimer* addRing(Node* holder, const char* frame) {
     auto* ring = ProgressTimer::create(CCLoadSprite::createSprite(frame));
@@ -261,7 +261,7 @@ void HudStatus::onUpdateStamine() {
 
 void HudStatus::updateStageStrength() {
     const int has = data().stageStrength, most = data().stageStrengthLimit;
-    m_stageStrength->setScaleX(most > 0 ? std::clamp(float(has) / most, 0.f, 1.f) : 0);
+    m_stageStrength->setScaleX(shareOf(has, most));
     m_stageStrengthVal->setString(most > 0 ? fmt::format("{}/{}", has, most) : "");
 }
 

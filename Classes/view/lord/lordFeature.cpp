@@ -159,23 +159,3 @@ void registerLord() {
     features::add(lordLogout);
     features::add(lordWindows);
 }
-
-// --- a picture for lists of generals, items and resources
-
-Node* generalHeadPic(const std::string& id, int color, int kind) {
-    constexpr int kItem = 7, kGeneral = 8;
-    constexpr float kSize = 114;
-    Node* holder = Node::create();
-    holder->setContentSize({kSize, kSize});
-    const int quality = color == -1 ? toInt(CCCommonUtils::getPropById(id, "color")) : color;
-    const auto add = [&](const std::string& frame, float size) {
-        Node* place = Node::create();
-        place->setPosition({kSize / 2, kSize / 2});
-        holder->addChild(place);
-        icon(place, frame, size);
-    };
-    add("bgKuang_3.png", kSize);
-    add(CCCommonUtils::getToolBgByColor(quality), kSize - 20);
-    add(kind == kItem || kind == kGeneral ? CCCommonUtils::getIcon(id) : CCCommonUtils::getResourceIconByType(kind), kSize - 10);
-    return holder;
-}

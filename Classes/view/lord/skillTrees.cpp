@@ -335,7 +335,7 @@ private:
         }
         for (const std::string& next : nodeOf(id)->skill().config->relations)
             if (SkillNode* node = nodeOf(next); node && node->skill().level == 0)
-                node->runAction(Sequence::create(DelayTime::create(delay), CallAction::create([node] { node->showUnlocked(); })));
+                node->runAction(callAfter(delay, [node] { node->showUnlocked(); }));
         m_waits.once(delay + 0.7f, [this] { refresh(); });
     }
 

@@ -92,7 +92,7 @@ void SciencePopupView::showHead() {
     m_desLabel->setString(shown.getDescription());
     m_aboutLabel->setString(lang(CCCommonUtils::getPropById(std::to_string(m_scienceId), "about")));
     m_barLabel->setString(fmt::format("{}/{}", shown.level, shown.maxLevel));
-    m_bar->setScaleX(shown.maxLevel > 0 ? std::min(1.f, float(shown.level) / shown.maxLevel) : 0);
+    m_bar->setScaleX(shareOf(shown.level, shown.maxLevel));
 
     const auto value = [&](int amount) { return "+" + written::count(amount) + (shown.show == 1 ? "%" : ""); };
     m_curLabel->setString(lang("181057") + " " + shown.getDescription());

@@ -14,11 +14,6 @@
 #include "view/troops/troops.h"
 #include "zones.h"
 
-static const CityZone* zoneOfTip(int id) {
-    const auto found = buildings().zones.find(id);
-    return found == buildings().zones.end() ? nullptr : &found->second;
-}
-
 // --- an ally speaks; a touch leads on
 
 class WarCityZoneTipView : public PopupBaseView {
@@ -30,7 +25,7 @@ public:
         m_kind = kind;
         m_other = other;
         const int next = buildings().currentZoneOrder;
-        const CityZone* zone = zoneOfTip(kind == ZoneTip::kAfter ? std::min(next - 1, buildings().zoneMaxCount) : next);
+        const CityZone* zone = buildings().getCityZone(kind == ZoneTip::kAfter ? std::min(next - 1, buildings().zoneMaxCount) : next);
         std::string text = kind == ZoneTip::kBefore ? "3040002" : kind == ZoneTip::kAfter ? "3040001" : "91000200";
         if (zone && kind != ZoneTip::kWorld) text = kind == ZoneTip::kBefore ? zone->beforeDialog : zone->afterDialog;
         m_contentText->setString(lang(text));
@@ -135,7 +130,7 @@ public:
         for (auto& [id, entry] : result.armyLost) lost.push_back(entry);
         m_lost.show(lost);
         if (result.isWin) {
-            const CityZone* zone = zoneOfTip(result.zone);
+            const CityZone* zone = buildings().getCityZone(result.zone);
             showStrength(result.monsterLeft + result.monsterDead, zone ? zone->armyTotal : 0);
         }
         return true;

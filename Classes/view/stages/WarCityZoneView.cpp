@@ -8,11 +8,7 @@
 #include "stages.h"
 #include "zones.h"
 
-static const CityZone* zoneAt(int id) {
-    const auto found = buildings().zones.find(id);
-    return found == buildings().zones.end() ? nullptr : &found->second;
-}
-static const CityZone* nextZone() { return zoneAt(buildings().currentZoneOrder); }
+static const CityZone* nextZone() { return buildings().getCityZone(buildings().currentZoneOrder); }
 static std::string nameOfZone(int id) { return lang(fmt::format("910{}", id)); }
 
 static CityLand* land() {
@@ -169,7 +165,7 @@ public:
     bool init() override {
         if (!load("WarCityZoneUnlockView", {common(110)})) return false;
         const int before = buildings().currentZoneOrder - 1;
-        const CityZone* zone = zoneAt(std::min(before, buildings().zoneMaxCount));  // the last one, when all are free
+        const CityZone* zone = buildings().getCityZone(std::min(before, buildings().zoneMaxCount));  // the last one, when all are free
         showUnlocks(m_unlocks, m_infoList, zone);
         if (zone) m_descText->setString(lang(zone->areaDescribe));
         return true;

@@ -190,7 +190,7 @@ private:
         m_defMsgLabel->setString(isWhole ? "" : lang("190995"));
         m_defMsgLabel2->setString(isWhole ? "" : lang("190994"));
         m_fullTip->setString(isWhole ? lang("191000") : "");
-        m_defbar->setScaleX(std::clamp(float(health()) / kCityHealth, 0.f, 1.f));
+        m_defbar->setScaleX(shareOf(health(), kCityHealth));
         m_defbarLabel->setString(fmt::format("{}: {}/{}", lang("190992"), health(), kCityHealth));
     }
 

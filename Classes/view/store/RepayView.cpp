@@ -93,7 +93,7 @@ void RepayView::initPointNode() {
     m_lblPointNum->setString(lang("133247") + ": " + CC_CMDITOA(points));
     m_before_text->setString(CC_CMDITOA(from));
     m_after_text->setString(CC_CMDITOA(to));
-    m_progress->setScaleX(std::min(1.f, float(points - from) / float(std::max(to - from, 1))));
+    m_progress->setScaleX(shareOf(points - from, std::max(to - from, 1)));
     m_list.show(int(repay().tiers.size()) - 1, [](RepayCell* cell, int row) { cell->setData(row + 1); });
     repay().resetChangeLV();
 }

@@ -31,8 +31,8 @@ public:
     void onShown() override;
 
 private:
-    BIND_ALL(m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_lblTitle, m_subNode, m_lblDesc, m_numNode, m_barNode, m_editNode,
-             m_costNode, m_costNum, m_sprEffect, m_lblEffect, keyPressedBtnOk, onAddClick, onSubClick);
+    BIND_ALL(m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_lblTitle, m_subNode, m_numNode, m_barNode, m_editNode, m_costNode,
+             m_costNum, m_sprEffect, m_lblEffect, keyPressedBtnOk, onAddClick, onSubClick);
     void onRemoveAnimationPlayBack(bool keep) override;
     void dropSelector();
     Vec2 placeOf(Node* node) const { return convertToNodeSpace(middleOf(node)); }
@@ -49,7 +49,7 @@ private:
     std::optional<Vec2> m_from, m_target;  // in the window's points
     bool m_bought = false;
     CCSafeObject<Node> m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_subNode, m_numNode, m_costNode, m_sprEffect, m_lblEffect;
-    CCSafeObject<CCLabelVQ> m_lblTitle, m_lblDesc, m_costNum;
+    CCSafeObject<CCLabelVQ> m_lblTitle, m_costNum;
     Busy m_waiting;
     Observers m_observers{this};
 };

@@ -39,9 +39,7 @@ static void lockClicks() { settings().setStringForKey("GuideLockClick", "Lock");
 
 // --- tools of the steps
 
-void GuideController::after(float seconds, std::function<void()> then) {
-    m_actions->runAction(Sequence::create(DelayTime::create(seconds), CallAction::create(std::move(then))));
-}
+void GuideController::after(float seconds, std::function<void()> then) { m_actions->runAction(callAfter(seconds, std::move(then))); }
 void GuideController::nextAfter(float seconds) {
     after(seconds, [this] { next(); });
 }
@@ -56,9 +54,9 @@ void GuideController::limit(float seconds) {
 void GuideController::nextWhen(std::function<bool()> isOver, float seconds) {
     constexpr float kLook = 0.1f;
     limit(seconds);
-    m_actions->runAction(RepeatForever::create(Sequence::create(DelayTime::create(kLook), CallAction::create([this, isOver] {
-                                                                    if (isOver()) next();
-                                                                }))));
+    m_actions->runAction(RepeatForever::create(callAfter(kLook, [this, isOver] {
+        if (isOver()) next();
+    })));
 }
 
 // --- scenes
@@ -177,7 +175,7 @@ constexpr Played scenes[] = {
      }, inCity},
     {"gps_scan",                byName,   10,   [](Guide) { postNotification("msg_guide_startscene_first"); }, inCity},
     {"hidebadman",              atOnce,   0,    [](Guide guide) {
-         guide.runAction(Sequence::create(DelayTime::create(0.5f), CallAction::create([] { postNotification("showbadman", Integer::create(0)); })));
+         guide.runAction(callAfter(0.5f, [] { postNotification("showbadman", Integer::create(0)); }));
      }},
     {"ka_appear",               byName,   20,   [](Guide) { lockClicks(); postNotification("ka_appear"); }, inFirstBattle},
     {"mailMonster_List_Change", byItself, 1.2f, [](Guide) { postNotification("mailMonster_List_Change"); }},

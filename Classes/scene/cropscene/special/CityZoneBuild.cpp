@@ -25,15 +25,11 @@ constexpr int kFirstCloud = 9922, kAttackNodes = 9;
 
 static bool isCovered() { return settings().getBoolForKey(kCovered, true); }
 
-static const CityZone* zoneOf(int id) {
-    const auto found = buildings().zones.find(id);
-    return found == buildings().zones.end() ? nullptr : &found->second;
-}
-
 // A zone's words are said once for each block.
 static bool takeDialog(int zone, const char* key) {
     const std::string mark = key + std::to_string(buildings().currentBlockId);
-    if (!zoneOf(zone) || zoneOf(zone)->afterDialog.empty() || !settings().getBoolForKey(mark, true)) return false;
+    if (!buildings().getCityZone(zone) || buildings().getCityZone(zone)->afterDialog.empty() || !settings().getBoolForKey(mark, true))
+        return false;
     settings().setBoolForKey(mark, false);
     return true;
 }
@@ -101,7 +97,7 @@ static Scale9Sprite* addBar(Node* parent, const char* frame, Size size, Vec2 pla
 
 static void addZoneName(Node* parent, Vec2 place) {
     addBar(parent, "WarCityZone_1name_bg.png", {246, 30}, place)->setInsets(10, 20, 8, 8);
-    const CityZone* zone = zoneOf(buildings().currentZoneOrder);
+    const CityZone* zone = buildings().getCityZone(buildings().currentZoneOrder);
     if (!zone) return;
     CCLabelVQ* name = CCLabelVQ::create(lang(zone->name), 20);
     name->setAnchorPoint(kAnchorMiddle);
@@ -160,11 +156,11 @@ void CityZoneBuild::showStrength(Node* plate) {
     bar->setInsets(4, 4, 4, 4);
     bar->setAnchorPoint({0, 0.5f});
     bar->setName("strength");
-    const CityZone* zone = zoneOf(buildings().currentZoneOrder);
+    const CityZone* zone = buildings().getCityZone(buildings().currentZoneOrder);
     if (!zone) return;
     double left = 0;
     for (auto& [index, army] : buildings().remainArmy) left += army.second;
-    bar->setScaleX(zone->armyTotal > 0 ? float(std::clamp(left / zone->armyTotal, 0., 1.)) : 0);
+    bar->setScaleX(shareOf(left, zone->armyTotal));
 }
 
 Node* CityZoneBuild::getMovePosition() const {
