@@ -1,4 +1,5 @@
 // A player's first two days: from the comic through the tutorial to headquarters 10, by taps alone. What he has, he has earned.
+#include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
 #include "controller/city/buildingJobs.h"
@@ -32,8 +33,6 @@ using namespace buildingTypes;
 namespace {
 constexpr double kHour = 3600;
 constexpr int kWells = 413000, kMills = 414000, kFarms = 415000;
-Vec2 middleOf(const Node& node) { return node.convertToWorldSpace(Vec2(node.getContentSize()) / 2); }
-
 constexpr const char* kRace = "57000";  // from Monday to Saturday. Its first task is to gather.
 
 // He begins at noon of the next such day.
@@ -203,9 +202,8 @@ struct Life : Newcomer {
                 continue;
             goHome();
             UIComponent* hud = UIComponent::getInstance();
-            const Node* cell = qid == kFirstBuilder ? hud->getBuildQueueCell1() : hud->getBuildQueueCell2();
-            const Vec2 middle = middleOf(*cell);
-            play(fmt::format("tap {:.0f},{:.0f}; wait 1", middle.x, middle.y));
+            tapOn(qid == kFirstBuilder ? hud->getBuildQueueCell1() : hud->getBuildQueueCell2());
+            wait(1);
         }
         goHome();
     }
@@ -404,7 +402,7 @@ struct Life : Newcomer {
     bool openField() {
         const auto isInSight = [this](const WorldCityInfo& tile) {
             const Node* place = find(fmt::format("tile:{:.0f},{:.0f}", tile.point.x, tile.point.y));
-            return place && Rect(60, 260, 520, 600).containsPoint(middleOf(*place));
+            return place && Rect(60, 260, 520, 600).containsPoint(middleOf(place));
         };
         for (const char* drag : {"", "320,400 320,800", "100,600 540,600", "320,800 320,400", "320,800 320,400", "540,600 100,600"}) {
             if (*drag) play(fmt::format("drag {} .4; wait 2", drag));

@@ -55,7 +55,7 @@ void MapGuide::onBattleShown() {
     if (!worldLesson().fieldMonster || m_view.tiles().nodesOf(kTilePicture, m_monster).empty()) return;
     if (WorldCityInfo* horde = world().getWorldCityInfo(m_monster)) horde->monster.hp = 0;
     m_view.tiles().afterMonsterDead(m_monster);
-    tellLesson("continue");
+    tellGuide("continue");
 }
 
 // However a lesson ends, its tiles go, and the map drags and loads again.
@@ -93,12 +93,10 @@ static auto isFreeField(int resource) {
     };
 }
 
-void MapGuide::chooseTargets(const std::set<int>& told, Vec2 centre) {
+void MapGuide::chooseTargets(const std::set<int>& told) {
     WorldLesson& lesson = worldLesson();
     placeScriptedTiles();
-    if (lesson.step == "6031200" || lesson.step == "6031300" || lesson.step == "6031400") {
-        if (const WorldCityInfo* farm = nearestOf(told, centre, isFreeField(Reward::kFood))) lesson.targets = {farm->index};
-    } else if (std::exchange(lesson.findsMonster, false)) {
+    if (std::exchange(lesson.findsMonster, false)) {
         gotoWorldZombiePoint();
     } else if (std::exchange(lesson.findsResource, false)) {
         gotoWorldResourcePoint();
@@ -127,25 +125,33 @@ void MapGuide::huntMonster(const std::set<int>& told) {
 
 // --- what the tutorial calls
 
-int MapGuide::nearestRuin() const {
+// Both fields are of food. A target stays as long as it is what the key means.
+void MapGuide::chooseTarget(const std::string& key) {
+    std::vector<int>& targets = worldLesson().targets;
+    std::function<bool(const WorldCityInfo&)> fits = isFreeField(Reward::kFood);
+    if (key == "relic") fits = [](const WorldCityInfo& tile) { return tile.type == kRuinTile; };
+    const WorldCityInfo* before = targets.empty() ? nullptr : world().getWorldCityInfo(targets.front());
+    if (before && fits(*before)) return;
     std::set<int> known;
     for (auto& [index, tile] : world().tiles) known.insert(index);
-    const auto* ruin = nearestOf(known, m_view.ground().centreTile(), [](const WorldCityInfo& tile) { return tile.type == kRuinTile; });
-    return ruin ? ruin->index : 0;
+    const WorldCityInfo* nearest = nearestOf(known, m_view.ground().centreTile(), fits);
+    targets.clear();
+    if (nearest) targets = {nearest->index};
 }
 
 Node* MapGuide::getNodeByType(const std::string& key) {
     WorldLesson& lesson = worldLesson();
     if (key == "attack") return m_view.taps().popup() ? m_view.taps().popup()->getButton(3) : nullptr;
-    if (int ruin = 0; key == "relic" && lesson.targets.empty() && (ruin = nearestRuin())) lesson.targets = {ruin};
-    if ((key != "wood" && key != "food" && key != "monster" && key != "relic") || lesson.targets.size() != 1) return nullptr;
+    if (key == "wood" || key == "food" || key == "relic") chooseTarget(key);
+    else if (key != "monster") return nullptr;
+    if (lesson.targets.size() != 1) return nullptr;
     const int index = key == "monster" ? m_monster : lesson.targets.front();
     const std::vector<Node*> nodes = m_view.tiles().nodesOf(kTilePicture, index);
     if (!world().getWorldCityInfo(index)) return m_view.viewport().moveLocked = false, nullptr;
     if (!std::exchange(lesson.holdsData, true) || key == "monster") m_view.glideTo(WorldController::getPointByIndex(index));
     m_holds = true;
     if (key == "monster") {
-        tellLesson("WL_monster");
+        tellGuide("WL_monster");
         m_view.taps().openTilePanel(index);
         return nullptr;
     }
@@ -154,10 +160,10 @@ Node* MapGuide::getNodeByType(const std::string& key) {
 }
 
 void MapGuide::addPopDialog(int index) {
-    if (m_view.tiles().nodesOf(kTilePicture, index).empty()) return tellLesson("popDialog");
+    if (m_view.tiles().nodesOf(kTilePicture, index).empty()) return tellGuide("popDialog");
     Node* balloon = placeOn(m_view.layers().effects, Node::create(), middleOfObject(world().tileOrLand(index)));
     CCBLoadFile("worldPopupDialog", balloon);
-    balloon->runAction(Sequence::create(after(5, [] { tellLesson("popDialog"); }), RemoveSelf::create()));
+    balloon->runAction(Sequence::create(callAfter(5, [] { tellGuide("popDialog"); }), RemoveSelf::create()));
 }
 
 void MapGuide::gotoExplorePoint(int number) {
@@ -173,7 +179,7 @@ void MapGuide::gotoExplorePoint(int number) {
         highlight->setOpacity(0);
         highlight->runAction(Sequence::create(Repeat::create(Sequence::create(FadeIn::create(0.5f), FadeOut::create(0.5f)), 2),
                                               CallAction::create([number] {
-                                                  tellLesson(number == 0 ? "go_explore" : number == 1 ? "go_explore_1" : "");
+                                                  tellGuide(number == 0 ? "go_explore" : number == 1 ? "go_explore_1" : "");
                                               }),
                                               RemoveSelf::create()));
     });
@@ -182,7 +188,7 @@ void MapGuide::gotoExplorePoint(int number) {
 void MapGuide::gotoFakeCamp() {
     if (m_camp)
         m_view.glideTo((m_view.ground().centreTile() + WorldController::getPointByIndex(m_camp)) / 2,
-                       [] { tellLesson("moveto_wasteland"); });
+                       [] { tellGuide("moveto_wasteland"); });
 }
 
 void MapGuide::movetoFakeMonster() {
@@ -191,9 +197,9 @@ void MapGuide::movetoFakeMonster() {
 
 void MapGuide::openFakeMonster(const char* thenTell) {
     m_view.glideTo(WorldController::getPointByIndex(m_monster), [this, thenTell] {
-        m_view.runAction(after(0.5f, [this, thenTell] {
+        m_view.runAction(callAfter(0.5f, [this, thenTell] {
             m_view.taps().openTilePanel(m_monster);
-            if (thenTell) tellLesson(thenTell);
+            if (thenTell) tellGuide(thenTell);
         }));
     });
 }

@@ -27,9 +27,6 @@
 #include "view/hud/UIComponent.h"
 #include "view/quests/quests.h"
 
-void tellGuide(const char* done) { postNotification("guide_index_change", String::create(done)); }
-void closeOpenWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
-
 constexpr const char* kFirstScene = "50000100";
 constexpr float kTick = 0.1f;
 
@@ -183,7 +180,6 @@ void GuideController::letGo() {
 }
 
 void GuideController::next() {
-    if (m_step.empty()) return;
     if (DozizedoScene* city = DozizedoScene::shown()) city->setClickId(-1);
     CCCommonUtils::recordStep(std::to_string(toInt(m_step) + 2));
     const std::string next = of("next");

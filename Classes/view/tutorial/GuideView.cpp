@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/CCLabelVQ.h"
+#include "Ext/GUI/screenOwner.h"
 #include "engine/scene/nine_slice.h"
 #include "Ext/GUI/fireBorder.h"
 #include "GuideController.h"
@@ -72,7 +73,12 @@ void GuideView::drawHole(const Rect& hole) {
 
 void GuideView::addCover(const Rect& target, bool burns) {
     const std::string darkness = guide().of("gViewOp");
-    addCover(target, burns, darkness.empty() ? kUsualDarkness : uint8_t(toInt(darkness)));
+    addCover(target, burns, m_isClear ? 0 : darkness.empty() ? kUsualDarkness : uint8_t(toInt(darkness)));
+}
+
+void GuideView::keepClear() {
+    m_isClear = true;
+    if (m_cover) m_cover->getSprite()->setOpacity(0);
 }
 
 void GuideView::addCover(const Rect& target, bool burns, int opacity) {
