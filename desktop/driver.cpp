@@ -333,7 +333,7 @@ void Driver::waitForCity() {
 }
 
 std::string Driver::close(const Words&, const std::string&) {
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     m_host.step();
     return {};
 }

@@ -1,4 +1,5 @@
 // The alliance's store: officers stock it with the alliance's points, members buy with their contribution.
+#include "engine/base/find.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "services.h"
@@ -14,9 +15,7 @@ static const Dictionary* goodsOf(Call& call) {  // null: the store doesn't have 
 
 static Dictionary* stockNews(const Alliance& alliance, int item) {
     const Services& services = servicesOf(alliance);
-    const auto stock = services.stock.find(item);
-    return wireOf("allianceId", alliance.uid, "goodsId", item, "num", stock == services.stock.end() ? 0 : stock->second, "alliancePoint",
-                  services.points);
+    return wireOf("allianceId", alliance.uid, "goodsId", item, "num", valueIn(services.stock, item), "alliancePoint", services.points);
 }
 
 static void tellOthers(Player& buyer, const Alliance& alliance, int item) {

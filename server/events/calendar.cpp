@@ -1,5 +1,6 @@
 #include "calendar.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "server/city/city.h"
 #include "server/rewards.h"
 #include "server/stock.h"
@@ -31,10 +32,7 @@ std::vector<TimedEvent>& timedEvents() {
     static std::vector<TimedEvent> all;
     return all;
 }
-const TimedEvent* rowOf(const Id& id) {
-    const auto row = std::ranges::find_if(timedEvents(), [&](auto& each) { return id == each.id; });
-    return row == timedEvents().end() ? nullptr : &*row;
-}
+const TimedEvent* rowOf(const Id& id) { return firstWith(timedEvents(), id, &TimedEvent::id); }
 
 // The first run by the calendar that begins at `time` or later, or else only ends later. Several first hours ("24|72") are several runs in
 // a period.

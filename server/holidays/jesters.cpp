@@ -1,6 +1,7 @@
 // Jesters and presents: they stand on the map while their holiday lasts. A visit costs stamina and no fight, and brings something to
 // exchange. The alliance with most visits gets a mail.
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/random.h"
 #include "holidays.h"
 #include "server/alliance/alliance.h"
@@ -28,10 +29,7 @@ struct Visits {
 };
 constexpr Kind<Visits> kVisits{"holidayVisits"};  // by event
 
-const Holiday* holidayOf(const std::string& monster) {
-    const auto found = std::ranges::find_if(holidays, [&](auto& each) { return monster == each.monster; });
-    return found == std::end(holidays) ? nullptr : &*found;
-}
+const Holiday* holidayOf(const std::string& monster) { return firstWith(holidays, monster, &Holiday::monster); }
 
 // Spread over the State, the same for all that have none yet.
 void placeMonsters(const Holiday& holiday, const EventRun& run) {

@@ -183,8 +183,8 @@ static std::optional<std::string> nameIn(const PageRow& row, std::string_view pa
 // To the page that it names.
 static size_t longestRequest(std::string_view text) {
     const std::string path = parse(text.substr(0, text.find("\r\n")), {}).path;
-    const auto row = std::ranges::find_if(pageRows(), [&](const PageRow& page) { return nameIn(page, path).has_value(); });
-    return row == pageRows().end() ? PageRow{}.longest : row->longest;
+    const PageRow* row = firstWhere(pageRows(), [&](const PageRow& page) { return nameIn(page, path).has_value(); });
+    return row ? row->longest : PageRow{}.longest;
 }
 
 void GameServer::onWebData(Session& session, std::span<const uint8_t> bytes) {

@@ -1,5 +1,6 @@
 // What marches bring and meet: harvests, goods, camps, hordes, bosses and missiles.
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "parties.h"
 #include "server/rewards.h"
 #include "server/stock.h"
@@ -125,10 +126,8 @@ void reportBoss(const BattleOutcome& outcome, const BossFight& fight) {
     for (const ForceOutcome& force : outcome.attackers) {
         if (force.owner.empty()) continue;
         Dictionary* entry = portraitOf(*lookAt(force.owner));
-        const auto damage = fight.damage.find(force.owner);
-        setAll(
-            *entry, "leader", int(&force == &outcome.attackers[0]), "att",
-            wireOf("kill", damage == fight.damage.end() ? 0 : damage->second, "dead", countIn(force.dead), "hurt", countIn(force.wounded)));
+        setAll(*entry, "leader", int(&force == &outcome.attackers[0]), "att",
+               wireOf("kill", valueIn(fight.damage, force.owner), "dead", countIn(force.dead), "hurt", countIn(force.wounded)));
         attackers->addObject(entry);
     }
     Dictionary* report = wireOf("reportUid", outcome.reportUid, "xy", fight.place.index, "attList", attackers, "def",

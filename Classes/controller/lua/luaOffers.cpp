@@ -10,7 +10,6 @@
 #include "controller/payment/PayController.h"
 #include "controller/platform/loadingRecords.h"
 #include "engine/base/convert.h"
-#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "luaHooks.h"
 #include "records/data.h"
@@ -21,7 +20,7 @@
 constexpr const char* kSource = "GoldExchangePopupView";
 
 static GoldExchangeItem* offerOnSale(const std::string& id) {
-    GoldExchangeItem* offer = objectIn(storeState().goldExchangeMap, id);
+    GoldExchangeItem* offer = storeState().find(id);
     return offer && !offer->bought && offer->popup_image != "close" && offer->end > data().getWorldTime() ? offer : nullptr;
 }
 

@@ -68,8 +68,7 @@ int ArmyController::getStarlvById(const std::string& id) const {
 }
 
 bool ArmyController::isHeroBeCaptured() const {
-    const std::string adjutant = CCCommonUtils::getAdjutantIdFormHeroes();
-    const HeroInfo* hero = findIn(heroState().heroMap, data().playerInfo->uid + (adjutant.empty() ? "240030" : adjutant));
+    const HeroInfo* hero = findIn(heroState().heroMap, heroKey(data().playerInfo->uid, CCCommonUtils::getAdjutantIdFormHeroes()));
     return hero && hero->getHeroState() > HERO_MARCH;
 }
 

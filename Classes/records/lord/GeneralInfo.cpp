@@ -74,9 +74,7 @@ GeneralSkillInfo* GeneralSkillInfo::create(const std::string& skillId, int level
 bool GeneralSkillInfo::isLocked(bool useGivenGeneral, const GeneralInfo* general) const {
     if (ownerUid.empty()) return true;
     if (level > 0) return false;
-    if (!useGivenGeneral) {
-        general = findIn(generalState().generalMap, ownerUid);
-    }
+    if (!useGivenGeneral) general = findIn(generalState().generalMap, ownerUid);
     if (!general) return true;
     return !config->needs.empty() && std::ranges::none_of(config->needs, [&](const SkillConfig::Need& need) {
         const GeneralSkillInfo* skill = general->getSkill(abilityId(), need.skillId);
