@@ -68,6 +68,8 @@ void Director::drawScene() {
     if (m_scene) m_scene->visit(m_renderer, Affine(), false);
     if (m_top) m_top->visit(m_renderer, Affine(), false);
     if (m_backend) m_renderer.finish(*m_backend);
+    if (m_time - m_releaseTime < 1) return;
+    m_releaseTime = m_time;
     TextureCache::getInstance().releaseUnseen(float(m_time));
 }
 

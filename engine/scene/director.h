@@ -52,6 +52,7 @@ private:
     Size m_frame{640, 852}, m_window{640, 852};
     float m_designWidth = 640;
     double m_interval = 1 / 60., m_time = 0;
+    double m_releaseTime = 0;  // when textures were last looked through for what nobody sees
     bool m_paused = false, m_ended = false;
     CCSafeObject<Scene> m_scene;
     CCSafeObject<Node> m_top;
