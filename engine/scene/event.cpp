@@ -108,8 +108,7 @@ void EventDispatcher::dispatchOne(TouchPhase phase, Touch* touch, const Listener
     for (auto& entry : listeners) {
         auto* listener = static_cast<TouchListener*>(entry.get());
         auto& claimed = listener->m_claimed;
-        CCSafeObject<Node> node = listener->m_registered ? listener->m_node : nullptr;  // it may remove itself in its handler
-        event->setCurrentTarget(node);
+        CCSafeObject<Node> node = listener->m_registered ? listener->m_node : nullptr;  // kept: it may remove itself in its handler
         if (phase == TouchPhase::began) {
             if (!hears(listener) || !listener->onTouchBegan || !listener->onTouchBegan(touch, event)) continue;
             claimed.emplace_back(touch);
@@ -178,7 +177,6 @@ void EventDispatcher::dispatchTouches(TouchPhase phase, const std::vector<Finger
     for (auto& entry : inOrder<TouchesListener>()) {
         auto* listener = static_cast<TouchesListener*>(entry.get());
         if (!hears(listener)) continue;
-        event->setCurrentTarget(listener->m_node);
         auto& handler = phase == TouchPhase::began   ? listener->onTouchesBegan
                         : phase == TouchPhase::moved ? listener->onTouchesMoved
                         : phase == TouchPhase::ended ? listener->onTouchesEnded
@@ -200,7 +198,6 @@ void EventDispatcher::dispatchKey(KeyCode key, bool pressed) {
     for (auto& entry : inOrder<KeyListener>()) {
         auto* listener = static_cast<KeyListener*>(entry.get());
         if (!hears(listener)) continue;
-        event->setCurrentTarget(listener->m_node);
         call(pressed ? listener->onKeyPressed : listener->onKeyReleased, key, event);
         if (event->isStopped()) return;
     }

@@ -35,11 +35,9 @@ class Event : public Ref {
 public:
     void stopPropagation() { m_stopped = true; }
     bool isStopped() const { return m_stopped; }
-    void setCurrentTarget(Node* node) { m_target = node; }
 
 private:
     bool m_stopped = false;
-    Node* m_target = nullptr;
 };
 
 class EventListener : public Ref {

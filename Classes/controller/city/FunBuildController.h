@@ -226,5 +226,4 @@ private:
     bool m_moveMode = false;
     std::vector<int> m_movePositions;
     std::array<double, 5> m_hourly{}, m_perSecond{};
-    double m_upKeep = 0;
 };

@@ -6,7 +6,6 @@
 #include "Ext/GUI/screenOwner.h"
 #include "FunBuildController.h"
 #include "controller/items/ToolController.h"
-#include "controller/troops/ArmyController.h"
 #include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/Request.h"
@@ -148,7 +147,6 @@ void FunBuildController::updateAllOutPut() {
     constexpr struct {
         int type, resource, effect;
     } kinds[] = {{413000, 0, 50}, {412000, 1, 51}, {414000, 2, 52}, {415000, 3, 53}, {buildingTypes::kSteelPlant, 4, 54}};
-    m_upKeep = -double(armies().getTotalUpKeep()) / 3600;
     for (auto& kind : kinds) {
         double sum = 0;
         for (auto at = cityState().buildingMap.lower_bound(getBuildKey(kind.type, 0));
