@@ -321,7 +321,7 @@ static Dictionary* praise(Call& call) {
     return Dictionary::create();
 }
 
-// --- lists of rewards
+// --- lists of rewards that windows ask for by number. Each feature has its own records in the group "reward_list".
 
 static Dictionary* showRewards(Call& call) {
     const int id = call.params.getInt("rewardId");

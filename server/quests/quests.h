@@ -13,6 +13,4 @@ void enterChapter(Player& lord, int chapter);                // one above the la
 // What he has now of all that such rewards may have changed: for a client that may have missed the answer to a claim.
 void tellStock(Player& lord, const Rewards& paid);
 
-// Lists that windows ask for by number: "get.rd.info". A feature's records of the group "reward_list" have an "id" and "rewards"; one that
-
 }  // namespace server
