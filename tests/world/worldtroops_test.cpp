@@ -201,8 +201,16 @@ TEST_CASE("a shielded city refuses; another is attacked and burns") {
     game.tap(304, 300);
     game.press("attack");
     CHECK(game.reads(lang("108623")));
+    game.tap(304, 300);
+    game.press("scout");
+    CHECK_FALSE(game.find("ScoutInfo"));
+    game.tap(304, 300);
+    server::endShield(bea);  // the open popup hears of it
+    game.wait(2);
+    game.press("scout");
+    CHECK(game.find("ScoutInfo"));
 
-    server::endShield(bea);
+    game.play("close; wait 0.5");
     bea.section("_units").removeAllObjects();
     game.refresh();
     game.tap(304, 300);

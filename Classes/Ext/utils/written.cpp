@@ -18,6 +18,7 @@ std::string percentChange(double share) { return std::llround(share * 100) == 0 
 std::string level(int number) { return lang("102272", number); }
 std::string perHourUnit() { return "/" + lang("105591"); }
 std::string perHour(long long amount) { return count(amount) + perHourUnit(); }
+std::string place(int x, int y, int kingdom) { return (kingdom > 0 ? fmt::format("K:{} ", kingdom) : "") + fmt::format("X:{} Y:{}", x, y); }
 std::string countdown(long long seconds) { return CC_SECTOA(seconds); }
 
 std::string span(long long seconds) {

@@ -1,4 +1,5 @@
 // One rally or attack: both sides, its countdown, and who takes part.
+#include "Ext/utils/written.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/marches/WorldCommands.h"
 #include "controller/alliance/AllianceManager.h"
@@ -75,7 +76,7 @@ private:
         }
         const auto [ax, ay] = worldGrid::tileOf(m_team->attackId);
         const auto [x, y] = worldGrid::tileOf(m_team->targetId);
-        m_attPos->setString(fmt::format("{},{}", ax, ay)), m_defPos->setString(fmt::format("{},{}", x, y));
+        m_attPos->setString(written::place(ax, ay)), m_defPos->setString(written::place(x, y));
     }
 
     void showButtons() {

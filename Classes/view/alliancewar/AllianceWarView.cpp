@@ -1,4 +1,5 @@
 // All wars of the alliance: rallies and attacks by and against its members. And the bulletin of those that are over.
+#include "Ext/utils/written.h"
 #include "Ext/QJCommonUtils.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "controller/world/WorldMap.h"
@@ -42,7 +43,7 @@ struct WarSide {
     }
     std::string position(bool isAbroad) const {
         const auto [x, y] = worldGrid::tileOf(tile);
-        return (isAbroad ? fmt::format("K:{} ", server) : "") + fmt::format("{},{}", x, y);
+        return written::place(x, y, isAbroad ? server : 0);
     }
     void show() const { showOnWorldMap(tile, server, true); }
 };

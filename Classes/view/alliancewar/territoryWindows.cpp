@@ -1,4 +1,5 @@
 // The alliance's buildings: which there are, what they ask for and give, and the stones in stock.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "commands/alliancewar/TerritoryCommands.h"
@@ -346,7 +347,7 @@ public:
         m_lockBtn->setVisible(!isUnlocked || mayRise);
         if (isPlaced) {
             const auto [x, y] = worldGrid::tileOf(info->pointId);
-            m_coordLabel->setString(fmt::format("X:{} Y:{}", x, y));
+            m_coordLabel->setString(written::place(x, y));
             TapArea::over(m_coordNode, [at = info->pointId] { showOnWorldMap(at, -1, true); })->setSwallowsTouches(true);
             m_statPlaceLabel->setString(QJTerritoryController::getTerritoryStateName(info->level, info->stat));
         } else if (!isUnlocked) m_statPlaceLabel->setString(lang("115359"));

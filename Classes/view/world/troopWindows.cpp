@@ -184,8 +184,9 @@ public:
         m_total = total;
         m_isGold = type == Reward::kGold;
         icon(m_icon, CCCommonUtils::getResourceIconByType(type), 44);
-        m_nameAndLevelText->setString(fmt::format("{} {} ({},{})", written::level(field.resource.level),
-                                                  CCCommonUtils::getResourceProductByType(type), int(field.point.x), int(field.point.y)));
+        m_nameAndLevelText->setString(fmt::format("{} {} ({})", written::level(field.resource.level),
+                                                  CCCommonUtils::getResourceProductByType(type),
+                                                  written::place(int(field.point.x), int(field.point.y))));
         m_capLabel->setString(lang("108870"));
         m_introText->setString(lang(m_isGold ? "108631" : "108629"));
         m_toolUseBtn->setVisible(!m_isGold);
