@@ -1,4 +1,5 @@
 // What is said around the fights for the city's districts, and what soldiers bring back from them.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
@@ -200,7 +201,7 @@ public:
         ControlButton* buttons[] = {m_gotoType1, m_gotoType2, m_gotoType3, m_gotoType4};
         for (int kind = 0; kind < 4; ++kind) {
             const bool stands = barracks(kind) > 0;
-            titles[kind]->setString(lang(names[kind]) + std::to_string(armies().getTotalFreeByType(kind + 1)));
+            titles[kind]->setString(lang(names[kind]) + written::count(armies().getTotalFreeByType(kind + 1)));
             buttons[kind]->setEnabled(stands);
             buttons[kind]->setTitleForState(lang(stands ? "170627" : "91000097"), ControlState::normal);
             buttons[kind]->setTitleForState(lang("91000097"), ControlState::disabled);

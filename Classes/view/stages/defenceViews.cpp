@@ -1,4 +1,5 @@
 // The city's defence: how a battle begins, what it paid, and how the city is repaired.
+#include "Ext/utils/written.h"
 #include "defence.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
@@ -184,7 +185,7 @@ private:
         CCCommonUtils::setButtonTitle(m_defBtn, isReady ? "" : CC_SECTOA((long long)left));
         m_fireLabel->setString(isReady ? lang("190996") : "");
         m_defLabel->setString(isReady ? std::to_string(kFreeRepair) : "");
-        m_fuFeiValue->setString(std::to_string(priceOfRepair(health())));
+        m_fuFeiValue->setString(written::count(priceOfRepair(health())));
         m_middleNode->setVisible(!isWhole);
         m_strengthNode->setVisible(!isWhole);
         m_fullbar->setVisible(isWhole);

@@ -1,4 +1,5 @@
 // The travelling merchant: his special goods, four offers, and new ones each day or for gold.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/shorthands.h"
@@ -207,7 +208,7 @@ void MerchantView::showOffer(bool turns) {
 void MerchantView::showRefreshPrice() {
     const int cost = toolBox().merchantGoldCost;
     m_btnRefresh->setTitleForState(cost > 0 ? "" : lang("115062"), ControlState::normal);
-    m_lblRefresh->setString(CC_ITOA(cost));
+    m_lblRefresh->setString(written::count(cost));
     for (Node* part : std::initializer_list<Node*>{m_lblRefresh, m_lblTitleRefresh, m_sprRefresh}) part->setVisible(cost > 0);
 }
 
