@@ -1,6 +1,7 @@
 // The whole game of a player of level 25 with 1,000 mails: his start, frames, windows, trips and memory, and what a day leaves behind.
 // Frames are put together as for a screen, but nothing paints them. WINDOWS=no leaves out the windows, DAY=no the day.
 #include "engine/pch.h"
+#include "measure.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/Features.h"
 #include "controller/core/SceneController.h"
@@ -32,9 +33,7 @@ void play(const std::string& commands) {
 double frame() {
     gameClock::step(host->interval());
     serverHook().step();
-    const double begin = gameClock::processorTime();
-    Director::getInstance()->mainLoop(host->interval(), true);
-    return (gameClock::processorTime() - begin) * 1000;
+    return millisecondsOf([] { Director::getInstance()->mainLoop(host->interval(), true); });
 }
 
 struct Frames {
@@ -70,15 +69,13 @@ void goHome() {
 
 // As the player sees it: a frame lasts its interval, or as long as it takes.
 void measureStart(const Options& options) {
-    const double begin = gameClock::processorTime();
-    host = new Host(options, *makeApplication());
-    host->openScreen(640, 1136);
-    host->launch();
-    double seconds = gameClock::processorTime() - begin;
+    double seconds = secondsOf([&] {
+        host = new Host(options, *makeApplication());
+        host->openScreen(640, 1136);
+        host->launch();
+    });
     while (SceneController::getInstance()->currentSceneId != 1 || !UIComponent::getInstance()) {
-        const double step = gameClock::processorTime();
-        host->step();
-        seconds += std::max(host->interval(), gameClock::processorTime() - step);
+        seconds += std::max(host->interval(), secondsOf([] { host->step(); }));
     }
     std::printf("start to the city: %.2f s (aim: 1.5)\n", seconds);
 }
@@ -121,11 +118,11 @@ void measureWindows() {
                 std::ranges::replace(lines, ';', '\n');
                 play(lines + "\nwait 0.5\nclose\nwait 0.5\n");
             }
-            const double begin = gameClock::processorTime();
-            if (!row->open()) continue;
-            const double opening = (gameClock::processorTime() - begin) * 1000;
+            PopupBaseView* window = nullptr;
+            const double opening = millisecondsOf([&] { window = row->open(); });
+            if (!window) continue;
             times->emplace_back(std::max(opening + frame(), frames(5).worst) / 25, row->name);
-            PopupViewController::getInstance()->removeAllPopupView();
+            closeAllWindows();
             play("wait 0.3\n");
         }
     }

@@ -136,7 +136,7 @@ std::optional<ParticleEffect> ParticleEffect::load(const std::string& file) {
         effect = fromRecord(*record);
         if (effect && effect->texture.empty()) effect.reset();
     } else {
-        Dictionary* dictionary = dictionaryFromPlist({reinterpret_cast<const char*>(data->data()), data->size()}, file.c_str());
+        Dictionary* dictionary = dictionaryFromPlist(asText(*data), file.c_str());
         if (!dictionary) return {};  // logged there
         effect = fromDictionary(*dictionary);
     }

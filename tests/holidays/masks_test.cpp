@@ -2,11 +2,10 @@
 #include "Ext/javaMethods.h"
 #include "Ext/utils/textUtils.h"
 #include "desktop/screen_names.h"
-#include "server/alliance/alliance.h"
 #include "tests/world/map.h"
 
 TEST_CASE("an officer sends the masks out; a gate that keeps shut is marked, and the next march is counted down to") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 12, .prepare = foundWolves});
     for (const server::Site* site : server::sitesAround(OnMap::place(300, 300), 12)) server::removeSite(site->place);
     game.addLord("Ben", 12);
     game.play(

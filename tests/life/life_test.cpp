@@ -192,9 +192,8 @@ struct Life : Newcomer {
                 continue;
             goHome();
             UIComponent* hud = UIComponent::getInstance();
-            const Node* cell = qid == kFirstBuilder ? hud->getBuildQueueCell1() : hud->getBuildQueueCell2();
-            const Vec2 middle = cell->convertToWorldSpace(Vec2(cell->getContentSize()) / 2);
-            play(fmt::format("tap {:.0f},{:.0f}; wait 1", middle.x, middle.y));
+            tapOn(qid == kFirstBuilder ? hud->getBuildQueueCell1() : hud->getBuildQueueCell2());
+            wait(1);
         }
         goHome();
     }

@@ -18,5 +18,5 @@ int clones::getCountDownTime() {
 
 double clones::partDone() {
     const HeroInfo* hero = growing();
-    return hero && hero->revivalCD > 0 ? std::clamp((data().getMarchTime() - hero->revivalTime) / hero->revivalCD, 0., 1.) : 0;
+    return hero ? shareOf(data().getMarchTime() - hero->revivalTime, hero->revivalCD) : 0;
 }

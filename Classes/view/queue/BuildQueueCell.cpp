@@ -24,7 +24,6 @@
 #include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
-#include "view/hud/hudHooks.h"
 #include "view/store/store.h"
 #include "view/tutorial/tutorial.h"
 

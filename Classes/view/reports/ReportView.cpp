@@ -82,6 +82,14 @@ void ReportView::addNote(const std::string& text) {
     m_column.add(plate, 14);
 }
 
+void ReportView::addGoods() {
+    const Rewards goods = amountsOf(m_info->reward);
+    if (goods.empty()) return;
+    DetectBgCell* section = DetectBgCell::create(lang("104904"));
+    for (const Reward& reward : goods) section->addRow(RewardLine::create(reward));
+    m_column.add(section, 10);
+}
+
 // --- places and lords
 
 std::string placeText(int tile) {

@@ -49,7 +49,7 @@ bool NewBaseTileInfo::init() {
     play("FadeIn", [this] {
         play("Loop");
         m_isOpen = true;
-        tellLesson("WL_wood");
+        tellGuide("WL_wood");
     });
     m_observers.on("worldMapRefresh", [this] { onMapRefresh(); });
     m_observers.on(worldNotices::kFavoriteAdded, [this] { showFavorite(); });
