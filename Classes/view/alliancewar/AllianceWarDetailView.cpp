@@ -75,7 +75,7 @@ private:
         }
         const auto [ax, ay] = worldGrid::tileOf(m_team->attackId);
         const auto [x, y] = worldGrid::tileOf(m_team->targetId);
-        m_attPos->setString(fmt::format("{},{}", ax, ay)), m_defPos->setString(fmt::format("{},{}", x, y));
+        m_attPos->setString(lang("108502", ax, ay)), m_defPos->setString(lang("108502", x, y));
     }
 
     void showButtons() {
@@ -120,7 +120,7 @@ private:
         m_list.show(std::move(rows));
         const long long most = weAttack() ? m_team->maxSoldiers : m_team->reinforceMax,
                         present = weAttack() ? (soldiers ? soldiers : m_team->currSoldiers) : m_team->reinfoceCount;
-        m_armyNum->setString(lang("108557") + ": " + written::count(present) + "/" + written::count(most));
+        m_armyNum->setString(written::titled(lang("108557"), written::count(present) + "/" + written::count(most)));
         m_TroopsBar->setScaleX(most > 0 ? float(std::clamp(double(present) / double(most), 0., 1.)) : 0);
         m_shownGathering = isGathering();
         showButtons();

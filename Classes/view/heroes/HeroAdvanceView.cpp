@@ -1,4 +1,5 @@
 // A hero's next quality.
+#include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/items/ToolController.h"
 #include "heroTabs.h"
@@ -53,7 +54,7 @@ public:
         m_qualityDes->setColor(heroTierColor(tier));
         m_upgradeNode->setVisible(next);
         m_maxQualityNode->setVisible(!next);
-        m_desLabel->setString(next ? lang("192023") + ": " + std::to_string(next->level) : "");
+        m_desLabel->setString(next ? written::titled(lang("192023"), std::to_string(next->level)) : "");
         m_itemRow->removeAllChildren();
         if (!next) return;
         m_desLabel->setColor(hero->heroLevel < next->level ? palette::red : palette::green);
