@@ -66,6 +66,7 @@ TEST_CASE("taps from the city lead to each window") {
     for (const Ways& each : all) {
         Game game(each.game);
         game.play(each.before);
+        game.answer("foolsday.activity.rq", Dictionary::create());  // the joke would cover the city
         game.logInAgain();
         for (auto& [window, start, taps] : each.ways) {
             game.play("close; wait .8");
