@@ -4,7 +4,7 @@
 #include <vector>
 
 namespace {
-constexpr const char *kSettings = "tap m_configSet; until SettingPopUpView 3; wait .6; ", *kBag = "tap m_storeBG; wait 1; ",
+constexpr const char *kCity = "", *kSettings = "tap m_configSet; until SettingPopUpView 3; wait .6; ", *kBag = "tap m_storeBG; wait 1; ",
                      *kAlliance = "tap m_allianceKuang; until AllianceInfoView 3; wait 1; ",
                      *kEvents = "until ActivityListView 3; wait 1; ", *kEmbassy = "tap 402000014; until FunBuildBtnsView 3; wait .6; ",
                      *kArmory = "tap 429000054; until FunBuildBtnsView 3; wait .6; ",
@@ -20,7 +20,7 @@ struct Ways {
 };
 const Ways all[] = {
     {{.level = 12, .neighbours = true},
-     "server item 200026 1; server item 208016 1",
+     "server item 200026 1; server item 208016 1; server item 200460 5",
      {
          {"ShieldUnlockPopUpView", kSettings, "tap setting:8"},
          {"MODContactView", kSettings, "tap setting:23"},
@@ -32,6 +32,7 @@ const Ways all[] = {
          {"AllianceDonateRankView", kAlliance, "tap m_managerSpr; wait 1; tap entry:115823"},
          {"AllianceShopView", kAlliance, "tap entry:115206"},
          {"QJAllianceTerritoryView", kAlliance, "tap entry:115301"},
+         {"QJDonateResourceView", kAlliance, "tap entry:115301; wait 1; tap Give"},
          {"YuanJunDetailView", kEmbassy, "tap Reinforce"},
 
          {"QJEquipMaterialsWareroom", kArmory, "tap Gear store"},
@@ -39,14 +40,27 @@ const Ways all[] = {
          {"EquipmentInfoPromptView", kGearStore, "tap m_itemNode1"},
          {"EquipmentSplitInfoPromptView", kGearStore, "tap m_itemNode1; wait 1; tap m_remove"},
          {"EquipmentSynthesisView", kGearStore, "tap m_Btn2; wait 1; tap m_itemNode1; wait 1; tap m_useBtn"},
+
+         {"QJAcountResetPwdView", kSettings, "tap setting:19; wait 1; tap m_okBtn; wait 1; tap m_okBtn; wait 1; tap m_forgetTouchNode"},
+         {"RelieveBindView", kSettings,
+          "tap setting:0; until AccountBindPopUp 3; wait .5; tap OK; wait .6; tap m_bindBtn; wait 1; signin Ada; tap kind:fb; wait 1; "
+          "tap Unlink"},
+     }},
+    {{.level = 5, .neighbours = true},
+     "wait 0",
+     {
+         {"AlertAddAllianceView", kCity, "tap m_chatBG; wait 1.5; tap m_tab1"},
+         {"QJCreateAllianceView", kCity,
+          "tap m_allianceKuang; until QJAlertAddAllianceView 3; wait 1; key back; wait 1; tap m_btnAlliance"},
      }},
     {{.level = 12, .screen = "640x1385", .neighbours = true},
      "server event 57003 start; server event 57010 start; server event 57014 start; server event 57020 start; "
-     "server event 57025 soon 7200; server score 57014 2400",
+     "server event 57025 soon 7200; server event 57031 start; server score 57014 2400",
      {
          {"AllianceActivityFoolView", kEvents, "tap event:57010"},
          {"AllianceActivityRewardView", kEvents, "tap event:57003; wait 1; tap See rewards"},
          {"AllianceExchangePopupView", kEvents, "tap event:57020"},
+         {"TimeExchangeView", kEvents, "drag 320,300 320,900 .4; wait 1; tap event:57031"},
          {"ActivityTipView", kEvents, "drag 320,300 320,900 .4; wait 1; tap event:57025"},
          {"SingleScoreAttenuationPopUp", kEvents, "tap event:57014; wait 2; tap m_tanhao"},
          {"SingleScoreActiveAllotPopUpView", kEvents, "tap event:57014; wait 2; tap m_checkBtn"},
