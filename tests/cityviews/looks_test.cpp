@@ -38,7 +38,7 @@ TEST_CASE("a look is tried on the castle and on the map, and closing gives castl
     const Vec2 before = castle();
     game.play("tap City skin; until AvatarView 3; wait .3");
     CHECK(looks().store().empty());
-    CHECK(game.text("m_nonLabel").starts_with("New looks are on their way."));
+    CHECK(game.text("m_nonLabel") == lang("city_skins_coming"));
     game.play("until Iron Keep 8; wait 1");
     for (int i = 0; i < 20 && looks().store().size() < 5; ++i) game.wait(1);  // the other packs are on their way
     CHECK(looks().store().size() == 5);

@@ -11,6 +11,9 @@ std::string percentChange(double share);  // "+12.5%", "-3%", and "" for no chan
 std::string level(int number);            // "Lv. 12", "12级"
 std::string perHour(long long amount);    // "6,716/h", "6,716/小时"
 std::string perHourUnit();                // "/h", for a label of its own
+std::string times(long long count);       // "x12": how many of a thing
+std::string joined(const std::string& first, const std::string& second);      // "Alliance ranking", "联盟排行榜"
+std::string titled(const std::string& title, const std::string& value = "");  // "Power: 1,200", "战力：1,200"
 
 std::string place(int x, int y, int kingdom = 0);  // "X:1075 Y:584", "K:2 X:1075 Y:584"
 

@@ -121,7 +121,7 @@ private:
         m_list.show(std::move(rows));
         const long long most = weAttack() ? m_team->maxSoldiers : m_team->reinforceMax,
                         present = weAttack() ? (soldiers ? soldiers : m_team->currSoldiers) : m_team->reinfoceCount;
-        m_armyNum->setString(lang("108557") + ": " + written::count(present) + "/" + written::count(most));
+        m_armyNum->setString(written::titled(lang("108557"), written::count(present) + "/" + written::count(most)));
         m_TroopsBar->setScaleX(shareOf(double(present), double(most)));
         m_shownGathering = isGathering();
         showButtons();

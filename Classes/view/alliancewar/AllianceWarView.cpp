@@ -188,10 +188,10 @@ public:
     static AllianceWarView* create(int tab) { return make<AllianceWarView>(tab); }
     using PopupBaseView::init;
     bool init(int tab) {
-        if (!load("AllianceWarView")) return false;
+        if (!load("AllianceWarView", {common(16)})) return false;
         const bool isMember = data().playerInfo->isInAlliance();
         m_noAllianeNode->setVisible(!isMember);
-        m_btnResult->setVisible(isMember);
+        m_bottomNode->setVisible(isMember);
         m_tabNode->setVisible(false);
         m_listHeight = m_infoList->getContentSize().height;
         m_list.make(m_infoList, {608, kRallyHeight}, [this](int row) { openRow(row); });
@@ -260,10 +260,10 @@ private:
     void openJoinAlliance() { closeAllWindows(), openAllianceLobby(); }
     void onClickResult() { openWarBulletin(); }
 
-    BIND_ALL(m_infoList, m_infoTxt, m_noAllianeNode, m_btnResult, m_tabNode, m_tabBtn1, m_tabBtn2, openJoinAlliance, onClickResult);
-    CCSafeObject<Node> m_infoList, m_noAllianeNode, m_tabNode;
+    BIND_ALL(m_infoList, m_infoTxt, m_noAllianeNode, m_bottomNode, m_tabNode, m_tabBtn1, m_tabBtn2, openJoinAlliance, onClickResult);
+    CCSafeObject<Node> m_infoList, m_noAllianeNode, m_bottomNode, m_tabNode;
     CCSafeObject<CCLabelVQ> m_infoTxt;
-    CCSafeObject<ControlButton> m_btnResult, m_tabBtn1, m_tabBtn2;
+    CCSafeObject<ControlButton> m_tabBtn1, m_tabBtn2;
     std::vector<TeamRef> m_teams, m_shown;
     bool m_isLoaded = false, m_isPlaced = false;
     float m_listHeight = 0;

@@ -17,7 +17,7 @@ public:
         m_index = index;
         closeOutside(m_buildBG);
         const auto [x, y] = worldGrid::tileOf(index);
-        m_nameAndLevelText->setString(nameWithTag(nameOf(*tile), tile->territory.tag) + fmt::format("  ({})", written::place(x, y)));
+        m_nameAndLevelText->setString(nameWithTag(nameOf(*tile), tile->territory.tag) + "  " + written::place(x, y));
         icon(m_icon, CCCommonUtils::getResourceIconByType(tile->territoryMine.resource), 44);
         m_withdrawBtn->setEnabled(isOwnAlliance(tile->territory.allianceId) && ownAlliance().rank >= kOfficerRank);
         const MarchInfo* own = ::world().ownMarchStayingAt(index);

@@ -2,6 +2,7 @@
 #include "Ext/utils/written.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "commands/alliancewar/TerritoryCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
@@ -217,11 +218,11 @@ std::vector<Condition> conditionsOf(const AllianceTerritoryInfo& info) {
         for (const Need& need : needsOf(*record, level)) {
             const std::string amount = written::count(need.amount);
             if (need.kind == Need::kMembers)
-                found.push_back({lang("115395") + ": " + amount, "event_add.png", ownAlliance().curMember, need.amount});
+                found.push_back({written::titled(lang("115395"), amount), "event_add.png", ownAlliance().curMember, need.amount});
             if (need.kind == Need::kPower)
-                found.push_back({lang("115396") + ": " + amount, "icon_combat.png", ownAlliance().fightPower, need.amount});
+                found.push_back({written::titled(lang("115396"), amount), "icon_combat.png", ownAlliance().fightPower, need.amount});
             if (need.kind == Need::kScience)
-                found.push_back({lang("115397") + ": " + amount, "science_icon.png", scienceLevels(), need.amount});
+                found.push_back({written::titled(lang("115397"), amount), "science_icon.png", scienceLevels(), need.amount});
             if (need.kind != Need::kItem) continue;
             const int given = territories().getLockTerritoryData(id, std::to_string(need.what), level);
             const auto give = [id, missing = int(need.amount) - given] {

@@ -5,7 +5,6 @@
 #include "cityviews.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/cityviews/AvatarController.h"
-#include "controller/download/DynamicResourceController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
 #include "engine/scene/actions.h"
@@ -132,7 +131,6 @@ private:
     void onClickStoreBtn() {}  // the tabs answer
     void onClickWardrobeBtn() {}
     void refresh();
-    void tellWhyEmpty();
     void choose(int index);
     void act();
     void changeScene();
@@ -151,7 +149,6 @@ private:
     CCSafeObject<VirtualWorld> m_map;
     CCSafeObject<class AvatarTmpCell> m_line;
     Tabs m_tabs;
-    Timer m_arrivals{this};
     Observers m_observers{this};
 };
 
@@ -204,7 +201,6 @@ bool AvatarView::init() {
     m_listNode->addChild(m_line);
     CCCommonUtils::setButtonTitle(m_storeBtn, lang("104900"));
     CCCommonUtils::setButtonTitle(m_wardrobeBtn, lang("79010462"));
-    m_arrivals.every(1, [this] { tellWhyEmpty(); });
     m_tabs.use({m_storeBtn, m_wardrobeBtn}, [this](int) {
         m_chosen = -1;
         refresh();
@@ -240,18 +236,12 @@ void AvatarView::refresh() {
         for (const auto& piece : looks().wardrobe()) m_looks.push_back({piece});
     m_line->setVisible(!m_looks.empty());
     m_nonLabel->setVisible(m_looks.empty());
-    tellWhyEmpty();
+    m_nonLabel->setString(lang(m_tabs.selected() == 0 && looks().awaitsArt() ? "city_skins_coming" : "79010463"));
     if (m_looks.empty()) return;
     auto chosen = before ? std::ranges::find(m_looks, *before) : m_looks.end();
     if (chosen == m_looks.end()) chosen = std::ranges::find_if(m_looks, &Look::isWorn);
     m_chosen = chosen == m_looks.end() ? 0 : int(chosen - m_looks.begin());
     showChosen();
-}
-
-// A look is shown once its art has come; the first visit to the store sends for all of it.
-void AvatarView::tellWhyEmpty() {
-    const int onTheWay = DynamicResourceController::getInstance()->getLastNum();
-    m_nonLabel->setString(onTheWay > 0 ? lang("skins_on_the_way", onTheWay) : lang("79010463"));
 }
 
 void AvatarView::choose(int index) {

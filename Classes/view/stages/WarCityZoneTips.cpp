@@ -7,6 +7,7 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/troops/ArmyController.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
@@ -111,7 +112,7 @@ public:
         const std::string id = std::to_string(lost.first);
         icon(m_icon, CCCommonUtils::getPropById(id, "icon") + "_small.png", 110);
         m_lvText->setString(CCCommonUtils::soldierLevel(toInt(CCCommonUtils::getPropById(id, "level"))));
-        m_numText->setString(fmt::format("X{}", lost.second));
+        m_numText->setString(written::times(lost.second));
     }
 
 private:

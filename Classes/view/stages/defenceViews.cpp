@@ -4,6 +4,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
@@ -192,7 +193,7 @@ private:
         m_defMsgLabel2->setString(isWhole ? "" : lang("190994"));
         m_fullTip->setString(isWhole ? lang("191000") : "");
         m_defbar->setScaleX(shareOf(health(), kCityHealth));
-        m_defbarLabel->setString(fmt::format("{}: {}/{}", lang("190992"), health(), kCityHealth));
+        m_defbarLabel->setString(written::titled(lang("190992"), fmt::format("{}/{}", health(), kCityHealth)));
     }
 
     void send(bool free) {

@@ -4,6 +4,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/dailyReset.h"
+#include "Ext/utils/written.h"
 #include "commands/items/ItemCommands.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
@@ -174,7 +175,7 @@ bool MerchantView::init() {
 
 void MerchantView::onShown() {
     if (m_dayEnd != nextDailyReset()) getHotItems(false);
-    m_day.start([this](int left) { m_timeLeftText->setString(lang("102164") + ": " + CC_SECTOA(left)); },
+    m_day.start([this](int left) { m_timeLeftText->setString(written::titled(lang("102164"), CC_SECTOA(left))); },
                 data().changeTime(nextDailyReset()), [this] { onNewDay(); });
 }
 

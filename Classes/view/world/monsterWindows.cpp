@@ -429,7 +429,7 @@ public:
         watch(tile);
         closeOutside(m_tileBg);
         m_name->setString(targetName());
-        m_tilePoint->setString(lang("108502", int(tile.point.x), int(tile.point.y)));
+        m_tilePoint->setString(written::place(int(tile.point.x), int(tile.point.y)));
         m_scoutTime->setString(lang("137425"));
         m_hideNode->setVisible(false);
         showReport();
