@@ -5,6 +5,7 @@
 
 namespace {
 constexpr const char *kCity = "", *kSettings = "tap m_configSet; until SettingPopUpView 3; wait .6; ", *kBag = "tap m_storeBG; wait 1; ",
+                     *kProfile = "tap m_playerBG; until GeneralsPopupViewNew 3; wait .8; ",
                      *kAlliance = "tap m_allianceKuang; until AllianceInfoView 3; wait 1; ",
                      *kEvents = "until ActivityListView 3; wait 1; ", *kEmbassy = "tap 402000014; until FunBuildBtnsView 3; wait .6; ",
                      *kArmory = "tap 429000054; until FunBuildBtnsView 3; wait .6; ",
@@ -73,6 +74,24 @@ const Ways all[] = {
          {"ChangeServeView", kSettings, "tap setting:14"},
      }},
     {{.level = 12}, "server gm 4", {{"MODView", kSettings, "tap setting:24"}}},
+    {{.level = 12},
+     "server master on; server event 57011 start",
+     {
+         {"QJRolePropertyView", kProfile, "tap Attributes"},
+         {"StatisticsView", kProfile, "tap Battle record"},
+         {"AchievementNewView", kProfile, "tap Achievements"},
+         {"MonthCardBrandPopUp", kProfile, "tap m_monthCardBrandIcon"},
+         {"SocialPopUpView", kSettings, "tap setting:7"},
+         {"PointMallWebView", kSettings,
+          "drag 320,300 320,800 .4; wait 1; tap setting:20; wait 1; tap Invited friends; wait 1; tap m_mallBtn"},
+         {"ActivityChristmasView", kEvents, "tap event:57011"},
+         {"FortInfoView", kCity, "tap 416000016; until FunBuildBtnsView 3; wait .6; tap m_btn3; wait 1.5; tap m_infoBtn"},
+         {"SoldierShuXingTips", kCity, "tap 423000010; until FunBuildBtnsView 3; wait .6; tap m_btn4; wait 1.5; tap m_shuxing"},
+         {"UseStrengthToolView", kCity, "tap 9990017; until TDStageSelectScene 5; wait 1.5; tap 606,1092"},
+     }},
+    {{.level = 22},
+     "wait 0",
+     {{"QJMissileListLayer", kCity, "tap 9990015; wait 5; tap 467000106; until FunBuildBtnsView 3; wait .6; tap m_btn3"}}},
 };
 }
 

@@ -18,7 +18,7 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuild.h"
 #include "scene/stages/TDStageSelectScene.h"
-#include "tests/game.h"
+#include "tests/cityPlay.h"
 #include "tests/logged.h"
 #include "view/tutorial/GuideController.h"
 #include "view/tutorial/GuideView.h"
@@ -231,8 +231,8 @@ TEST_CASE("the tip leads to where its building can stand") {
     const int stage = guideTips::currentStage();
     REQUIRE(guideTips::bounces(stage));
     const int wanted = LocalController::shared()->getGroupByKey("guide_tip")->getDictionary(std::to_string(stage))->getInt("buildkey");
-    openGuideTip(stage);
-    game.play("wait 1; tap m_goBtn; wait 1.5");
+    tapEventIcon(game, "GuideTipIcon");
+    game.play("until GuideTipView 2; wait 1; tap m_goBtn; wait 1.5");
     CHECK(!topWindow());
     CHECK(!guideTips::bounces(stage));
     CHECK(guide().getWillBuildItemId() == wanted);
