@@ -1,4 +1,5 @@
 #include "CloneController.h"
+#include "engine/base/geometry.h"
 #include "records/data.h"
 
 const HeroInfo* clones::growing() {

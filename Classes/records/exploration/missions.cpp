@@ -2,6 +2,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/find.h"
+#include "engine/base/geometry.h"
 #include "records/fillRecord.h"
 
 void missionRules::addEffect(Effects& effects, int effect, double value) {

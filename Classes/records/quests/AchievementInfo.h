@@ -1,5 +1,6 @@
 #pragma once
 // Achievements come in series, of which the player sees one step; some earn a medal.
+#include "engine/base/geometry.h"
 #include "records/core/Reward.h"
 
 struct AchievementInfo {

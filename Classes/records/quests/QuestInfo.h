@@ -1,5 +1,6 @@
 #pragma once
 // A quest, as the tables describe it and the server tells how it stands.
+#include "engine/base/geometry.h"
 #include "records/core/Reward.h"
 
 class QuestInfo : public Ref {

@@ -1,4 +1,5 @@
 #include "ReportView.h"
+#include "reportRows.h"
 #include "commands/chat/ChatCommands.h"
 #include "controller/world/WorldMap.h"
 #include "records/data.h"
