@@ -17,6 +17,7 @@
 #include "records/mail/MailState.h"
 #include "records/payment/StoreState.h"
 #include "view/hud/UIComponent.h"
+#include "view/hud/UIComponentView.h"
 #include "view/hud/hudIcons.h"
 #include "tests/game.h"
 #include "tests/test.h"

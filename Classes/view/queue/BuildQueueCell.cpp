@@ -261,6 +261,7 @@ void BuildQueueCell::onTouchEnded(Touch* touch, Event*) {
         if (m_qid == kFirst) return void(openVip(true));
     }
     SoundController::sharedSound()->playEffects("city_building");
+    tellGuide("BQC_cd");
     const QueueInfo* queue = queues().getQueueInfoById(m_qid);
     if (!queue) return;
     GATrackingController::getInstance()->changeScreen(m_qid == kFirst ? "BuildQ1" : "BuildQ2");
