@@ -149,7 +149,7 @@ private:
 
         m_langNode->setVisible(m_row.isTranslatable());
         m_langNode->setPosition(left, top - size.height - 54);
-        m_translateLabel->setString(m_row.isTranslated() ? lang("105321", languageName(line.originalLang)) : lang("105322"));
+        m_translateLabel->setString(m_row.isTranslated() ? lang("105321", languageInWords(line.originalLang)) : lang("105322"));
         if (!chats().isTranslating(&line)) m_translating.hide();
 
         m_welcomeNode->setVisible(m_row.greets());

@@ -8,4 +8,4 @@ void openMailWriter(const std::string& toName = "");
 void openAllianceMailWriter();  // to all members
 void openGiftWriter(const std::string& toName = "", int itemId = -1);
 
-std::string languageName(const std::string& code);  // "French" for "fr", as translated lines tell it; an unknown code as it is
+std::string languageInWords(const std::string& code);  // "French" for "fr", as translated lines tell it; an unknown code as it is
