@@ -176,7 +176,7 @@ static Dictionary* verifyReceipt(Call& call) {
 
 // Publishers and card sellers tell the server themselves. The answer is the status.
 static std::optional<std::string> hearBilling(const PageQuery& query) {
-    const auto receipt = TestReceipt::unpack(query.contains("receipt") ? query.at("receipt") : "");
+    const auto receipt = TestReceipt::unpack(valueOf(query, "receipt"));
     Player* buyer = receipt ? findLord(receipt->buyer) : nullptr;
     if (!buyer) return std::nullopt;
     Dictionary* result = redeem(*buyer, *receipt, "");

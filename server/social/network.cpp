@@ -56,29 +56,27 @@ bool hasRequest(const std::string& toId, const std::string& fromId) {
     return requests && std::ranges::count(requests->list, fromId, &OutsideRequests::Request::fromId) > 0;
 }
 
-static std::string valueIn(const PageQuery& query, const char* name) { return query.contains(name) ? query.at(name) : ""; }
-
 static bool isProved(const PageQuery& query) {
-    const std::string id = valueIn(query, "id");
-    return isOutsider(id) && isSameSecret(valueIn(query, "token"), signatureOf("facebook:" + id, "signInKey"));
+    const std::string id = valueOf(query, "id");
+    return isOutsider(id) && isSameSecret(valueOf(query, "token"), signatureOf("facebook:" + id, "signInKey"));
 }
 
 static std::optional<std::string> sendRequests(const PageQuery& query) {
     constexpr size_t kMost = 100;
     if (!isProved(query)) return std::nullopt;
-    const std::string from = valueIn(query, "id"), ids = valueIn(query, "to");
+    const std::string from = valueOf(query, "id"), ids = valueOf(query, "to");
     for (std::string_view each : splitText(ids, ",")) {
         const std::string to(each);
         if (!isOutsider(to) || to == from || hasRequest(to, from)) continue;
         auto& list = edit(kOutsideRequests, to).list;
-        if (list.size() < kMost) list.push_back({from, valueIn(query, "name").substr(0, 64), turnTime()});
+        if (list.size() < kMost) list.push_back({from, valueOf(query, "name").substr(0, 64), turnTime()});
     }
     return "sent";
 }
 
 static std::optional<std::string> listRequests(const PageQuery& query) {
     if (!isProved(query)) return std::nullopt;
-    const std::string to = valueIn(query, "id");
+    const std::string to = valueOf(query, "id");
     Value list = Value::list();
     if (const OutsideRequests* requests = read(kOutsideRequests, to))
         for (const OutsideRequests::Request& request : requests->list) {
@@ -101,7 +99,7 @@ static std::optional<std::string> listRequests(const PageQuery& query) {
 // A head and shoulders, in a colour of his own.
 static std::optional<std::string> drawPicture(const PageQuery& query) {
     constexpr int kSide = 100;
-    const std::string id = valueIn(query, "*");
+    const std::string id = valueOf(query, "*");
     const size_t tone = std::hash<std::string>()(id);
     Pixels pixels;
     pixels.width = pixels.height = kSide;
@@ -128,7 +126,7 @@ static std::optional<std::string> showInvitation(const PageQuery&) {
 }
 
 static std::optional<std::string> showOutsidePage(const PageQuery& query) {
-    logInfo("outside page: {}", valueIn(query, "*"));
+    logInfo("outside page: {}", valueOf(query, "*"));
     return "<!doctype html><meta charset=\"utf-8\"><h1>Outside of the game</h1>\n<p>This page stands in for one of the game's pages elsewhere.</p>\n";
 }
 

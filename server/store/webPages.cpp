@@ -7,8 +7,6 @@
 
 namespace server {
 
-static std::string valueIn(const PageQuery& query, const char* name) { return query.contains(name) ? query.at(name) : ""; }
-
 static std::string htmlPage(std::string_view title, std::string text) {
     for (auto [plain, escaped] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}}) text = replaceAll(text, plain, escaped);
     return fmt::format("<!doctype html><meta charset=\"utf-8\"><h1>{}</h1>\n<p>{}</p>\n", title, text);
@@ -34,11 +32,11 @@ static Dictionary* startWebPayment(Call& call) {
 }
 
 static std::optional<std::string> takeWebPayment(const PageQuery& query) {
-    const std::string channel = valueIn(query, "channel"), order = valueIn(query, "orderid"), uid = valueIn(query, "uid");
-    const std::string serviceId = service::text("webPayServiceId"), price = valueIn(query, "price");
+    const std::string channel = valueOf(query, "channel"), order = valueOf(query, "orderid"), uid = valueOf(query, "uid");
+    const std::string serviceId = service::text("webPayServiceId"), price = valueOf(query, "price");
     const bool isBySms = channel == "psms";
     const std::string signedText = channel + (isBySms ? "gold" + order + price : order) + serviceId + uid;
-    if (valueIn(query, "sid") != serviceId || valueIn(query, "sig") != md5Hex(signedText + service::text("webPayKey"))) return std::nullopt;
+    if (valueOf(query, "sid") != serviceId || valueOf(query, "sig") != md5Hex(signedText + service::text("webPayKey"))) return std::nullopt;
     Player* buyer = findLord(uid);
     const Dictionary* package = buyer ? packageOfOrder(*buyer, order) : nullptr;
     if (!package || (isBySms && price != package->getString("localPrice") + "THB")) return std::nullopt;
@@ -49,7 +47,7 @@ static std::optional<std::string> takeWebPayment(const PageQuery& query) {
 
 static std::optional<std::string> showPointMall(const PageQuery& query) {
     return htmlPage("Point mall",
-                    fmt::format("Welcome, {}. This page is a stand-in for the point mall's own site.", valueIn(query, "name")));
+                    fmt::format("Welcome, {}. This page is a stand-in for the point mall's own site.", valueOf(query, "name")));
 }
 
 void addStoreWebRules(Rules& rules) {
