@@ -1,5 +1,6 @@
 #include "server/battle/battle.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "server/battle/grudges.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
@@ -83,15 +84,13 @@ static void suffer(ForceOutcome& force, Fell where, bool mayUseBeds) {
     std::erase_if(force.dead, [](auto& entry) { return entry.second <= 0; });
 }
 
-static int countOfUnit(const Troops& troops, const std::string& unit) { return troops.contains(unit) ? troops.at(unit) : 0; }
-
 // Each row's loss is laid to the enemy lords by what they killed of its group.
 static void countLosses(const ForceOutcome& victim, const std::vector<ForceOutcome>& enemies, bool isVictory) {
     Player& owner = lord(victim.owner);
     std::vector<Harm> harms(enemies.size());
     for (const RowResult& row : victim.result.rows) {
         if (row.isTrap() || row.fallen == 0) continue;
-        const int unit = toInt(row.unit), wounded = countOfUnit(victim.wounded, row.unit);
+        const int unit = toInt(row.unit), wounded = valueIn(victim.wounded, row.unit);
         happened(owner, {Deed::lostSoldiers, row.fallen - wounded, unit, tierOf(unit)});
 
         std::vector<double> weights;

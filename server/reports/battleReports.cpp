@@ -1,5 +1,6 @@
 // Fights between two sides: what each lord on them reads.
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "parties.h"
 #include "server/lord/profiles.h"
 #include "server/stock.h"
@@ -24,14 +25,13 @@ const Subject& subjectOf(int tile) {
 }
 
 int standingOf(const RowResult& row) { return row.count - row.fallen; }
-int in(const Troops& troops, const std::string& unit) { return troops.contains(unit) ? troops.at(unit) : 0; }
 
 Array* soldierRows(const ForceOutcome& force) {
     Array* rows = Array::create();
     for (const RowResult& row : force.result.rows)
         if (!row.isTrap())
-            rows->addObject(wireOf("armId", row.unit, "num", standingOf(row), "hurt", in(force.wounded, row.unit), "dead",
-                                   in(force.dead, row.unit), "kill", row.kills));
+            rows->addObject(wireOf("armId", row.unit, "num", standingOf(row), "hurt", valueIn(force.wounded, row.unit), "dead",
+                                   valueIn(force.dead, row.unit), "kill", row.kills));
     return rows;
 }
 
@@ -49,7 +49,7 @@ Dictionary* totalsOfSide(const std::vector<ForceOutcome>& side) {
         for (const RowResult& row : force.result.rows) {
             if (row.isTrap()) continue;
             kills += row.kills, standing += standingOf(row);
-            dead += in(force.dead, row.unit), hurt += in(force.wounded, row.unit);
+            dead += valueIn(force.dead, row.unit), hurt += valueIn(force.wounded, row.unit);
         }
     return wireOf("kill", kills, "dead", dead, "hurt", hurt, "num", standing);
 }
