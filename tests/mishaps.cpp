@@ -57,13 +57,17 @@ void settle(Game& game, Mishap& mishap) {
 }
 
 void strike(Game& game, const char* request, const std::string& commands, const std::function<void()>& check) {
+    strike(game, request, [&] { game.play(commands); }, check);
+}
+
+void strike(Game& game, const char* request, const std::function<void()>& send, const std::function<void()>& check) {
     for (const bool isLost : {false, true}) {
-        INFO(request, std::string(isLost ? " is lost" : " is refused"));
+        INFO(std::string(request), std::string(isLost ? " is lost" : " is refused"));
         Mishap mishap{request, isLost};
         const size_t before = game.sent(request).size();
         game.answer(request, isLost ? nullptr : server::refusal(kRefusal));
-        game.play(commands);
-        REQUIRE(game.sent(request).size() == before + 1);
+        send();
+        REQUIRE(game.sent(request).size() > before);
         settle(game, mishap);
         if (check) check();
     }

@@ -29,6 +29,7 @@ struct MishapStory {
 };
 void replayWithMishaps(std::span<const MishapStory> stories);
 
-// The same for one request, in a game that goes on: the commands are played with it refused, then lost. Both times the end is looked at
-// as above.
+// The same for one request, in a game that goes on: what sends it is done with it refused, then lost. Both times the end is looked at as
+// above. The story that follows does it once more.
+void strike(Game& game, const char* request, const std::function<void()>& send, const std::function<void()>& check = {});
 void strike(Game& game, const char* request, const std::string& commands, const std::function<void()>& check = {});

@@ -13,8 +13,8 @@
 #include "records/data.h"
 #include "server/net/GameServer.h"
 #include "server/stateFile.h"
-#include "tests/game.h"
 #include "tests/logged.h"
+#include "tests/mishaps.h"
 #include "tests/test.h"
 #include <filesystem>
 
@@ -50,10 +50,10 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     game.play(
         "close; tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:19; until QJAccountInfoView 3; wait 0.6; tap m_changeEmailBtn; wait 0.6");
     typeInto(game, "m_addressEdit", "Me@Example.com");
-    game.play("tap m_changeBtn; wait 0.2");
-    typeInto(game, "m_pwdEdit", "rainy-days");
-    game.play("tap Submit#2; wait 0.1");
-    game.play("wait 1");
+    const char* change = "tap m_changeBtn; wait 0.2; tap m_pwdEdit; type rainy-days\\n; wait 0.2; tap Submit#2; wait 1";
+    strike(game, "qj.account.changemail", change,
+           [&] { CHECK(game.player().section("user").getString("qj_account") == "me@example.org"); });
+    game.play(change);
     CHECK(game.player().section("user").getString("qj_account") == "Me@Example.com");
     CHECK_FALSE(runningServer()->realm().order(game.player(), {"letter", "me@example.org"}, game.now()).isDone);
     CHECK(game.as(anna, "qj.account.login", signInAs(anna, "me@example.com", "rainy-days")).getInt("status") == 1);

@@ -79,15 +79,8 @@ TEST_CASE("a photo is looked at before others see it, and the next one waits an 
 }
 
 TEST_CASE("a photo that the server refuses or never answers for leaves the old portrait, and no spinner") {
-    for (const bool isLost : {false, true}) {
-        Game game({.level = 5});
-        game.answer("user.update.picVer", isLost ? nullptr : server::refusal("E100085"));
-        upload(game);
-        if (isLost) game.skip(38);
-        CHECK(game.sent("user.update.picVer").size() == 1);
-        CHECK_FALSE(game.find("WaitInterface"));
-        CHECK(data().playerInfo->picVer == 0);
-    }
+    Game game({.level = 5});
+    strike(game, "user.update.picVer", [&] { upload(game); }, [] { CHECK(data().playerInfo->picVer == 0); });
 }
 
 TEST_CASE("what is no picture, or comes for a stranger, isn't taken") {

@@ -151,12 +151,17 @@ TEST_CASE("a building is placed from the alliance's home, built by troops, and g
     game.marchOut();
     game.arrive();
     game.wait(2);
-    game.tap(place.x, place.y);
-    CHECK(game.offers("recall"));
-    game.press("info");
-    game.play("until QJTerritoryInformationView 2; wait 1.5");
-    CHECK(game.reads(game.player().name()));
-    game.play("tap m_withdrawBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1; tap m_btnOk; wait 4");
+    const auto openInformation = [&] {
+        game.tap(place.x, place.y);
+        CHECK(game.offers("recall"));
+        game.press("info");
+        game.play("until QJTerritoryInformationView 2; wait 1.5");
+        CHECK(game.reads(game.player().name()));
+    };
+    const char* giveUp = "tap m_withdrawBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1; tap m_btnOk; wait 4";
+    openInformation();
+    strike(game, "territory.cancel", giveUp, openInformation);
+    game.play(giveUp);
     CHECK(game.typeAt(place.x, place.y) == kEmptyTile);
     CHECK(server::marchesOf(game.player().uid)[0]->state == kMarchReturning);
 }
@@ -210,7 +215,10 @@ TEST_CASE("stones that don't arrive stay with the lord, and he can give again") 
 TEST_CASE("stones for a building close the list of what it lacks") {
     Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
     game.play("server territory stones 300; open QJAllianceTerritoryView; wait 1.5; open QJTerritoryUnlockTipsView; wait 1");
-    game.play("tap m_contriBtn; until m_useBtn 2; wait .6; tap m_useBtn; wait 1.5");
+    game.play("tap m_contriBtn; until m_useBtn 2; wait .6");
+    strike(game, "territory.tower.item.add", "tap m_useBtn; wait .5");
+    game.forgetSent();
+    game.play("tap m_useBtn; wait 1.5");
     CHECK(game.sent("territory.tower.item.add").size() == 1);
     CHECK_FALSE(game.find("QJTerritoryUnlockTipsView"));
 }

@@ -124,14 +124,19 @@ TEST_CASE("chat: a blocked lord is heard no more, also after a new login, until 
     game.logInAgain();
     game.play("server say Ben state Even more; wait 1");
     CHECK(latest(game) == lang("105310"));
-    game.play("open ShieldUnlockPopUpView; wait 1; tap m_unBlockBtn; wait 1; close; server say Ben state Sorry; wait 1");
+    game.play("open ShieldUnlockPopUpView; wait 1");
+    strike(game, "chat.unlock", "tap m_unBlockBtn; wait .5", [] { CHECK(chatShieldInfo().list.size() == 1); });
+    game.play("tap m_unBlockBtn; wait 1; close; server say Ben state Sorry; wait 1");
     CHECK(latest(game) == "Sorry");
 }
 
 TEST_CASE("chat: a moderator mutes for an hour, whatever moves the lines; the muted reads who and how long") {
     Game game;
     game.play("server gm 2; server lord Ben; server say Ben state Spam; wait 1; tap m_chatBG; wait 1.5; tap m_touchNode1; wait 1; "
-              "server lord Cleo; server say Cleo state Hello; wait 1; tap mute; wait 1; tap m_btnOk; wait 1");
+              "server lord Cleo; server say Cleo state Hello; wait 1");
+    const char* mute = "tap mute; wait 1; tap m_btnOk; wait 1";
+    strike(game, "chat.ban", mute, [] { CHECK_FALSE(chats().country.lines.front()->isMuted()); });
+    game.play(mute);
     server::Player& ben = *server::findLord(server::uidOfName("Ben"));
     CHECK(game.as(ben, "chat.country", R"({"msg": "But"})").getString("errorCode") == "105201");
     CHECK(chats().country.lines.front()->isMuted());

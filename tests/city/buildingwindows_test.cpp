@@ -4,6 +4,7 @@
 #include "desktop/screen_names.h"
 #include "records/city/CityState.h"
 #include "server/city/defence.h"
+#include "tests/mishaps.h"
 #include "view/city/FunBuildView.h"
 #include "view/city/MainCityView.h"
 #include "view/city/buildingTexts.h"
@@ -214,6 +215,8 @@ TEST_CASE("the wall is repaired now and then, and gold ends the fire") {
     CHECK(gold() == before - 50);
     CHECK_FALSE(hudAlarms());
 
+    strike(wall.game, "world.user.rcd", "tap m_defBtn; wait 0.5");
+    wall.game.forgetSent();
     wall.game.play("tap m_defBtn; wait 1.5; tap m_defBtn; wait 0.5");
     CHECK(wall.game.sent("world.user.rcd").size() == 1);
     CHECK(wall.game.text("m_defbarLabel") == "5,090/6,000");

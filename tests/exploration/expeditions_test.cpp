@@ -101,6 +101,10 @@ TEST_CASE("who comes too late, or turns back, has lost nothing; the tenth expedi
 
 TEST_CASE("by taps: the panel counts down, lists what lies there, and closes with a recall") {
     OnMap game({.level = 12}, "server spot 27 303 300");
+    strike(game, "world.march", "tap tile:303,300; wait .8; tap explore; wait .8", [] {
+        CHECK(world().marches.empty());
+        CHECK(world().stamina.points == kMostStamina);
+    });
     game.tap(303, 300);
     CHECK(game.offers("explore"));
     game.press("explore");

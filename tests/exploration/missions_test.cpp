@@ -183,24 +183,19 @@ TEST_CASE("whatever is refused or lost costs nothing, and the same tap works the
         {"send away", "helicopter.task", toMissions + "; tap ExploreSOSPersonCell; wait .5", "tap m_ouster" + yes},
         {"rescue", "get.airplane", "open RescuePopUpView; wait 1", "tap m_rescueBtn; wait 1"},
     };
-    for (auto& row : rows)
-        for (const bool isLost : {false, true}) {
-            INFO(std::string(row.name), std::string(isLost ? " is lost" : " is refused"));
-            Game game({.level = 12});
-            game.play(row.before);
-            game.answer(row.request, isLost ? nullptr : server::refusal("E100085"));
-            game.play(row.taps);
-            if (isLost) game.skip(38);
-            if (game.find("E100085") || game.find(lang("E100085"))) game.play("wait 3");
-            CHECK_FALSE(game.find("WaitInterface"));
-            checkSameStock(game);
-            const long long before = fuelOf(game) + server::goldOf(game.player());
-            game.forgetSent();
-            game.play("close; wait .5; " + row.before + "; " + row.taps);
-            CHECK(game.sent(row.request).size() >= 2);  // what it shows, and what was tapped
-            CHECK(fuelOf(game) + server::goldOf(game.player()) >= before);
-            checkSameStock(game);
-        }
+    for (auto& row : rows) {
+        INFO(std::string(row.name));
+        Game game({.level = 12});
+        const auto open = [&] { game.play("close; wait .5; " + row.before); };
+        open();
+        strike(game, row.request, row.taps, open);
+        const long long before = fuelOf(game) + server::goldOf(game.player());
+        const size_t sent = game.sent(row.request).size();
+        game.play(row.taps);
+        CHECK(game.sent(row.request).size() > sent);
+        CHECK(fuelOf(game) + server::goldOf(game.player()) >= before);
+        checkSameStock(game);
+    }
 }
 
 TEST_CASE("a midnight during play brings new missions and expeditions") {

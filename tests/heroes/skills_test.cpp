@@ -78,6 +78,9 @@ TEST_CASE("one hero a building and one building a hero; a post survives a restar
     CHECK(heroIn(kInfantry) == 240030);
     CHECK((heroIn(server::kWall) == 0 && heroIn(kInstitute) == 0));
 
+    strike(game, "building.appointhero",
+           "open StationedView; until StationedView 2; wait .6; tap hero240033; wait .3; tap m_select_btn; wait .5",
+           [] { CHECK(heroIn(server::kWall) == 0); });
     game.play("server hero state 240030 0; open StationedView; until StationedView 2; wait 0.6; tap hero240033; wait 0.3");
     CHECK(game.text("m_capacityLab") == lang("200604"));
     game.play("tap m_select_btn; wait 1");
@@ -130,8 +133,9 @@ TEST_CASE("a stake leaves the stock once, and comes back once with the rate that
     CHECK(left <= fuel - 10000);
     game.jump(24 * 3600 + 5);
     const long long before = server::amountOf(game.player(), 0);
-    game.play(
-        "close; open UseSkillPopUpView; wait 0.8; tap skill650005; wait 0.5; tap m_useBtn; until InvestmentPopUpView 2; wait 0.5; tap m_useBtn; wait 1");
+    game.play("close; open UseSkillPopUpView; wait 0.8; tap skill650005; wait 0.5; tap m_useBtn; until InvestmentPopUpView 2; wait 0.5");
+    strike(game, "user.bank", "tap m_useBtn; wait 0.5");
+    game.play("tap m_useBtn; wait 1");
     CHECK(server::amountOf(game.player(), 0) == before + 10000 * rate);
     CHECK(data().resourceInfo.wood == server::amountOf(game.player(), 0));
     CHECK(!ask(R"("method": 2)").getString("errorCode").empty());

@@ -3,6 +3,7 @@
 #include "Ext/utils/textUtils.h"
 #include "desktop/screen_names.h"
 #include "server/alliance/alliance.h"
+#include "tests/sameLord.h"
 #include "tests/world/map.h"
 
 TEST_CASE("an officer sends the masks out; a gate that keeps shut is marked, and the next march is counted down to") {
@@ -22,6 +23,18 @@ TEST_CASE("an officer sends the masks out; a gate that keeps shut is marked, and
     CHECK(game.text("m_timeLabel").starts_with(countdown.substr(0, countdown.find('#'))));
 }
 
+TEST_CASE("sweets that didn't reach the masks can be given again while those wait") {
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    game.play("server event 57019 start; login; server halloween; until HalloweenActivityGiveCandyPopUpView 30; wait .5");
+    game.refuse("al.reward.send");
+    game.play("tap m_jumpBtn; wait 1");
+    if (game.find("YesNoDialog")) game.play("tap m_btnOk; wait .5");
+    game.play("until HalloweenActivityGiveCandyPopUpView 1; wait .5; tap m_jumpBtn; wait 1");
+    CHECK_FALSE(game.find("HalloweenActivityGiveCandyPopUpView"));
+    CHECK(server::itemCount(game.player(), 209176) == 1);
+    checkSameStock(game);
+}
+
 TEST_CASE("football tells of four prizes and leads to its page") {
     Game game({.level = 12});
     game.play("server event 57015 start 7200; login; wait 1; tap TheActivity; until ActivityListView 3; wait 1; tap event:57015; "
@@ -33,5 +46,6 @@ TEST_CASE("football tells of four prizes and leads to its page") {
         return JavaValue();
     });
     game.play("tap m_linkLabel; wait .5");
+    JavaBridge::getInstance().provide(java::services::kClass, java::services::gotoMarket.name, nullptr);
     CHECK(page == lang("79010009"));
 }

@@ -46,7 +46,9 @@ TEST_CASE("fusing takes the recipe's materials for each piece") {
     game.play("server item 200601 7; server item 200611 3; server item 200202 0; wait .2");
     tools().useToolForFuse(200601, 2, 1, "200202", 0);
     openFusion(200601);
-    game.play("wait 1; tap m_fuseBtn; wait .5; tap m_useBtn; wait 1; close");
+    game.wait(1);
+    strike(game, "item.compose", "tap m_fuseBtn; wait .5; tap m_useBtn; wait .5");
+    game.play("tap m_fuseBtn; wait .5; tap m_useBtn; wait 1; close");
     CHECK(std::tuple(held(200601), held(200611), held(200202)) == std::tuple(1, 0, 3));
     checkSameStock(game);
 
@@ -58,7 +60,7 @@ TEST_CASE("fusing takes the recipe's materials for each piece") {
     CHECK(game.text("m_target") == lang("500200048"));
     game.play("tap m_fuseBtn; wait 1");
     CHECK(game.find(lang("104962")));
-    CHECK(game.sent("item.compose").size() == 2);
+    CHECK(game.sent("item.compose").size() == 4);
 
     tools().getToolInfoById(200601).paraMap = {{1, "200202\\200203"}, {2, "200601"}, {3, "2"}};
     CHECK(!openFusion(200601));

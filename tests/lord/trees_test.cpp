@@ -12,7 +12,7 @@
 #include "server/marches/march.h"
 #include "server/stock.h"
 #include "server/troops/army.h"
-#include "tests/game.h"
+#include "tests/mishaps.h"
 #include "view/lord/linePath.h"
 #include "view/lord/lord.h"
 
@@ -291,7 +291,10 @@ TEST_CASE("talents are saved when their tree closes, and help in fights") {
 
     const int items = server::itemCount(game.player(), 200040);
     openTalents();
-    game.play("wait .5; tap m_resetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1");
+    game.wait(.5);
+    const char* reset = "tap m_resetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1";
+    strike(game, "talent.clear", reset, [] { CHECK(TalentController::getInstance()->freePoints == 7); });
+    game.play(reset);
     CHECK(server::itemCount(game.player(), 200040) == items - 1);
     CHECK(TalentController::getInstance()->freePoints == 11);
 }

@@ -29,8 +29,11 @@ TEST_CASE("nine shots end a board with cheers, and reach four stages of the cont
     game.play("tap TheActivity; until ActivityListView 3; wait 1; tap event:57009; until ShoottingActivityView 3; wait 1; tap m_btnCheck; "
               "until ShoottingRewardView 2; wait 1");
     CHECK(ShootingRewardController::getInstance()->total() == 1550);
+    const std::string claim = "tap " + lang("7000007") + "; wait 1.5";  // the first that can be claimed
+    strike(game, "shooting.activity.reward", claim);
+    game.forgetSent();
     for (int stage = 0; stage < 4; ++stage) {
-        game.play("tap " + lang("7000007") + "; wait 1.5");  // the first that can be claimed
+        game.play(claim);
         closeTop(game);
     }
     CHECK(game.sent("shooting.activity.reward").size() == 4);

@@ -85,7 +85,9 @@ TEST_CASE("the leader accepts an application from the second page, refuses a pos
     REQUIRE(heldOf(mailType::application).empty());
     game.play("tap m_mailBG; wait 1");
     for (int i = 0; i < 6 && !game.find("Ben"); ++i) game.play("drag 320,150 320,950 0.4; wait 1.5");
-    game.play("tap Ben; wait 1; tap m_joinAllianceBtn; wait 1.5");
+    game.play("tap Ben; wait 1");
+    strike(game, "al.acceptapply", "tap m_joinAllianceBtn; wait .5", [&] { CHECK_FALSE(server::allianceOf(ben)); });
+    game.play("tap m_joinAllianceBtn; wait 1.5");
     CHECK(server::allianceOf(ben));
     CHECK(shownWindow() == "MailPopUpView");
 

@@ -64,8 +64,10 @@ TEST_CASE("a gathering row follows a boost, comes back after a pause and a new l
 TEST_CASE("a row speeds its march up, and a march too many names the research") {
     OnMap game({.level = 6}, "server spawn field 1 500 300");
     sendInfantry(game, 500, 300);
+    const std::string speedUp = "tap m_cdBtn; until UseCDToolView 2; wait 0.5; tap m_useBtn; wait 1; close; wait 1";
+    strike(game, "world.march.spd", speedUp);
     const int before = secondsInRow(game);
-    game.play("tap m_cdBtn; until UseCDToolView 2; wait 0.5; tap m_useBtn; wait 1; close; wait 1");
+    game.play(speedUp);
     CHECK(secondsInRow(game) < before - 10);
 
     while (world().getCurrentMarchCount() < world().getMaxMarchCount()) sendInfantry(game, 500, 300);
@@ -184,7 +186,10 @@ TEST_CASE("a missile is made, collected and launched; the cloud shows, and air d
     REQUIRE(QJMissileController::working());
     checkSameStock(game);
     game.jump(3 * 3600);
-    game.play("wait 2; tap " + lang("missile_collect") + "; wait 1");
+    const std::string collect = "tap " + lang("missile_collect") + "; wait 1";
+    game.wait(2);
+    strike(game, "missile.collect", collect, [&] { CHECK(QJMissileController::getNum("53302") == held); });
+    game.play(collect);
     CHECK(QJMissileController::getNum("53302") == held + 1);
     CHECK(!QJMissileController::working());
 

@@ -69,9 +69,13 @@ TEST_CASE("a move to the leader takes its own item, which then cools down; the m
     CHECK(game.find("position_lord.png"));
     game.play("close; wait 0.5");
 
-    offerMoveTo(server::nearestFree(server::cityOf(leader), 2));
-    game.play("until MoveCityPopUpView 3; wait 1");
-    confirmMove(game);
+    const auto moveToHer = [&] {
+        offerMoveTo(server::nearestFree(server::cityOf(leader), 2));
+        game.play("until MoveCityPopUpView 3; wait 1");
+        confirmMove(game);
+    };
+    strike(game, "world.mv", moveToHer, [] { CHECK(world().getSelfPoint() == Vec2(300, 300)); });
+    moveToHer();
     CHECK(held(200008) == 1);
     CHECK(worldGrid::stepsBetween(server::cityOf(game.player()).tile(), seat) < 5);
 
@@ -135,7 +139,9 @@ TEST_CASE("favourites are added, filtered, renamed from another kingdom, visited
 
     game.play("key back; open FavoriteList; wait 0.5");
     dragFavorite(game, {-100, 0});
-    game.play("tap m_btnDel; until YesNoDialog 2; wait 0.5; tap m_btnOk; wait 1");
+    const char* remove = "tap m_btnDel; until YesNoDialog 2; wait 0.5; tap m_btnOk; wait 1";
+    strike(game, "world.favo.del", remove);
+    game.play(remove);
     CHECK(!game.reads("A name of twent"));
     CHECK(game.player().list("_favorites").count() == 3);
 }

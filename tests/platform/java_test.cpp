@@ -11,7 +11,9 @@
 #include "Ext/net/JavaNet.h"
 #include "Ext/net/binaryObject.h"
 #include "Ext/javaMethods.h"
+#include "commands/net/LoginCommand.h"
 #include "controller/net/NetController.h"
+#include "controller/net/NetControllerAdvanced.h"
 #include "controller/social/FBUtilies.h"
 #include "records/GlobalData.h"
 #include "tests/javaMachine.h"
@@ -194,7 +196,9 @@ TEST_CASE("the library works inside a Java machine") {
                 numbers->addObject(Integer::create(7));
                 putParam("ints", numbers);
             }
-            void onReply(const Dictionary& params) override { answer = params.getArray("list")->getString(0); }
+            void onReply(const Dictionary& params) override {
+                answer = params.getArray("list")->getString(0) + (params.has("IsFromCrossObserver") ? " from abroad" : "");
+            }
         };
         GlobalData::shared()->loggedIn = true;
         std::string answer;
@@ -207,6 +211,29 @@ TEST_CASE("the library works inside a Java machine") {
         CHECK(answer == "caf\xC3\xA9");
         AutoreleasePool::current().drain();
         CHECK(liveObjects::count() < before);
+
+        NetControllerAdvanced::shared()->setIsLogin(true);
+        NetControllerAdvanced::shared()->send(autoreleased(new Request(answer)));
+        CHECK(answer == "caf\xC3\xA9 from abroad");
+        NetControllerAdvanced::purgeShared();
+
+        machine.call(kNet, "nativeConnectMode", "(Ljava/lang/String;)V", machine.env->NewStringUTF("L01"));
+        CHECK(GlobalData::shared()->connectMode == "L01");
+        CHECK_FALSE(machine.call(kNet, "nativeIsForceMerge", "()Z"));
+        g_is_force_merge = true;
+        CHECK(machine.call(kNet, "nativeIsForceMerge", "()Z"));
+        (new Request(answer))->sendAndRelease();
+        CHECK(java.call({kNet, "sent", "()Ljava/lang/String;"}, std::string()) == "a.b{bindata=bytes}");
+        g_is_force_merge = false;
+
+        // A login of the library's own client passes through Java, which gives its reference back.
+        use_snc = true;
+        const CCSafeObject<LoginCommand> login = CCSafeObject<LoginCommand>::adopt(new LoginCommand);
+        login->retain();
+        CHECK(JavaNet::queryLoginParam(login->getData(), login));
+        CHECK(login->getData()->getString("carrier") == "tests");
+        CHECK(login->getReferenceCount() == 1);
+        use_snc = false;
         NetController::purgeShared();
         GlobalData::purgeData();
     }

@@ -25,7 +25,10 @@ TEST_CASE("a finished task fills the bar, and its crate is claimed once") {
     CHECK(points > 45);
     CHECK(game.text("m_numTTF1") == std::to_string(points));
 
-    game.play("tap activity crate 20; until DailyActiveBoxInfoView 1; wait .5; tap m_okBtn; wait 2");
+    constexpr const char* kClaim = "tap activity crate 20; until DailyActiveBoxInfoView 1; wait .5; tap m_okBtn; wait 2";
+    strike(game, "daily.quest.reward", kClaim, [] { CHECK(daily().boxes.at(20).state == DailyActiveBoxInfo::kReady); });
+    game.forgetSent();
+    game.play(kClaim);
     CHECK(daily().curReward == 20);
     CHECK_FALSE(game.find("DailyActiveBoxInfoView"));
     game.play("tap activity crate 20; wait .5");

@@ -116,9 +116,9 @@ TEST_CASE("achievements pay gold and earn medals, of which one is worn") {
     checkSameStock(game);
     closeWindows();
 
-    openMedals();
-    game.play("wait .5; tap Powerhouse; wait .2; key back; wait 1");
-    CHECK(game.sent("medal.save").size() == 1);
+    const std::string choose = "open MedalNewView; wait .5; tap Powerhouse; wait .2; key back; wait 1", worn = data().medal;
+    strike(game, "medal.save", choose, [&] { CHECK(data().medal == worn); });
+    game.play(choose);
     CHECK(server::medalWornBy(game.player()) == "9302");
     game.logInAgain();
     openProfile();

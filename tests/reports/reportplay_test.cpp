@@ -170,19 +170,20 @@ TEST_CASE("a game master copies the effects of both sides, one after the other")
 TEST_CASE("the alliance hears of a report once in ten minutes; a refusal lifts the lock, and the State's ear has its price") {
     Reader game;
     game.read("scout", mailType::scouting);
-    game.refuse("al.msg");
-    game.play("tap m_shareBtn; wait 0.5; tap m_btnOk; wait 0.5");
+    strike(game, "al.msg", "tap m_shareBtn; wait 0.5");
+    game.forgetSent();
     game.answer("al.msg", Dictionary::create());
     game.play("tap m_shareBtn; wait 0.5");
-    CHECK(game.sent("al.msg").size() == 2);
-    CHECK(game.sent("al.msg")[1]->getString("reportUid") == heldOf(mailType::scouting)[0]->uid);
+    REQUIRE(game.sent("al.msg").size() == 1);
+    CHECK(game.sent("al.msg")[0]->getString("reportUid") == heldOf(mailType::scouting)[0]->uid);
     game.play("wait 4; tap m_shareBtn; wait 0.3");
     CHECK(game.reads(lang("115276", 10)));
-    CHECK(game.sent("al.msg").size() == 2);
+    CHECK(game.sent("al.msg").size() == 1);
 
     game.play("close; wait 1");
     game.read("attack", mailType::battle);
     const long long gold = server::goldOf(game.player());
+    strike(game, "chat.country", "tap m_shareWorldBtn; wait 0.5; tap m_btnOk; wait 1");
     game.play("tap m_shareWorldBtn; wait 0.5; tap m_btnOk; wait 1");
     CHECK(server::goldOf(game.player()) == gold - 100);
     checkSameStock(game);

@@ -21,7 +21,10 @@ TEST_CASE("asking for a friendship from a profile, and what can be done with a f
     Game game({.level = 12});
     server::Player& anna = game.addLord("Anna", 12);
     openProfile(anna.uid);
-    game.play("until GeneralsPopupViewNew 2; wait .5; tap door 132100; wait .5");
+    game.play("until GeneralsPopupViewNew 2; wait .5");
+    strike(game, "contact.apply", "tap door 132100; wait .5");
+    game.forgetSent();
+    game.play("tap door 132100; wait .5");
     REQUIRE(game.pushedTo(anna, "push.contact.apply").size() == 1);
     CHECK(game.find("door 132101"));
     game.play("tap door 132101; wait .5");
@@ -33,6 +36,13 @@ TEST_CASE("asking for a friendship from a profile, and what can be done with a f
     game.play(std::string("close; wait 1; ") + kOpenList);
     CHECK(says(game, "Anna#1"));
 
+    constexpr std::pair<const char*, const char*> failing[] = {
+        {"contact.favo", "tap m_nodeClick1; wait .5"},
+        {"contact.desc",
+         "tap m_nodeClick2; until FriendChangeDesView 1; wait .5; tap m_nameNode; wait .3; type Beans; wait .3; tap m_okBtn"},
+        {"contact.delete", "tap m_nodeClick5; wait .5"}};
+    for (auto [request, taps] : failing)
+        strike(game, request, fmt::format("tap Anna#1; until FriendPopupView 1; wait .5; {}", taps), [&] { CHECK(says(game, "Anna#1")); });
     game.play("tap Anna#1; until FriendPopupView 1; wait .5; tap m_nodeClick1; wait 1");
     CHECK(friends().isMyStarFriend(anna.uid));
     CHECK(says(game, lang("132105")));

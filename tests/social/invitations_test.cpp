@@ -256,9 +256,9 @@ TEST_CASE("the link that started the game pays once; stories are told now and th
     CHECK(data().resourceInfo.silver == silver + 1000);
 
     FBUtilies::fbLogout();
-    std::vector<std::string> told;
+    static std::vector<std::string> told;
     JavaBridge::getInstance().provide(java::facebook::facebookPostMethod.className, java::facebook::facebookPostMethod.name,
-                                      [&](const auto& args) -> JavaValue {
+                                      [](const auto& args) -> JavaValue {
                                           told.push_back(std::get<std::string>(args[2]));
                                           return {};
                                       });

@@ -64,7 +64,10 @@ TEST_CASE("a call reaches the friends, each helps once, and the record tells it"
     linkAs(anna, "fb70002");
     game.play(std::string(kEnter) + "; " + kSignIn);
     CHECK(errorOf(game.as(anna, "mine.help", helping(game.player()))) == "mine_no_help");  // nobody has called
-    game.play("tap m_btnCallHelp; until FacebookInviteView 2; wait 1; key back; wait 1");
+    const char* call = "tap m_btnCallHelp; until FacebookInviteView 2; wait 1; key back; wait 1";
+    strike(game, "mine.callHelp", call);
+    game.forgetSent();
+    game.play(call);
     CHECK(game.sent("mine.callHelp").size() == 1);
     REQUIRE(game.pushedTo(anna, "mine.call.push").size() == 1);
     CHECK(game.pushedTo(anna, "mine.call.push")[0]->getString("fId") == "fb70001");
@@ -130,7 +133,9 @@ TEST_CASE("the older entry pays for the link once, and leads to the workers") {
     game.play("open FacebookCollectView; signin Chen; tap m_loginBtn; wait 2; tap m_collectBtn; until FacebookMineView 2; wait 1");
     CHECK(server::goldOf(game.player()) == gold + 200);
     CHECK(game.as(game.player(), "mine.bind").getInt("gold") == gold + 200);
-    game.play("tap m_btnSend; wait 1");
+    strike(game, "mine.self", "tap m_btnSend; wait .5", [] { CHECK(friendsMine().miner == 0); });
+    game.forgetSent();
+    game.play("tap m_btnSend; wait 2");
     CHECK(friendsMine().miner == 1);
     CHECK(game.text("m_btnTime").starts_with("07:59"));
     game.play("tap m_btnSend; wait 1");

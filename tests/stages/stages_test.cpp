@@ -242,7 +242,9 @@ TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new o
     server::addVipPoints(game.player(), 1'000'000);
     game.logInAgain();
     game.play(kToMap);
-    game.play("tap stage109; until TDStageDetailView 2; wait .5; tap m_strikeTen; until TDStageResultView 3; wait 1");
+    game.play("tap stage109; until TDStageDetailView 2; wait .5");
+    strike(game, "zombie.stage.sweep", "tap m_strikeTen; wait .5", [] { CHECK(data().stageStrength == 50); });
+    game.play("tap m_strikeTen; until TDStageResultView 3; wait 1");
     CHECK(data().stageStrength == 2);
     CHECK(stages().battlesLeft(*stages().stage(109)) == 2);
     CHECK(itemsOf(210031) == 8);
@@ -286,6 +288,8 @@ TEST_CASE("a stage's box opens once, after its victory") {
     Game game(kWithLine);
     game.play("server stages 1 4 3; login; wait 3");
     game.play(kToMap);
+    strike(game, "zombie.stage.open.box", "tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait .5");
+    game.forgetSent();
     game.play("tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; until ChestUseView 3; wait 1; key back; wait 1");
     CHECK(itemsOf(210032) == 1);
     game.play(

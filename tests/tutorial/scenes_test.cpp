@@ -11,6 +11,7 @@
 #include "controller/marches/WorldController.h"
 #include "controller/net/NetController.h"
 #include "controller/net/netHooks.h"
+#include "controller/quests/QuestController.h"
 #include "desktop/screen_names.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
@@ -18,6 +19,7 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuild.h"
 #include "scene/stages/TDStageSelectScene.h"
+#include "tests/cityPlay.h"
 #include "tests/game.h"
 #include "tests/logged.h"
 #include "view/tutorial/GuideController.h"
@@ -90,6 +92,8 @@ TEST_CASE("each kind of target is found where it stands, and a tap on it ends th
         const char *there, *key;
         int scene = kCity;
     } targets[] = {
+        {"", "fixRadar_bubble"},
+        {"wait 6", "BQC_cd"},
         {"", "MC_400000"},
         {"", "UI_target"},
         {"", "UI_goods"},
@@ -105,6 +109,7 @@ TEST_CASE("each kind of target is found where it stands, and a tap on it ends th
         {"open BuildingHospitalPopUpView", "BH_cure"},
         {"open BattleView", "CZ_quick"},
         {"open BattleView", "ED_attack"},
+        {"open EquipListView", "EQUIP2_make"},
         {"open EquipmentManufactureView", "EQUIP3_make"},
         {"open FirstKillView", "show_firstkill"},
         {"open HeroListPopupView", "TDJ_240036_cell"},
@@ -120,12 +125,17 @@ TEST_CASE("each kind of target is found where it stands, and a tap on it ends th
         {"open WarCityZoneTroopsView", "WZT_close"},
         {"open WarCityZoneUnlockView", "WZL_close"},
         {"open WarCityZoneReturnView", "WZR_close"},
+        {"server quest 2610001; open QuestNewPopUpView", "AC_reward"},
         {"open ExploreQuestNewView", "survivor_1"},
+        {"open ExploreQuestNewView", "helicoptertask_1"},
+        {"open ExploreQuestNewView; wait 1; tap Start; wait 15; tap 9990012", "helicopter_sos"},  // its ring, while it is away
         {"", "HG_BTN"},
         {kOn, "HG_TRAIN"},
         {"open ScienceView", "SC2_out"},
         {"open MonsterDetailView", "TX_15"},
         {"open WildMonsterPopUp", "WM_attack"},
+        {"wait 1; close; wait .5", "WL_relic", kWorld},
+        {"", "WL_food", kWorld},
         {"", "TS_leader", kStageMapScene},
         {"", "TS_stage_6", kStageMapScene},
         {kOn, "TSD_go", kStageMapScene},
@@ -138,6 +148,7 @@ TEST_CASE("each kind of target is found where it stands, and a tap on it ends th
     }
     Dictionary& record = *LocalController::shared()->getGroupByKey("guide")->getDictionary(kSpare);
     const std::string before = record.getString("area");
+    settings().setStringForKey("onFixWatchTower", "watchTowerUnFixed");
     for (auto [there, key, scene] : targets) {
         CAPTURE(std::string(key));
         if (there) {
@@ -152,6 +163,9 @@ TEST_CASE("each kind of target is found where it stands, and a tap on it ends th
         for (int i = 0; i < 20 && !step().empty() && hole().size.width <= 1; ++i) game.wait(0.2);
         if (!step().empty()) {
             CHECK(hole().size.width > 1);
+            const bool isToRead = std::string_view(key).ends_with("_close") && std::string_view(key).starts_with("WZ");
+            auto* cover = dynamic_cast<RenderTexture*>(findNodes("guide cover").at(0));
+            CHECK((cover->getSprite()->getOpacity() == 0) == isToRead);
             game.play(fmt::format("tap {},{}; wait 1.5", hole().getMidX(), hole().getMidY()));
         }
         CHECK(step().empty());
@@ -159,6 +173,86 @@ TEST_CASE("each kind of target is found where it stands, and a tap on it ends th
     }
     record.set("area", before);
     for (const char* nothing : {"", "plot", "MC_1_2_3", "nobody_knows", "TDS_tower_2", "EQUIP1_set"}) CHECK(!findGuideTarget(nothing));
+}
+
+TEST_CASE("spare chains with several steps, or with a speech, reach their end") {
+    Game game({.level = 12});
+    constexpr struct {
+        const char *first, *there;
+        int scene = kCity;
+    } chains[] = {{"90003190", "open MakingSoldierView"}, {"90003390", "close"}, {"6030300", "close", kWorld}};
+    for (auto [first, there, scene] : chains) {
+        CAPTURE(std::string(first));
+        goTo(game, scene);
+        game.play(std::string(there) + "; wait 1");
+        Logged log(LogLevel::warn);
+        game.play(std::string("guide ") + first);
+        for (int i = 0; i < 5 && !step().empty(); ++i) game.play("guide follow; wait .5");
+        CHECK(step().empty());
+        for (const std::string& line : log.take()) CHECK(line.find("can't be done") == line.npos);
+    }
+    CHECK(game.find("BattleView"));  // from the field to who gathers there
+}
+
+TEST_CASE("a stage that scrolls away comes back to its arrow") {
+    Game game({.level = 12});
+    goTo(game, kStageMapScene);
+    game.play("guide 71000770; wait 1");
+    const auto isShown = [] { return Rect({0, 150}, {640, 1136 - 300}).containsPoint(guide().view()->hole().origin); };
+    CHECK(isShown());
+    TDStageSelectScene::getInstance()->setScenePosByStage(10);
+    game.wait(0.5);
+    CHECK(isShown());
+    game.play("guide follow; wait .5");
+    CHECK(step() == "71000780");
+}
+
+TEST_CASE("other features begin their lessons") {
+    constexpr int kPart = 200043;
+    constexpr const char* kWaves = "2100801";
+    settings().setIntegerForKey("FirstInTransformSoldiers", 1);
+    settings().setIntegerForKey("FirstTransformSoldiersTools", 0);
+    Game game({.level = 9, .prepare = [](server::Player& lord) { setItems(lord, kPart, 0); }});
+    leadOn(game);
+    guide().buildingUpdate(buildingIds::kMain);  // as when it reaches this level
+    game.wait(1);
+    CHECK(step() == "71001300");
+    for (int i = 0; i < 4 && step() != "71001320"; ++i) game.play("guide follow; wait .5");
+    CHECK(step() == "71001320");
+    CHECK(sceneId() == kWorld);
+    game.play("guide follow; wait .5");
+    CHECK(step().empty());
+    goTo(game, kCity);
+
+    data().playerInfo->baseBuildingLevel = 9;  // of the headquarters, for this window
+    game.play("open TransformSoldiersView; wait 1; tap m_trainBtn; wait .5");
+    CHECK(step() == "9990081");
+    game.play("guide follow; close; wait .5");
+
+    for (int i = 0; i < 12 && !quests().isRecommended(kWaves); ++i) {
+        const std::string id = quests().recommended()->id;
+        game.play("server quest " + id + "; wait .5");
+        quests().getReward(id, false);
+        game.play("wait 1; close");
+    }
+    REQUIRE(quests().isRecommended(kWaves));
+    game.play("wait 1; tap m_questGotoBg; wait 1");
+    CHECK(step() == "50000800");
+}
+
+TEST_CASE("going on without a step is told all the same") {
+    Game game({.level = 3});
+    int ends = 0;
+    Observers ears(DozizedoScene::shown());
+    ears.on("guide_end", [&] { ++ends; });
+    game.forgetSent();
+    guide().next();
+    game.wait(0.2);
+    CHECK(ends == 1);
+    REQUIRE(game.sent("stat.tt").size() == 1);
+    CHECK(game.sent("stat.tt")[0]->getString("id") == "2");
+    game.play("tap 400000000; wait 1");
+    CHECK(game.find("m_btn1"));
 }
 
 TEST_CASE("a step without force taps its target at the third miss") {

@@ -49,7 +49,15 @@ void AchievementController::firstOpenPopup() {
     if (std::exchange(m_needFind, false)) Request::make("achieve.find")->silently()->send();
 }
 
-void AchievementController::changePlayerMedalId() { Request::make("medal.save")->withHint()->with("medal", data().medal)->send(); }
+void AchievementController::changePlayerMedalId(const std::string& id) {
+    auto request = Request::make("medal.save");
+    request->refused = [worn = std::exchange(data().medal, id)] {
+        data().medal = worn;
+        postNotification("ACHIEVEMENT_MEDAL_GET");
+    };
+    request->withHint()->with("medal", id)->send();
+    postNotification("ACHIEVEMENT_MEDAL_GET");
+}
 
 CommandBase* AchievementController::getReward(const std::string& id) {
     doWhenComplete(id);

@@ -37,7 +37,7 @@ public:
     static std::string getMedalIconName(const std::string& medal, int level);
     using Glow = std::array<float, 8>;                                    // the colours in which a particle begins and ends
     std::vector<Glow> getMedalIconColor(const std::string& medal) const;  // two, or none for a medal that he doesn't know
-    void changePlayerMedalId();                                           // tells the server which one he wears
+    void changePlayerMedalId(const std::string& id);                      // which one he wears
 
     void doOpenGooglePlay();
     void doOpenGooglePlayAchievement();

@@ -93,12 +93,10 @@ static auto isFreeField(int resource) {
     };
 }
 
-void MapGuide::chooseTargets(const std::set<int>& told, Vec2 centre) {
+void MapGuide::chooseTargets(const std::set<int>& told) {
     WorldLesson& lesson = worldLesson();
     placeScriptedTiles();
-    if (lesson.step == "6031200" || lesson.step == "6031300" || lesson.step == "6031400") {
-        if (const WorldCityInfo* farm = nearestOf(told, centre, isFreeField(Reward::kFood))) lesson.targets = {farm->index};
-    } else if (std::exchange(lesson.findsMonster, false)) {
+    if (std::exchange(lesson.findsMonster, false)) {
         gotoWorldZombiePoint();
     } else if (std::exchange(lesson.findsResource, false)) {
         gotoWorldResourcePoint();
@@ -127,18 +125,26 @@ void MapGuide::huntMonster(const std::set<int>& told) {
 
 // --- what the tutorial calls
 
-int MapGuide::nearestRuin() const {
+// Both fields are of food. A target stays as long as it is what the key means.
+void MapGuide::chooseTarget(const std::string& key) {
+    std::vector<int>& targets = worldLesson().targets;
+    std::function<bool(const WorldCityInfo&)> fits = isFreeField(Reward::kFood);
+    if (key == "relic") fits = [](const WorldCityInfo& tile) { return tile.type == kRuinTile; };
+    const WorldCityInfo* before = targets.empty() ? nullptr : world().getWorldCityInfo(targets.front());
+    if (before && fits(*before)) return;
     std::set<int> known;
     for (auto& [index, tile] : world().tiles) known.insert(index);
-    const auto* ruin = nearestOf(known, m_view.ground().centreTile(), [](const WorldCityInfo& tile) { return tile.type == kRuinTile; });
-    return ruin ? ruin->index : 0;
+    const WorldCityInfo* nearest = nearestOf(known, m_view.ground().centreTile(), fits);
+    targets.clear();
+    if (nearest) targets = {nearest->index};
 }
 
 Node* MapGuide::getNodeByType(const std::string& key) {
     WorldLesson& lesson = worldLesson();
     if (key == "attack") return m_view.taps().popup() ? m_view.taps().popup()->getButton(3) : nullptr;
-    if (int ruin = 0; key == "relic" && lesson.targets.empty() && (ruin = nearestRuin())) lesson.targets = {ruin};
-    if ((key != "wood" && key != "food" && key != "monster" && key != "relic") || lesson.targets.size() != 1) return nullptr;
+    if (key == "wood" || key == "food" || key == "relic") chooseTarget(key);
+    else if (key != "monster") return nullptr;
+    if (lesson.targets.size() != 1) return nullptr;
     const int index = key == "monster" ? m_monster : lesson.targets.front();
     const std::vector<Node*> nodes = m_view.tiles().nodesOf(kTilePicture, index);
     if (!world().getWorldCityInfo(index)) return m_view.viewport().moveLocked = false, nullptr;

@@ -24,13 +24,13 @@ public:
     Node* findFakeMonster();
 
     // The map's own calls.
-    void chooseTargets(const std::set<int>& told, Vec2 centre);  // after each answer
+    void chooseTargets(const std::set<int>& told);  // after each answer
     void onBattleShown();
     void releaseAfterLesson();  // each frame
 
 private:
     int freeTileBeyond(float squaredDistance, int side) const;
-    int nearestRuin() const;  // 0: none is loaded
+    void chooseTarget(const std::string& key);
     void placeScriptedTiles();
     void gotoCollectTask(const std::set<int>& told);
     void huntMonster(const std::set<int>& told);

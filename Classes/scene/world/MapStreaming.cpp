@@ -133,7 +133,7 @@ void MapStreaming::addCityInMainThread(const Dictionary& params, const Objects& 
     world().initMarchInfo(params.getArray("m"), serverId);
     m_isDrawing = true;
     followGround();
-    m_view.guide().chooseTargets(told, Vec2(centre.x, centre.y));
+    m_view.guide().chooseTargets(told);
     postNotification("worldMapRefresh");
     openWhatWasAwaited();
 }

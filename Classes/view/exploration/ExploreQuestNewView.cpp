@@ -30,7 +30,7 @@ public:
     bool init() override { return load("ExploreCell"); }
     void setData(const MissionRow& row);
     void flip(float step);
-    Node* button() const { return m_questBtn; }
+    Node* button() const { return m_rwdBtn->isVisible() ? m_rwdBtn : m_questBtn; }
 
 private:
     BIND_ALL(m_cellNode, m_bg, m_arrow, m_rewardListNode, m_colorLine, m_colorDot, m_nameLabel, m_questBtn, m_timeLabel, m_rwdBtn,

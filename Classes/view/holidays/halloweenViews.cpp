@@ -86,8 +86,13 @@ private:
     enum { kSweets, kNothing };
     BIND_ALL(m_timeLabel, onJumpClick, onCloseClick);
     void answer(int method) {
-        halloweenActivityInfo().marchLeaveTime = 0;
-        Request::make("al.reward.send")->with("method", method)->send();
+        auto request = Request::make("al.reward.send");
+        request->refused = [method, leaves = std::exchange(halloweenActivityInfo().marchLeaveTime, 0)] {
+            if (method != kSweets) return;
+            halloweenActivityInfo().marchLeaveTime = leaves;
+            postNotification("msg_halloween_arrive");  // they may still stand there
+        };
+        request->with("method", method)->send();
         closeSelf();
     }
     void onJumpClick() { answer(kSweets); }

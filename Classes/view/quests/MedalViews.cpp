@@ -70,11 +70,7 @@ public:
         refresh();
     }
     void onExit() override {  // the choice is told once, when he leaves
-        if (m_whose == MedalsOf::player && m_chosen != data().medal) {
-            data().medal = m_chosen;
-            medalBook().changePlayerMedalId();
-            postNotification("ACHIEVEMENT_MEDAL_GET");
-        }
+        if (m_whose == MedalsOf::player && m_chosen != data().medal) medalBook().changePlayerMedalId(m_chosen);
         Node::onExit();
     }
 

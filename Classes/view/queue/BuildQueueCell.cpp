@@ -262,6 +262,7 @@ void BuildQueueCell::onTouchEnded(Touch* touch, Event*) {
         if (m_qid == kFirst) return void(openVip(true));
     }
     SoundController::sharedSound()->playEffects("city_building");
+    postNotification("guide_index_change", String::create("BQC_cd"));
     const QueueInfo* queue = queues().getQueueInfoById(m_qid);
     if (!queue) return;
     GATrackingController::getInstance()->changeScreen(m_qid == kFirst ? "BuildQ1" : "BuildQ2");

@@ -186,7 +186,6 @@ void GuideController::letGo() {
 }
 
 void GuideController::next() {
-    if (m_step.empty()) return;
     if (DozizedoScene* city = DozizedoScene::shown()) city->setClickId(-1);
     CCCommonUtils::recordStep(std::to_string(toInt(m_step) + 2));
     const std::string next = of("next");

@@ -72,7 +72,12 @@ void GuideView::drawHole(const Rect& hole) {
 
 void GuideView::addCover(const Rect& target, bool burns) {
     const std::string darkness = guide().of("gViewOp");
-    addCover(target, burns, darkness.empty() ? kUsualDarkness : uint8_t(toInt(darkness)));
+    addCover(target, burns, m_isClear ? 0 : darkness.empty() ? kUsualDarkness : uint8_t(toInt(darkness)));
+}
+
+void GuideView::keepClear() {
+    m_isClear = true;
+    if (m_cover) m_cover->getSprite()->setOpacity(0);
 }
 
 void GuideView::addCover(const Rect& target, bool burns, int opacity) {

@@ -19,6 +19,7 @@ public:
     void addCover(const Rect& hole, bool burns);  // as dark as the step says
     void addCover(const Rect& hole, bool burns, int opacity);
     void moveHole(const Rect& to);
+    void keepClear();  // from now on: what lies below is to be read
     void removeModelLayer();
     void removeCover();  // with arrow and speech
     const Rect& hole() const { return m_hole; }
@@ -53,7 +54,7 @@ private:
     CCSafeObject<Node> m_plots, m_marks;
     CCSafeObject<ArrowAni> m_arrow;
     Rect m_hole;
-    bool m_holdsAll = false, m_passes = false, m_burns = false;
+    bool m_holdsAll = false, m_passes = false, m_burns = false, m_isClear = false;
     int m_touches = 0, m_touchesToTap = 0;
     struct {
         Vec2 point;

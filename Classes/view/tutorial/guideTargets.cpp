@@ -92,6 +92,11 @@ Node* ofStages(const Key& key) {
     auto* window = dynamic_cast<GuidedStageWindow*>(topWindow());
     return window ? window->getGuideNode(key.name()) : nullptr;
 }
+Node* ofZoneNews(const Key& key) {
+    Node* node = ofStages(key);
+    if (node && guide().view()) guide().view()->keepClear();
+    return node;
+}
 Node* ofStageMap(const Key& key) {  // "TS_leader", "TS_stage_3"
     TDStageSelectScene* map = topWindow() ? nullptr : TDStageSelectScene::getInstance();
     return map ? map->getGuideNode(key.parts.back()) : nullptr;
@@ -160,9 +165,9 @@ constexpr Source sources[] = {
     {"WM",        [](const Key& key) { return worldGuideNode(topWindow(), key.name()); }},
     {"WR",        ofMap},
     {"WZ",        ofStages},
-    {"WZL",       ofStages},
-    {"WZR",       ofStages},
-    {"WZT",       ofStages},
+    {"WZL",       ofZoneNews},
+    {"WZR",       ofZoneNews},
+    {"WZT",       ofZoneNews},
     {"XQ",        [](const Key&) -> Node* { auto* hud = UIComponent::getInstance(); return hud ? hud->m_storeBG.get() : nullptr; }},
     {"chapter",   [](const Key& key) { return questGuideNode(topWindow(), key.name()); }},
     {"fixRadar",  ofRadar},

@@ -52,10 +52,12 @@ void GuideController::skipToDiner() {
 
 static bool isOnLand(const std::string& key) { return key == "WL_wood" || key == "WL_relic" || key == "WL_food"; }
 
-static bool isOutOfSight(const Node* target, const DozizedoScene* city, const Rect& box) {
+static bool isInSight(const Rect& box) {
     constexpr float kBars = 150;  // of the HUD, above and below
     const Size screen = Director::getInstance()->getWinSize();
-    if (Rect({0, kBars}, {screen.width, screen.height - 2 * kBars}).containsPoint({box.getMidX(), box.getMidY()})) return false;
+    return Rect({0, kBars}, {screen.width, screen.height - 2 * kBars}).containsPoint({box.getMidX(), box.getMidY()});
+}
+static bool isIn(const DozizedoScene* city, const Node* target) {
     while (target && target != city) target = target->getParent();
     return target;
 }
@@ -82,7 +84,7 @@ void GuideController::found(const std::string& key) {
         if (city) city->onMoveToBuild(411000, true);
         if (m_view) m_view->hold(true);
         nextAfter(1);
-    } else if (city && m_view && isOutOfSight(m_target, city, m_view->boxOf(m_target))) {
+    } else if (city && m_view && isIn(city, m_target) && !isInSight(m_view->boxOf(m_target))) {
         const Rect box = m_view->boxOf(m_target);
         const Vec2 middle = city->getTopLayer()->convertToNodeSpace(m_view->convertToWorldSpace({box.getMidX(), box.getMidY()}));
         city->onMoveToPos(middle.x, middle.y, kMoveCentre, 1, 1, true, true);
@@ -99,9 +101,10 @@ struct Correction {
 };
 constexpr Correction corrections[] = {
     // the first that fits
-    {"WL_wood", 40, 20, -90, -60},     {"WL_food", 40, 20, -90, -60}, {"TDS_tower_2", 20, 10, -40, -40}, {"SC2_out", -3, -3, 20, 20},
-    {"MC_9990002", -20, -10, -10, 20}, {"MC_9990017", 0, 0, 0, -30},  {"MC_423000", 0, 0, 0, 0},         {"MC_", -20, -10, 40, 20},
-    {"UI_goods", -17, -17, 34, 34},    {"HG_BTN", -40, -40, 80, 80},
+    {"WL_wood", 40, 20, -90, -60},     {"WL_food", 40, 20, -90, -60},   {"TDS_tower_2", 20, 10, -40, -40},
+    {"SC2_out", -3, -3, 20, 20},       {"WL_relic", 20, -30, -40, -90},  // a tap above its ground means what lies behind it
+    {"MC_9990002", -20, -10, -10, 20}, {"MC_9990017", 0, 0, 0, -30},    {"MC_423000", 0, 0, 0, 0},
+    {"MC_", -20, -10, 40, 20},         {"UI_goods", -17, -17, 34, 34},  {"HG_BTN", -40, -40, 80, 80},
 };
 constexpr Correction onTablets[] = {{"HG_BTN", -28, -35, 80, 80}};
 
@@ -163,6 +166,7 @@ void GuideController::place() {
 // What points at something goes along when that moves.
 void GuideController::followTarget() {
     if (!m_target || !m_view || !m_target->getParent() || m_view->hole().size.width <= 0) return;
+    if (area().starts_with("TS_") && !isInSight(m_view->boxOf(m_target))) findGuideTarget(area());  // scrolls the stages' map there
     const Rect rect = targetRect();
     if (m_view->hole().containsPoint({rect.getMidX(), rect.getMidY()})) return;
     m_view->moveHole(rect);

@@ -76,7 +76,7 @@ private:
         m_nameText->setString(lang(name));
         if (of("highlight") == "1") {
             Node* place = Node::create();
-            place->setPosition(300, 104);  // the middle of what it has room for
+            place->setPosition(300, 97);  // the middle of what it has room for
             m_txtNode->addChild(place);
             m_txtNode->addChild(m_richText = CCRichText::create());
             m_richText->createWithHighlightWithInterval(lang(of("content")), 0.1f, place);
@@ -100,7 +100,7 @@ private:
 
     void showTwo() {
         const auto contents = CCCommonUtils::splitString(of("content"), "|"), figures = CCCommonUtils::splitString(of("figure"), "|");
-        m_nameText->setString("");
+        m_nameText->getParent()->setVisible(false);  // their faces are enough
         if (contents.size() >= 2) {
             m_contentText->setString(lang(contents[0]));
             m_content2Text->setString(lang(contents[1]));

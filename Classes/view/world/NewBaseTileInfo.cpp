@@ -49,7 +49,7 @@ bool NewBaseTileInfo::init() {
     play("FadeIn", [this] {
         play("Loop");
         m_isOpen = true;
-        tellLesson("WL_wood");
+        for (const char* field : {"WL_wood", "WL_food"}) tellLesson(field);
     });
     m_observers.on("worldMapRefresh", [this] { onMapRefresh(); });
     m_observers.on(worldNotices::kFavoriteAdded, [this] { showFavorite(); });

@@ -16,6 +16,11 @@ public class Net {
     static boolean isConnected() { return connected; }
     static void cutOff() { connected = false; }
     static void send(String command, ISFSObject params) { sent = command + params; }
+    /** Adds what the app knows to a login of the library's own client, and lets it go. */
+    static void queryLoginParam(long params, long login) {
+        nativeAddStringToCCDictionary(params, "carrier", "tests");
+        nativeDoLogin(login);
+    }
     static String sent() { return sent; }
     static ISFSObject getSFSObject() { return new ISFSObject(); }
     static ISFSArray getSFSArray() { return new ISFSArray(); }
@@ -54,12 +59,13 @@ public class Net {
         return list;
     }
 
-    static void answer(String command) {
+    static long replyTo(String command) {
         long reply = nativeCCDictionary(), params = nativeCCDictionary(), list = nativeCCArray();
         nativeAddStringToCCArray(list, "caf\u00e9");
         nativeAddCCObjectToCCDictionary(params, "list", list);
         nativeAddStringToCCDictionary(reply, "cmd", command);
         nativeAddCCObjectToCCDictionary(reply, "params", params);
-        nativeOnResponse(reply);
+        return reply;
     }
+    static void answer(String command) { nativeOnResponse(replyTo(command)); }
 }

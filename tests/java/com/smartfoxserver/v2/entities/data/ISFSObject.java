@@ -13,6 +13,7 @@ public class ISFSObject {
     public void putUtfString(String key, String value) { note("=", key, value); }
     public void putSFSObject(String key, ISFSObject value) { note("=", key, value); }
     public void putSFSArray(String key, ISFSArray value) { note("=", key, value); }
+    public void putByteArray(String key, byte[] value) { note("=bytes", key, value.length > 0 ? "" : ":none"); }
     public void putIntArray(String key, Collection<?> value) { note("=ints:", key, value); }
     @Override public String toString() { return "{" + text + "}"; }
 }
