@@ -27,7 +27,7 @@ std::vector<Life> lives() {
     return all;
 }
 
-// What the server knows him to own, once he has claimed his first reward.
+// What the server knows him to own, once he has claimed his first reward, without the loot of his battle.
 std::map<std::string, long long> live(Life life) {
     Newcomer game;
     game.goOnWith(life.begins.c_str());
@@ -45,6 +45,9 @@ std::map<std::string, long long> live(Life life) {
     checkFreeCity(game);
 
     std::map<std::string, long long> all = stockOnServer(game);
+    std::set<int> fallen;  // in the city's defence, which goes on meanwhile; the longer he plays, the more
+    for (auto& kill : game.sent("towerdefense.kill")) fallen.insert(kill->getInt("zombie"));
+    for (const char* loot : {"food", "wood"}) all[loot] -= 100 * (long long)fallen.size();
     for (Dictionary* building : server::rows(game.player().list("building")))
         all[fmt::format("building {} on {}", building->getInt("itemId"), building->getInt("pos"))] = building->getInt("level");
     return all;

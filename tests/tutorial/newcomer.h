@@ -44,6 +44,8 @@ inline void checkFreeCity(Game& game) {
     CHECK(!game.find("WaitInterface"));
     checkSameStock(game);
     for (int i = 0; i < 8 && topWindow(); ++i) game.play("close; wait .5");
+    game.wait(1);
+    guide().setGuide("");  // a lesson may have waited for the windows
     dragToHeadquarters(game);
     game.play("tap 400000000; wait 1");
     CHECK(game.find("m_btn1"));
