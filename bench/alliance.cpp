@@ -1,26 +1,19 @@
 // A rank's group among 100 members opens and closes; a lobby of 20 and of 200 alliances scrolls; an ally is helped in a list of 200.
 #include "tests/test.h"
+#include "measure.h"
 #include "engine/ui/table_view.h"
 #include "server/alliance/alliance.h"
 #include "server/wire.h"
 #include "tests/game.h"
-#include <ctime>
-
-template <class Work> static double framesOf(int times, Work work) {
-    const std::clock_t start = std::clock();
-    for (int i = 0; i < times; ++i) work(i);
-    return double(std::clock() - start) / CLOCKS_PER_SEC / times / 0.025;
-}
 
 TEST_CASE("alliance") {
     using server::wireOf;
-    Game game({.level = 6, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 6, .prepare = foundWolves});
     Array* members = Array::create();
     for (int i = 0; i < 100; ++i) members->addObject(wireOf("uid", i, "name", fmt::format("Lord{}", i), "rank", i ? 4 : 5, "power", i));
     game.answer("al.rank", wireOf("list", members));
     game.play("tap m_allianceKuang; wait 1; tap m_memberSpr; wait 1");
-    const double toggling = framesOf(40, [&](int) { game.play("tap group:4"); }),
-                 nothing = framesOf(40, [&](int) { game.play("tap 4,500"); });
+    const double toggling = framesOf(40, [&] { game.play("tap group:4"); }), nothing = framesOf(40, [&] { game.play("tap 4,500"); });
     fmt::print("a group opens or closes: {:.2f} frames (aim: 1)\n", toggling - nothing);
 
     Array* helps = Array::create();
@@ -31,7 +24,7 @@ TEST_CASE("alliance") {
     const auto news = [&](int i) {
         game.push("push.al.help.update", wireOf("helpId", std::to_string(i % 5), "nowCount", i, "maxCount", 1000000));
     };
-    const double pushing = framesOf(200, [&](int i) { news(i), game.wait(0.025); }), idling = framesOf(200, [&](int) { game.wait(0.025); });
+    const double pushing = framesOf(200, [&](int i) { news(i), game.wait(0.025); }), idling = framesOf(200, [&] { game.wait(0.025); });
     fmt::print("a help among 200 requests: {:.3f} frames (aim: 0.25)\n", pushing - idling);
 
     for (const int count : {20, 200}) {

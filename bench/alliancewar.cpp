@@ -1,20 +1,17 @@
 // What an alliance's land adds to a look at the map.
-#include "engine/base/clock.h"
-#include "server/alliance/alliance.h"
+#include "measure.h"
+#include "tests/game.h"
 #include "tests/marches/kingdom.h"
 
 TEST_CASE("alliance war") {
     Kingdom game;
     server::Player& anna = game.lord(300, 300, 15);
-    server::foundAlliance(anna, "Iron Wolves", "IRW");
+    foundWolves(anna);
     const auto look = [&] {
-        constexpr int kTimes = 500;
-        const double start = gameClock::processorTime();
-        for (int i = 0; i < kTimes; ++i) {
+        return millisecondsOf(500, [&] {
             game.realm->request(anna, "world.get", *wireData(R"({"x": 300, "y": 300, "timeStamp": 1})"), game.now);
             AutoreleasePool::current().drain();
-        }
-        return (gameClock::processorTime() - start) / kTimes * 1000;
+        });
     };
     look();
     const double empty = look();

@@ -1,21 +1,14 @@
 // A bag of 500 kinds of items. It may take two frames to open, and half a frame to select a slot.
+#include "measure.h"
 #include "controller/items/ToolController.h"
-#include "engine/base/clock.h"
 #include "tests/game.h"
 #include "tests/test.h"
 #include "view/store/StoreBagView.h"
 #include "view/store/store.h"
 
 static void printFrames(const char* what, std::vector<double> seconds) {
-    constexpr double kFrame = 0.025;
     std::ranges::sort(seconds);
     std::printf("%-10s %5.2f frames, the slowest %5.2f\n", what, seconds[seconds.size() / 2] / kFrame, seconds.back() / kFrame);
-}
-
-static double timeOf(auto work) {
-    const double start = gameClock::processorTime();
-    work();
-    return gameClock::processorTime() - start;
 }
 
 TEST_CASE("a full bag") {
@@ -32,11 +25,11 @@ TEST_CASE("a full bag") {
     std::vector<double> openings, selections;
     for (int round = 0; round < 10; ++round) {
         game.play("close; wait .5");
-        openings.push_back(timeOf([] { openStore(StoreTab::bag); }) + timeOf([&] { game.wait(0.025); }));
+        openings.push_back(secondsOf([&] { openStore(StoreTab::bag), game.wait(kFrame); }));
         game.wait(0.5);
         auto* bag = dynamic_cast<StoreBagView*>(game.find("StoreBagView"));
         REQUIRE(bag);
-        for (int i = 0; i < 10; ++i) selections.push_back(timeOf([&] { bag->select(kFirstId + i * 7); }));
+        for (int i = 0; i < 10; ++i) selections.push_back(secondsOf([&] { bag->select(kFirstId + i * 7); }));
     }
     printFrames("opening", openings);
     printFrames("selecting", selections);

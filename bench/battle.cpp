@@ -1,7 +1,7 @@
 // A fight of twenty lords against twenty may take half a frame, however many soldiers they have; a tick of the intro with 300 units a
 // fifth.
 #include "tests/test.h"
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "scene/battle/ScriptedBattles.h"
 #include "scene/cropscene/CityGuide.h"
 #include "server/battle/fight.h"
@@ -9,15 +9,8 @@
 #include "tests/game.h"
 
 static void measure(const std::string& what, const std::function<void()>& work) {
-    constexpr double kFrame = 0.025;
-    std::vector<double> times;
-    for (int round = 0; round < 40; ++round) {
-        const double start = gameClock::processorTime();
-        work();
-        times.push_back((gameClock::processorTime() - start) / kFrame * 100);
-    }
-    std::ranges::sort(times);
-    std::printf("%-28s %5.1f%% of a frame, a slow one %5.1f%%\n", what.c_str(), times[times.size() / 2], times[times.size() * 9 / 10]);
+    const Rounds times = timeRounds(40, work);
+    std::printf("%-28s %5.1f%% of a frame, a slow one %5.1f%%\n", what.c_str(), times.median / kFrame * 100, times.slow / kFrame * 100);
 }
 
 TEST_CASE("fights and ticks") {

@@ -1,8 +1,8 @@
 // A new line may cost no more in a long chat than in a short one, and twenty at once no more than one. A thread of the Java part waits for
 // the game's steady state no longer than a frame takes.
 #include "tests/test.h"
+#include "measure.h"
 #include "controller/chat/ChatController.h"
-#include "engine/base/clock.h"
 #include "engine/host/threads.h"
 #include "tests/mail/mailPlay.h"
 #include <atomic>
@@ -17,15 +17,7 @@ static void hearLines(int count) {
 }
 
 static double millisecondsFor(Game& game, int lines) {
-    std::vector<double> times;
-    for (int round = 0; round < 15; ++round) {
-        const double start = gameClock::processorTime();
-        hearLines(lines);
-        game.wait(0.05);
-        times.push_back((gameClock::processorTime() - start) * 1000);
-    }
-    std::ranges::sort(times);
-    return times[times.size() / 2];
+    return timeRounds(15, [&] { hearLines(lines), game.wait(0.05); }).median * 1000;
 }
 
 TEST_CASE("a new line in the open window") {
@@ -39,10 +31,6 @@ TEST_CASE("a new line in the open window") {
     }
 }
 
-static double wallMilliseconds() {
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch()).count();
-}
-
 TEST_CASE("a call of the phone's module, while frames follow each other without a pause") {
     Game game({.level = 12, .neighbours = true});
     game.play("tap m_chatBG; wait 2");
@@ -50,19 +38,11 @@ TEST_CASE("a call of the phone's module, while frames follow each other without 
     std::vector<double> waits, frames;
     std::thread module([&] {
         while (!ends) {
-            const double asked = wallMilliseconds();
-            {
-                const std::lock_guard steady(FrameLock::getInstance());
-                waits.push_back(wallMilliseconds() - asked);
-            }
+            waits.push_back(millisecondsOf([] { const std::lock_guard steady(FrameLock::getInstance()); }));
             std::this_thread::sleep_for(std::chrono::milliseconds(3));
         }
     });
-    for (int i = 0; i < 400; ++i) {
-        const double start = wallMilliseconds();
-        game.wait(0.017);
-        frames.push_back(wallMilliseconds() - start);
-    }
+    for (int i = 0; i < 400; ++i) frames.push_back(millisecondsOf([&] { game.wait(0.017); }));
     ends = true;
     module.join();
     for (auto* times : {&waits, &frames}) std::ranges::sort(*times);

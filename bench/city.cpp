@@ -1,7 +1,7 @@
 // The city's half-second tick with a building on every site. It may take 8 % of a frame.
 #include "tests/test.h"
+#include "measure.h"
 #include "controller/city/FunBuildController.h"
-#include "engine/base/clock.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
 #include "scene/cropscene/DozizedoScene.h"
@@ -9,7 +9,6 @@
 #include "tests/game.h"
 
 TEST_CASE("the city's tick") {
-    constexpr double kFrame = 0.025;
     Game game({.level = 12, .prepare = [](server::Player& player) {
                    server::placeBuilding(player, 400000, 0, 20, 0);
                    for (int site = 45; site < DozizedoScene::kSites; ++site)
@@ -18,15 +17,10 @@ TEST_CASE("the city's tick") {
                }});
     GlobalData& data = *GlobalData::shared();
     auto measure = [&](const char* what) {
-        std::vector<double> times;
-        for (int round = 0; round < 20; ++round) {
-            game.skip(0.5);  // every other tick decides the arrows as well
-            const double start = gameClock::processorTime();
-            FunBuildController::getInstance()->refreshBuildState(*DozizedoScene::shown());
-            times.push_back((gameClock::processorTime() - start) / kFrame * 100);
-        }
-        std::ranges::sort(times);
-        std::printf("%-20s %5.1f%% of a frame, a slow one %5.1f%%\n", what, times[times.size() / 4], times[times.size() * 9 / 10]);
+        const Rounds times =
+            timeRounds(20, [] { FunBuildController::getInstance()->refreshBuildState(*DozizedoScene::shown()); }, [&] { game.skip(0.5); });
+        std::printf("%-20s %5.1f%% of a frame, a slow one %5.1f%%: every other tick decides the arrows as well\n", what,
+                    times.median / kFrame * 100, times.slow / kFrame * 100);
     };
     for (auto& [id, record] : cityState().buildingMap) record.refreshTime -= 5000;
     measure("idle, with output");

@@ -1,18 +1,14 @@
 // The overview: closed it must cost nothing, and open within two frames.
 #include "tests/test.h"
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "tests/game.h"
 
 TEST_CASE("the overview") {
     Game game({.level = 20});
     game.play("server station field; server station ruin; server station camp; login; wait 3");
-    const auto framesOf = [&](const char* commands) {
-        const double start = gameClock::processorTime();
-        game.play(commands);
-        return (gameClock::processorTime() - start) / 0.025;
-    };
-    const double idle = framesOf("wait .5") / 20;
-    std::printf("it opens in %.2f frames (aim: 2)\n", framesOf("tap 24,508") - idle * 4);
+    const auto framesFor = [&](const char* commands) { return framesOf([&] { game.play(commands); }); };
+    const double idle = framesFor("wait .5") / 20;
+    std::printf("it opens in %.2f frames (aim: 2)\n", framesFor("tap 24,508") - idle * 4);
     game.wait(1);
-    std::printf("open it costs %.3f of a frame, closed the whole city %.3f\n", framesOf("wait .5") / 20 - idle, idle);
+    std::printf("open it costs %.3f of a frame, closed the whole city %.3f\n", framesFor("wait .5") / 20 - idle, idle);
 }

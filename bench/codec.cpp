@@ -2,11 +2,10 @@
 // format. Decoding includes freeing the tree.
 //
 //   bench_codec [FILE]      another message, as JSON
+#include "measure.h"
 #include "Classes/Ext/net/Packet.h"
 #include "Classes/Ext/net/binaryObject.h"
-#include <algorithm>
 #include <cstdio>
-#include <ctime>
 #include <fstream>
 #include <google/protobuf/struct.pb.h>
 #include <google/protobuf/util/json_util.h>
@@ -14,29 +13,6 @@
 #include <rapidjson/document.h>
 #include <rapidjson/writer.h>
 #include <sstream>
-
-using Work = std::function<void()>;
-
-static double milliseconds(const Work& work) {
-    const std::clock_t start = std::clock();
-    work();
-    return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
-}
-
-// The median of each. They take turns, so that a busy minute of the machine hits all alike.
-template <class... Works> static auto measure(Works... works) {
-    const Work all[] = {works...};
-    std::vector<double> times[sizeof...(works)];
-    for (int turn = 0; turn < 7; ++turn)
-        for (size_t i = 0; i < std::size(all); ++i)
-            for (int run = 0; run < 9; ++run) times[i].push_back(milliseconds(all[i]));
-    std::array<double, sizeof...(works)> medians;
-    for (size_t i = 0; i < std::size(all); ++i) {
-        std::ranges::sort(times[i]);
-        medians[i] = times[i][times[i].size() / 2];
-    }
-    return medians;
-}
 
 static std::string readFile(const char* path) {
     std::stringstream text;
@@ -75,12 +51,12 @@ static Ref* typed(const rapidjson::Value& value) {
 int main(int count, char** arguments) {
     const std::string json = count > 1 ? readFile(arguments[1]) : grownCity();
     rapidjson::Document document;
-    const double jsonFirst = milliseconds([&] { document.Parse(json.data(), json.size()); });
+    const double jsonFirst = millisecondsOf([&] { document.Parse(json.data(), json.size()); });
     if (!document.IsObject()) return 1;
     const CCSafeObject<Dictionary> tree = static_cast<Dictionary*>(typed(document));
     AutoreleasePool::current().drain();
     const std::vector<uint8_t> bytes = writeObject(*tree);
-    const double first = milliseconds([&] { readObject(bytes); });
+    const double first = millisecondsOf([&] { readObject(bytes); });
 
     // Else what ran before decides who has to ask the system for memory again in each round, which can take longer than the work.
     mallopt(M_TRIM_THRESHOLD, 256 << 20);
@@ -89,17 +65,17 @@ int main(int count, char** arguments) {
     if (!google::protobuf::util::JsonStringToMessage(json, &message).ok()) return 1;
     const std::string protobuf = message.SerializeAsString();
 
-    const auto [decode, jsonDecode] = measure([&] { readObject(bytes); }, [&] { rapidjson::Document().Parse(json.data(), json.size()); });
-    const auto [encode, jsonEncode] = measure([&] { writeObject(*tree); },
+    const auto [decode, jsonDecode] = compare([&] { readObject(bytes); }, [&] { rapidjson::Document().Parse(json.data(), json.size()); });
+    const auto [encode, jsonEncode] = compare([&] { writeObject(*tree); },
                                               [&] {
                                                   rapidjson::StringBuffer buffer;
                                                   rapidjson::Writer<rapidjson::StringBuffer> writer(buffer);
                                                   document.Accept(writer);
                                               });
     const auto [structDecode, structEncode] =
-        measure([&] { google::protobuf::Struct().ParseFromString(protobuf); }, [&] { message.SerializeAsString(); });
+        compare([&] { google::protobuf::Struct().ParseFromString(protobuf); }, [&] { message.SerializeAsString(); });
     const std::vector<uint8_t> packet = SNCHelper::writePacket(bytes);
-    const auto [pack, unpack] = measure([&] { SNCHelper::writePacket(bytes); },
+    const auto [pack, unpack] = compare([&] { SNCHelper::writePacket(bytes); },
                                         [&] {
                                             if (!SNCHelper::PacketReader().read(packet)) std::abort();
                                         });

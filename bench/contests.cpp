@@ -1,15 +1,9 @@
 // Long rankings of contests, and what a point costs when many take part.
 #include "tests/test.h"
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "tests/game.h"
 #include "tests/wireData.h"
 #include "view/contests/contestKit.h"
-
-static double framesOf(const std::function<void()>& work) {
-    const double start = gameClock::processorTime();
-    work();
-    return (gameClock::processorTime() - start) / 0.025;
-}
 
 TEST_CASE("contests: long lists") {
     Game game({.level = 12});
@@ -46,9 +40,6 @@ TEST_CASE("contests: a point among many") {
     int lords = 0;
     for (int wanted : {200, 2000}) {
         for (; lords < wanted; ++lords) game.play(fmt::format("server lord Lord{} 0", lords));
-        const double frames = framesOf([&] {
-            for (int i = 0; i < 50; ++i) game.play("server score 57012 1");
-        });
-        fmt::print("a point among {} lords: {:.2f} ms\n", wanted, frames * 25 / 50);
+        fmt::print("a point among {} lords: {:.2f} ms\n", wanted, millisecondsOf(50, [&] { game.play("server score 57012 1"); }));
     }
 }

@@ -1,12 +1,10 @@
 // The ring of prizes and the reels of the welcome draw must turn in less than half a frame.
 #include "tests/test.h"
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "tests/cityPlay.h"
 
 static double frameShare(Game& game) {  // in per cent, over a second
-    const double start = gameClock::processorTime();
-    game.wait(1);
-    return (gameClock::processorTime() - start) / 40 / 0.025 * 100;
+    return framesOf([&] { game.wait(1); }) / 40 * 100;
 }
 
 TEST_CASE("what turns") {

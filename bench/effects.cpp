@@ -1,7 +1,7 @@
 // What effects, figures and the world's ground cost in a frame, without GL. The alternative is the least that any engine must do: a
 // flat loop that moves as many points and writes as many corners.
 #include "engine/pch.h"
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "engine/base/log.h"
 #include "engine/fx/particles.h"
 #include "engine/gfx/renderer.h"
@@ -9,14 +9,10 @@
 #include "engine/skeleton/skeleton_node.h"
 #include "Ext/GUI/VQTMXTiledMap.h"
 
-static constexpr int kFrames = 200;
-
 // Microseconds a frame.
 template <class Frame> static double measure(Frame frame) {
     for (int i = 0; i < 20; ++i) frame();
-    double start = gameClock::processorTime();
-    for (int i = 0; i < kFrames; ++i) frame();
-    return (gameClock::processorTime() - start) / kFrames * 1e6;
+    return secondsOf(200, frame) * 1e6;
 }
 
 struct Screen {

@@ -1,15 +1,9 @@
 // What the worn pieces give, which every sum in the game asks for, and the two warehouses with 500 pieces.
 #include "tests/test.h"
+#include "measure.h"
 #include "controller/equipment/QJEquipmentController.h"
-#include "engine/base/clock.h"
 #include "tests/game.h"
 #include "view/equipment/equipment.h"
-
-template <class Work> static double framesOf(int times, Work work) {
-    const double start = gameClock::processorTime();
-    for (int i = 0; i < times; ++i) work();
-    return (gameClock::processorTime() - start) / times / 0.025;
-}
 
 TEST_CASE("equipment") {
     Game game({.level = 12});

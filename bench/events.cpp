@@ -1,18 +1,13 @@
 // The list of timed events with 20 of them.
 #include "tests/test.h"
+#include "measure.h"
 #include "controller/events/ActivityController.h"
-#include "engine/base/clock.h"
 #include "tests/game.h"
 #include "tests/wireData.h"
 #include "view/events/events.h"
 
 TEST_CASE("events") {
     Game game({.level = 12});
-    const auto framesOf = [](auto work) {
-        const double start = gameClock::processorTime();
-        work();
-        return (gameClock::processorTime() - start) / 0.025;
-    };
     const int now = GlobalData::shared()->getWorldTime() - GlobalData::shared()->timeZone * 3600;
     std::string entries;
     for (int i = 0; i < 20; ++i)

@@ -1,16 +1,13 @@
 // What strolls and counts in a quiet city: five zombies, and the timers over the prison and the clone lab.
 #include "tests/test.h"
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "engine/scene/node.h"
 #include "engine/scene/scheduler.h"
 #include "tests/game.h"
 #include "view/exploration/exploration.h"
 
 static double shareOfFrame(int frames) {
-    constexpr float kFrame = 0.025f;
-    const double start = gameClock::processorTime();
-    for (int i = 0; i < frames; ++i) Scheduler::getInstance().update(kFrame);
-    return (gameClock::processorTime() - start) / frames / kFrame;
+    return framesOf(frames, [] { Scheduler::getInstance().update(float(kFrame)); });
 }
 
 TEST_CASE("exploration") {

@@ -1,17 +1,11 @@
 // The heroes' list and window, a held EXP item, and twelve heroes in one push.
 #include "tests/test.h"
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "engine/scene/node.h"
 #include "records/heroes/HeroState.h"
 #include "server/heroes/heroes.h"
 #include "tests/game.h"
 #include "view/heroes/heroes.h"
-
-template <class Work> static double framesOf(int times, Work work) {
-    const double start = gameClock::processorTime();
-    for (int i = 0; i < times; ++i) work();
-    return (gameClock::processorTime() - start) / times / 0.025;
-}
 
 TEST_CASE("heroes") {
     Game game({.level = 25});

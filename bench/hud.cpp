@@ -1,9 +1,9 @@
 // The HUD in a grown city: how long it takes to build, as after every battle, and to answer its commonest notices. A frame has 25 ms.
 #include "engine/pch.h"
+#include "measure.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/core/SceneController.h"
 #include "desktop/driver.h"
-#include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include <sstream>
 
@@ -28,10 +28,7 @@ int main() {
     };
     std::printf("%-18s %10s %12s\n", "", "ms", "of a frame");
     for (auto& [name, job] : jobs) {
-        constexpr int kRounds = 40;
-        const double begin = gameClock::processorTime();
-        for (int i = 0; i < kRounds; ++i) job();
-        const double each = (gameClock::processorTime() - begin) / kRounds * 1000;
+        const double each = millisecondsOf(40, job);
         std::printf("%-18s %10.3f %11.1f%%\n", name, each, each / 25 * 100);
     }
 }

@@ -1,10 +1,10 @@
 // A whole init reply of a grown city: what a return to the foreground costs, and its longest step, in frames of 25 ms.
+#include "measure.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/init/InitParse.h"
 #include "engine/base/clock.h"
 #include "records/GlobalData.h"
 #include "tests/wireData.h"
-#include <algorithm>
 #include <cstdio>
 
 static void repeat(Dictionary& init, const char* key, int count, const char* id) {
@@ -41,18 +41,15 @@ int main() {
         },
         "msg_loading_init_progress");
 
-    constexpr double kFrame = 0.025;
     std::vector<double> totals, steps;
     for (int run = 0; run < 30; ++run) {
         longest = 0, step = -1;
-        double start = gameClock::processorTime();
-        InitParse::start(init);
-        totals.push_back(gameClock::processorTime() - start);
+        totals.push_back(secondsOf([&] { InitParse::start(init); }));
         steps.push_back(longest);
         AutoreleasePool::current().drain();
     }
-    std::sort(totals.begin(), totals.end());
-    std::sort(steps.begin(), steps.end());
+    std::ranges::sort(totals);
+    std::ranges::sort(steps);
     printf("whole parse   %.3f frames\n", totals[totals.size() / 2] / kFrame);
     printf("longest step  %.3f frames (step %d)\n", steps[steps.size() / 2] / kFrame, longestStep);
 }

@@ -1,20 +1,14 @@
 // Opening windows: how long their nodes take, beside bare nodes and beside reading the file each time.
 #include "engine/pch.h"
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "engine/host/files.h"
 #include "engine/layout/layout.h"
 #include "engine/scene/director.h"
 
 static double timeOf(int rounds, const std::function<void()>& work) {  // microseconds, the best of five
     double best = 1e9;
-    for (int attempt = 0; attempt < 5; ++attempt) {
-        double start = gameClock::processorTime();
-        for (int i = 0; i < rounds; ++i) {
-            work();
-            AutoreleasePool::current().drain();
-        }
-        best = std::min(best, (gameClock::processorTime() - start) / rounds * 1e6);
-    }
+    for (int attempt = 0; attempt < 5; ++attempt)
+        best = std::min(best, secondsOf(rounds, [&] { work(), AutoreleasePool::current().drain(); }) * 1e6);
     return best;
 }
 

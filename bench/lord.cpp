@@ -1,15 +1,9 @@
 // A tree's tab, an effect's sum, and the generals that a report brings.
 #include "tests/test.h"
+#include "measure.h"
 #include "controller/lord/GeneralManager.h"
-#include "engine/base/clock.h"
 #include "tests/game.h"
 #include "view/lord/lord.h"
-
-template <class Work> static double framesOf(int times, Work work) {
-    const double start = gameClock::processorTime();
-    for (int i = 0; i < times; ++i) work();
-    return (gameClock::processorTime() - start) / times / 0.025;
-}
 
 TEST_CASE("lord") {
     Game game({.level = 12});

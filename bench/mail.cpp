@@ -1,20 +1,8 @@
 // The list of mails may take two frames to open, and a full mailbox must not slow down requests that touch no mail.
 #include "tests/test.h"
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "tests/mail/mailPlay.h"
 #include "view/mail/mail.h"
-
-static double medianMilliseconds(int rounds, const std::function<void()>& work, const std::function<void()>& after = [] {}) {
-    std::vector<double> times;
-    for (int round = 0; round < rounds; ++round) {
-        const double start = gameClock::processorTime();
-        work();
-        times.push_back((gameClock::processorTime() - start) * 1000);
-        after();
-    }
-    std::ranges::sort(times);
-    return times[times.size() / 2];
-}
 
 TEST_CASE("the list of mails") {
     for (const int count : {50, 500}) {
@@ -24,9 +12,9 @@ TEST_CASE("the list of mails") {
                 .addMailToList(*wireData(fmt::format(R"({{"uid": "m{0}", "type": 2, "title": "Mail {0}", "createTime": {0}000}})", i)),
                                false)
                 ->isReadContent = true;
-        const double opening = medianMilliseconds(11, [&] { openMailbox(), game.wait(0.025); }, [&] { game.play("close; wait 1"); });
+        const double opening = timeRounds(11, [&] { openMailbox(), game.wait(kFrame); }, [&] { game.play("close; wait 1"); }).median * 1000;
         game.play("tap m_mailBG; wait 1");
-        const double scrolling = medianMilliseconds(3, [&] { game.play("drag 320,150 320,950 1"); });
+        const double scrolling = timeRounds(3, [&] { game.play("drag 320,150 320,950 1"); }).median * 1000;
         std::printf("%3d mails: opens in %.1f ms; a second of scrolling takes %.1f ms\n", count, opening, scrolling);
     }
 }
@@ -38,6 +26,6 @@ TEST_CASE("a request beside a full mailbox") {
         const auto ask = [&] {
             for (int i = 0; i < 100; ++i) game.as(game.player(), "time.heartbeat.check");
         };
-        std::printf("%3zu mails: %.4f ms\n", server::mailsOf(game.player().uid).size(), medianMilliseconds(11, ask) / 100);
+        std::printf("%3zu mails: %.4f ms\n", server::mailsOf(game.player().uid).size(), timeRounds(11, ask).median * 1000 / 100);
     }
 }

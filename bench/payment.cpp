@@ -1,26 +1,15 @@
 // The gold store and a large chest must open within two frames, and the turning carousel take less than a fifth of one.
 #include "tests/test.h"
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "server/rewards.h"
 #include "tests/cityPlay.h"
 #include "view/items/itemWindows.h"
 #include "view/payment/offerParts.h"
 #include "view/payment/paymentWindows.h"
 
-constexpr double kFrame = 0.025;
-
-static double shareOfFrame(const std::function<void()>& work) {
-    const double start = gameClock::processorTime();
-    work();
-    return (gameClock::processorTime() - start) / kFrame * 100;
-}
-
 static void measureOpening(const char* what, const std::function<void()>& open) {
-    std::vector<double> times;
-    for (int round = 0; round < 11; ++round) closeWindows(), times.push_back(shareOfFrame(open));
-    const double first = times[0];
-    std::ranges::sort(times);
-    std::printf("%-28s %5.1f%% of a frame, the first time %5.1f%%\n", what, times[times.size() / 2], first);
+    const Rounds times = timeRounds(11, open, closeAllWindows);
+    std::printf("%-28s %5.1f%% of a frame, the first time %5.1f%%\n", what, times.median / kFrame * 100, times.first / kFrame * 100);
 }
 
 TEST_CASE("the gold store and a chest") {
@@ -41,6 +30,6 @@ TEST_CASE("the gold store and a chest") {
     measureOpening(fmt::format("the store with {} offers", offersWhere(isAdvertised).size()).c_str(), openGoldStore);
 
     game.wait(9);
-    const double resting = shareOfFrame([&] { game.wait(0.75); }) / 30, turning = shareOfFrame([&] { game.wait(0.75); }) / 30;
-    std::printf("%-28s %5.1f%% of a frame, at rest %5.1f%%\n", "all, while the carousel turns", turning, resting);
+    const double resting = framesOf([&] { game.wait(0.75); }) / 30, turning = framesOf([&] { game.wait(0.75); }) / 30;
+    std::printf("%-28s %5.1f%% of a frame, at rest %5.1f%%\n", "all, while the carousel turns", turning * 100, resting * 100);
 }

@@ -1,5 +1,6 @@
 // What runs all the time in a full city, and the reading of its tables, as shares of a frame of 25 ms.
 #include "engine/pch.h"
+#include "measure.h"
 #include "controller/city/CityActors.h"
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
@@ -31,15 +32,8 @@ struct StillCity : CityActors {
 };
 
 static void measure(const char* what, int rounds, const std::function<void()>& work) {
-    std::vector<double> times;
-    for (int round = 0; round < rounds; ++round) {
-        const double start = gameClock::processorTime();
-        work();
-        times.push_back((gameClock::processorTime() - start) / Stage::kFrame * 100);
-        AutoreleasePool::current().drain();
-    }
-    std::ranges::sort(times);
-    std::printf("%-44s %8.3f%%\n", what, times[times.size() / 2]);
+    const double each = timeRounds(rounds, work, [] { AutoreleasePool::current().drain(); }).median;
+    std::printf("%-44s %8.3f%%\n", what, each / kFrame * 100);
 }
 
 int main() {

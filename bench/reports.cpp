@@ -1,16 +1,10 @@
 // A long list of reports may cost no more to scroll than a short one, and a large rally's report opens within four frames.
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "server/reports/reports.h"
 #include "tests/mail/mailPlay.h"
 #include "tests/test.h"
 #include "view/kit/kit.h"
 #include "view/reports/reportWindows.h"
-
-static double millisecondsOf(const std::function<void()>& work) {
-    const double start = gameClock::processorTime();
-    work();
-    return (gameClock::processorTime() - start) * 1000;
-}
 
 TEST_CASE("a list of harvests") {
     for (const int count : {20, 1000}) {

@@ -1,6 +1,6 @@
 // How long the largest tree takes to open, and what an open page of fields makes while nothing changes.
 #include "tests/test.h"
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "tests/game.h"
 #include "view/research/ScienceView.h"
 #include "view/research/research.h"
@@ -8,9 +8,10 @@
 TEST_CASE("research") {
     Game game({.level = 25});
     for (const char* time : {"first", "again"}) {
-        const double start = gameClock::processorTime();
-        openPanel(ScienceView::create(ScienceController::instituteId(), 249901, ScienceView::kAtTop, -1, -1, true));
-        fmt::print("the largest tree opens ({}): {:.2f} frames (aim: 2)\n", time, (gameClock::processorTime() - start) / 0.025);
+        const auto open = [] {
+            openPanel(ScienceView::create(ScienceController::instituteId(), 249901, ScienceView::kAtTop, -1, -1, true));
+        };
+        fmt::print("the largest tree opens ({}): {:.2f} frames (aim: 2)\n", time, framesOf(open));
         game.play("wait 1; key back; wait 1");
     }
     openResearch(ScienceController::instituteId());

@@ -1,24 +1,17 @@
 // What a frame may spend on actions, timers, touches, lists, values and notifications, each as a share of its budget: above 1 is too slow.
+#include "measure.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "engine/scene/action_manager.h"
 #include "engine/scene/sprite.h"
 #include "engine/ui/table_view.h"
 #include "tests/stage.h"
-#include <algorithm>
 #include <fmt/format.h>
 
 static volatile size_t sink;
 
 static void row(const char* what, double budget, const std::function<void()>& work) {
-    std::vector<double> times;
-    for (int run = 0; run < 41; ++run) {
-        const double start = gameClock::processorTime();
-        work();
-        times.push_back((gameClock::processorTime() - start) * 1000);
-        AutoreleasePool::current().drain();
-    }
-    std::ranges::sort(times);
-    fmt::print("{:<56}{:8.3f} ms {:6.2f} of {} ms\n", what, times[20], times[20] / budget, budget);
+    const double each = timeRounds(41, work, [] { AutoreleasePool::current().drain(); }).median * 1000;
+    fmt::print("{:<56}{:8.3f} ms {:6.2f} of {} ms\n", what, each, each / budget, budget);
 }
 
 static std::vector<Node*> addNodes(Node* parent, int count) {

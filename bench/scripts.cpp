@@ -1,4 +1,5 @@
 // What a message to the scripts costs, whether calls leave anything in Lua's memory, and what a large download does to frames of 25 ms.
+#include "measure.h"
 #include "controller/lua/LuaController.h"
 #include "controller/lua/LuaPackage.h"
 #include "engine/base/clock.h"
@@ -17,12 +18,7 @@ static double kilobytesInLua() {
 static void measureMessages() {
     LuaController& host = *LuaController::getInstance();
     host.package().serverVersion = "1.0.53";
-    const auto run = [&] {
-        constexpr int kCalls = 10000;
-        const double start = gameClock::processorTime();
-        for (int i = 0; i < kCalls; ++i) host.tellScripts("update.res", "");
-        return (gameClock::processorTime() - start) / kCalls * 1000;
-    };
+    const auto run = [&] { return millisecondsOf(10000, [&] { host.tellScripts("update.res", ""); }); };
     run();
     const double before = kilobytesInLua(), each = run();
     std::printf("a message: %.4f ms, %.2f of its aim; Lua holds %.0f KB before 10,000 of them and %.0f KB after\n", each, each / 0.1,
@@ -44,13 +40,11 @@ static void measureUnpacking(const std::string& home) {
     double longest = gameClock::processorTime() - start;
     while (!outcome) {
         std::this_thread::sleep_for(std::chrono::milliseconds(25));
-        const double frame = gameClock::processorTime();
-        drainMainQueue();
-        longest = std::max(longest, gameClock::processorTime() - frame);
+        longest = std::max(longest, secondsOf(drainMainQueue));
     }
     std::printf("100 MB %s in %.2f s; the main thread's longest share: %.3f ms, %.4f of a frame\n",
                 outcome == Download::Outcome::done ? "unpacked" : "FAILED", gameClock::processorTime() - start, longest * 1000,
-                longest / 0.025);
+                longest / kFrame);
 }
 
 int main() {

@@ -1,17 +1,11 @@
 // The list of friends, and the picker of people outside.
 #include "tests/test.h"
+#include "measure.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/social/FriendsController.h"
-#include "engine/base/clock.h"
 #include "server/social/friends.h"
 #include "tests/game.h"
 #include "view/social/socialWindows.h"
-
-template <class Work> static double framesOf(int times, Work work) {
-    const double start = gameClock::processorTime();
-    for (int i = 0; i < times; ++i) work();
-    return (gameClock::processorTime() - start) / times / 0.025;
-}
 
 TEST_CASE("social") {
     Game game({.level = 12});

@@ -1,36 +1,13 @@
 // A frame of moving, turning sprites that are nodes, beside a loop over one buffer that does the same work; and transforms of a tree
 // beside a loop over flat arrays. Main thread, no GL.
+#include "measure.h"
 #include "engine/gfx/renderer.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/scene/sprite.h"
 #include <cstdio>
-#include <ctime>
 
 namespace {
-double now() {
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) * 1e-6;
-}
-
-// Median milliseconds of several calls each, taken in turns so that a busy machine slows all alike.
-std::vector<double> measure(const std::vector<std::function<void()>>& works) {
-    std::vector<std::vector<double>> times(works.size());
-    for (int run = 0; run < 100; ++run)
-        for (size_t i = 0; i < works.size(); ++i) {
-            double start = now();
-            works[i]();
-            times[i].push_back(now() - start);
-        }
-    std::vector<double> medians;
-    for (auto& list : times) {
-        std::nth_element(list.begin(), list.begin() + 50, list.end());
-        medians.push_back(list[50]);
-    }
-    return medians;
-}
-
 struct Silent : DrawBackend {
     void execute(DrawList& list, Size) override { asm volatile("" : : "g"(list.vertices.data()) : "memory"); }
 };
@@ -93,7 +70,7 @@ void benchSprites(int count) {
         director->drawScene();
     };
     auto still = [&] { director->drawScene(); };
-    auto times = measure({loop, nodes, still});
+    auto times = compare(loop, nodes, still);
     std::printf("sprites %5d: by hand %.3f ms, nodes %.3f ms (%.1f times), nodes at rest %.3f ms\n", count, times[0], times[1],
                 times[1] / times[0], times[2]);
     director->runWithScene(nullptr);
@@ -143,11 +120,11 @@ void benchTree() {
             for (int i = 0; i < turning; ++i) nodes[size_t(i)]->setRotation(angle + float(i));
             director->drawScene();
         };
-        auto times = measure({loop, tree});
+        auto times = compare(loop, tree);
         std::printf("tree, %5d of 10000 turn: flat loop %.3f ms, nodes %.3f ms (%.1f times)\n", turning, times[0], times[1],
                     times[1] / times[0]);
     }
-    double idle = measure({[&] { director->drawScene(); }})[0];
+    double idle = compare([&] { director->drawScene(); })[0];
     std::printf("tree at rest: %.3f ms\n", idle);
     director->runWithScene(nullptr);
 }

@@ -1,16 +1,10 @@
 // A battle of the last line with a hundred zombies and six turrets at double speed: the model alone, and with what is drawn of it.
 #include "tests/test.h"
+#include "measure.h"
 #include "controller/stages/TDGameController.h"
-#include "engine/base/clock.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "tests/game.h"
-
-template <class Work> static double framesOf(int times, Work work) {
-    const double start = gameClock::processorTime();
-    for (int i = 0; i < times; ++i) work();
-    return (gameClock::processorTime() - start) / times / 0.025;
-}
 
 TEST_CASE("stages") {
     Game game({.level = 12});

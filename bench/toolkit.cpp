@@ -1,5 +1,6 @@
 // What the toolkit's everyday work costs without GL, as a share of a frame of 25 ms, and how often it asks for memory.
 #include "engine/pch.h"
+#include "measure.h"
 #include "Ext/GUI/CCRichText.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
@@ -13,10 +14,8 @@
 template <class Step> static void row(const char* what, int steps, Step step) {
     for (int i = 0; i < 20; ++i) step();
     const size_t allocated = allocations, objects = liveObjects::count();
-    const double start = gameClock::processorTime();
-    for (int i = 0; i < steps; ++i) step();
-    const double seconds = (gameClock::processorTime() - start) / steps;
-    fmt::print("{:<48}{:8.0f} us{:7.2f} % of a frame{:9.2f} allocations{:6} objects more\n", what, seconds * 1e6, seconds / 0.025 * 100,
+    const double seconds = secondsOf(steps, step);
+    fmt::print("{:<48}{:8.0f} us{:7.2f} % of a frame{:9.2f} allocations{:6} objects more\n", what, seconds * 1e6, seconds / kFrame * 100,
                double(allocations - allocated) / steps, long(liveObjects::count() - objects));
 }
 

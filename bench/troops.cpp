@@ -1,18 +1,12 @@
 // With every type of soldier at home: a step of a slider in the march window, and the overview's largest section.
 #include "tests/test.h"
+#include "measure.h"
 #include "controller/troops/TroopsController.h"
 #include "desktop/screen_names.h"
-#include "engine/base/clock.h"
 #include "engine/ui/control_slider.h"
 #include "server/troops/units.h"
 #include "tests/game.h"
 #include "view/troops/troops.h"
-
-template <class Work> static double framesOf(int times, Work work) {
-    const double start = gameClock::processorTime();
-    for (int i = 0; i < times; ++i) work(i);
-    return (gameClock::processorTime() - start) / times / 0.025;
-}
 
 TEST_CASE("troops") {
     Game game({.level = 30, .prepare = [](server::Player& player) {

@@ -1,22 +1,17 @@
-// The server's turns with a store on disk, in processor time: among 200 lords and 1,000 waiting events, and among ten times as many.
+// The server's turns with a store on disk: among 200 lords and 1,000 waiting events, and among ten times as many.
 #include "engine/pch.h"
+#include "measure.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
 #include "server/deeds.h"
 #include "server/net/GameServer.h"
 #include "server/stock.h"
 #include "server/wire.h"
-#include <ctime>
 
 using namespace server;
 
-static double millisecondsOf(int rounds, const std::function<void(int)>& work) {
-    const std::clock_t start = std::clock();
-    for (int round = 0; round < rounds; ++round) {
-        work(round);
-        AutoreleasePool::current().drain();
-    }
-    return double(std::clock() - start) / CLOCKS_PER_SEC * 1000 / rounds;
+static double millisecondsEach(int rounds, const std::function<void(int)>& work) {
+    return millisecondsOf(rounds, [&](int round) { work(round), AutoreleasePool::current().drain(); });
 }
 
 static Dictionary* handOver(Call& call) {
@@ -40,19 +35,19 @@ int main() {
     const double now = gameClock::wall();
     std::unique_ptr<GameServer> game;
     const auto open = [&](int) { game = GameServer::start({.ports = {0}, .players = home, .neighbours = true}); };
-    std::printf("a new home with its neighbours: %.0f ms\n", millisecondsOf(1, open));
+    std::printf("a new home with its neighbours: %.0f ms\n", millisecondsEach(1, open));
     Realm& realm = game->realm();
     Player& player = *realm.find("900001");
 
     for (const size_t lords : {200, 2000}) {
         if (const int missing = int(lords) - int(lookAtAll().size()); missing > 0)
-            std::printf("a newcomer on the way there: %.1f ms\n", millisecondsOf(missing, [&](int) { realm.create("", now, 0); }));
+            std::printf("a newcomer on the way there: %.1f ms\n", millisecondsEach(missing, [&](int) { realm.create("", now, 0); }));
         realm.turn(now, [&] {
             for (size_t i = 0; i < lords * 5; ++i) at(now + 1000 + double(i), "far");
             return true;
         });
         const auto turn = [&](const char* request, bool refuse) {
-            return millisecondsOf(1000, [&](int round) {
+            return millisecondsEach(1000, [&](int round) {
                 Dictionary* params = Dictionary::create();
                 params->set("to", std::to_string(900002 + round % 199));
                 params->set("refuse", refuse);
@@ -62,11 +57,11 @@ int main() {
         std::printf(
             "%4zu lords: a turn that changes two %.3f ms, is refused %.3f ms, changes nothing %.3f ms, is a deed %.3f ms; idle %.2f%% of a core\n",
             lords, turn("hand", false), turn("hand", true), turn("time.heartbeat.check", false), turn("train", false),
-            millisecondsOf(100, [&](int) { game->wait(10), game->step(now); }) * 10);
+            millisecondsEach(100, [&](int) { game->wait(10), game->step(now); }) * 10);
         const CCSafeObject<Dictionary> area = wireOf("x", 800, "y", 640);  // where no newcomers settle
-        std::printf("            world.get %.3f ms\n", millisecondsOf(200, [&](int) { realm.request(player, "world.get", *area, now); }));
+        std::printf("            world.get %.3f ms\n", millisecondsEach(200, [&](int) { realm.request(player, "world.get", *area, now); }));
         std::printf("            a ranking %.3f ms\n",
-                    millisecondsOf(50, [&](int) { realm.request(player, "server.rank", *Dictionary::create(), now); }));
+                    millisecondsEach(50, [&](int) { realm.request(player, "server.rank", *Dictionary::create(), now); }));
     }
     game = nullptr;
     FileUtils::remove(home);

@@ -1,6 +1,6 @@
 // What the tutorial costs: a cover with its burning hole and an arrow, the search for a target, and no step at all.
 #include "tests/test.h"
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
 #include "tests/game.h"
@@ -8,13 +8,10 @@
 #include "view/tutorial/GuideView.h"
 
 static double shareOfFrame(int frames) {
-    constexpr float kFrame = 0.025f;
-    const double start = gameClock::processorTime();
-    for (int i = 0; i < frames; ++i) {
-        Scheduler::getInstance().update(kFrame);
+    return framesOf(frames, [] {
+        Scheduler::getInstance().update(float(kFrame));
         Director::getInstance()->drawScene();
-    }
-    return (gameClock::processorTime() - start) / frames / kFrame;
+    });
 }
 
 TEST_CASE("tutorial") {

@@ -1,5 +1,6 @@
 // The windows that players open most: each must come, and be rebuilt, within a frame. The first frame that draws them counts too.
 #include "engine/pch.h"
+#include "measure.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
 #include "controller/Features.h"
@@ -12,17 +13,8 @@
 #include "view/upgrade/BuildUpgradeView.h"
 
 static void measure(const char* what, Stage& stage, const std::function<void()>& work, const std::function<void()>& after = [] {}) {
-    std::vector<double> times;
-    for (int round = 0; round < 21; ++round) {
-        const double start = gameClock::processorTime();
-        work();
-        stage.run(Stage::kFrame);
-        times.push_back((gameClock::processorTime() - start) / Stage::kFrame * 100);
-        after();
-    }
-    const double first = times[0];
-    std::ranges::sort(times);
-    std::printf("%-24s %11.1f%% %11.1f%%\n", what, first, times[times.size() / 2]);
+    const Rounds times = timeRounds(21, [&] { work(), stage.run(Stage::kFrame); }, after);
+    std::printf("%-24s %11.1f%% %11.1f%%\n", what, times.first / kFrame * 100, times.median / kFrame * 100);
 }
 
 int main() {
@@ -44,11 +36,10 @@ int main() {
     main.building = "419000;20|423000;19|404000;20|403000;19|402000;18|407000;18|427000;19";
 
     std::printf("%-24s %12s %12s\n", "share of a frame", "first time", "later");
-    auto close = [] { PopupViewController::getInstance()->removeAllPopupView(); };
-    measure("menu of 15 types opens", stage, [] { openPanel(BuildListView::create(29)); }, close);
-    measure("window of 12 rows opens", stage, [] { openPanel(BuildUpgradeView::create(400000000)); }, close);
+    measure("menu of 15 types opens", stage, [] { openPanel(BuildListView::create(29)); }, closeAllWindows);
+    measure("window of 12 rows opens", stage, [] { openPanel(BuildUpgradeView::create(400000000)); }, closeAllWindows);
     auto* window = BuildUpgradeView::create(400000000);
     openPanel(window);
     measure("its rows are rebuilt", stage, [window] { window->updateInfo(); });
-    close();
+    closeAllWindows();
 }

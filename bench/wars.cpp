@@ -1,17 +1,10 @@
 // A list of 200 wars may cost no more while it scrolls than one of 10, and a building that is dragged over the map a quarter of a frame.
-#include "engine/base/clock.h"
+#include "measure.h"
 #include "tests/alliancewar/pack.h"
 #include "view/alliancewar/alliancewar.h"
 
 static double medianMilliseconds(Game& game, const std::string& commands) {
-    std::vector<double> times;
-    for (int round = 0; round < 5; ++round) {
-        const double start = gameClock::processorTime();
-        game.play(commands);
-        times.push_back((gameClock::processorTime() - start) * 1000);
-    }
-    std::ranges::sort(times);
-    return times[times.size() / 2];
+    return timeRounds(5, [&] { game.play(commands); }).median * 1000;
 }
 
 TEST_CASE("a list of wars") {
@@ -40,7 +33,7 @@ TEST_CASE("placing a building") {
     game.play("tap m_placeBtn; until QJAllianceAreaPopupView 6; wait 1");
     const Node* buttons = game.find("m_buttonNode");
     REQUIRE(buttons);
-    const Vec2 place = buttons->convertToWorldSpace(Vec2(buttons->getContentSize()) / 2) + Vec2(0, 130);
+    const Vec2 place = middleOf(buttons) + Vec2(0, 130);
     const auto at = [&](float x, float y) { return fmt::format("{:.0f},{:.0f}", place.x + x, place.y + y); };
     const double resting = medianMilliseconds(game, "wait 1"),
                  dragged =

@@ -1,7 +1,7 @@
 // The world map: the worst frame while 150 objects come, and a frame's share for many marches. A frame has 25 ms; drawing isn't counted.
 #include "engine/pch.h"
+#include "measure.h"
 #include "desktop/driver.h"
-#include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "scene/world/MapMarches.h"
 #include "scene/world/MapTiles.h"
@@ -20,9 +20,7 @@ int main() {
     const auto frames = [&](int count) {  // the mean and the worst, in ms
         double sum = 0, worst = 0;
         for (int i = 0; i < count; ++i) {
-            const double begin = gameClock::processorTime();
-            host.step(false);
-            const double each = (gameClock::processorTime() - begin) * 1000;
+            const double each = millisecondsOf([&] { host.step(false); });
             sum += each, worst = std::max(worst, each);
         }
         return std::pair(sum / count, worst);

@@ -1,4 +1,5 @@
 #include "driver.h"
+#include "Ext/GUI/touchTests.h"
 #include "chat_module.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "billing.h"
@@ -211,12 +212,12 @@ void Driver::bringIntoSight(const std::string& name) {
     for (int drags = 0; drags < 30 && start < std::size(starts); ++drags) {
         const Node* place = m_host.application().findPlace(name);
         if (!place) return;
-        const Vec2 before = place->convertToWorldSpace(Vec2(place->getContentSize()) / 2), way = middle - before;
+        const Vec2 before = middleOf(place), way = middle - before;
         if (std::abs(way.x) <= reach.x && std::abs(way.y) <= reach.y) return;
         const Vec2 from = middle + starts[start];
         play(Gesture({{from, from + Vec2(std::clamp(way.x, -300.f, 300.f), std::clamp(way.y, -300.f, 300.f))}}, 0.5, 0.15));
         place = m_host.application().findPlace(name);
-        if (place && place->convertToWorldSpace(Vec2(place->getContentSize()) / 2) == before) ++start;  // or the map ends, or is locked
+        if (place && middleOf(place) == before) ++start;  // or the map ends, or is locked
     }
 }
 
@@ -385,7 +386,7 @@ std::string Driver::guide(const Words&, const std::string& text) {
         else if (tutorial.hasNewWindow()) place = Vec2(Director::getInstance()->getWinSize()) / 2;  // a tip
         const bool isTold = !tutorial.of("plot").empty();  // else a window may have parts of these names
         for (const char* name : isTold ? std::vector{"m_txtNode", "m_atkBtn"} : std::vector{"m_continueArea", "m_btnLeft", "m_card"})
-            if (Node* asked = node(name)) place = asked->convertToWorldSpace(Vec2(asked->getContentSize()) / 2);
+            if (Node* asked = node(name)) place = middleOf(asked);
         if (place) play(Gesture({{*place, *place}}, 0));
         wait(0.5);
     }

@@ -2,6 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaMethods.h"
 #include "controller/social/FBUtilies.h"
+#include "engine/base/find.h"
 #include "engine/host/threads.h"
 #include "records/account/accountKinds.h"
 #include "server/signature.h"
@@ -72,8 +73,7 @@ void signInTo(const AccountKind& kind) {
 }
 
 const AccountKind* platformKind(const std::vector<JavaValue>& args) {
-    const auto kind = std::ranges::find(accountKinds, std::get<int>(args.at(0)), &AccountKind::platform);
-    return kind == std::end(accountKinds) ? nullptr : kind;
+    return firstWith(accountKinds, std::get<int>(args.at(0)), &AccountKind::platform);
 }
 void answers(const JavaMethod& method, JavaFunction function) {
     JavaBridge::getInstance().provide(method.className, method.name, std::move(function));

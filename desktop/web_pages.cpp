@@ -77,7 +77,7 @@ bool DesktopViews::playVideo(VideoPlayer* video, const std::string& file, Rect) 
         video->happened(VideoPlayer::EventType::completed);
     };
     TapArea::over(card, end);
-    card->runAction(Sequence::create(DelayTime::create(2), CallAction::create(end)));
+    card->runAction(callAfter(2, end));
     return true;
 }
 

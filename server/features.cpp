@@ -31,7 +31,6 @@ void addAllianceWarRules(Rules& rules);
 void addQuestRules(Rules& rules);
 void addStageRules(Rules& rules);
 void addEventRules(Rules& rules);
-void addEventViewRules(Rules& rules);
 void addContestRules(Rules& rules);
 void addAllianceEventRules(Rules& rules);
 void addHolidayRules(Rules& rules);
@@ -67,7 +66,6 @@ static constexpr void (*features[])(Rules&) = {
     addQuestRules,
     addStageRules,
     addEventRules,
-    addEventViewRules,
     addContestRules,
     addAllianceEventRules,
     addHolidayRules,

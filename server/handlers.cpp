@@ -35,6 +35,9 @@ double Player::lastLogout() const { return state->getDouble("_logout"); }
 Id Player::address() const { return isVisitor ? "cr_" + uid : uid; }
 
 int Order::number(size_t index, int absent) const { return index < words.size() ? toInt(words[index]) : absent; }
+std::string Order::wordsFrom(size_t first) const {
+    return first < words.size() ? fmt::format("{}", fmt::join(words.begin() + first, words.end(), " ")) : "";
+}
 Player* Order::lordAt(size_t index) const {
     const Id uid = uidOfName(word(index));
     return findLord(uid.empty() ? word(index) : uid);

@@ -111,6 +111,7 @@ struct Order {
     std::string answer;  // printed
 
     std::string word(size_t index) const { return index < words.size() ? words[index] : ""; }
+    std::string wordsFrom(size_t first) const;  // as one text
     int number(size_t index, int absent = 0) const;
     Player* lordAt(size_t index) const;  // by name or uid; null: no such word, or nobody
 };

@@ -47,6 +47,15 @@ void addAmount(Player& player, int resource, double amount) {
     const double sum = std::clamp(double(amountOf(player, resource)) + std::trunc(amount), 0., double(kMost));
     player.section("resource").setObject(number(sum), resourceNames[resource]);
 }
+
+Dictionary& todays(Player& player, const char* name) {
+    Dictionary& section = player.section(name);
+    if (const int today = dayOf(turnTime()); section.getInt("day") != today) {
+        section.removeAllObjects();
+        section.set("day", today);
+    }
+    return section;
+}
 Dictionary* amounts(Player& player) { return copyOf(player.section("resource")); }
 
 int goldOf(Player& player) { return player.section("user").getInt("gold"); }

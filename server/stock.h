@@ -49,4 +49,10 @@ int switchOf(const char* name, const char* member = nullptr);
 double inMilliseconds(double now);  // of whole seconds, as clients count
 Dictionary* copyOf(const Dictionary& dictionary);
 
+// --- days: each begins at midnight, UTC
+
+inline int dayOf(double time) { return int(time / 86400); }
+inline double nextDay(double time) { return (dayOf(time) + 1) * 86400.; }  // its beginning
+Dictionary& todays(Player& player, const char* section);                   // that is emptied each day
+
 }  // namespace server

@@ -62,5 +62,8 @@ template <class T> void erase(Kind<T> kind, const Id& id) { stored::erase(kind.n
 template <class T> Id newId(Kind<T> kind) { return stored::newId(kind.name); }  // "1", "2"...: none comes twice
 // Sorted as texts. With a prefix ("1001/") it costs only what it finds.
 template <class T> std::vector<Id> idsOf(Kind<T> kind, std::string_view prefix = {}) { return stored::ids(kind.name, prefix); }
+template <class T> void eraseAll(Kind<T> kind) {
+    for (const Id& id : idsOf(kind)) erase(kind, id);
+}
 
 }  // namespace server

@@ -34,12 +34,11 @@ inline void tapEventIcon(Game& game, const char* icon) {
     constexpr float kListEnd = 800;
     const auto isInSight = [&] {
         Node* node = game.find(icon);
-        return node && node->convertToWorldSpace(Vec2(node->getContentSize()) / 2).y > kListEnd;
+        return node && middleOf(node).y > kListEnd;
     };
     for (int drags = 0; drags < 12 && !isInSight(); ++drags) game.play("drag 596,790 596,850 .3; wait .4");
     game.play(std::string("tap ") + icon);
 }
-inline void closeWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
 
 // A value of the server's tables, for as long as this lives.
 class ServerRule {

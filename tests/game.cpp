@@ -1,5 +1,6 @@
 #include "game.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/touchTests.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/core/SceneController.h"
 #include "desktop/driver.h"
@@ -15,6 +16,7 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/CityFolk.h"
+#include "server/alliance/alliance.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/net/GameServer.h"
 #include "server/city/city.h"
@@ -25,6 +27,8 @@
 #include <unistd.h>
 
 constexpr const char* kUid = "1001";
+
+server::Id foundWolves(server::Player& leader) { return server::foundAlliance(leader, "Iron Wolves", "IRW"); }
 
 // Never ended: the game's controllers live as long as the process.
 static Host& host() {
@@ -86,7 +90,7 @@ Game::~Game() {
     runningServer()->intercept = nullptr;
     runningServer()->interceptWeb = nullptr;
     runningServer()->onAccepted = nullptr;
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
 }
 
 void Game::logInAgain() {
@@ -141,6 +145,11 @@ Node* Game::find(const std::string& name) {
     if (Node* place = host().application().findPlace(name)) return place;
     const std::vector<Node*> found = findNodes(name);
     return !found.empty() && isOnScreen(found[0]) ? found[0] : nullptr;
+}
+
+void Game::tapOn(const Node* node) {
+    REQUIRE(node);
+    play(fmt::format("tap {:.0f},{:.0f}", middleOf(node).x, middleOf(node).y));
 }
 
 std::string Game::text(const std::string& name) {

@@ -16,6 +16,8 @@
 
 class Node;
 
+server::Id foundWolves(server::Player& leader);  // the tests' usual alliance: "Iron Wolves", IRW
+
 class Game {
 public:
     struct Start {
@@ -35,6 +37,7 @@ public:
     void skip(double seconds, double frame = 0.5);  // the same in long frames: for timers, not for what moves
     void jump(double seconds);                      // at once, as if the phone had slept: for hours and days
     Node* find(const std::string& name);            // on screen, as the driver names it; null: none
+    void tapOn(const Node* node);                   // a finger on its middle
     std::string text(const std::string& name);      // of the label that is on screen under this name
     // As after quitting: the client forgets, the server doesn't. The day's rewards, which would open by themselves, are taken.
     void logInAgain();

@@ -1,6 +1,7 @@
 #include "CCDevice.h"
 #include "Ext/javaMethods.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/values.h"
 #include "engine/host/files.h"
 
@@ -22,8 +23,7 @@ template <class... Args> bool is(const JavaMethod& method, Args&&... args) {
 
 std::string kept(const char* name) {
     std::lock_guard lock(mutex);
-    auto answer = answers.find(name);
-    return answer == answers.end() ? "" : answer->second;
+    return valueIn(answers, name);
 }
 std::string keep(const char* name, const std::string& answer) {
     std::lock_guard lock(mutex);

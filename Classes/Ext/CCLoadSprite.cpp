@@ -3,6 +3,7 @@
 #include "sceneSheets.h"
 #include "Ext/utils/deviceUtils.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/plist.h"
@@ -32,8 +33,7 @@ int ResourceUsedController::releaseCount(const std::string& path) {
 
 int ResourceUsedController::countOf(const std::string& path) {
     std::lock_guard lock(m_mutex);
-    auto entry = m_counts.find(path);
-    return entry == m_counts.end() ? 0 : entry->second;
+    return valueIn(m_counts, path);
 }
 
 size_t ResourceUsedController::shareCount() {
@@ -78,13 +78,12 @@ void CCLoadSprite::autoDoResource(const std::string& path, bool load) {
     else doReleaseResource(path, true);
 }
 
-static std::vector<std::string> seriesOf(const std::string& base) {
+std::vector<std::string> CCLoadSprite::series(const std::string& base) {
     std::vector<std::string> paths{base + ".plist"};
     for (int i = 1; FileUtils::getInstance().isFileExist(base + std::to_string(i) + ".plist"); ++i)
         paths.push_back(base + std::to_string(i) + ".plist");
     return paths;
 }
-std::vector<std::string> CCLoadSprite::series(const std::string& base) { return seriesOf(base); }
 
 void CCLoadSprite::useSeries(const std::string& base, bool load) {
     for (auto& path : series(base)) autoDoResource(path, load);
@@ -292,7 +291,8 @@ std::vector<std::string> sheetsOfScene(int scene) {
 std::vector<std::string> sheetsOfWorldMap() {
     std::vector<std::string> paths{"Common/Common_108.plist",     "Common/Common_111.plist",    "Common/Common_112.plist",
                                    "Battle/Battle_soldier.plist", "Battle/Battle_zombie.plist", "Dozizedo/Dozizedo_28.plist"};
-    for (const char* base : {"Item_Icon/Item_Icon", "World_res/World_res"}) std::ranges::copy(seriesOf(base), std::back_inserter(paths));
+    for (const char* base : {"Item_Icon/Item_Icon", "World_res/World_res"})
+        std::ranges::copy(CCLoadSprite::series(base), std::back_inserter(paths));
     return paths;
 }
 

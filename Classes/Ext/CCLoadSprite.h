@@ -31,6 +31,7 @@ public:
     static void doReleaseResource(const char* format, int index, bool counted) { doReleaseResource(sheetPath(format, index), counted); }
     static void autoDoResource(const std::string& path, bool load);
     static std::string sheetPath(std::string_view format, int index);  // puts the number in place of "%d"
+    static std::vector<std::string> series(const std::string& base);   // the base sheet, then 1, 2, 3... while there is one
 
     // --- families: true loads, false frees
     static void doResourceByCommonIndex(int index, bool load) { use("Common/Common_%d.plist", index, load); }
@@ -106,7 +107,6 @@ public:
 private:
     static void use(const char* format, int index, bool load) { autoDoResource(sheetPath(format, index), load); }
     static void useSeries(const std::string& base, bool load);
-    static std::vector<std::string> series(const std::string& base);  // the base sheet, then 1, 2, 3... while there is one
     static void bind(const char* format, int index, Node* node) { bind({sheetPath(format, index)}, node); }
     static void bind(const std::vector<std::string>& paths, Node* node);
 };

@@ -18,7 +18,7 @@ bool CCCommonUtils::decBuffer(std::string_view packed, std::string& out) {
 std::optional<std::string> readDataFile(const std::string& path) {
     auto data = FileUtils::getInstance().getData(path);
     if (!data || data->empty()) return {};
-    std::string_view content(reinterpret_cast<const char*>(data->data()), data->size());
+    const std::string_view content = asText(*data);
     if (!content.starts_with("\xEF\xFE")) return std::string(content);
     std::string unpacked;
     if (!CCCommonUtils::decBuffer(content.substr(2), unpacked)) return {};

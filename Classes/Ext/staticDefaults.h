@@ -8,11 +8,6 @@ inline constexpr const char *kDefaultCategory = "System", *kNoScreen = "none", *
 bool isKnownScreen(const std::string& name);
 }
 
-namespace localData {
-inline constexpr const char *kPackagedConfig = "localRelease/", *kPackagedTexts = "local/";
-inline constexpr const char *kDatabase = "database.local.xml", *kOtherDatabase = "database.other.xml";
-}
-
 // Web payment channels in the order of their rows: channel code and label.
 inline const std::map<int, std::string> webPaymentChannels = {{1, "paypal,PayPal"}, {2, "skrill,Skrill"}, {3, "paymaster,Paymaster"}};
 

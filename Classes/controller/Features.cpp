@@ -91,7 +91,6 @@ void registerContests();
 void registerDailyRewards();
 void registerDownloads();
 void registerEquipment();
-void registerEventViews();
 void registerEvents();
 void registerExploration();
 void registerGameState();
@@ -158,7 +157,6 @@ void registerFeatures() {
     registerContests();
     registerDailyRewards();
     registerEquipment();
-    registerEventViews();
     registerEvents();
     registerExploration();
     registerHeroes();

@@ -100,7 +100,7 @@ void SceneTransition::onTransitionMiddleFinish() {
 void SceneTransition::handleFinishMsg(Ref*) {
     CCSafeNotificationCenter::getInstance()->removeObserver(this, "msgSceneChangeFinish");
     if (GlobalData::shared()->sceneTransitionPending) moveHud(true);
-    if (m_animated) runAction(Sequence::create(DelayTime::create(0.1f), CallAction::create([this] { playTransitionEnd(); })));
+    if (m_animated) runAction(callAfter(0.1f, [this] { playTransitionEnd(); }));
     else retainRemoveFromParent();
 }
 

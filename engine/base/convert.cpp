@@ -54,6 +54,11 @@ std::vector<std::string_view> splitText(std::string_view text, std::string_view 
     return pieces;
 }
 
+std::string pieceAt(std::string_view text, std::string_view separator, int index) {
+    const auto pieces = splitText(text, separator);
+    return index >= 0 && index < int(pieces.size()) ? std::string(pieces[index]) : "";
+}
+
 std::string replaceAll(std::string text, std::string_view from, std::string_view to) {
     if (from.empty()) return text;
     for (size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);

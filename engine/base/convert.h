@@ -14,6 +14,7 @@ long long saturated(double value);   // not a number: 0
 
 std::string_view trimmed(std::string_view text);
 std::vector<std::string_view> splitText(std::string_view text, std::string_view separator);  // an empty separator: one piece
+std::string pieceAt(std::string_view text, std::string_view separator, int index);           // "": it has none
 std::string replaceAll(std::string text, std::string_view from, std::string_view to);        // an empty `from` changes nothing
 std::string toHex(const void* bytes, size_t size);                                           // upper case
 std::vector<uint8_t> fromHex(std::string_view text);                                         // empty when it is not hex

@@ -46,7 +46,6 @@ Mat4 Mat4::inverted() const {
 
 Mat4 Mat4::from(const Affine& t, float z) { return {{t.a, t.b, 0, 0, t.c, t.d, 0, 0, 0, 0, 1, 0, t.tx, t.ty, z, 1}}; }
 Mat4 Mat4::translation(Vec3 by) { return {{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, by.x, by.y, by.z, 1}}; }
-Mat4 Mat4::scaling(Vec3 by) { return {{by.x, 0, 0, 0, 0, by.y, 0, 0, 0, 0, by.z, 0, 0, 0, 0, 1}}; }
 
 Mat4 Mat4::rotationX(float angle) {
     float s = std::sin(angle), c = std::cos(angle);

@@ -42,6 +42,9 @@ struct Vec2 {
     }
     constexpr Vec2 lerp(Vec2 o, float t) const { return *this + (o - *this) * t; }
 };
+// A part of a whole, as bars and rings show it: from 0 to 1, and 0 of nothing.
+inline float shareOf(double part, double whole) { return whole > 0 ? float(std::clamp(part / whole, 0., 1.)) : 0; }
+
 constexpr Vec2 kAnchorMiddle{0.5f, 0.5f};
 
 struct Size {
@@ -120,7 +123,6 @@ struct Mat4 {
     bool operator==(const Mat4&) const = default;
     static Mat4 from(const Affine& t, float z = 0);
     static Mat4 translation(Vec3 by);
-    static Mat4 scaling(Vec3 by);
     static Mat4 rotationX(float radians);
     static Mat4 rotationY(float radians);
     static Mat4 rotationZ(float radians);

@@ -97,7 +97,6 @@ public:
     void removeObject(Ref* object);
     void removeObjectAtIndex(size_t index);
     void removeAllObjects() { m_objects.clear(); }
-    bool containsObject(Ref* object) const { return indexOf(object) >= 0; }
     int indexOf(Ref* object) const;
 
     // Typed reads, as those of a Dictionary.
@@ -221,7 +220,6 @@ public:
 
     explicit CallFunc(Function function, Ref* object = nullptr) : m_function(std::move(function)), m_object(object) {}
     void setObject(Ref* object) { m_object = object; }
-    Ref* getObject() const { return m_object; }
     const Ref* getTarget() const { return m_target; }  // whose member function runs; null: a free one
     void execute() {
         CCSafeObject<CallFunc> self(this);  // the function may drop its holder

@@ -33,13 +33,6 @@ template <class T, class Read> T* readFile(std::string_view json, const std::str
     }
 }
 
-template <class T> T* loadFile(const std::string& file) {
-    auto data = FileUtils::getInstance().getData(file);
-    if (data) return T::parse({reinterpret_cast<const char*>(data->data()), data->size()}, file);
-    logWarn("{}", data.failure().what);
-    return nullptr;
-}
-
 void readPart(const Value& json, const std::vector<MeshBone>& bones, size_t& points, MeshModel::Part& part) {
     std::string bone = json["bone"].asString();
     auto found = std::find_if(bones.begin(), bones.end(), [&](const MeshBone& each) { return each.name == bone; });
@@ -76,8 +69,8 @@ Mat4 rotation(Vec3 degrees) {
 }
 }
 
-MeshModel* MeshModel::load(const std::string& file) { return loadFile<MeshModel>(file); }
-MeshClip* MeshClip::load(const std::string& file) { return loadFile<MeshClip>(file); }
+MeshModel* MeshModel::load(const std::string& file) { return parseFile<MeshModel>(file); }
+MeshClip* MeshClip::load(const std::string& file) { return parseFile<MeshClip>(file); }
 
 MeshModel* MeshModel::parse(std::string_view json, const std::string& file) {
     return readFile<MeshModel>(json, file, [](const Value& value, MeshModel& model) {

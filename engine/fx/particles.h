@@ -49,9 +49,7 @@ public:
     enum Motion { gravity, radius };                // any other emitter type: particles stay where they come out
     enum PositionType { free, relative, grouped };  // particles stay in the world, in the parent, or move with the emitter
     void setPositionType(PositionType type) { m_positionType = type; }
-    PositionType getPositionType() const { return m_positionType; }
     void setAutoRemoveOnFinish(bool remove) { m_autoRemove = remove; }
-    bool isAutoRemoveOnFinish() const { return m_autoRemove; }
 
     void setPosVar(Vec2 variance) { m_settings.positionVariance = variance; }
     void setStartColor(Color4F color) { m_settings.startColor = color; }

@@ -141,12 +141,7 @@ void read(Element root, TMXMapInfo& map) {
 }
 }
 
-TMXMapInfo* TMXMapInfo::load(const std::string& file) {
-    auto data = FileUtils::getInstance().getData(file);
-    if (data) return parse({reinterpret_cast<const char*>(data->data()), data->size()}, file);
-    logWarn("{}", data.failure().what);
-    return nullptr;
-}
+TMXMapInfo* TMXMapInfo::load(const std::string& file) { return parseFile<TMXMapInfo>(file); }
 
 TMXMapInfo* TMXMapInfo::parse(std::string_view text, const std::string& file) {
     auto* map = autoreleased(new TMXMapInfo());

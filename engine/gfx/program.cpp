@@ -1,4 +1,5 @@
 #include "program.h"
+#include "engine/base/find.h"
 #include "engine/base/safe_object.h"
 #include <map>
 
@@ -57,8 +58,7 @@ Program* programs::byName(const std::string& name) {
     if (table().empty())
         for (const Row& row : builtIn)
             table()[row.name] = CCSafeObject<Program>::adopt(new Program(row.name, plainVertex, std::string(head) + row.fragment));
-    auto found = table().find(name);
-    return found == table().end() ? nullptr : found->second.get();
+    return objectIn(table(), name);
 }
 
 Program* programs::add(const std::string& name, const std::string& fragment, const std::string& vertex) {

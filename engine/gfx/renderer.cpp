@@ -35,6 +35,7 @@ void Renderer::finish(DrawBackend& backend) {
     m_drawCalls =
         int(std::count_if(m_list.commands.begin(), m_list.commands.end(), [](auto& c) { return c.kind <= DrawCommand::triangles; }));
     m_list.vertices.resize(m_vertexCount);
+    for (const DrawCommand& command : m_list.commands) command.texture->lastDrawn = m_list.time;
     backend.execute(m_list, m_window);
     m_list.commands.clear();  // lets go of the textures
     m_list.targets.clear();

@@ -1,5 +1,6 @@
 #include "sprite_frame.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/base/values.h"
 #include "engine/host/files.h"
@@ -78,7 +79,7 @@ std::shared_ptr<Sheet> SpriteFrameCache::readSheet(const std::string& file) {
         logWarn("no sheet {}", file);
         return nullptr;
     }
-    auto sheet = parseSheet({reinterpret_cast<const char*>(data->data()), data->size()}, file);
+    auto sheet = parseSheet(asText(*data), file);
     AutoreleasePool& pool = AutoreleasePool::current();
     if (!isMainThread()) pool.drain();
     return sheet;
@@ -137,19 +138,6 @@ void SpriteFrameCache::removeSpriteFramesFromFile(const std::string& file) {
     m_files.erase(found);
 }
 
-void SpriteFrameCache::removeSpriteFrameByName(const std::string& name) {
-    std::lock_guard lock(m_mutex);
-    m_frames.erase(name);
-}
-
-void SpriteFrameCache::removeUnusedSpriteFrames() {
-    std::lock_guard lock(m_mutex);
-    std::erase_if(m_frames, [](auto& entry) { return entry.second->getReferenceCount() == 1; });
-    std::erase_if(m_files, [this](auto& file) {  // what lost a frame has to be loaded again
-        return std::any_of(file.second.begin(), file.second.end(), [this](auto& name) { return !m_frames.count(name); });
-    });
-}
-
 void SpriteFrameCache::removeSpriteFrames() {
     std::lock_guard lock(m_mutex);
     m_frames.clear();
@@ -158,6 +146,5 @@ void SpriteFrameCache::removeSpriteFrames() {
 
 SpriteFrame* SpriteFrameCache::getSpriteFrameByName(const std::string& name) {
     std::lock_guard lock(m_mutex);
-    auto found = m_frames.find(name);
-    return found == m_frames.end() ? nullptr : found->second.get();
+    return objectIn(m_frames, name);
 }

@@ -51,8 +51,6 @@ public:
     void addSpriteFrame(SpriteFrame* frame, const std::string& name);
     bool isSpriteFramesWithFileLoaded(const std::string& file);
     void removeSpriteFramesFromFile(const std::string& file);
-    void removeSpriteFrameByName(const std::string& name);
-    void removeUnusedSpriteFrames();
     void removeSpriteFrames();
     SpriteFrame* getSpriteFrameByName(const std::string& name);  // null when there is none
 

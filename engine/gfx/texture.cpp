@@ -33,6 +33,12 @@ size_t Texture::bytes() const {
     return m_alpha ? pixels / 2 + m_alpha->bytes() : pixels * 4;
 }
 
+void Texture::letGo() {
+    if (m_alpha) m_alpha->letGo();
+    pixels = nullptr;
+    store = nullptr;
+}
+
 void Texture::update(int x, int y, int width, int height, const uint8_t* bytes) {
     size_t unit = pixels && pixels->kind == Pixels::alpha ? 1 : 4;
     m_patches.push_back({x, y, width, height, {bytes, bytes + size_t(width) * height * unit}});
@@ -81,13 +87,6 @@ Texture* TextureCache::addImage(const std::string& file) {
     return texture;
 }
 
-void TextureCache::addImageAsync(const std::string& file, std::function<void(Texture*)> then) {
-    runOnWorker([this, file, then = std::move(then)] {
-        CCSafeObject<Texture> texture = addImage(file);
-        runOnMainThread([texture, then] { then(texture); });
-    });
-}
-
 Texture* TextureCache::addImage(std::shared_ptr<Pixels> pixels, const std::string& key) {
     if (Texture* known = getTextureForKey(key)) return known;
     Texture* texture = Texture::create(std::move(pixels));
@@ -119,11 +118,6 @@ void TextureCache::removeUnusedTextures() {
     std::erase_if(m_textures, [](auto& entry) { return entry.second->getReferenceCount() == 1; });
 }
 
-void TextureCache::removeAllTextures() {
-    std::lock_guard lock(m_mutex);
-    m_textures.clear();
-}
-
 size_t TextureCache::count() {
     std::lock_guard lock(m_mutex);
     return m_textures.size();
@@ -132,6 +126,24 @@ size_t TextureCache::count() {
 size_t TextureCache::bytes() {
     std::lock_guard lock(m_mutex);
     size_t sum = 0;
-    for (auto& [key, texture] : m_textures) sum += texture->bytes();
+    for (auto& [key, texture] : m_textures)
+        if (texture->isHeld()) sum += texture->bytes();
     return sum;
+}
+
+void TextureCache::releaseUnseen(float now, size_t room) {
+    constexpr float patience = 10;
+    std::lock_guard lock(m_mutex);
+    std::vector<Texture*> unseen;
+    for (auto& [key, texture] : m_textures) {
+        if (texture->lastDrawn < 0) texture->lastDrawn = now;  // it has just come
+        if (texture->isHeld() && !texture->file.empty() && now - texture->lastDrawn > patience) unseen.push_back(texture);
+    }
+    std::ranges::sort(unseen, {}, &Texture::lastDrawn);
+    size_t held = bytes();
+    for (Texture* texture : unseen) {
+        if (held <= room) return;
+        held -= texture->bytes();
+        texture->letGo();
+    }
 }

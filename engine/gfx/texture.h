@@ -46,9 +46,9 @@ public:
         m_wrap = wrap;
         m_changed = true;
     }
-    bool isAntiAlias() const { return m_smooth; }
-    Wrap getWrap() const { return m_wrap; }
     size_t bytes() const;  // on the graphics card
+    bool isHeld() const { return pixels || store; }
+    void letGo();  // its file gives it again when it is drawn
 
     // For text atlases: writes a rectangle. The pixels are kept until the next frame.
     void update(int x, int y, int width, int height, const uint8_t* bytes);
@@ -58,6 +58,7 @@ public:
     std::shared_ptr<Store> store;
     std::shared_ptr<Pixels> pixels;  // let go once uploaded, when `file` can give them again
     std::string file;                // where they came from
+    float lastDrawn = -1;            // seconds of the renderer's time; below 0: never, and nobody has asked yet
 
 private:
     friend class GlesBackend;
@@ -83,15 +84,17 @@ class TextureCache {
 public:
     static TextureCache& getInstance();
     Texture* addImage(const std::string& file);  // null and one log line when there is none, or it is damaged
-    void addImageAsync(const std::string& file, std::function<void(Texture*)> then);  // decoded on a worker, answered on the main thread
     Texture* addImage(std::shared_ptr<Pixels> pixels, const std::string& key);
     Texture* getTextureForKey(const std::string& key);
     void removeTextureForKey(const std::string& key);
     void removeTexture(Texture* texture);
     void removeUnusedTextures();
-    void removeAllTextures();
     size_t count();
-    size_t bytes();
+    size_t bytes();  // of what is held now
+
+    // Sheets are loaded for all that a scene or a window may show, and much of it is never seen. When there is more than `room`, what
+    // wasn't drawn for ten seconds gives its memory back, the longest unseen first. On the main thread.
+    void releaseUnseen(float now, size_t room = 128 << 20);
 
 private:
     std::recursive_mutex m_mutex;

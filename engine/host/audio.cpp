@@ -188,8 +188,6 @@ void AudioEngine::setEffectsVolume(float volume) {
     for (size_t i = 0; i < m_state->channels.size(); ++i) m_state->applyVolume(i);
 }
 
-float AudioEngine::getBackgroundMusicVolume() const { return m_state->musicVolume; }
-float AudioEngine::getEffectsVolume() const { return m_state->effectsVolume; }
 void AudioEngine::end() {
     if (!m_state->device) return;
     waitForWorkers();  // one may be reading a sound

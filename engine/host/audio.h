@@ -19,8 +19,6 @@ public:
     void unloadEffect(const std::string& file);
     void setBackgroundMusicVolume(float volume);
     void setEffectsVolume(float volume);
-    float getBackgroundMusicVolume() const;
-    float getEffectsVolume() const;
     void end();                      // frees the device; a later sound is silent
     std::string lastEffect() const;  // file of the effect played last, heard or not; for tests
 

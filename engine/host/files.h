@@ -1,5 +1,6 @@
 #pragma once
 // Files by name: the first search path that has one wins, so a downloaded copy hides the packaged one. Any thread may read.
+#include "engine/base/log.h"
 #include "engine/base/result.h"
 #include "engine/fwd.h"
 #include <mutex>
@@ -47,3 +48,13 @@ private:
     std::vector<std::string> m_paths{""};
     std::unordered_map<std::string, std::string> m_found;
 };
+
+inline std::string_view asText(const Bytes& bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
+
+// What T::parse makes of a file; nullptr and a log line when it can't be read.
+template <class T, class... More> T* parseFile(const std::string& file, More... more) {
+    const auto data = FileUtils::getInstance().getData(file);
+    if (data) return T::parse(asText(*data), file, more...);
+    logWarn("{}", data.failure().what);
+    return nullptr;
+}

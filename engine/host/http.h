@@ -57,7 +57,6 @@ public:
     HttpRequest* getHttpRequest() const { return m_request; }
     bool isSucceed() const { return succeeded; }     // a status from 200 to 299
     long getResponseCode() const { return status; }  // 0: no answer
-    const std::vector<char>& getResponseData() const { return data; }
     std::string getText() const { return {data.begin(), data.end()}; }
     const std::string& getErrorBuffer() const { return error; }
     bool succeeded = false;

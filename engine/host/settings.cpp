@@ -1,5 +1,6 @@
 #include "settings.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include <openssl/evp.h>
@@ -101,7 +102,7 @@ void UserDefault::open(const std::string& file) {
     m_changed = false;
     if (!FileUtils::exists(file)) return;
     auto data = FileUtils::read(file);
-    std::string_view text = data ? std::string_view(reinterpret_cast<const char*>(data->data()), data->size()) : std::string_view();
+    std::string_view text = data ? asText(*data) : std::string_view();
     // Half an account is worse than none: with none, the server is asked who plays on this device.
     if (text.starts_with(kHead) && text.ends_with("\n" + std::string(kFoot))) {
         text.remove_suffix(kFoot.size());
@@ -123,10 +124,7 @@ void UserDefault::open(const std::string& file) {
     if (damaged) logWarn("{}: {} damaged settings left out", file, damaged);
 }
 
-const std::string* UserDefault::find(const std::string& key) const {
-    auto entry = m_values.find(key);
-    return entry == m_values.end() ? nullptr : &entry->second;
-}
+const std::string* UserDefault::find(const std::string& key) const { return findIn(m_values, key); }
 
 std::string UserDefault::getStringForKey(const std::string& key, const std::string& absent) const {
     std::lock_guard lock(m_mutex);
@@ -145,8 +143,6 @@ bool UserDefault::getBoolForKey(const std::string& key, bool absent) const {
     auto* value = find(key);
     return value ? toBool(*value) : absent;
 }
-
-float UserDefault::getFloatForKey(const std::string& key, float absent) const { return float(getDoubleForKey(key, absent)); }
 
 double UserDefault::getDoubleForKey(const std::string& key, double absent) const {
     std::lock_guard lock(m_mutex);

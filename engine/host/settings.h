@@ -13,7 +13,6 @@ public:
     std::string getStringForKey(const std::string& key, const std::string& absent = {}) const;
     int getIntegerForKey(const std::string& key, int absent = 0) const;
     bool getBoolForKey(const std::string& key, bool absent = false) const;
-    float getFloatForKey(const std::string& key, float absent = 0) const;
     double getDoubleForKey(const std::string& key, double absent = 0) const;
     void setStringForKey(const std::string& key, const std::string& value);
     void setIntegerForKey(const std::string& key, int value) { setStringForKey(key, std::to_string(value)); }

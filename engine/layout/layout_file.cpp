@@ -234,7 +234,7 @@ std::shared_ptr<const LayoutFile> LayoutFile::load(const std::string& path, cons
     auto [found, isNew] = files().byPath.try_emplace({full.empty() ? path : full, language});
     if (!isNew) return found->second;
     if (auto bytes = full.empty() ? Result<Bytes>(Failure{"no file"}) : FileUtils::read(full))
-        found->second = parse({reinterpret_cast<const char*>(bytes->data()), bytes->size()}, path, language);
+        found->second = parse(asText(*bytes), path, language);
     else logWarn("no layout {}", path);
     return found->second;
 }

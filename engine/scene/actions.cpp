@@ -180,7 +180,6 @@ Animate::~Animate() = default;
 void Animate::startWithTarget(Node* target) {
     ActionInterval::startWithTarget(target);
     m_shown = -1;
-    if (m_animation->restoreOriginal) m_original = static_cast<Sprite*>(target)->getSpriteFrame();
 }
 void Animate::update(float progress) {
     int count = int(m_animation->frames.size());
@@ -191,17 +190,11 @@ void Animate::update(float progress) {
     m_shown = index;
     static_cast<Sprite*>(m_target)->setSpriteFrame(m_animation->frames[index]);
 }
-void Animate::stop() {
-    if (m_target && m_original) static_cast<Sprite*>(m_target)->setSpriteFrame(m_original);
-    m_original = nullptr;
-    ActionInterval::stop();
-}
 Animate* Animate::reverse() const {
     Animation* back = Animation::create();
     back->frames.assign(m_animation->frames.rbegin(), m_animation->frames.rend());
     back->delay = m_animation->delay;
     back->loops = m_animation->loops;
-    back->restoreOriginal = m_animation->restoreOriginal;
     return create(back);
 }
 
@@ -439,4 +432,8 @@ void Ease::stop() {
 Ease* Ease::reverse() const {
     FiniteTimeAction* back = m_action->reverse();
     return back ? create(back, m_curve, m_rate) : nullptr;
+}
+
+Sequence* callAfter(float seconds, std::function<void()> call) {
+    return Sequence::create(DelayTime::create(seconds), CallAction::create(std::move(call)));
 }

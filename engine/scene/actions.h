@@ -126,7 +126,6 @@ using MoveBy = Change<properties::Position, true>;
 using RotateTo = Change<properties::Rotation, false>;
 using RotateBy = Change<properties::Rotation, true>;
 using FadeTo = Change<properties::Opacity, false>;
-using ProgressTo = Change<properties::Percentage, false>;
 struct FadeIn {
     static ActionInterval* create(float seconds) { return FadeTo::create(seconds, 255); }
 };
@@ -266,11 +265,9 @@ public:
     void addSpriteFrame(SpriteFrame* frame);
     void setDelayPerUnit(float seconds) { delay = seconds; }
     void setLoops(unsigned count) { loops = count; }
-    void setRestoreOriginalFrame(bool restore) { restoreOriginal = restore; }
     std::vector<CCSafeObject<SpriteFrame>> frames;
     float delay = 0;
     unsigned loops = 1;
-    bool restoreOriginal = false;
 };
 class Animate : public ActionInterval {
 public:
@@ -278,13 +275,11 @@ public:
     ~Animate() override;
     void startWithTarget(Node* target) override;
     void update(float progress) override;
-    void stop() override;
     Animate* clone() const override { return create(m_animation); }
     Animate* reverse() const override;
 
 private:
     CCSafeObject<Animation> m_animation;
-    CCSafeObject<SpriteFrame> m_original;
     int m_shown = -1;
 };
 
@@ -433,3 +428,5 @@ using EaseExponentialOut = EaseOf<Curve::expoOut>;
 using EaseBackIn = EaseOf<Curve::backIn>;
 using EaseBackOut = EaseOf<Curve::backOut>;
 using EaseElasticIn = EaseOf<Curve::elasticIn>;
+
+Sequence* callAfter(float seconds, std::function<void()> call);

@@ -16,8 +16,6 @@ private:
 class StencilNode : public Node {  // to what another node draws; not nested
 public:
     static StencilNode* create(Node* stencil);
-    void setStencil(Node* stencil) { m_stencil = stencil; }
-    Node* getStencil() const { return m_stencil; }
     void setInverted(bool inverted) { m_inverted = inverted; }
     void visit(Renderer& renderer, const Affine& parent, bool parentMoved) override;
 

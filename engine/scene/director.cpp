@@ -68,6 +68,7 @@ void Director::drawScene() {
     if (m_scene) m_scene->visit(m_renderer, Affine(), false);
     if (m_top) m_top->visit(m_renderer, Affine(), false);
     if (m_backend) m_renderer.finish(*m_backend);
+    TextureCache::getInstance().releaseUnseen(float(m_time));
 }
 
 void Director::mainLoop(double seconds, bool draw) {

@@ -14,7 +14,6 @@ public:
     void setFrameSize(Size pixels);
     void setDesignWidth(float width);
     Size getWinSize() const { return m_window; }
-    Size getVisibleSize() const { return m_window; }
     Size getFrameSize() const { return m_frame; }                      // pixels
     float getScale() const { return m_frame.width / m_window.width; }  // pixels a point
     Vec2 fromDevice(Vec2 pixel) const;                                 // pixel from the upper left corner to a window point

@@ -4,11 +4,6 @@
 #include "scene.h"
 #include <algorithm>
 
-static Vec2 fromTop(Vec2 point) { return {point.x, Director::getInstance()->getWinSize().height - point.y}; }
-Vec2 Touch::getLocationInView() const { return fromTop(m_point); }
-Vec2 Touch::getPreviousLocationInView() const { return fromTop(m_previous); }
-Vec2 Touch::getStartLocationInView() const { return fromTop(m_start); }
-
 // A copy runs: the handler may replace itself or drop its listener.
 template <class F, class... Args> static void call(F handler, Args&&... args) {
     if (handler) handler(std::forward<Args>(args)...);

@@ -16,9 +16,6 @@ public:
     Vec2 getPreviousLocation() const { return m_previous; }
     Vec2 getStartLocation() const { return m_start; }
     Vec2 getDelta() const { return m_point - m_previous; }
-    Vec2 getLocationInView() const;  // the same from the upper left corner
-    Vec2 getPreviousLocationInView() const;
-    Vec2 getStartLocationInView() const;
 
     Touch(int id, Vec2 point) : m_id(id), m_start(point), m_previous(point), m_point(point) {}
     void moveTo(Vec2 point) {
@@ -38,7 +35,6 @@ class Event : public Ref {
 public:
     void stopPropagation() { m_stopped = true; }
     bool isStopped() const { return m_stopped; }
-    Node* getCurrentTarget() const { return m_target; }
     void setCurrentTarget(Node* node) { m_target = node; }
 
 private:
@@ -48,7 +44,6 @@ private:
 
 class EventListener : public Ref {
 public:
-    bool isRegistered() const { return m_registered; }
     void setEnabled(bool enabled) { m_enabled = enabled; }
 
 private:
@@ -64,7 +59,6 @@ public:
     std::function<bool(Touch*, Event*)> onTouchBegan;
     std::function<void(Touch*, Event*)> onTouchMoved, onTouchEnded, onTouchCancelled;
     void setSwallowTouches(bool swallow) { m_swallow = swallow; }
-    bool isSwallowTouches() const { return m_swallow; }
 
 private:
     friend class EventDispatcher;
@@ -124,3 +118,18 @@ private:
     uint32_t m_mark = 0;
     bool m_enabled = true;
 };
+
+// While `listener` is held, keys go to the node's onKeyPressed and onKeyReleased.
+template <class T> void listenForKeys(T* node, CCSafeObject<EventListener>& listener, bool enabled) {
+    if (enabled == bool(listener.get())) return;
+    if (!enabled) {
+        EventDispatcher::getInstance().removeEventListener(listener);
+        listener = nullptr;
+        return;
+    }
+    auto* keys = KeyListener::create();
+    keys->onKeyPressed = [node](KeyCode key, Event* event) { node->onKeyPressed(key, event); };
+    keys->onKeyReleased = [node](KeyCode key, Event* event) { node->onKeyReleased(key, event); };
+    listener = keys;
+    EventDispatcher::getInstance().addEventListenerWithSceneGraphPriority(keys, node);
+}

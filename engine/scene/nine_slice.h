@@ -13,7 +13,6 @@ public:
     using Sprite::setSpriteFrame;
     // The middle part in pixels of the full picture, from its upper left corner; empty: thirds.
     void setCapInsets(const Rect& insets) { m_insets = insets; }
-    const Rect& getCapInsets() const { return m_insets; }
     void setInsets(float left, float right, float top, float bottom);
     void setPreferredSize(const Size& size) { setContentSize(size); }
     const Size& getPreferredSize() const { return getContentSize(); }

@@ -94,13 +94,10 @@ public:
     int getLocalZOrder() const { return m_z; }
     void setGlobalZOrder(float z) { m_globalZ = z; }
     float getGlobalZOrder() const { return m_globalZ; }
-    void reorderChild(Node* child, int z) { child->setLocalZOrder(z); }
     void setTag(int tag) { m_tag = tag; }
     int getTag() const { return m_tag; }
     virtual std::string getName() const { return m_rare ? m_rare->name : std::string(); }
     virtual void setName(const std::string& name) { rare().name = name; }
-    void setUserObject(Ref* object) { rare().userObject = object; }
-    Ref* getUserObject() const { return m_rare ? m_rare->userObject.get() : nullptr; }
 
     // Looks.
     virtual void setVisible(bool visible) { m_visible = visible; }
@@ -144,7 +141,6 @@ public:
     Vec2 convertToWorldSpace(const Vec2& nodePoint) const;
     Vec2 convertToNodeSpace(const Vec2& worldPoint) const;
     Vec2 convertToWorldSpaceAR(const Vec2& nodePoint) const { return convertToWorldSpace(nodePoint + getAnchorPointInPoints()); }
-    Vec2 convertToNodeSpaceAR(const Vec2& worldPoint) const { return convertToNodeSpace(worldPoint) - getAnchorPointInPoints(); }
     Vec2 convertTouchToNodeSpace(Touch* touch) const;
     virtual Rect boundingBox() const { return getNodeToParentTransform().bounds({{}, getContentSize()}); }  // in the parent's space
     Mat4 getNodeToWorldTransform3D() const;
@@ -197,7 +193,6 @@ private:
         float z = 0;
         Vec2 skew;  // with `m_skewed`
         std::string name;
-        CCSafeObject<Ref> userObject;
         std::vector<std::function<void()>> endCallbacks;
     };
     Rare& rare() {

@@ -55,19 +55,7 @@ void Layer::listenAgain() {
     dispatcher.addEventListenerWithSceneGraphPriority(m_touchListener, this);
 }
 
-void Layer::setKeyboardEnabled(bool enabled) {
-    if (enabled == bool(m_keyListener.get())) return;
-    if (!enabled) {
-        EventDispatcher::getInstance().removeEventListener(m_keyListener);
-        m_keyListener = nullptr;
-        return;
-    }
-    auto* listener = KeyListener::create();
-    listener->onKeyPressed = [this](KeyCode key, Event* event) { onKeyPressed(key, event); };
-    listener->onKeyReleased = [this](KeyCode key, Event* event) { onKeyReleased(key, event); };
-    m_keyListener = listener;
-    EventDispatcher::getInstance().addEventListenerWithSceneGraphPriority(listener, this);
-}
+void Layer::setKeyboardEnabled(bool enabled) { listenForKeys(this, m_keyListener, enabled); }
 
 bool LayerColor::init(Color4B color) {
     Size window = Director::getInstance()->getWinSize();

@@ -127,11 +127,6 @@ void Scheduler::resumeRequested() {
     for (Ref* ref : refs) resumeTarget(ref);
 }
 
-bool Scheduler::isTargetPaused(Ref* ref) const {
-    auto found = m_targets.find(ref);
-    return found != m_targets.end() && found->second->paused;
-}
-
 size_t Scheduler::timerCount() const {
     size_t count = m_frames.size();
     for (auto& [ref, target] : m_targets) count += target->timers.size();

@@ -36,7 +36,6 @@ public:
     void unscheduleAllForTarget(Ref* target);
     void pauseTarget(Ref* target);
     void resumeTarget(Ref* target);  // from any thread: takes effect with the next frame
-    bool isTargetPaused(Ref* target) const;
 
     void update(float seconds);
     void setTimeScale(float scale) { m_timeScale = scale; }

@@ -22,7 +22,6 @@ public:
     // Pixels from the texture's upper left corner. Larger than the texture: it repeats, if it was told to.
     virtual void setTextureRect(const Rect& rect, bool rotated = false, Size untrimmed = {});
     const Rect& getTextureRect() const { return m_rect; }
-    bool isTextureRectRotated() const { return m_rotated; }
     virtual void setSpriteFrame(SpriteFrame* frame);
     void setSpriteFrame(const std::string& name);
     SpriteFrame* getSpriteFrame() const { return m_frame; }
@@ -30,12 +29,10 @@ public:
     void setFlippedX(bool flipped) { m_flipX = flipped; }
     void setFlippedY(bool flipped) { m_flipY = flipped; }
     bool isFlippedX() const { return m_flipX; }
-    bool isFlippedY() const { return m_flipY; }
 
     void setBlendFunc(BlendFunc blend) { m_blend = blend; }
     BlendFunc getBlendFunc() const { return m_blend; }
     void setProgram(Program* program) { m_program = program; }  // null: the usual one
-    Program* getProgram() const { return m_program; }
     void setUniforms(std::shared_ptr<const Uniforms> uniforms) { m_uniforms = std::move(uniforms); }
     void setGray(bool gray);
     bool isGray() const { return m_gray; }

@@ -1,17 +1,13 @@
 #include "skeleton_data.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/json.h"
 
 static constexpr float kShortest = 0.025f;  // of an animation: one frame, so that a still figure ends its rounds as well
 
-SkeletonAtlas* SkeletonAtlas::load(const std::string& file) {
-    auto data = FileUtils::getInstance().getData(file);
-    if (data) return parse({reinterpret_cast<const char*>(data->data()), data->size()}, file);
-    logWarn("{}", data.failure().what);
-    return nullptr;
-}
+SkeletonAtlas* SkeletonAtlas::load(const std::string& file) { return parseFile<SkeletonAtlas>(file); }
 
 SkeletonAtlas* SkeletonAtlas::parse(std::string_view text, const std::string& file) {
     auto* atlas = autoreleased(new SkeletonAtlas());
@@ -50,20 +46,14 @@ SkeletonAtlas* SkeletonAtlas::parse(std::string_view text, const std::string& fi
     return nullptr;
 }
 
-const SkeletonAtlas::Region* SkeletonAtlas::find(const std::string& name) const {
-    auto found = m_regions.find(name);
-    return found == m_regions.end() ? nullptr : &found->second;
-}
+const SkeletonAtlas::Region* SkeletonAtlas::find(const std::string& name) const { return findIn(m_regions, name); }
 
 Affine SkeletonData::Pose::matrix() const {
     float c = std::cos(toRadians(rotation)), s = std::sin(toRadians(rotation));
     return {c * scale.x, s * scale.x, -s * scale.y, c * scale.y, position.x, position.y};
 }
 
-const SkeletonData::Animation* SkeletonData::findAnimation(const std::string& name) const {
-    auto found = m_animations.find(name);
-    return found == m_animations.end() ? nullptr : &found->second;
-}
+const SkeletonData::Animation* SkeletonData::findAnimation(const std::string& name) const { return findIn(m_animations, name); }
 
 std::vector<std::string> SkeletonData::animationNames() const {
     std::vector<std::string> names;
@@ -263,10 +253,7 @@ struct SkeletonReader {
 };
 
 SkeletonData* SkeletonData::load(const std::string& file, SkeletonAtlas* atlas, float scale) {
-    auto data = FileUtils::getInstance().getData(file);
-    if (data) return parse({reinterpret_cast<const char*>(data->data()), data->size()}, file, atlas, scale);
-    logWarn("{}", data.failure().what);
-    return nullptr;
+    return parseFile<SkeletonData>(file, atlas, scale);
 }
 
 SkeletonData* SkeletonData::parse(std::string_view json, const std::string& file, SkeletonAtlas* atlas, float scale) {

@@ -8,7 +8,6 @@
 class TrackEntry : public Ref {
 public:
     float getEndTime() const { return animation->length; }  // seconds of one round
-    bool isLooping() const { return loop; }
     const std::string& getName() const { return name; }
     float getDuration() const { return animation->length; }  // of one round
 
@@ -37,7 +36,6 @@ public:
         m_changed = true;
     }
     void setTimeScale(float scale) { m_timeScale = scale; }
-    float getTimeScale() const { return m_timeScale; }
     bool setSkin(const std::string& name);  // at first the last one of the file
 
     // Either may remove or destroy the node, or set other animations.

@@ -1,5 +1,6 @@
 #include "bitmap_font.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 
@@ -72,13 +73,9 @@ bool BitmapFont::open() const {
     return m_state == opened;
 }
 
-const BitmapFont::Letter* BitmapFont::letter(char32_t code) const {
-    auto found = m_letters.find(code);
-    return found == m_letters.end() ? nullptr : &found->second;
-}
+const BitmapFont::Letter* BitmapFont::letter(char32_t code) const { return findIn(m_letters, code); }
 
 float BitmapFont::kerning(char32_t left, char32_t right) const {
     if (m_kerning.empty()) return 0;
-    auto found = m_kerning.find(pair(left, right));
-    return found == m_kerning.end() ? 0 : found->second;
+    return valueIn(m_kerning, pair(left, right));
 }

@@ -25,16 +25,13 @@ public:
     float getFontSize() const { return m_fontSize; }
     void setDimensions(float width, float height);  // 0: free
     Size getDimensions() const { return m_box; }
-    void setMaxLineWidth(float width) { setDimensions(width, m_box.height); }
     void setAlignment(TextHAlignment horizontal, TextVAlignment vertical = TextVAlignment::top);
-    TextHAlignment getHorizontalAlignment() const { return m_horizontal; }
     TextVAlignment getVerticalAlignment() const { return m_vertical; }
     void setLineSpacing(float points);
     void setShrink(float least);       // down to this share of the size before it spills over; 1: never
     void setShrinkWidth(float width);  // without a box: runs on up to here, then shrinks; 0: free
     void setSystemFontOnly(bool on);   // the system's font, with the border that the bitmap font has
     void enableOutline(Color4B color, int pixels);
-    void disableOutline() { enableOutline({}, 0); }
 
     Size getTextSize() const;  // of the lines alone, whatever the box
     int getLineCount() const;

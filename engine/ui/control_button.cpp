@@ -36,10 +36,6 @@ void ControlButton::setBackgroundSpriteForState(Scale9Sprite* sprite, ControlSta
     needsLayout();
 }
 
-void ControlButton::setBackgroundSpriteFrameForState(SpriteFrame* frame, ControlState state) {
-    setBackgroundSpriteForState(frame ? Scale9Sprite::createWithSpriteFrame(frame) : nullptr, state);
-}
-
 void ControlButton::setTitleForState(const std::string& title, ControlState state) {
     look(state).title = title;
     needsLayout();
@@ -58,13 +54,6 @@ void ControlButton::setTitleLabelForState(Node* label, ControlState state) {
 Node* ControlButton::getTitleLabelForState(ControlState state) const {
     if (Node* label = shown(&Look::label, state)) return label;
     return getTitleForState(state).empty() ? nullptr : m_ownLabel.get();
-}
-
-void ControlButton::setTitleFont(const std::string& font) {
-    m_font = font;
-    if (m_title == m_ownLabel) show(m_title, nullptr, 0);
-    m_ownLabel = nullptr;
-    needsLayout();
 }
 
 void ControlButton::setTitleFontSize(float points) {
@@ -142,7 +131,7 @@ void ControlButton::needsLayout() {
 void ControlButton::setPressed(bool pressed) {
     m_pressed = pressed;
     setHighlighted(pressed);
-    if (m_zooms && m_zoom == 1 && pressed) schedule(&ControlButton::zoom);
+    if (m_zoom == 1 && pressed) schedule(&ControlButton::zoom);
 }
 
 bool ControlButton::onTouchBegan(Touch* touch, Event*) {

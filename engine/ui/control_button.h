@@ -14,17 +14,12 @@ public:
     bool init() override;
 
     void setBackgroundSpriteForState(Scale9Sprite* sprite, ControlState state);
-    void setBackgroundSpriteFrameForState(SpriteFrame* frame, ControlState state);
-    Scale9Sprite* getBackgroundSpriteForState(ControlState state) const { return shown(&Look::background, state); }
 
     void setTitleForState(const std::string& title, ControlState state);
     std::string getTitleForState(ControlState state) const { return shown(&Look::title, state).value_or(""); }
-    std::string getCurrentTitle() const { return getTitleForState(getState()); }
     void setTitleColorForState(Color3B color, ControlState state);
     Color3B getTitleColorForState(ControlState state) const { return shown(&Look::color, state).value_or(Color3B()); }
-    void setTitleFont(const std::string& font);  // a bitmap font's file or a face, for all states
     void setTitleFontSize(float points);
-    float getTitleFontSize() const { return m_fontSize; }
     // A label of one's own. A `Label` gets the button's titles, others keep the text that they have.
     void setTitleLabelForState(Node* label, ControlState state);
     Node* getTitleLabelForState(ControlState state) const;  // null while it has neither label nor title
@@ -34,9 +29,7 @@ public:
     const Size& getPreferredSize() const { return m_preferred; }
     void setContentSize(const Size& size) override { setPreferredSize(size); }
     void setAdjustBackgroundImage(bool fit);  // off: without a preferred size the background keeps its own, whatever the title
-    void setZoomOnTouchDown(bool zooms) { m_zooms = zooms; }
     void setEffectStr(const std::string& name) { m_sound = name; }  // played when pressed; empty: none
-    const std::string& getEffectStr() const { return m_sound; }
     static std::function<void(const std::string& name)> playSound;
 
     bool onTouchBegan(Touch*, Event*) override;
@@ -73,5 +66,5 @@ private:
     Size m_preferred;
     std::string m_font = "Helvetica_border.fnt", m_sound;
     float m_fontSize = 26, m_zoom = 1, m_drawnZoom = 1;
-    bool m_zooms = true, m_fitBackground = true, m_pressed = false;
+    bool m_fitBackground = true, m_pressed = false;
 };

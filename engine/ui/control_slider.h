@@ -13,16 +13,9 @@ public:
 
     float getValue() const { return m_value; }
     virtual void setValue(float value);  // within the allowed range; tells the targets, changed or not
-    float getMinimumValue() const { return m_minimum; }
     float getMaximumValue() const { return m_maximum; }
     virtual void setMinimumValue(float value);  // the allowed range begins anew with the whole one
     virtual void setMaximumValue(float value);
-    float getMinimumAllowedValue() const { return m_minimumAllowed; }
-    float getMaximumAllowedValue() const { return m_maximumAllowed; }
-    void setMinimumAllowedValue(float value) {
-        m_minimumAllowed = value;
-        setValue(m_value);
-    }
     void setMaximumAllowedValue(float value) {
         m_maximumAllowed = value;
         setValue(m_value);
@@ -31,12 +24,8 @@ public:
         m_limitMove = points;
         needsLayout();
     }  // at each end of the track, where the thumb doesn't go
-    float getLimitMoveValue() const { return m_limitMove; }
 
     Sprite* getThumbSprite() const { return m_thumb; }
-    Sprite* getSelectedThumbSprite() const { return m_selectedThumb; }
-    Sprite* getProgressSprite() const { return m_progress; }
-    Sprite* getBackgroundSprite() const { return m_background; }
 
     // The thumb follows the finger; a tap on the track brings it there, a drag that began on the track moves the list around it.
     void setSwallowsTouches(bool) override {}  // always: the list around it must not move with the thumb

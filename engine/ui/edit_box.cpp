@@ -61,11 +61,6 @@ void EditBox::setFontColor(Color3B color) {
     needsLayout();
 }
 
-void EditBox::setFont(const std::string& face, float points) {
-    m_label->setSystemFontName(face);
-    setFontSize(points);
-}
-
 void EditBox::setFontSize(float points) {
     m_label->setFontSize(points);
     needsLayout();

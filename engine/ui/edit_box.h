@@ -26,11 +26,9 @@ public:
     void setPlaceHolder(const std::string& text);
     const std::string& getPlaceHolder() const { return m_placeholder; }
     void setPlaceholderFontColor(Color3B color);
-    void setFont(const std::string& face, float points);
     void setFontSize(float points);
     void setFontColor(Color3B color);
     void setMaxLength(int characters) { m_maxLength = characters; }  // 0 or less: any
-    int getMaxLength() const { return m_maxLength; }
     void setInputMode(InputMode mode) { m_kind.mode = mode; }
     void setPassword(bool password);
     bool isPassword() const { return m_kind.password; }

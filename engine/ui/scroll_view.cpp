@@ -153,12 +153,9 @@ bool ScrollView::onTouchBegan(Touch* touch, Event*) {
     if (m_touches.size() > 2 || m_touchMoved || !holdsTouch(touch) || !hasVisibleParents()) return false;
     m_touches.emplace_back(touch);
     m_touchPoint = convertTouchToNodeSpace(touch);
-    m_scrollDistance = {};
     m_dragging = m_touches.size() == 1;
     if (m_touches.size() == 2) {
-        Vec2 first = convertTouchToNodeSpace(m_touches[0]);
-        m_touchLength = first.distance(m_touchPoint);
-        m_touchPoint = first.lerp(m_touchPoint, 0.5f);
+        m_touchPoint = convertTouchToNodeSpace(m_touches[0]).lerp(m_touchPoint, 0.5f);
     }
     m_caught = m_speed.length() > 5 * kLeastSpeed;
     stopMoving();
@@ -184,7 +181,6 @@ void ScrollView::onTouchMoved(Touch* touch, Event*) {
     Vec2 offset = getContentOffset(), end = clampedOffset(offset + distance);
     if (offset.x + distance.x != end.x) distance.x /= 2;
     if (offset.y + distance.y != end.y) distance.y /= 2;
-    m_scrollDistance = distance;
     place(offset + distance);
 }
 

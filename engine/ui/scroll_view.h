@@ -42,16 +42,12 @@ public:
     virtual Vec2 maxContainerOffset();
     Vec2 clampedOffset(Vec2 offset);  // what is smaller than the view rests at its top left
 
-    void setBounceable(bool bounceable);  // off: stops where it is, and from then on dead at its ends
-    bool isBounceable() const { return m_bounceable; }
+    void setBounceable(bool bounceable);                                // off: stops where it is, and from then on dead at its ends
     void setMomentumCapped(bool capped) { m_momentumCapped = capped; }  // past an end, 10 points a step at most
-    bool isMomentumCapped() const { return m_momentumCapped; }
     void setClippingToBounds(bool clip);
-    bool isClippingToBounds() const { return m_clips; }
     void setDelegate(ScrollViewDelegate* delegate) { m_scrollDelegate = delegate; }
 
     bool isDragging() const { return m_dragging; }
-    bool isTouchMoved() const { return m_touchMoved; }
     bool isNodeVisible(Node* node) const;  // does a part of it lie in the view?
     // Would a finger that moved so far scroll this?
     virtual bool wantsDrag(Vec2 distance) const;
@@ -69,9 +65,8 @@ protected:
 
     std::vector<CCSafeObject<Touch>> m_touches;
     bool m_dragging = false, m_touchMoved = false;
-    bool m_caught = false;                // the touch stopped a moving list: no tap
-    Vec2 m_touchPoint, m_scrollDistance;  // of the last move
-    float m_touchLength = 0;              // between two fingers
+    bool m_caught = false;  // the touch stopped a moving list: no tap
+    Vec2 m_touchPoint;      // of the last move
 
 private:
     struct Sample {

@@ -66,13 +66,14 @@ void TableView::recycle(Row& row) {
     m_waiting.push_back(std::move(row.cell));
 }
 
-TableViewCell* TableView::dequeueCell() {
-    if (m_waiting.empty()) return nullptr;
-    CCSafeObject<TableViewCell> cell = std::move(m_waiting.front());
-    m_waiting.erase(m_waiting.begin());
+TableViewCell* TableView::takeFirst(std::vector<CCSafeObject<TableViewCell>>& waiting) {
+    if (waiting.empty()) return nullptr;
+    CCSafeObject<TableViewCell> cell = std::move(waiting.front());
+    waiting.erase(waiting.begin());
     cell->retain();
     return autoreleased(cell.get());
 }
+TableViewCell* TableView::dequeueCell() { return takeFirst(m_waiting); }
 
 void TableView::fill() {
     if (m_filling || !m_source) return;
@@ -117,15 +118,6 @@ void TableView::reloadData(bool keepPlace) {
     if (m_loaded && keepPlace && getContentSize() == before) return scrolled();
     m_loaded = true;
     setViewStart(start);
-}
-
-void TableView::updateCellAtIndex(int index) {
-    if (m_filling) return;
-    auto row = std::find_if(m_shown.begin(), m_shown.end(), [index](const Row& row) { return row.index == index; });
-    if (row == m_shown.end()) return;
-    recycle(*row);
-    m_shown.erase(row);
-    fill();
 }
 
 void TableView::shift(int index, int by) {

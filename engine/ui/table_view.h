@@ -36,16 +36,13 @@ public:
     bool initWithViewSize(Size viewSize, Node* container) override;
 
     void setDataSource(TableViewDataSource* source) { m_source = source; }
-    TableViewDataSource* getDataSource() const { return m_source; }
     void setDelegate(TableViewDelegate* delegate) { m_delegate = delegate; }
-    TableViewDelegate* getDelegate() const { return m_delegate; }
     void setVerticalFillOrder(VerticalFillOrder order) { m_order = order; }
     VerticalFillOrder getVerticalFillOrder() const { return m_order; }
     void setViewSize(Size size) override;
 
     // The same rows stay in sight, as far as the list still reaches; `false` begins at its start.
     virtual void reloadData(bool keepPlace = true);
-    void updateCellAtIndex(int index);
     void insertCellAtIndex(int index);
     void removeCellAtIndex(int index);            // after the source dropped it; the others stay where they are
     TableViewCell* cellAtIndex(int index) const;  // null: out of sight
@@ -55,6 +52,7 @@ public:
     void onTouchEnded(Touch*, Event*) override;
 
 protected:
+    static TableViewCell* takeFirst(std::vector<CCSafeObject<TableViewCell>>& waiting);  // null: none waits
     void scrolled() override;
     void measure();  // all rows, and the content's size
 

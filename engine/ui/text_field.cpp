@@ -17,8 +17,6 @@ void TextFieldTTF::textInputLost() {
     if (m_delegate) m_delegate->onTextFieldDetachWithIME(this);
 }
 
-size_t TextFieldTTF::getCharCount() const { return countUtf8(m_text); }
-
 void TextFieldTTF::textInserted(const std::string& text) {
     CCSafeObject<Node> self(this);
     if (m_delegate && m_delegate->onTextFieldInsertText(this, text.data(), text.size())) return;

@@ -24,7 +24,6 @@ public:
 
     void setString(const std::string& text) { m_text = text; }
     const std::string& getString() const { return m_text; }
-    size_t getCharCount() const;
 
     void textInserted(const std::string& text) override;
     void textDeletedBackward() override;

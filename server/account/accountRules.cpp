@@ -5,7 +5,6 @@
 #include "records/account/countries.h"
 #include "secrets.h"
 #include "engine/base/convert.h"
-#include "server/items/trade.h"
 #include "server/lord/profiles.h"
 #include "server/stock.h"
 #include "server/store.h"

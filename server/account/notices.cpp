@@ -44,7 +44,7 @@ static std::optional<std::string> tellStatus(const PageQuery&) {
 static const char* maintain(Order& order) {
     if (order.words.empty()) return "what shall players read? \"off\" ends it";
     if (order.word(0) == "off") erase(kMaintenance, "now");
-    else edit(kMaintenance, "now") = fmt::format("{}", fmt::join(order.words, " "));
+    else edit(kMaintenance, "now") = order.wordsFrom(0);
     return nullptr;
 }
 

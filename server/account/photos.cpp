@@ -14,6 +14,7 @@ namespace {
 // "picVer": the photo's number while it is shown; others tell of a preset portrait, of a wait, or of a photo that was turned down.
 constexpr int kNumbers = 1000000, kWaiting = 2000000, kTurnedDown = 3000000;
 constexpr double kReviewTime = 60, kNextAfter = 3600;
+constexpr size_t kLargestPhoto = 1 << 20;  // bytes
 
 struct Photo {
     int number = 0;
@@ -28,10 +29,9 @@ int nextNumber(Player& player) { return player.section("user").getInt("picVer") 
 std::string pageName(const Id& uid, int number) { return md5Hex(fmt::format("{}_{}", uid, number)); }
 
 bool isPicture(const std::string& bytes) {
-    constexpr size_t kLargest = 1 << 20;
     constexpr int kWidest = 1024;
     const bool isKnown = bytes.starts_with("\xff\xd8\xff") || bytes.starts_with("\x89PNG\r\n");
-    const auto pixels = isKnown && bytes.size() <= kLargest ? decodePicture(bytes.data(), bytes.size()) : nullptr;
+    const auto pixels = isKnown && bytes.size() <= kLargestPhoto ? decodePicture(bytes.data(), bytes.size()) : nullptr;
     return pixels && pixels->width > 0 && pixels->width <= kWidest && pixels->height > 0 && pixels->height <= kWidest;
 }
 
@@ -106,10 +106,8 @@ void addPhotoRules(Rules& rules) {
     rules.add(HandlerRow{"user.update.picVer", usePhoto});
     rules.add(EventRow{kReviewEvent, showPhoto});
     rules.add(WordRow{"photo", "reject: the one that waits is turned down", workOnPhoto});
-    rules.add(CalendarRow{[](double) {
-        for (const Id& uid : idsOf(kSent)) erase(kSent, uid);
-    }});
-    addPage({"/gameservice/upload_photo.php", takeUpload});
+    rules.add(CalendarRow{[](double) { eraseAll(kSent); }});
+    addPage({"/gameservice/upload_photo.php", takeUpload, kEverybody, kLargestPhoto + PageRow{}.longest});
     addPage({"/qh/img/*", photoPage});
     addPage({"/qj/img/*", photoPage});
 }

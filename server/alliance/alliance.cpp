@@ -1,6 +1,7 @@
 // The record of an alliance: what is told of it, and the one way in and out.
 #include "allianceStore.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/lord/commander.h"
@@ -18,10 +19,6 @@ const std::vector<AllianceRow>& featureRows() { return addedRows(); }
 std::string lowered(std::string text) {
     for (char& letter : text) letter = char(std::tolower(uint8_t(letter)));
     return text;
-}
-
-size_t lengthInLetters(const std::string& text) {
-    return std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; });
 }
 
 const char* whyNoRight(Player& lord, RankType right) {
@@ -166,10 +163,7 @@ static Dictionary* describeWith(const Alliance& alliance, Player& viewer, long l
     setAll(*wire, "rank", member->rank, "jointime", inMilliseconds(member->since), "announce", alliance.announcement, "reicon", 1);
     setAll(*wire, "abbrRename", int(alliance.wasRetagged), "applyCount", member->rank >= kOfficerRank ? alliance.applicants.size() : 0);
     int rank = kLowestRank;
-    for (const char* key : {"rankone", "ranktwo", "rankthree", "rankfour", "rankfive"}) {
-        const auto name = alliance.rankNames.find(rank++);
-        wire->set(key, name == alliance.rankNames.end() ? "" : name->second);
-    }
+    for (const char* key : {"rankone", "ranktwo", "rankthree", "rankfour", "rankfive"}) wire->set(key, valueIn(alliance.rankNames, rank++));
     for (const AllianceRow& row : featureRows())
         if (row.describe) row.describe(alliance, viewer, *wire);
     return wire;
@@ -179,10 +173,7 @@ static Dictionary* describeWith(const Alliance& alliance, Player& viewer, long l
 
 namespace server {
 
-const Alliance::Member* Alliance::member(const Id& lord) const {
-    const auto found = std::ranges::find(members, lord, &Member::uid);
-    return found == members.end() ? nullptr : &*found;
-}
+const Alliance::Member* Alliance::member(const Id& lord) const { return firstWith(members, lord, &Member::uid); }
 
 std::vector<Id> Alliance::uids(int fromRank) const {
     std::vector<Id> found;

@@ -41,7 +41,6 @@ constexpr const char *kFull = "alliance_full", *kTaken = "103932", *kAllLanguage
 inline Alliance& change(const Alliance& alliance) { return edit(kAlliances, alliance.uid); }
 inline Dictionary* done() { return Dictionary::create(); }
 std::string lowered(std::string text);
-size_t lengthInLetters(const std::string& text);
 const char* whyNoRight(Player& lord, RankType right);
 
 int placesOf(const Alliance& alliance);

@@ -1,5 +1,6 @@
 // An alliance's message board, where anybody may write who isn't blocked.
 #include "allianceStore.h"
+#include "engine/base/utf8.h"
 #include "server/chat/moderation.h"
 #include "server/stock.h"
 
@@ -39,7 +40,7 @@ static Dictionary* addPost(Call& call) {
     const Alliance *alliance = findAlliance(call.params.getString("allianceId")), *own = allianceOf(call.player);
     const std::string text = call.params.getString("comment"), language = call.params.getString("lang");
     if (!alliance) return refusal(kNoAlliance);
-    if (text.empty() || lengthInLetters(text) > kLongestPost || language.size() > kLongestLanguage) return refusal(kOdd);
+    if (text.empty() || countUtf8(text) > kLongestPost || language.size() > kLongestLanguage) return refusal(kOdd);
     if (isMuted(call.player, call.now)) return refusal("E100173");
     if (isBlocked(call.player, *alliance)) return refusal("E100080");
     auto& posts = edit(kBoards, alliance->uid).newestLast;

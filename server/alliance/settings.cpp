@@ -1,6 +1,7 @@
 // Founding an alliance, and all that its officers may set.
 #include "allianceStore.h"
 #include "engine/base/convert.h"
+#include "engine/base/utf8.h"
 #include "server/city/city.h"
 #include "server/marches/land.h"
 #include "server/stock.h"
@@ -48,7 +49,7 @@ static Dictionary* found(Call& call) {
     const std::string language = call.params.getString("language");
     if (allianceOf(call.player)) return refusal(kHasAlliance);
     if (!isNameFree(name)) return refusal(kTaken);
-    if (lengthInLetters(intro) > kLongestIntro) return refusal(kOdd);
+    if (countUtf8(intro) > kLongestIntro) return refusal(kOdd);
     if (const char* why = chargeGold(call.player, isFreeToFound(call.player) ? 0 : switchOf("alliance_cost", "k5"))) return refusal(why);
     Alliance& alliance = edit(kAlliances, foundAlliance(call.player, name, freeTagFor(name)));
     alliance.intro = intro;
@@ -88,7 +89,7 @@ static const char* setLanguage(Player&, Alliance& alliance, Text language) {
 
 template <std::string Alliance::* field> const char* setProse(Player&, Alliance& alliance, Text text) {
     alliance.*field = text;
-    return lengthInLetters(text) <= kLongestIntro ? nullptr : kOdd;
+    return countUtf8(text) <= kLongestIntro ? nullptr : kOdd;
 }
 
 static const char* setNumber(int& field, Text digits, int most) {

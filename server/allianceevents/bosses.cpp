@@ -1,6 +1,7 @@
 // World bosses: one in each zone of a State, as long as the event runs. How a rally fights them is with the rallies.
 #include "allianceevents.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "server/events/calendar.h"
 #include "server/holidays/holidays.h"
 #include "server/marches/marchStore.h"
@@ -59,8 +60,7 @@ void closeHunt(const EventRun&) {
     const std::map<int, int> places = edit(kBosses, kAllBosses).places;
     eachBossZone([&](int kingdom, int zone) {
         cancel(fmt::format("boss.{}", zoneNumber(kingdom, zone)));
-        const auto known = places.find(zoneNumber(kingdom, zone));
-        const Place place{kingdom, known == places.end() ? 0 : known->second};
+        const Place place{kingdom, valueIn(places, zoneNumber(kingdom, zone))};
         if (const Site* boss = siteAt(place); boss && boss->type == kBossTile) removeSite(place), tellTileChanged(place);
     });
     erase(kBosses, kAllBosses);
@@ -72,8 +72,7 @@ int nearestBoss(Player& lord) {  // 0: none
     int nearest = 0;
     const auto away = [&](int index) { return worldGrid::stepsBetween(worldGrid::tileOf(index), city.tile()); };
     for (int zone = 1; bosses && zone <= kZones; ++zone) {
-        const auto known = bosses->places.find(zoneNumber(city.kingdom, zone));
-        const int index = known == bosses->places.end() ? 0 : known->second;
+        const int index = valueIn(bosses->places, zoneNumber(city.kingdom, zone));
         const Site* boss = index ? siteAt({city.kingdom, index}) : nullptr;
         if (boss && boss->type == kBossTile && (!nearest || away(index) < away(nearest))) nearest = index;
     }

@@ -311,7 +311,7 @@ void endSieges(const EventRun& event) {
         paySiege(alliance);
     }
     if (const Ranking alliances = rankedAlliances(); !alliances.empty()) keepResult(event.start, alliances, rankedDefenders());
-    for (const Id& alliance : idsOf(kSieges)) erase(kSieges, alliance);
+    eraseAll(kSieges);
 }
 
 void writePastSieges(Player& lord, int, double now) {

@@ -1,6 +1,5 @@
 // The day's chests: for members who have signed in, and for what all have given.
 #include "engine/base/convert.h"
-#include "server/items/trade.h"
 #include "server/rewards.h"
 #include "services.h"
 
@@ -28,9 +27,9 @@ static const std::vector<Chest>& chestsOf(ChestKind kind) {
 
 // What a lord did today: "signedFor" and "openedIn" name alliances, and these count his chests.
 constexpr const char* takenKeys[] = {"signTaken", "contributionTaken"};
-static Dictionary& dayOf(Player& lord) { return todays(lord, "_allianceDay"); }
+static Dictionary& todayOf(Player& lord) { return todays(lord, "_allianceDay"); }
 static bool opensElsewhere(Player& lord, const Alliance& alliance) {
-    const Id openedIn = dayOf(lord).getString("openedIn");
+    const Id openedIn = todayOf(lord).getString("openedIn");
     return !openedIn.empty() && openedIn != alliance.uid;
 }
 
@@ -43,19 +42,19 @@ static int waiting(Player& lord, const Alliance& alliance, ChestKind kind) {
     if (opensElsewhere(lord, alliance)) return 0;
     const long long now = reached(alliance, kind);
     return std::max(0, int(std::ranges::count_if(chestsOf(kind), [now](auto& chest) { return chest.needs <= now; })) -
-                           dayOf(lord).getInt(takenKeys[kind]));
+                           todayOf(lord).getInt(takenKeys[kind]));
 }
 
 // "10_12,3_12": the chests that he has opened, the last one first, and the alliance. Who opened any elsewhere finds all of them shut.
 static std::string signLogOf(Player& lord) {
-    const Id openedIn = dayOf(lord).getString("openedIn");
+    const Id openedIn = todayOf(lord).getString("openedIn");
     std::string log;
-    for (int i = dayOf(lord).getInt(takenKeys[kSignIns]); i > 0; --i)
+    for (int i = todayOf(lord).getInt(takenKeys[kSignIns]); i > 0; --i)
         log += (log.empty() ? "" : ",") + std::to_string(chestsOf(kSignIns)[i - 1].needs) + "_" + openedIn;
     return log.empty() && !openedIn.empty() ? "0_" + openedIn : log;
 }
 static int contributionStateOf(Player& lord, const Alliance& alliance) {
-    return (opensElsewhere(lord, alliance) ? int(chestsOf(kContributions).size()) : dayOf(lord).getInt(takenKeys[kContributions])) - 1;
+    return (opensElsewhere(lord, alliance) ? int(chestsOf(kContributions).size()) : todayOf(lord).getInt(takenKeys[kContributions])) - 1;
 }
 
 // --- what members are told
@@ -86,7 +85,7 @@ void tellContributions(const Alliance& alliance) { eachOnline(alliance, tellCont
 // --- signing in: by being there
 
 bool sign(Player& lord, const Alliance& alliance) {
-    Dictionary& day = dayOf(lord);
+    Dictionary& day = todayOf(lord);
     if (!day.getString("signedFor").empty()) return false;
     day.set("signedFor", alliance.uid);
     return changeServices(alliance).signedIn.insert(lord.uid).second;
@@ -121,7 +120,7 @@ static void beginWeek(double) {
 // --- opening
 
 static Dictionary* open(Call& call, const Alliance& alliance, ChestKind kind) {
-    Dictionary& day = dayOf(call.player);
+    Dictionary& day = todayOf(call.player);
     const int taken = day.getInt(takenKeys[kind]);
     setAll(day, takenKeys[kind], taken + 1, "openedIn", alliance.uid);
     return wireOf("reward", totalsOf(*give(call.player, parseRewards(chestsOf(kind)[taken].reward))));
@@ -129,7 +128,7 @@ static Dictionary* open(Call& call, const Alliance& alliance, ChestKind kind) {
 
 static const char* whyNotOpen(Player& lord, const Alliance& alliance, ChestKind kind, const char* tooEarly) {
     if (opensElsewhere(lord, alliance)) return kElsewhere;
-    if (dayOf(lord).getInt(takenKeys[kind]) >= int(chestsOf(kind).size())) return kOdd;
+    if (todayOf(lord).getInt(takenKeys[kind]) >= int(chestsOf(kind).size())) return kOdd;
     return waiting(lord, alliance, kind) < 1 ? tooEarly : nullptr;
 }
 
@@ -137,7 +136,7 @@ static Dictionary* openSignChest(Call& call) {
     const Alliance* alliance = allianceOf(call.player);
     if (!alliance) return refusal(kNoAlliance);
     if (const char* why = whyNotOpen(call.player, *alliance, kSignIns, kMoreSignIns)) return refusal(why);
-    if (call.params.getInt("condition") != chestsOf(kSignIns)[dayOf(call.player).getInt(takenKeys[kSignIns])].needs) return refusal(kOdd);
+    if (call.params.getInt("condition") != chestsOf(kSignIns)[todayOf(call.player).getInt(takenKeys[kSignIns])].needs) return refusal(kOdd);
     Dictionary* reply = open(call, *alliance, kSignIns);
     reply->set("alsignrewardlog", signLogOf(call.player));
     return reply;
@@ -147,7 +146,7 @@ static Dictionary* openContributionChest(Call& call) {
     const Alliance* alliance = allianceOf(call.player);
     if (!alliance) return refusal(kNoAlliance);
     if (const char* why = whyNotOpen(call.player, *alliance, kContributions, kMoreContribution)) return refusal(why);
-    if (call.params.getInt("greenState", -1) != dayOf(call.player).getInt(takenKeys[kContributions])) return refusal(kOdd);
+    if (call.params.getInt("greenState", -1) != todayOf(call.player).getInt(takenKeys[kContributions])) return refusal(kOdd);
     Dictionary* reply = open(call, *alliance, kContributions);
     reply->set("greenState", contributionStateOf(call.player, *alliance));
     return reply;

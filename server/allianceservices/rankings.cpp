@@ -137,9 +137,9 @@ template <int span> Dictionary* rankDonors(Call& call) {
                                "rank", alliance->member(lord->uid)->rank, "x", city.x, "y", city.y, "donation", givenBy(lord->uid).progress,
                                "alliance_honor", contribution));
     }
-    constexpr int kDay = 86400, kFirstMonday = 4;  // days after the beginning of the count
-    const int day = int(call.now / kDay), nextMonday = day + 7 - (day - kFirstMonday) % 7;
-    return wireOf("donateRank", rows, "refreshTime", (span == kThisWeek ? nextMonday : day + 1) * double(kDay) * 1000);
+    constexpr int kFirstMonday = 4;  // days after the beginning of the count
+    const int day = dayOf(call.now), nextMonday = day + 7 - (day - kFirstMonday) % 7;
+    return wireOf("donateRank", rows, "refreshTime", (span == kThisWeek ? nextMonday : day + 1) * 86400e3);
 }
 
 // --- samples

@@ -194,13 +194,7 @@ void fightBoss(March& march, Site& boss) {
 // --- the driver's words
 
 Player* nearestOther(Order& order, bool isAlly) {
-    Player* nearest = nullptr;
-    const auto away = [&](Player& lord) { return worldGrid::stepsBetween(cityOf(lord).tile(), cityOf(order.player).tile()); };
-    for (Player* each : lookAtAll(order.player.kingdom()))
-        if (each != &order.player && cityOf(*each).index && allianceOf(*each) && marchesOf(each->uid).empty() &&
-            areAllies(each->uid, order.player.uid) == isAlly && (!nearest || away(*each) < away(*nearest)))
-            nearest = each;
-    return nearest ? &lord(nearest->uid) : nullptr;
+    return nearestLord(order.player, [&](Player& each) { return allianceOf(each) && areAllies(each.uid, order.player.uid) == isAlly; });
 }
 
 // An ally rallies against the nearest enemy, or an enemy against the player.

@@ -1,93 +1,62 @@
 // An alliance's buildings on the map: what unlocks them, how troops build, guard and tear them down, and what they do.
-#include "territory.h"
+#include "territoryStore.h"
 #include "engine/base/convert.h"
-#include "records/alliancewar/territoryRules.h"
+#include "engine/base/find.h"
 #include "server/allianceservices/allianceservices.h"
 #include "server/items/states.h"
 #include "server/rewards.h"
-#include "warStore.h"
+#include "territory.h"
 #include <cmath>
 
-namespace server {
-namespace {
+namespace server::territories {
 
-using namespace territoryRules;
-
-struct Territory {
-    struct Building {
-        bool isUnlocked = false;
-        Place place;              // index 0: not on the map
-        double placed = 0;        // UTC seconds: where ranges overlap, the older one has the land
-        int level = 0, goal = 0;  // the one that stands, and the one that is being built
-        int stage = kHalted;
-        double points = 0, speed = 0, since = 0;  // of its defence: speed a second, from that moment on
-        double rests = 0;                         // UTC seconds: it can't be placed before
-        std::map<int, int> given;                 // for the next level, by item
-        int spent = 0;                            // stones, for all its levels
-        std::string name;
-        void fields(auto& field) {
-            field("unlocked", isUnlocked), field("place", place), field("placed", placed), field("level", level), field("goal", goal);
-            field("stage", stage), field("points", points), field("speed", speed), field("since", since), field("rests", rests);
-            field("given", given), field("spent", spent), field("name", name);
-        }
-    };
-    std::map<std::string, Building> buildings;  // by the configuration's ids
-    int stones = 0;                             // in the alliance's stock
-    std::vector<Place> tiles;                   // fields that it has made
-    void fields(auto& field) { field("buildings", buildings), field("stones", stones), field("tiles", tiles); }
-};
-using Building = Territory::Building;
-constexpr Kind<Territory> kTerritories{"territory"};  // by the alliance's uid
-
-constexpr const char *kStep = "territory.step", *kRankTooLow = "115286", *kNoBuilding = "territory_gone";
-constexpr int kStoneItem = 200460, kMostStones = 5000, kMoreGarrisons = 143, kGathering = 65;
+constexpr const char *kStep = "territory.step", *kRankTooLow = "115286";
+constexpr int kMoreGarrisons = 143;
 constexpr double kRestSeconds = 3600, kPlunderSeconds = 600, kPlunderShare = 0.05;
-constexpr int kPlunderers = 3000, kTilePrice = 20;
+constexpr int kPlunderers = 3000;
 
 const Dictionary& recordOf(const std::string& id) { return *configRecord(id); }
-std::vector<std::string> buildingIds() { return configGroup("territory")->allKeys(); }
+static std::vector<std::string> buildingIds() { return configGroup("territory")->allKeys(); }
+
 const Territory& territoryOf(const Id& alliance) {
     static const Territory none;
     const Territory* territory = read(kTerritories, alliance);
     return territory ? *territory : none;
 }
-const Building* buildingOf(const Id& alliance, const std::string& id) {
-    const auto& all = territoryOf(alliance).buildings;
-    const auto found = all.find(id);
-    return found == all.end() ? nullptr : &found->second;
-}
 
-struct Key {
-    Id alliance;
-    std::string id;
-    explicit Key(const std::string& subject) : alliance(subject.substr(0, subject.find('/'))), id(subject.substr(subject.find('/') + 1)) {}
-    Key(Id alliance, std::string id) : alliance(std::move(alliance)), id(std::move(id)) {}
-    std::string text() const { return alliance + "/" + id; }
-};
-bool isBuilding(const Site& site) {
+const Building* buildingOf(const Id& alliance, const std::string& id) { return findIn(territoryOf(alliance).buildings, id); }
+
+static bool isBuilding(const Site& site) {
     return isOneOf(site.type, {kTerritoryTile, kAllianceResourceTile}) && site.subject.find('/') != std::string::npos;
 }
-Building& change(const Key& key) { return edit(kTerritories, key.alliance).buildings[key.id]; }
 
+Building& change(const Key& key) { return edit(kTerritories, key.alliance).buildings[key.id]; }
 int mostOf(const Building& building, const std::string& id) { return recordOf(id).getInt("defence") * std::max(1, building.goal); }
-Defence defenceOf(const Building& building, const std::string& id) {
+
+static Defence defenceOf(const Building& building, const std::string& id) {
     return {building.stage, building.points, double(mostOf(building, id)), building.speed, building.since};
 }
-bool areOwners(const Site& site, const Id& uid) {
+
+static bool areOwners(const Site& site, const Id& uid) {
     Player* lord = lookAt(uid);
     return lord && allianceIdOf(*lord) == Key(site.subject).alliance;
 }
-bool isHeldByEnemies(const Site& site) { return holderOf(site) && !areOwners(site, holderOf(site)->owner); }
-long long soldiersAt(const Site& site) {
+
+static bool isHeldByEnemies(const Site& site) { return holderOf(site) && !areOwners(site, holderOf(site)->owner); }
+
+static long long soldiersAt(const Site& site) {
     long long sum = 0;
     for (const March* march : marchesAt(site)) sum += sizeOf(march->troops);
     return sum;
 }
-bool isPlundered(const Site& site) { return isHeldByEnemies(site) && soldiersAt(site) >= kPlunderers; }
-long long garrisonOf(const Building& building, const std::string& id) {
+
+static bool isPlundered(const Site& site) { return isHeldByEnemies(site) && soldiersAt(site) >= kPlunderers; }
+
+static long long garrisonOf(const Building& building, const std::string& id) {
     return (long long)recordOf(id).getInt("garrison") * std::max(1, building.level);
 }
-int placesAt(const Site& site) {
+
+static int placesAt(const Site& site) {
     const Key key(site.subject);
     const Alliance* alliance = findAlliance(key.alliance);
     if (!isMain(recordOf(key.id)) || !alliance) return 1;
@@ -96,7 +65,7 @@ int placesAt(const Site& site) {
 
 // --- telling
 
-Dictionary* describeOccupier(const Site& site) {
+static Dictionary* describeOccupier(const Site& site) {
     const March* holder = isHeldByEnemies(site) ? holderOf(site) : nullptr;
     if (!holder) return nullptr;
     Player& lord = *lookAt(holder->owner);
@@ -104,12 +73,12 @@ Dictionary* describeOccupier(const Site& site) {
                   lord.section("user").getString("pic"), "team", site.marches.size() > 1);
 }
 
-double stageEnd(const Building& building, const std::string& id) {
+static double stageEnd(const Building& building, const std::string& id) {
     const double left = secondsLeft(defenceOf(building, id), building.since);
     return left > 0 ? inMilliseconds(building.since + std::ceil(left)) : 0;
 }
 
-Dictionary* describeState(const Site& site) {
+static Dictionary* describeState(const Site& site) {
     const Key key(site.subject);
     const Building& building = *buildingOf(key.alliance, key.id);
     Dictionary* state =
@@ -120,7 +89,7 @@ Dictionary* describeState(const Site& site) {
     return state;
 }
 
-void tellBuilding(const Site& site) {
+static void tellBuilding(const Site& site) {
     const Key key(site.subject);
     const Building& building = *buildingOf(key.alliance, key.id);
     std::set<Id> hearers;
@@ -146,12 +115,14 @@ void tellEffects(const Id& uid) {
         if (isOnline(member)) tell(member, "push.territory.status.update", territoryNews(*lookAt(member)));
 }
 
-int rangeOf(const std::string& id) { return recordOf(id).getInt("range"); }
+static int rangeOf(const std::string& id) { return recordOf(id).getInt("range"); }
+
 // The square of its land; of an even side the middle lies between four tiles.
-bool isWithin(Tile tile, Tile middle, int range) {
+static bool isWithin(Tile tile, Tile middle, int range) {
     const int x = tile.x - middle.x + range / 2, y = tile.y - middle.y + range / 2;
     return x >= 0 && y >= 0 && x < range && y < range;
 }
+
 bool covers(const Building& building, const std::string& id, Place place) {
     return building.place.index && building.place.kingdom == place.kingdom && isWithin(place.tile(), building.place.tile(), rangeOf(id));
 }
@@ -163,7 +134,8 @@ struct Land {
     int range;
     double placed;
 };
-std::vector<Land> landsNear(Place centre, int reach) {
+
+static std::vector<Land> landsNear(Place centre, int reach) {
     std::vector<Land> lands;
     for (const Id& alliance : idsOf(kTerritories))
         for (auto& [id, building] : territoryOf(alliance).buildings)
@@ -172,15 +144,16 @@ std::vector<Land> landsNear(Place centre, int reach) {
                     lands.push_back({alliance, id, building.place.tile(), range, building.placed});
     return lands;
 }
+
 // Where ranges overlap, the oldest has the land. Null: nobody has.
-const Land* oldestOver(const std::vector<Land>& lands, Tile tile) {
+static const Land* oldestOver(const std::vector<Land>& lands, Tile tile) {
     const Land* oldest = nullptr;
     for (const Land& land : lands)
         if (isWithin(tile, land.middle, land.range) && (!oldest || land.placed < oldest->placed)) oldest = &land;
     return oldest;
 }
 
-void tellNeighbours(const Building& building, const std::string& id) {
+static void tellNeighbours(const Building& building, const std::string& id) {
     if (!isMain(recordOf(id))) return;
     for (const Site* site : sitesAround(building.place, rangeOf(id) / 2))
         if (site->type == kCityTile && isOnline(site->subject))
@@ -189,7 +162,7 @@ void tellNeighbours(const Building& building, const std::string& id) {
 
 // --- a building's life
 
-void planStepOf(const Site& site) {
+static void planStepOf(const Site& site) {
     const Key key(site.subject);
     const Building& building = *buildingOf(key.alliance, key.id);
     double next = secondsLeft(defenceOf(building, key.id), turnTime());
@@ -202,7 +175,7 @@ void planStepOf(const Site& site) {
     else cancel("territory." + key.text());
 }
 
-void review(const Id& alliance);
+static void review(const Id& alliance);
 
 // After each change of its troops, its level or its goal.
 void followChange(const Site& site) {
@@ -231,7 +204,7 @@ void followChange(const Site& site) {
 }
 
 // It falls, or is given up: what was unlocked stays so.
-void clearAway(const Site& fallen) {
+static void clearAway(const Site& fallen) {
     const Site site = fallen;
     const Key key(site.subject);
     Building& building = change(key);
@@ -250,7 +223,7 @@ void clearAway(const Site& fallen) {
     tellWarCountOf(key.alliance);
 }
 
-void plunderStock(const Site& site) {
+static void plunderStock(const Site& site) {
     Territory& territory = edit(kTerritories, Key(site.subject).alliance);
     const int stones = int(territory.stones * kPlunderShare);
     if (stones <= 0) return;
@@ -258,7 +231,7 @@ void plunderStock(const Site& site) {
     giveAndTell(lord(holderOf(site)->owner), {Reward::item(kStoneItem, stones)});
 }
 
-void stepBuilding(const Dictionary& args, double now) {
+static void stepBuilding(const Dictionary& args, double now) {
     const Key key(args.getString("building"));
     const Building* building = buildingOf(key.alliance, key.id);
     const Site* site = building ? editSite(building->place) : nullptr;
@@ -273,7 +246,7 @@ void stepBuilding(const Dictionary& args, double now) {
 
 // --- unlocking. No request does it: it happens when all is there.
 
-bool hasAll(const Alliance& alliance, const std::string& id, int level) {
+static bool hasAll(const Alliance& alliance, const std::string& id, int level) {
     const Building* building = buildingOf(alliance.uid, id);
     return std::ranges::all_of(needsOf(recordOf(id), level), [&](const Need& need) {
         if (need.kind == Need::kMembers) return (long long)alliance.members.size() >= need.amount;
@@ -284,7 +257,7 @@ bool hasAll(const Alliance& alliance, const std::string& id, int level) {
     });
 }
 
-void review(const Id& uid) {
+static void review(const Id& uid) {
     const Alliance* alliance = findAlliance(uid);
     if (!alliance) return;
     const Building* main = buildingOf(uid, kMain);
@@ -309,13 +282,13 @@ void review(const Id& uid) {
 
 // --- marches to a building
 
-bool hasRoom(const Site& site, long long soldiers) {
+static bool hasRoom(const Site& site, long long soldiers) {
     const Key key(site.subject);
     return int(site.marches.size()) < placesAt(site) &&
            soldiersAt(site) + soldiers <= garrisonOf(*buildingOf(key.alliance, key.id), key.id);
 }
 
-const char* checkBuilding(Departure& departure) {
+static const char* checkBuilding(Departure& departure) {
     const Site& site = *departure.site;
     const March* holder = holderOf(site);
     if (departure.march.method == kHuntMarch) return kTargetGone;
@@ -327,7 +300,7 @@ const char* checkBuilding(Departure& departure) {
     return nullptr;
 }
 
-void arriveAtBuilding(March& march, Site& site) {
+static void arriveAtBuilding(March& march, Site& site) {
     const Place place = site.place;
     const std::string subject = site.subject;
     const March* holder = holderOf(site);
@@ -345,7 +318,7 @@ void arriveAtBuilding(March& march, Site& site) {
     followChange(*taken);
 }
 
-void describeBuilding(const Site& site, Dictionary& tile) {
+static void describeBuilding(const Site& site, Dictionary& tile) {
     const Key key(site.subject);
     const Alliance* alliance = findAlliance(key.alliance);
     const Building* building = buildingOf(key.alliance, key.id);
@@ -361,7 +334,7 @@ void describeBuilding(const Site& site, Dictionary& tile) {
            "tcount", numberOf(key.id), "tItemId", key.id, "apst", int(isPlundered(site)), "tactive", int(building->level > 0));
 }
 
-void detailForPopup(const Site& site, Player&, Dictionary& reply) {
+static void detailForPopup(const Site& site, Player&, Dictionary& reply) {
     const Key key(site.subject);
     const Alliance* alliance = findAlliance(key.alliance);
     const Building* building = buildingOf(key.alliance, key.id);
@@ -373,7 +346,7 @@ void detailForPopup(const Site& site, Player&, Dictionary& reply) {
     setAll(reply, "maxSoldier", garrisonOf(*building, key.id), "alreadySoldier", soldiersAt(site), "territory", territory);
 }
 
-void leaveBuilding(March& march, Site& site) {
+static void leaveBuilding(March& march, Site& site) {
     if (march.more)
         for (const char* name : {"territoryStartTime", "territoryUpdateTime", "territoryStat", "territoryLevel"})
             march.more->removeObjectForKey(name);
@@ -388,7 +361,7 @@ const char* whyNoOfficer(Player& lord, const std::string& id) {
 
 Array* stockOf(const Id& alliance) { return Array::create({wireOf("itemId", kStoneItem, "count", territoryOf(alliance).stones)}); }
 
-Dictionary* listBuildings(const Alliance& alliance) {
+static Dictionary* listBuildings(const Alliance& alliance) {
     Array *buildings = Array::create(), *given = Array::create();
     for (const std::string& id : buildingIds()) {
         const Building* building = buildingOf(alliance.uid, id);
@@ -408,19 +381,19 @@ Dictionary* listBuildings(const Alliance& alliance) {
     return wireOf("territory", buildings, "allianceItems", given, "warehouseItemList", stockOf(alliance.uid), "power", powerOf(alliance));
 }
 
-Dictionary* tellTerritory(Call& call) {
+static Dictionary* tellTerritory(Call& call) {
     const Alliance* alliance = allianceOf(call.player);
     if (!alliance) return refusal(kNoAlliance);
     review(alliance->uid);
     return listBuildings(*alliance);
 }
 
-const Site* buildingAt(Call& call, const char* key = "point") {
+static const Site* buildingAt(Call& call, const char* key = "point") {
     const Site* site = siteAt({call.player.kingdom(), call.params.getInt(key)});
     return site && isBuilding(*site) ? site : nullptr;
 }
 
-Dictionary* tellBuildingDetail(Call& call) {
+static Dictionary* tellBuildingDetail(Call& call) {
     const Site* site = buildingAt(call);
     if (!site) return refusal(kNoBuilding);
     const Key key(site->subject);
@@ -443,12 +416,12 @@ Dictionary* tellBuildingDetail(Call& call) {
     return reply;
 }
 
-Dictionary* answerGift(Player& lord, const Alliance& alliance) {
+static Dictionary* answerGift(Player& lord, const Alliance& alliance) {
     review(alliance.uid);
     return merged(listBuildings(alliance), wireOf("itemLeftCnt", itemCount(lord, kStoneItem)));
 }
 
-Dictionary* giveToStock(Call& call) {
+static Dictionary* giveToStock(Call& call) {
     constexpr int kContribution = 10;
     const Alliance* alliance = allianceOf(call.player);
     const int count = call.params.getInt("count");
@@ -462,7 +435,7 @@ Dictionary* giveToStock(Call& call) {
                                                              "alliancepoint", pointsOf(*alliance)));
 }
 
-Dictionary* giveToBuilding(Call& call) {
+static Dictionary* giveToBuilding(Call& call) {
     const Alliance* alliance = allianceOf(call.player);
     const std::string id = call.params.getString("towerId");
     const int count = call.params.getInt("count"), item = call.params.getInt("itemId");
@@ -486,7 +459,7 @@ Dictionary* giveToBuilding(Call& call) {
     return answerGift(call.player, *alliance);
 }
 
-bool isClaimed(Place place) {
+static bool isClaimed(Place place) {
     for (const Id& alliance : idsOf(kTerritories))
         for (auto& [id, building] : territoryOf(alliance).buildings)
             if (covers(building, id, place)) return true;
@@ -507,7 +480,7 @@ void putBuilding(const Key& key, Place place) {
     putSite({place, type, key.text()});
 }
 
-Dictionary* placeBuilding(Call& call) {
+static Dictionary* placeBuilding(Call& call) {
     const Key key(call.params.getString("uid"));
     const Alliance* alliance = allianceOf(call.player);
     const Place place{call.player.kingdom(), call.params.getInt("point")};
@@ -530,7 +503,7 @@ Dictionary* placeBuilding(Call& call) {
     return merged(merged(reply, amounts(call.player)), wireOf("remainGold", goldOf(call.player)));
 }
 
-Dictionary* giveUpBuilding(Call& call) {
+static Dictionary* giveUpBuilding(Call& call) {
     const Site* site = buildingAt(call);
     Dictionary* reply = wireOf("pointId", call.params.getInt("point"));
     if (!site || !areOwners(*site, call.player.uid)) return merged(refusal(kNoBuilding), reply);
@@ -546,122 +519,7 @@ Dictionary* giveUpBuilding(Call& call) {
     return reply;
 }
 
-// --- fields in the station's range
-
-constexpr int kinds[] = {Reward::kFood, Reward::kWood, Reward::kIron, Reward::kStone};  // as clients number them here
-
-bool isOwnField(const Site* site, const Id& alliance) {
-    return site && site->type == kResourceTile && site->more && site->more->getString("af_al") == alliance;
-}
-int countFields(const Id& alliance, int resource) {
-    return int(std::ranges::count_if(territoryOf(alliance).tiles, [&](Place place) {
-        const Site* site = siteAt(place);
-        return isOwnField(site, alliance) && toInt(site->subject) == resource;
-    }));
-}
-int mainLevelOf(const Id& alliance) { return buildingOf(alliance, kMain) ? buildingOf(alliance, kMain)->level : 0; }
-
-Dictionary* tellFields(Call& call) {
-    const Alliance* alliance = allianceOf(call.player);
-    if (!alliance) return refusal(kNoAlliance);
-    Array* list = Array::create();
-    for (int i = 0; i < int(std::size(kinds)); ++i)
-        list->addObject(wireOf("type", i, "level", mainLevelOf(alliance->uid) + 1, "buildNum", countFields(alliance->uid, kinds[i]),
-                               "buildNumLimit", mainLevelOf(alliance->uid), "costStone", kTilePrice));
-    return wireOf("alliacneResourceInfo", list, "warehouseItemList", stockOf(alliance->uid));
-}
-
-Dictionary* placeField(Call& call) {
-    const Alliance* alliance = allianceOf(call.player);
-    const Place place{call.player.kingdom(), call.params.getInt("point")};
-    const int kind = call.params.getInt("buildType", -1);
-    Dictionary* reply = wireOf("point", place.index);
-    if (!alliance || kind < 0 || kind >= int(std::size(kinds))) return merged(refusal(alliance ? kOddRequest : kNoAlliance), reply);
-    if (const char* why = whyNoOfficer(call.player, kStation)) return merged(refusal(why), reply);
-    const Building* station = buildingOf(alliance->uid, kStation);
-    if (!station || station->level < 1 || station->stage == kTornDown) return merged(refusal("115481"), reply);
-    if (!covers(*station, kStation, place) || !isFree(place, 1)) return merged(refusal("march_place_taken"), reply);
-    if (countFields(alliance->uid, kinds[kind]) >= mainLevelOf(alliance->uid)) return merged(refusal("115478"), reply);
-    if (territoryOf(alliance->uid).stones < kTilePrice) return merged(refusal("115479"), reply);
-    Territory& territory = edit(kTerritories, alliance->uid);
-    territory.stones -= kTilePrice;
-    std::erase_if(territory.tiles, [&](Place old) { return !isOwnField(siteAt(old), alliance->uid); });
-    territory.tiles.push_back(place);
-    Site field = makeField(place, kinds[kind], mainLevelOf(alliance->uid) + 1);
-    field.more = wireOf("af_al", alliance->uid, "al_pt", field.end);
-    putSite(field);
-    tell(watchersOf(place), "push.create.alliance.resource.point",
-         wireOf("point", place.index, "type", kResourceTile, "resType", kinds[kind]));
-    return reply;
-}
-
-// --- mines: they come only from the driver, finished
-
-constexpr long long kMineHolds = 2'000'000;
-
-double mineSpeed(Player& lord, const Site& mine) {
-    return fieldSpeed(makeField(mine.place, toInt(mine.more->getString("resource")), 3)) *
-           std::max(0.01, 1 + (effect(lord, kGathering) + territoryGathering(lord, mine.place)) / 100);
-}
-long long minedBy(const March& march) {
-    return std::min(march.stay.load, (long long)((turnTime() - march.stay.since / 1000) * march.stay.speed + 1e-6));
-}
-long long leftInMine(const Site& mine) {
-    long long left = mine.stock.begin()->second;
-    for (const March* march : marchesAt(mine)) left -= minedBy(*march);
-    return left;
-}
-
-void describeMine(const Site& mine, Dictionary& tile) {
-    const Alliance* alliance = findAlliance(mine.subject);
-    if (!alliance) return;
-    for (const char* name : {"o", "ai", "asn", "afn", "aic"}) tile.removeObjectForKey(name);
-    double speed = 0;
-    for (const March* march : marchesAt(mine)) speed += march->stay.speed;
-    setAll(tile, "taid", alliance->uid, "tname", alliance->name, "tabbr", alliance->tag, "ticon", alliance->flag, "truid", mine.subject,
-           "trstat", mine.marches.empty() ? kUnguarded : kTornDown, "tres", mine.more->getInt("resource"), "trstime",
-           std::floor(turnTime()), "tq", leftInMine(mine), "trdef", 1, "trdefmax", 1);
-    tile.set("trspd", speed / 1000);
-}
-
-const char* checkMine(Departure& departure) {
-    if (departure.site->subject != allianceIdOf(departure.lord)) return "135010";
-    for (const March* march : marchesAt(*departure.site))
-        if (march->owner == departure.lord.uid) return "march_held_by_friend";
-    return nullptr;
-}
-
-void arriveAtMine(March& march, Site& mine) {
-    const int resource = mine.more->getInt("resource");
-    if (mine.subject != allianceIdOf(lord(march.owner)) || leftInMine(mine) <= 0) return turnRound(march);
-    const double load = loadOf(lord(march.owner), march.troops, march.hero.id, true) / weightOf(resource);
-    march.stay = {.speed = mineSpeed(lord(march.owner), mine), .load = std::clamp((long long)load, 1LL, leftInMine(mine))};
-    march.goods.clear();
-    stayAt(march, mine);
-    planStay(march, std::ceil(march.stay.since + double(march.stay.load) / march.stay.speed * 1000));
-    tellTileChanged(mine.place);
-}
-
-void leaveMine(March& march, Site& mine) {
-    const int resource = mine.more->getInt("resource");
-    const long long taken = march.goods[resource] = std::min(minedBy(march), mine.stock.begin()->second);
-    if ((mine.stock.begin()->second -= taken) <= 0 && mine.marches.empty()) removeSite(mine.place);
-    tellTileChanged(march.target);
-}
-
-Dictionary* giveUpMine(Call& call) {
-    const Site* mine = siteAt({call.player.kingdom(), call.params.getInt("point")});
-    Dictionary* reply = wireOf("point", call.params.getInt("point"));
-    if (!mine || mine->type != kTerritoryMineTile || mine->subject != allianceIdOf(call.player)) return merged(refusal(kNoBuilding), reply);
-    if (const char* why = whyNoOfficer(call.player, kStation)) return merged(refusal(why), reply);
-    const Place place = mine->place;
-    for (const Id& uuid : std::vector(mine->marches)) turnHome(editMarch(uuid), Turn::recalled);
-    removeSite(place);
-    tellTileChanged(place);
-    return reply;
-}
-
-Dictionary* renameBuildings(Call& call) {
+static Dictionary* renameBuildings(Call& call) {
     constexpr std::pair<const char*, const char*> keys[] = {
         {"nameOne", "uidOne"}, {"nameTwo", "uidTwo"}, {"nameThree", "uidThree"}, {"nameFour", "uidFour"}, {"nameFive", "uidFive"}};
     constexpr size_t kLongest = 30;
@@ -686,7 +544,7 @@ Dictionary* renameBuildings(Call& call) {
 
 // --- members who leave, and what all are told
 
-void takeTroopsOut(Player& lord, const Alliance& alliance) {
+static void takeTroopsOut(Player& lord, const Alliance& alliance) {
     for (const March* march : marchesOf(lord.uid)) {
         const Site* site = march->state == kMarchStaying ? siteAt(march->target) : nullptr;
         const bool isOurs = site && (isBuilding(*site) || site->type == kTerritoryMineTile) && Key(site->subject).alliance == alliance.uid;
@@ -695,7 +553,7 @@ void takeTroopsOut(Player& lord, const Alliance& alliance) {
     tell(lord, "push.territory.status.update", territoryNews(lord));
 }
 
-void dissolveTerritory(const Alliance& alliance) {
+static void dissolveTerritory(const Alliance& alliance) {
     for (auto& [id, building] : std::map(territoryOf(alliance.uid).buildings))
         if (const Site* site = building.place.index ? siteAt(building.place) : nullptr) clearAway(*site);
     for (const Place place : territoryOf(alliance.uid).tiles)
@@ -703,7 +561,7 @@ void dissolveTerritory(const Alliance& alliance) {
     erase(kTerritories, alliance.uid);
 }
 
-void describeTerritory(const Alliance& alliance, Player&, Dictionary& wire) {
+static void describeTerritory(const Alliance& alliance, Player&, Dictionary& wire) {
     Array* list = Array::create();
     for (auto& [id, building] : territoryOf(alliance.uid).buildings)
         if (building.isUnlocked && recordOf(id).getInt("type") == kTerritoryTile)
@@ -711,19 +569,19 @@ void describeTerritory(const Alliance& alliance, Player&, Dictionary& wire) {
     wire.setObject(list, "territory");
 }
 
-void describeTerritoryPlaces(const Alliance& alliance, Dictionary& reply) {
+static void describeTerritoryPlaces(const Alliance& alliance, Dictionary& reply) {
     Array* list = Array::create();
     for (auto& [id, building] : territoryOf(alliance.uid).buildings)
         if (building.place.index) list->addObject(wireOf("pointId", building.place.index));
     reply.setObject(list, "territoryPointId");
 }
 
-double valueOf(const std::string& id, int level, const Dictionary& row) {
+static double valueOf(const std::string& id, int level, const Dictionary& row) {
     if (isMain(recordOf(id))) return row.getDouble(fmt::format("v{}", std::clamp(level, 1, 5)));
     return toDouble(ofLevel(row.getString("sv1"), numberOf(id)));
 }
 
-double territoryEffect(Player& lord, int number) {
+static double territoryEffect(Player& lord, int number) {
     const Territory* territory = read(kTerritories, allianceIdOf(lord));
     if (!territory || allianceIdOf(lord).empty()) return 0;
     double sum = 0;
@@ -738,119 +596,17 @@ double territoryEffect(Player& lord, int number) {
     return sum;
 }
 
-// --- samples, and the driver's words
-
-void giveTerritorySample(Player& player, int level, double) {
-    constexpr int kFromLevel = 6, kStones = 300;
-    const Alliance* own = allianceOf(player);
-    if (level < kFromLevel || !own || player.isNeighbour() || own->leader() != player.uid) return;
-    edit(kTerritories, own->uid).stones = kStones;
-    change({own->uid, kMain}).isUnlocked = true;
-    addItem(player, kStoneItem, 50);
-
-    const Place city = cityOf(player);
-    for (const Alliance* rival : alliancesOf(player.kingdom())) {
-        if (rival == own || !city.index || rival->members.size() < 10 || read(kTerritories, rival->uid)) continue;
-        int away = 24;
-        for (const char* id : {kMain, "6002", kStation}) {
-            Place place = city;
-            for (; away < 120; away += 3) {
-                place.index = nearestFree({city.kingdom, worldGrid::indexOf({std::max(4, city.tile().x - away), city.tile().y})}, 3);
-                if (place.index && isOpenGround(place, 3)) break;
-            }
-            if (!place.index) return;
-            Building& building = change({rival->uid, id});
-            building.isUnlocked = true;
-            putBuilding({rival->uid, id}, place);
-            building.goal = building.level = id == std::string(kMain) ? 2 : 1;
-            building.points = mostOf(building, id), building.stage = kUnguarded;
-            if (id != std::string(kMain)) continue;
-            Player& guard = lord(rival->members[1].uid);
-            if (soldiersAtHome(guard)["107000"] < 800) addUnits(guard, "107000", 800);
-            Id uuid;
-            depart(guard, *wireOf("point", place.index, "soldiers", wireOf("107000", 800)), &uuid);
-            if (!uuid.empty()) hasten(editMarch(uuid), 1e9);
-        }
-        return;
-    }
-}
-
-const char* setBuilding(Order& order) {
-    const Alliance* alliance = allianceOf(order.player);
-    if (!alliance) return "in no alliance";
-    if (order.word(0) == "stones") return edit(kTerritories, alliance->uid).stones = std::clamp(order.number(1), 0, kMostStones), nullptr;
-    if (order.word(0) == "unlock") return change({alliance->uid, order.word(1)}).isUnlocked = true, nullptr;
-    if (order.word(0) == "attack") {
-        const Building* building = buildingOf(alliance->uid, order.word(1));
-        if (!building || !building->place.index) return "it isn't on the map";
-        for (Player* each : lookAtAll(order.player.kingdom())) {
-            if (areFriends(each->uid, order.player.uid) || !cityOf(*each).index || !marchesOf(each->uid).empty()) continue;
-            Player& enemy = lord(each->uid);
-            const int soldiers = std::max(1, order.number(2, 2000));
-            addUnits(enemy, "107000", soldiers);
-            March march{.owner = enemy.uid, .home = cityOf(enemy), .target = building->place, .way = {2000}};
-            march.targetType = siteAt(march.target)->type, march.subject = siteAt(march.target)->subject;
-            march.troops = {{"107000", soldiers}};
-            order.answer = launch(march).uuid;
-            sendOut(enemy, march.troops);
-            return nullptr;
-        }
-        return "there is no enemy";
-    }
-    if (order.word(0) == "mine") {
-        const int resource = order.number(1);
-        const Place place{order.player.kingdom(), nearestFree(cityOf(order.player), 2, 3)};
-        if (resource < 0 || resource > 3 || !place.index) return "no such resource, or no room";
-        Site mine{place, kTerritoryMineTile, alliance->uid};
-        mine.stock[resource] = kMineHolds;
-        mine.more = wireOf("resource", resource);
-        putSite(mine);
-        tellTileChanged(place);
-        order.answer = fmt::format("{} {}", place.tile().x, place.tile().y);
-        return nullptr;
-    }
-    const std::string id = order.word(0);
-    const int stage = order.number(1, kUnguarded), level = order.number(2, stage == kHalted || stage == kBuilding ? 0 : 1);
-    if (!configGroup("territory")->has(id) || stage < kBuilding || stage > kTornDown) return "there is no such building, or stage";
-    const Key key(alliance->uid, id);
-    change(key).isUnlocked = true;
-    if (!change(key).place.index) {
-        Place place = cityOf(order.player);
-        for (int away = 4; away < 200; away += 2) {
-            place.index = nearestFree({place.kingdom, cityOf(order.player).index}, 3, away);
-            if (place.index && isOpenGround(place, 3)) break;
-        }
-        if (!place.index) return "no room";
-        putBuilding(key, place);
-        tellTileChanged(place);
-    }
-    Building& building = change(key);
-    building.level = std::clamp(level, 0, territoryRules::highestLevel(recordOf(id)));
-    building.goal = std::max(1, building.level + (stage <= kHalted && building.level < territoryRules::highestLevel(recordOf(id))));
-    building.points = isWhole(stage) ? mostOf(building, id) : stage <= kHalted && building.level == 0 ? 1 : mostOf(building, id) / 2.;
-    building.stage = kDamaged, building.since = turnTime();
-    followChange(*siteAt(building.place));
-    tellEffects(alliance->uid);
-    order.answer = fmt::format("{} {}", building.place.tile().x, building.place.tile().y);
-    return nullptr;
-}
-
 constexpr HandlerRow territoryRequests[] = {
-    {"al.item.donate", giveToStock},
-    {"al.territoryname.set", renameBuildings},
-    {"alliance.build.resource", placeField},
-    {"get.alliance.resource.stat", tellFields},
-    {"territory.cancel", giveUpBuilding},
-    {"territory.resource.cancel", giveUpMine},
-    {"territory.resource.create", [](Call&) { return refusal("115286"); }},  // nobody may: mines are found, not built
-    {"territory.check", tellTerritory},
-    {"territory.create", placeBuilding},
-    {"territory.detail", tellBuildingDetail},
-    {"territory.fort.cancel", giveUpBuilding},
-    {"territory.tower.item.add", giveToBuilding},
+    {"al.item.donate", giveToStock},           {"al.territoryname.set", renameBuildings},    {"territory.cancel", giveUpBuilding},
+    {"territory.check", tellTerritory},        {"territory.create", placeBuilding},          {"territory.detail", tellBuildingDetail},
+    {"territory.fort.cancel", giveUpBuilding}, {"territory.tower.item.add", giveToBuilding},
 };
 
-}
+}  // namespace server::territories
+
+namespace server {
+
+using namespace territories;
 
 // --- what other rules ask
 
@@ -953,16 +709,12 @@ const char* whyNotHisField(const Site& field, Player& lord) {
 void addTerritoryRules(Rules& rules) {
     for (const WorldCityType type : {kTerritoryTile, kAllianceResourceTile})
         addTileKind({type, describeBuilding, checkBuilding, arriveAtBuilding, detailForPopup, nullptr, leaveBuilding});
-    addTileKind({kTerritoryMineTile, describeMine, checkMine, arriveAtMine, nullptr, nullptr, leaveMine});
     rules.add(territoryRequests);
+    addFieldRules(rules);
+    addTerritorySamples(rules);
     rules.add(EventRow{kStep, stepBuilding});
     rules.add(EffectRow{[](Player& lord, int number, double) { return number == kGathering ? 0 : territoryEffect(lord, number); }});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) { merged(&init, territoryNews(lord)); }});
-    rules.add(SampleRow{giveTerritorySample});
-    rules.add(
-        WordRow{"territory",
-                "ID STAGE [LEVEL] | attack ID SOLDIERS | unlock ID | mine RESOURCE | stones N: the alliance's building beside the city",
-                setBuilding});
     addAllianceRow({.joined =
                         [](Player& lord, const Alliance& alliance) {
                             tell(lord, "push.territory.status.update", territoryNews(lord));

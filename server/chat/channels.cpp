@@ -1,5 +1,7 @@
 #include "channels.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
+#include "engine/base/utf8.h"
 #include "moderation.h"
 #include "server/alliance/alliance.h"
 #include "server/deeds.h"
@@ -95,8 +97,7 @@ void addChatChannels(Player& lord, const std::map<std::string, int>& knownByChan
     for (const ChatChannel& channel : channelsOf(lord)) {
         const KeptChannel* kept = read(kChannels, recordOf(channel));
         if (!kept || kept->newestLast.empty()) continue;
-        const auto known = knownByChannel.find(channel.id);
-        Array* lines = chatLinesOf(channel, 0, kLinesAtOnce - 1, known == knownByChannel.end() ? 0 : known->second);
+        Array* lines = chatLinesOf(channel, 0, kLinesAtOnce - 1, valueIn(knownByChannel, channel.id));
         channels.addObject(wireOf("type", channel.type == chatChannel::country ? 0 : 1, "id", channel.id, "firstSeqId",
                                   kept->newestLast.front().seqId, "lastSeqId", kept->lastSeqId, "msg", lines));
     }
@@ -147,7 +148,7 @@ static const char* prepareLottery(Call& call, const ChatChannel&, ChatLine& line
 const char* blowHorn(Player& lord, const std::string& text, bool withGold, const std::string& sendLocalTime) {
     constexpr int kHorn = 200011;
     if (trimmed(text).empty()) return kNothingSaid;
-    if (int(mailbox::lettersIn(text)) > switchOf("notice", "k2")) return kTooLong;
+    if (int(countUtf8(text)) > switchOf("notice", "k2")) return kTooLong;
     if (isMuted(lord, turnTime())) return "E100173";
     if (lord.section("user").getDouble("noticeBanTime") > turnTime() * 1000) return kNoHorns;
     if (const char* why = withGold ? chargeGold(lord, switchOf("notice", "k3")) : chargeItem(lord, kHorn, 1)) return why;
@@ -194,7 +195,7 @@ template <int type> static Dictionary* sayLine(Call& call) {
     const auto channel = channelOf(call.player, type);
     if (!channel) return refusal(kNotInAlliance);
     if (trimmed(line.text).empty()) return refusal(kNothingSaid);
-    if (mailbox::lettersIn(line.text) > kLongestChatLine) return refusal(kTooLong);
+    if (countUtf8(line.text) > kLongestChatLine) return refusal(kTooLong);
     if (isMuted(call.player, call.now)) return addMute(call.player, *refusal("105201"));
     if (speaksTooFast(call)) return refusal(kTooFast);
     const auto row = std::ranges::find(chatPostRows(), line.post, &ChatPostRow::post);

@@ -2,7 +2,7 @@
 // The channels of kingdoms and alliances: each keeps its last lines, numbered by "seqId", and whoever reads it hears a new one at once.
 //
 //     say(allianceChannel(alliance->uid), call.player, {.text = "The siege gun is ready"});
-//     say(countryChannel(1), kChatSystem, {.post = chatPost::redPacket, .text = ..., .more = wireOf("redPackets", id)});
+//     say(countryChannel(1), kSystemSender, {.post = chatPost::redPacket, .text = ..., .more = wireOf("redPackets", id)});
 #include "records/chat/chatPosts.h"
 #include "server/handlers.h"
 #include <map>
@@ -15,8 +15,6 @@ struct ChatChannel {
 };
 ChatChannel countryChannel(int kingdom);
 ChatChannel allianceChannel(const Id& alliance);
-
-constexpr const char* kChatSystem = "3000002";  // the sender of lines that no lord wrote; clients know its name
 
 struct ChatLine {
     int post = chatPost::plain;

@@ -182,17 +182,13 @@ static void giveSampleChat(Player& player, int, double now) {
 
 // --- the driver's words
 
-static std::string spokenText(const Order& order, size_t first) {
-    return first < order.words.size() ? fmt::format("{}", fmt::join(order.words.begin() + first, order.words.end(), " ")) : "";
-}
-
 static const char* orderSay(Order& order) {
     Player* sender = order.lordAt(0);
-    if (!sender || spokenText(order, 2).empty()) return sender ? "no text" : "no such lord";
+    if (!sender || order.wordsFrom(2).empty()) return sender ? "no text" : "no such lord";
     const Alliance* alliance = allianceOf(*sender);
     if (order.word(1) == "alliance" && !alliance) return "he is in no alliance";
     say(order.word(1) == "alliance" ? allianceChannel(alliance->uid) : countryChannel(sender->kingdom()), *sender,
-        {.text = spokenText(order, 2)});
+        {.text = order.wordsFrom(2)});
     return nullptr;
 }
 
@@ -200,7 +196,7 @@ static const char* orderHorn(Order& order) {
     Player* sender = order.lordAt(0);
     if (!sender) return "no such lord";
     addItem(*sender, 200011, 1);
-    return blowHorn(*sender, spokenText(order, 1), false);
+    return blowHorn(*sender, order.wordsFrom(1), false);
 }
 
 static const char* orderPacket(Order& order) {

@@ -2,6 +2,7 @@
 #include "server/lord/commander.h"
 #include "defence.h"
 #include "engine/base/convert.h"
+#include "records/city/buildingTypes.h"
 #include "server/queue/queues.h"
 #include "server/research/science.h"
 #include "server/deeds.h"
@@ -11,22 +12,14 @@
 
 namespace server {
 
+using buildingTypes::Producer, buildingTypes::producer, buildingTypes::producers;
+
 constexpr const char* kLocked = "102196";
 constexpr const char* kBusy = "102152";
 constexpr const char* kUnknown = "E100085";  // no client of ours asks for it
 
-struct Mine {
-    int type, resource, effect;
-};
-constexpr Mine mines[] = {{413000, 0, 50}, {412000, 1, 51}, {414000, 2, 52}, {415000, 3, 53}, {kChipWorks, -1, 0}};
 constexpr int kStoreEffect = 132, kBuildingSpeed = 68;
 constexpr int kChip = 200047, kMovingPermit = 200032;
-
-static const Mine* mineOf(int type) {
-    for (auto& mine : mines)
-        if (mine.type == type) return &mine;
-    return nullptr;
-}
 
 static const Dictionary& levelRecord(int type, int level) { return *configRecord(std::to_string(type + level)); }
 static const Dictionary& levelRecord(const Dictionary& building, int more = 0) {
@@ -181,7 +174,7 @@ static Dictionary* cityInfo(Call& call) {
 
 // A mine fills its own store from "refreshTime" on; a boost adds to it until "effectTime".
 static int storedIn(Player& player, const Dictionary& building, double now) {
-    const Mine* mine = mineOf(building.getInt("itemId"));
+    const Producer* mine = producer(building.getInt("itemId"));
     const double since = building.getDouble("refreshTime") / 1000, boosted = building.getDouble("effectTime") / 1000;
     if (!mine || since <= 0 || now <= since) return 0;
     const Dictionary& level = levelRecord(building);
@@ -195,14 +188,14 @@ static int storedIn(Player& player, const Dictionary& building, double now) {
 long long uncollected(Player& player, int resource) {
     long long sum = 0;
     for (const Dictionary* building : rows(player.list("building")))
-        if (const Mine* mine = mineOf(building->getInt("itemId")); mine && mine->resource == resource)
+        if (const Producer* mine = producer(building->getInt("itemId")); mine && mine->resource == resource)
             sum += storedIn(player, *building, turnTime());
     return sum;
 }
 
 // Moves the store into the player's own, and answers the new total by its name.
 static Dictionary* empty(Player& player, Dictionary& building, double now) {
-    const Mine* mine = mineOf(building.getInt("itemId"));
+    const Producer* mine = producer(building.getInt("itemId"));
     const int amount = storedIn(player, building, now);
     building.setObject(number(inMilliseconds(now)), "refreshTime");
     Dictionary* totals = Dictionary::create();
@@ -218,14 +211,14 @@ static Dictionary* empty(Player& player, Dictionary& building, double now) {
 
 // The same before a building changes or goes.
 static void save(Player& player, Dictionary& building, double now, std::vector<Message>& pushes) {
-    if (!mineOf(building.getInt("itemId")) || storedIn(player, building, now) <= 0) return;
+    if (!producer(building.getInt("itemId")) || storedIn(player, building, now) <= 0) return;
     Dictionary* totals = empty(player, building, now);
     if (totals->has("chip_acc")) pushes.push_back({"push.item.add", addItem(player, kChip, 0)});
     else pushes.push_back({"push.city.refresh", totals});
 }
 
 void harvest(Player& player, int seconds) {
-    for (const Mine& mine : mines) {
+    for (const Producer& mine : producers) {
         if (mine.resource < 0) continue;
         const double perSecond = levelSum(player, mine.type, "para1") * std::max(0., 1 + effect(player, mine.effect) / 100) / 3600;
         const int amount = int(perSecond * seconds + 1e-6);
@@ -236,7 +229,7 @@ void harvest(Player& player, int seconds) {
 
 static Dictionary* collect(Call& call) {
     Dictionary* building = buildingOfUuid(call.player, call.params.getString("uuid"));
-    if (!building || !mineOf(building->getInt("itemId")) || building->getInt("level") < 1) return refusal(kUnknown);
+    if (!building || !producer(building->getInt("itemId")) || building->getInt("level") < 1) return refusal(kUnknown);
     return empty(call.player, *building, call.now);
 }
 
@@ -248,7 +241,7 @@ static Dictionary* boost(Call& call) {
     Player& player = call.player;
     Dictionary* building = buildingOfUuid(player, call.params.getString("uuid"));
     const bool rescues = building && building->getInt("itemId") == kRescue;
-    if (!building || (!rescues && !mineOf(building->getInt("itemId"))) || building->getInt("level") < 1) return refusal(kUnknown);
+    if (!building || (!rescues && !producer(building->getInt("itemId"))) || building->getInt("level") < 1) return refusal(kUnknown);
     if (building->getDouble("effectTime") > call.now * 1000) return refusal(kBusy);
     Price price;
     int gold = 0;
@@ -309,7 +302,7 @@ static int workOf(int type) {
 static void complete(Player& player, Dictionary& building, double end, std::vector<Message>& pushes) {
     const int type = building.getInt("itemId"), level = building.getInt("level") + 1;
     const Dictionary& record = levelRecord(type, level);
-    if (mineOf(type)) {
+    if (producer(type)) {
         save(player, building, end, pushes);  // a new level begins with an empty store
         building.setObject(number(inMilliseconds(end)), "refreshTime");
     }
@@ -409,8 +402,6 @@ static Dictionary* tearDown(Call& call) {
     return reply;
 }
 
-static bool isInner(int pos) { return (pos >= 6 && pos <= 16) || (pos >= 52 && pos <= 55); }
-
 // Two buildings change places, or one goes to an empty site. Any two of the inner city may swap; an empty site takes only what can be
 // built on it, for it may be the one place of something else.
 static Dictionary* move(Call& call) {
@@ -419,7 +410,7 @@ static Dictionary* move(Call& call) {
     Dictionary *first = buildingAt(player, pos1), *second = buildingAt(player, pos2);
     if (pos1 == pos2 || (!first && !second)) return refusal(kUnknown);
     auto mayGo = [&](const Dictionary* building, int pos) { return !building || canStand(player, building->getInt("itemId"), pos); };
-    const bool innerSwap = first && second && isInner(pos1) && isInner(pos2);
+    const bool innerSwap = first && second && citySites::isInner(pos1) && citySites::isInner(pos2);
     if (!innerSwap && !(mayGo(first, pos2) && mayGo(second, pos1))) return refusal(kLocked);
     Price price;
     price.items[kMovingPermit] = 1;
@@ -477,7 +468,7 @@ void placeBuilding(Player& player, int type, int pos, int level, double now) {
     }
     Dictionary* building = newBuilding(type, pos);
     building->set("level", level);
-    if (mineOf(type)) building->setObject(number(inMilliseconds(now)), "refreshTime");
+    if (producer(type)) building->setObject(number(inMilliseconds(now)), "refreshTime");
     if (type == kWall) strengthen(player, levelRecord(*building).getInt("para2"));
     addBuilding(player, *building);
 }

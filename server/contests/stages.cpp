@@ -1,6 +1,7 @@
 // The stages of contests: how they follow each other, who stands where, and what that pays.
 #include "contests.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "server/allianceservices/allianceservices.h"
 #include "server/city/city.h"
 #include "server/mail/mail.h"
@@ -15,10 +16,7 @@ constexpr const char* kStageEvent = "contest.stage";
 constexpr double kDay = 86400;
 constexpr size_t kPaidPlaces = 100, kResultsKept = 5;
 
-const Contest* contestOf(std::string_view event) {
-    const auto contest = std::ranges::find(all, event.substr(0, event.find('.')), &Contest::event);
-    return contest == std::end(all) ? nullptr : contest;
-}
+const Contest* contestOf(std::string_view event) { return firstWith(all, event.substr(0, event.find('.')), &Contest::event); }
 
 const Stage* runningStage(const Contest& contest) {
     const Stage* stage = read(kStages, contest.event);

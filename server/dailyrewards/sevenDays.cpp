@@ -32,7 +32,7 @@ static std::vector<Dictionary*> packages() {
 
 static double secondsToNext(Player& lord) {  // until the current package may be bought
     const Dictionary& state = sevenDays(lord);
-    return state.has("day") && state.getInt("day") == rewardDay(lord) ? (std::floor(turnTime() / 86400) + 1) * 86400 - turnTime() : 0;
+    return state.has("day") && state.getInt("day") == rewardDay(lord) ? nextDay(turnTime()) - turnTime() : 0;
 }
 
 static const Dictionary* packageNow(Player& lord) {  // null: none can be bought

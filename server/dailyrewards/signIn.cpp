@@ -9,12 +9,11 @@
 
 namespace server {
 
-constexpr double kDay = 86400;
 constexpr const char* kTakenAlready = "88160027";
 
 Dictionary& rewardsOfAllDays(Player& lord) { return lord.section("_rewards"); }
 
-int rewardDay(Player& lord) { return int(turnTime() / kDay) + rewardsOfAllDays(lord).getInt("daysAhead"); }
+int rewardDay(Player& lord) { return dayOf(turnTime()) + rewardsOfAllDays(lord).getInt("daysAhead"); }
 
 Dictionary& rewardsOfToday(Player& lord) {
     Dictionary& today = lord.section("_rewardsToday");
@@ -22,7 +21,7 @@ Dictionary& rewardsOfToday(Player& lord) {
     if (today.getInt("day") == day) return today;
     const bool isPlaying = today.has("day") && rewardsOfAllDays(lord).getDouble("onlineSince") > 0;
     const bool turnedByOrder = today.getBool("ends");
-    const double midnight = std::floor(turnTime() / kDay) * kDay;
+    const double midnight = nextDay(turnTime()) - 86400;
     today.removeAllObjects();
     today.set("day", day);
     today.setObject(number(isPlaying && !turnedByOrder ? midnight : std::floor(turnTime())), "start");

@@ -2,7 +2,6 @@
 #include "engine/base/convert.h"
 #include "exploration.h"
 #include "server/deeds.h"
-#include "server/items/trade.h"
 #include "server/rewards.h"
 #include "server/stock.h"
 #include "server/wire.h"

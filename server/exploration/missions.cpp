@@ -18,7 +18,6 @@ constexpr int kListed = 5, kFlightsADay = 5, kCampRoom = 4, kListPrice = 50;
 // It comes with the second day's reward.
 bool hasHelicopter(Player& lord) { return rewardsOfAllDays(lord).getBool("hasHelicopter"); }
 constexpr int kRescueSeconds = 600;
-constexpr double kDay = 86400;
 constexpr const char *kFirstMission = "821001", *kRescues = "8000001";
 
 // {day, flights, lists, list: [{id, state, startTime, finishTime}], people: [{id, startTime, finishTime}], saved: heroes}
@@ -86,7 +85,7 @@ void settleMissions(Player& lord, double now, std::vector<Message>&) {
     Array& people = camp(lord);
     for (Dictionary* person : rows(people))
         if (person->getDouble("finishTime") <= now) people.removeObject(person);
-    const int day = int(now / kDay);
+    const int day = dayOf(now);
     if (all.getInt("day") == day || lord.isVisitor || lord.isNeighbour()) return;
     setAll(all, "day", day, "flights", 0, "lists", 0);
     fillList(lord);

@@ -170,11 +170,6 @@ void setHeroPlace(Player& lord, int id, HeroPlace place, const Dictionary* more)
 
 // --- asked by others
 
-int heroAttribute(Player& lord, int id, int attribute) {
-    const Dictionary* hero = heroOf(lord, id);
-    return hero ? configOfHero(id).attribute(attribute, hero->getInt("heroLevel"), hero->getInt("quality"), hero->getInt("star")) : 0;
-}
-
 int heroMarchRoom(Player& lord, int id) {
     const Dictionary* hero = heroOf(lord, id);
     return hero ? configOfHero(id).marchRoom(hero->getInt("quality"), hero->getInt("star")) : 0;

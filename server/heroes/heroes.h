@@ -21,7 +21,6 @@ void gainHeroExp(Player& lord, int id, long long exp);
 // `more`: the captor, the times of a prison and the like; they go with that state.
 void setHeroPlace(Player& lord, int id, HeroPlace place, const Dictionary* more = nullptr);
 
-int heroAttribute(Player& lord, int id, int attribute);
 int heroMarchRoom(Player& lord, int id);  // the soldiers that he adds to a march
 FightHero fightHeroOf(Player& lord, int id);
 

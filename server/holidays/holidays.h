@@ -16,7 +16,5 @@ void addHalloweenRules(Rules& rules);
 constexpr const char *kChristmas = "57008", *kFoolsDay = "57010", *kFoolsExchange = "57110", *kWinterGames = "57011", *kFootball = "57015",
                      *kHalloween = "57019";
 constexpr int kJesterToken = 209174, kSock = 209175;
-inline int dayOf(double time) { return int(time / 86400); }
-inline double nextDay(double time) { return (dayOf(time) + 1) * 86400.; }
 
 }  // namespace server

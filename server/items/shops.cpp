@@ -9,17 +9,6 @@
 
 namespace server {
 
-static int dayNumber() { return int(turnTime() / 86400); }
-
-Dictionary& todays(Player& lord, const char* name) {
-    Dictionary& section = lord.section(name);
-    if (section.getInt("day") != dayNumber()) {
-        section.removeAllObjects();
-        section.set("day", dayNumber());
-    }
-    return section;
-}
-
 // --- the hot sale: the same for everybody. "_hotSale" counts what a lord has bought of it.
 
 constexpr int kHotItems = 6, kHotStock = 5;
@@ -29,7 +18,7 @@ static std::vector<const Dictionary*> hotItemsOfToday() {
     for (auto& [id, entry] : *configGroup("goods"))
         if (auto* item = static_cast<Dictionary*>(entry); item->getInt("pagehot") > 0 && item->getInt("price_hot") > 0)
             items.push_back(item);
-    std::ranges::shuffle(items, std::mt19937(dayNumber()));
+    std::ranges::shuffle(items, std::mt19937(dayOf(turnTime())));
     items.resize(std::min<size_t>(items.size(), kHotItems));
     return items;
 }

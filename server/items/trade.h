@@ -8,9 +8,6 @@ const Dictionary& itemRecord(const std::string& id);  // an empty one for what i
 // Charges, gives and answers {"item", "remainGold"}, or a refusal.
 Dictionary* sellItems(Player& lord, int item, int count, const Price& price, long long gold);
 
-// A section that begins anew at each midnight.
-Dictionary& todays(Player& lord, const char* section);
-
 void addUseRules(Rules& rules);
 void addShopRules(Rules& rules);
 void addMerchantRules(Rules& rules);

@@ -30,8 +30,6 @@ struct LuckyDraw {
 };
 constexpr Kind<LuckyDraw> kLuckyDraws{"luckyDraw"};
 
-double dayOf(double now) { return std::floor(now / 86400); }
-
 int weightOf(const DrawPrize& prize) {
     for (auto& [id, row] : *configGroup("lottery_prize")) {
         const Dictionary& record = *static_cast<Dictionary*>(row);

@@ -43,9 +43,7 @@ static Dictionary* claimShooting(Call& call) {
     return wireOf("id", id, "reward", give(call.player, parseRewards(stage->getString("rewards"))));
 }
 
-static void beginShooting(const EventRun&) {
-    for (const Id& uid : idsOf(kShootingScores)) erase(kShootingScores, uid);
-}
+static void beginShooting(const EventRun&) { eraseAll(kShootingScores); }
 
 void addShootingRules(Rules& rules) {
     addTimedEvent({.id = kShootingContest, .open = beginShooting});

@@ -117,15 +117,11 @@ static const char* orderMail(Order& order) {
     return nullptr;
 }
 
-static std::string textFrom(const Order& order, size_t first) {
-    return first < order.words.size() ? fmt::format("{}", fmt::join(order.words.begin() + first, order.words.end(), " ")) : "";
-}
-
 static const char* orderLine(Order& order) {
     Player* sender = order.lordAt(0);
     if (!sender) return "no such lord";
-    if (const char* why = whyNotWrite(*sender, &order.player, textFrom(order, 1), order.now)) return why;
-    deliverLine(*sender, order.player, textFrom(order, 1), false, order.now);
+    if (const char* why = whyNotWrite(*sender, &order.player, order.wordsFrom(1), order.now)) return why;
+    deliverLine(*sender, order.player, order.wordsFrom(1), false, order.now);
     return nullptr;
 }
 
@@ -140,11 +136,11 @@ static const char* orderGift(Order& order) {
 static const char* orderRoomLine(Order& order) {
     Player* sender = order.lordAt(0);
     if (!sender || sender->uid == order.player.uid) return "no such lord";
-    if (textFrom(order, 1).empty()) return "no text";
+    if (order.wordsFrom(1).empty()) return "no text";
     for (const Id& room : rooms::roomsOf(order.player.uid))
         if (std::ranges::count(rooms::membersOf(room), sender->uid)) order.answer = room;
     if (order.answer.empty()) order.answer = rooms::found(*sender, "Night watch", {order.player.uid}, order.now);
-    rooms::say(order.answer, *sender, textFrom(order, 1), order.now);
+    rooms::say(order.answer, *sender, order.wordsFrom(1), order.now);
     return nullptr;
 }
 

@@ -1,5 +1,6 @@
 // What lords send each other: lines, mails to the alliance, gifts.
 #include "engine/base/convert.h"
+#include "engine/base/utf8.h"
 #include "mailbox.h"
 #include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
@@ -13,7 +14,7 @@ constexpr const char *kNobody = "2210004", *kNotAllowed = "2210009";
 static const char* whyNotSay(Player& sender, const std::string& text, double now) {
     constexpr size_t kMailsAMinute = 20;
     if (trimmed(text).empty()) return "105540";
-    if (lettersIn(text) > kLongestMail) return "2210007";
+    if (countUtf8(text) > kLongestMail) return "2210007";
     if (isMuted(sender, now)) return "E100173";
     auto& written = edit(kLedgers, sender.uid).written;
     std::erase_if(written, [&](double time) { return time <= now - 60; });
@@ -61,7 +62,7 @@ static void sendToMembers(Player& sender, const Mail& mail, double now) {
 }
 
 static Dictionary* sendLeaderNotice(Call& call) {
-    const int day = int(call.now / 86400);
+    const int day = dayOf(call.now);
     if (allianceRankOf(call.player) != kLeaderRank) return refusal(kNotAllowed);
     if (std::exchange(edit(kLedgers, call.player.uid).noticeDay, day) == day) return refusal("2210010");
     sendToMembers(call.player, {.type = mailType::leaderNotice, .fromUid = call.player.uid, .title = "77000015", .contents = "77000016"},

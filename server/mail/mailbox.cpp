@@ -27,10 +27,6 @@ std::vector<std::string> listed(const std::string& text, const char* separator) 
     return pieces;
 }
 
-size_t lettersIn(const std::string& text) {
-    return std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; });
-}
-
 // --- entries
 
 static const MailGroupKind* groupOf(const Mail& mail) {

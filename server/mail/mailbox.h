@@ -62,8 +62,7 @@ std::string allianceTagOf(Player& lord);
 bool leadsAlliance(Player& lord);
 
 std::vector<std::string> listed(const std::string& text, const char* separator = ",");  // without empty ones
-size_t lettersIn(const std::string& text);
-std::map<std::string, int> knownChannels(const std::string& summary);  // "room3|12,1|40": the last "seqId" of each
+std::map<std::string, int> knownChannels(const std::string& summary);                   // "room3|12,1|40": the last "seqId" of each
 
 // --- writing: null, or the text that says why not
 const char* whyNotWrite(Player& sender, Player* receiver, const std::string& text, double now);

@@ -1,5 +1,7 @@
 #include "rooms.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
+#include "engine/base/utf8.h"
 #include "mailbox.h"
 #include "server/chat/moderation.h"
 #include "server/stateFile.h"
@@ -112,8 +114,7 @@ static Dictionary* summaryOf(const Room& room) {
 void addChannels(Player& lord, const std::map<std::string, int>& knownByChannel, Array& channels) {
     for (const Id& id : roomsOf(lord.uid)) {
         const Room& room = *read(kRooms, id);
-        const auto known = knownByChannel.find(id);
-        const int after = known == knownByChannel.end() ? 0 : known->second;
+        const int after = valueIn(knownByChannel, id);
         Array* lines = Array::create();
         for (auto line = room.lines.rbegin(); line != room.lines.rend() && line->seqId > after && lines->count() < kMailPage; ++line)
             lines->addObject(messageOf(room, *line));
@@ -207,7 +208,7 @@ static std::vector<Id> newcomers(Call& call, const Room* room) {
 static const char* whyNotSay(Call& call, const std::string& text, size_t longest) {
     if (isMuted(call.player, call.now)) return "E100173";
     if (trimmed(text).empty()) return "105311";
-    return mailbox::lettersIn(text) > longest ? "2210007" : nullptr;
+    return countUtf8(text) > longest ? "2210007" : nullptr;
 }
 
 static Dictionary* makeRoom(Call& call) {

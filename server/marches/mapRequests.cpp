@@ -185,7 +185,7 @@ void addMapRequests(Rules& rules) {
     rules.add(mapRequestRows);
     rules.add(PresenceRow{nullptr, [](Player& player, double) { erase(kWatches, player.address()); }});
     rules.add(OpeningRow{[](double) {
-        for (const Id& address : idsOf(kWatches)) erase(kWatches, address);  // of a server that was killed
+        eraseAll(kWatches);  // of a server that was killed
     }});
 }
 

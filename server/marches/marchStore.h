@@ -30,6 +30,7 @@ int leaderPointOf(Player& member);  // 0: none
 void describeVisits(Player& lord, Dictionary& area);
 void setThroneWar(int kingdom, bool isOpen, double seconds = 0);  // 0: as long as usual
 void addMissiles(Player& lord, const std::string& id, int count);
+Player* nearestLord(Player& to, const std::function<bool(Player&)>& can);  // of those who stay at home; null: none
 
 void addMarchRequests(Rules& rules);
 void addMapRequests(Rules& rules);

@@ -1,5 +1,6 @@
 // Where cities stand: their first place, moves within a kingdom and to another, rebuilding. And the places that a lord has marked.
 #include "engine/base/convert.h"
+#include "engine/base/utf8.h"
 #include "marchStore.h"
 #include "server/allianceevents/allianceevents.h"
 #include "server/alliancewar/territory.h"
@@ -224,7 +225,7 @@ Dictionary* addFavorite(Call& call) {
     const int point = call.params.getInt("point"), kingdom = call.params.getInt("server"), type = call.params.getInt("type");
     const std::string name = call.params.getString("name");
     const auto refuse = [&](const char* why) { return merged(refusal(why), wireOf("point", point)); };
-    const size_t letters = std::ranges::count_if(name, [](char byte) { return (byte & 0xc0) != 0x80; });
+    const size_t letters = countUtf8(name);
     if (!worldGrid::isIndex(point) || !isKingdom(kingdom) || type < 0 || type > 3 || name.size() > 4 * kLongestName)
         return refuse(kOddRequest);
     if (letters == 0 || letters > kLongestName) return refuse("march_favorite_name");

@@ -95,13 +95,7 @@ void giveWorldSample(Player& lord, int level, double now) {
 Player* otherLord(Order& order, const std::function<bool(Player&)>& can) {
     if (Player* named = order.lordAt(0)) return named;
     if (!order.word(0).empty() && order.number(0) == 0) return nullptr;
-    Player* nearest = nullptr;
-    const auto away = [&](Player& lord) { return worldGrid::stepsBetween(cityOf(lord).tile(), cityOf(order.player).tile()); };
-    for (Player* each : lookAtAll(order.player.kingdom()))
-        if (each != &order.player && cityOf(*each).index && marchesOf(each->uid).empty() && can(*each) &&
-            (!nearest || away(*each) < away(*nearest)))
-            nearest = each;
-    return nearest ? &lord(nearest->uid) : nullptr;
+    return nearestLord(order.player, can);
 }
 
 const char* sendAtPlayer(Order& order, MarchMethodType method) {
@@ -231,6 +225,15 @@ constexpr WordRow worldWords[] = {
      }},
 };
 
+}
+
+Player* nearestLord(Player& to, const std::function<bool(Player&)>& can) {
+    Player* nearest = nullptr;
+    const auto away = [&](Player& lord) { return worldGrid::stepsBetween(cityOf(lord).tile(), cityOf(to).tile()); };
+    for (Player* each : lookAtAll(to.kingdom()))
+        if (each != &to && cityOf(*each).index && marchesOf(each->uid).empty() && can(*each) && (!nearest || away(*each) < away(*nearest)))
+            nearest = each;
+    return nearest ? &lord(nearest->uid) : nullptr;
 }
 
 void addWorldSamples(Rules& rules) {

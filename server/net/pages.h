@@ -12,6 +12,7 @@ struct PageRow {
     const char* path;  // one "*" stands for any name, or at the end for all that follows; the query has it as "*"
     std::optional<std::string> (*answer)(const PageQuery& query);  // nothing: forbidden, and all is taken back
     PageReaders readers = kEverybody;
+    size_t longest = 64 << 10;  // of a request to it, in bytes
 };
 void addPage(const PageRow& row);  // where a feature adds its rules
 

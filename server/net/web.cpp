@@ -3,6 +3,7 @@
 #include "Ext/serviceSettings.h"
 #include "GameServer.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/json.h"
@@ -14,8 +15,6 @@
 #include <cstring>
 
 namespace server {
-
-constexpr size_t kLongestRequest = 64 << 10, kLongestUpload = (1 << 20) + kLongestRequest;
 
 static std::string percentDecoded(std::string_view text) {
     std::string result;
@@ -82,20 +81,6 @@ static size_t bodyLengthOf(std::string head) {
 static std::string response(int status, std::string_view body = {}) {
     const char* word = status == 200 ? "OK" : status == 403 ? "Forbidden" : "Not Found";
     return fmt::format("HTTP/1.1 {} {}\r\nContent-Length: {}\r\nConnection: close\r\n\r\n{}", status, word, body.size(), body);
-}
-
-void GameServer::onWebData(Session& session, std::span<const uint8_t> bytes) {
-    session.web.append(bytes.begin(), bytes.end());
-    const std::string_view all = session.web;
-    const size_t end = all.find("\r\n\r\n"),
-                 most = all.starts_with("POST /gameservice/upload_photo.php") ? kLongestUpload : kLongestRequest;
-    if (all.size() > most) return session.close();
-    if (end == all.npos || all.size() < end + 4 + bodyLengthOf(session.web.substr(0, end))) return;
-    WebRequest request = parse(all.substr(0, end + 2), all.substr(end + 4));
-    request.isFromHere = session.isFromHere && session.isFromHere();
-    const std::string answer = answerWeb(request);
-    session.write({reinterpret_cast<const uint8_t*>(answer.data()), answer.size()});
-    session.close();
 }
 
 Value GameServer::listEntry(const KingdomInfo& kingdom) const {
@@ -176,10 +161,7 @@ static std::vector<PageRow>& pageRows() {
 }
 void addPage(const PageRow& row) { pageRows().push_back(row); }
 
-std::string valueOf(const PageQuery& query, const char* name) {
-    const auto found = query.find(name);
-    return found == query.end() ? "" : found->second;
-}
+std::string valueOf(const PageQuery& query, const char* name) { return valueIn(query, name); }
 
 std::string escapedForPage(std::string text) {
     for (auto [plain, escaped] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}, {"\"", "&quot;"}})
@@ -196,6 +178,26 @@ static std::optional<std::string> nameIn(const PageRow& row, std::string_view pa
     if (path.size() <= before.size() + behind.size() || !path.starts_with(before) || !path.ends_with(behind)) return std::nullopt;
     const std::string name(path.substr(before.size(), path.size() - before.size() - behind.size()));
     return behind.empty() || name.find('/') == name.npos ? std::optional(name) : std::nullopt;
+}
+
+// To the page that it names.
+static size_t longestRequest(std::string_view text) {
+    const std::string path = parse(text.substr(0, text.find("\r\n")), {}).path;
+    const auto row = std::ranges::find_if(pageRows(), [&](const PageRow& page) { return nameIn(page, path).has_value(); });
+    return row == pageRows().end() ? PageRow{}.longest : row->longest;
+}
+
+void GameServer::onWebData(Session& session, std::span<const uint8_t> bytes) {
+    session.web.append(bytes.begin(), bytes.end());
+    const std::string_view all = session.web;
+    const size_t end = all.find("\r\n\r\n");
+    if (all.size() > longestRequest(all)) return session.close();
+    if (end == all.npos || all.size() < end + 4 + bodyLengthOf(session.web.substr(0, end))) return;
+    WebRequest request = parse(all.substr(0, end + 2), all.substr(end + 4));
+    request.isFromHere = session.isFromHere && session.isFromHere();
+    const std::string answer = answerWeb(request);
+    session.write({reinterpret_cast<const uint8_t*>(answer.data()), answer.size()});
+    session.close();
 }
 
 std::string GameServer::answerWeb(const WebRequest& request) {

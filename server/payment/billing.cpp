@@ -113,7 +113,7 @@ Dictionary* credit(Player& buyer, const Dictionary& package, const std::string& 
         return payResult(kPayKnown, orderId);
     }
     const std::string id = package.getString("id");
-    const int baseGold = package.getInt("gold_doller"), today = int(turnTime() / 86400);
+    const int baseGold = package.getInt("gold_doller"), today = dayOf(turnTime());
     Dictionary &user = buyer.section("user"), *result = payResult(kPayDone, orderId);
     if (buyer.section("_paid").count() == 0) result->set("first_pay", 1);
     if (buyer.state->getInt("_lastPayDay") != today) result->set("first_pay_today", 1);
@@ -206,7 +206,7 @@ static Dictionary* checkMycard(Call& call) {
 constexpr int kMonthlyQuota = 100;
 
 static Dictionary& quotaOf(Player& lord) {
-    const std::chrono::year_month_day date{std::chrono::sys_days(std::chrono::days(int(turnTime() / 86400)))};
+    const std::chrono::year_month_day date{std::chrono::sys_days(std::chrono::days(dayOf(turnTime())))};
     const int month = int(date.year()) * 12 + int(unsigned(date.month()));
     Dictionary& quota = lord.section("_gmQuota");
     if (quota.getInt("month") != month) quota.set("gmGold", 0);

@@ -10,7 +10,6 @@ namespace server {
 
 constexpr int kCardDays = 30, kBenefits = 8;
 
-static int cardToday() { return int(turnTime() / 86400); }
 static const Dictionary& cardRecord(const std::string& card) { return *configRecord("card" + card); }
 static bool isCard(const std::string& card) { return card == kSupplyCard || card == kBenefitCard; }
 
@@ -30,7 +29,7 @@ bool hasCardBenefit(Player& lord, CardBenefit, double now) { return cardEnd(lord
 
 static int claimsWaiting(Player& lord, const std::string& card) {
     const Dictionary& state = cardState(lord, card);
-    return cardEnd(lord, card) > turnTime() ? std::max(0, cardToday() - state.getInt("day") + 1 - state.getInt("times")) : 0;
+    return cardEnd(lord, card) > turnTime() ? std::max(0, dayOf(turnTime()) - state.getInt("day") + 1 - state.getInt("times")) : 0;
 }
 
 static Rewards dailyRewards(const std::string& card) {
@@ -78,7 +77,7 @@ Array* addCardMonth(Player& lord, const std::string& card) {
     const double from = std::max(cardEnd(lord, card), std::floor(turnTime()));
     if (cardEnd(lord, card) <= turnTime()) {
         state.removeAllObjects();
-        state.set("day", cardToday());
+        state.set("day", dayOf(turnTime()));
     }
     state.set("count", state.getInt("count") + kCardDays);
 

@@ -126,7 +126,7 @@ static void fillStore(Player& lord, double now, Dictionary& init) {
     init.setObject(packages, "exchange");
     init.setObject(prices, "goldprices");
     init.setObject(randomGift(lord, false), "randomGift");
-    init.setObject(number((std::floor(now / 86400) + 1) * 86400000), "tomorrow");
+    init.setObject(number(nextDay(now) * 1000), "tomorrow");
 }
 
 static Dictionary* listPackages(Call& call) {

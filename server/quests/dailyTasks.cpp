@@ -10,8 +10,6 @@
 
 namespace server {
 
-constexpr double kDay = 86400;
-
 static Dictionary& today(Player& lord) { return lord.section("_daily"); }
 static Dictionary& startValues(Player& lord) {
     if (!today(lord).getDictionary("start")) today(lord).setObject(Dictionary::create(), "start");
@@ -19,7 +17,7 @@ static Dictionary& startValues(Player& lord) {
 }
 
 void beginDay(Player& lord) {
-    const int day = int(turnTime() / kDay);
+    const int day = dayOf(turnTime());
     if (lord.isNeighbour() || today(lord).getInt("day") == day) return;
     today(lord).removeAllObjects();
     today(lord).set("day", day);
@@ -141,7 +139,7 @@ void addDailyTaskRules(Rules& rules) {
              [](Player& member, Dictionary& row) {
                  const int first = boxes().empty() ? INT_MAX : boxes()[0]->getInt("point");
                  row.set("isOverXmlPoint",
-                         !member.isNeighbour() && today(member).getInt("day") == int(turnTime() / kDay) && pointsOf(member) >= first);
+                         !member.isNeighbour() && today(member).getInt("day") == dayOf(turnTime()) && pointsOf(member) >= first);
              }});
     rules.add(SampleRow{[](Player& lord, int, double) {
         Order order{lord, {"45"}, turnTime(), {}};

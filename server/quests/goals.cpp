@@ -1,5 +1,6 @@
 #include "goals.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "server/alliance/alliance.h"
 #include "server/city/city.h"
@@ -75,10 +76,7 @@ void countDeed(Player& lord, const Deed& deed) {
     }
 }
 
-static const CounterRow* counterNamed(std::string_view name) {
-    const auto* row = std::ranges::find(counters, name, [](auto& each) { return std::string_view(each.name); });
-    return row == std::end(counters) ? nullptr : row;
-}
+static const CounterRow* counterNamed(std::string_view name) { return firstWith(counters, name, &CounterRow::name); }
 
 static long long counterValue(Player& lord, const CounterRow& row, const Dictionary& record) {
     const Dictionary& counted = lord.section(kCounters);
@@ -140,10 +138,7 @@ constexpr StateRow states[] = {
     {"liked", [](Player& lord, int) -> long long { return lord.section("_praised").getInt("2"); }, 0},
 };
 
-static const StateRow* stateNamed(std::string_view name) {
-    const auto* row = std::ranges::find(states, name, [](auto& each) { return std::string_view(each.name); });
-    return row == std::end(states) ? nullptr : row;
-}
+static const StateRow* stateNamed(std::string_view name) { return firstWith(states, name, &StateRow::name); }
 
 bool mayMove(const Dictionary& record, const Deed& deed) {
     const std::string goal = record.getString("goal");

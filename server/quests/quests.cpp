@@ -323,19 +323,10 @@ static Dictionary* praise(Call& call) {
 
 // --- lists of rewards
 
-static std::vector<Rewards (*)(Player&, int)>& rewardLists() {
-    static std::vector<Rewards (*)(Player&, int)> lists;
-    return lists;
-}
-void addRewardLists(Rewards (*listOf)(Player& lord, int id)) { rewardLists().push_back(listOf); }
-
 static Dictionary* showRewards(Call& call) {
     const int id = call.params.getInt("rewardId");
     const Dictionary* record = configGroup("reward_list")->getDictionary(std::to_string(id));
-    Rewards rewards = record ? parseRewards(record->getString("rewards")) : Rewards();
-    for (auto listOf : rewardLists())
-        if (rewards.empty()) rewards = listOf(call.player, id);
-    return rewards.empty() ? refusal("E100085") : wireOf("reward", previewOf(rewards));
+    return record ? wireOf("reward", previewOf(parseRewards(record->getString("rewards")))) : refusal("E100085");
 }
 
 // --- for the driver

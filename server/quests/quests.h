@@ -14,7 +14,5 @@ void enterChapter(Player& lord, int chapter);                // one above the la
 void tellStock(Player& lord, const Rewards& paid);
 
 // Lists that windows ask for by number: "get.rd.info". A feature's records of the group "reward_list" have an "id" and "rewards"; one that
-// works its lists out adds a function, which answers nothing for ids that aren't its own.
-void addRewardLists(Rewards (*listOf)(Player& lord, int id));
 
 }  // namespace server

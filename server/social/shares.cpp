@@ -9,9 +9,7 @@ namespace server {
 constexpr int kSilverOfPost = 1000;
 
 static bool takeShare(Player& player) {  // false: the day's are spent
-    const int today = int(turnTime() / 86400);
-    Dictionary& shares = player.section("_shares");
-    if (shares.getInt("day") != today) shares.set("day", today), shares.set("count", 0);
+    Dictionary& shares = todays(player, "_shares");
     if (shares.getInt("count") >= switchOf("serverConfig", "feed_maxCount")) return false;
     shares.set("count", shares.getInt("count") + 1);
     give(player, {{Reward::kSilver, 0, kSilverOfPost}});

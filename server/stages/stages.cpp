@@ -15,7 +15,6 @@ constexpr const char *kLocked = "192227", *kNoBattles = "190972", *kNoEnergy = "
 constexpr const char* kOdd = "E100085";
 
 StageConfig stageOf(int id) { return StageConfig(*configRecord(recordOfStage(id))); }
-static int dayOf(double now) { return int(now / 86400); }
 
 // "_stages": those that are won, by id: {rate, battles, day: that of the battles, box: 1 when it is open}.
 Dictionary* victoryIn(Player& lord, int stage) { return lord.section("_stages").getDictionary(std::to_string(stage)); }

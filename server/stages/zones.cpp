@@ -2,6 +2,7 @@
 // enemy's do. Who has freed a whole block claims its land.
 #include "stages.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "server/battle/battle.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
@@ -103,10 +104,7 @@ static Dictionary* attackZone(Call& call) {
     Dictionary* reply = Dictionary::create();
     if (isWon) reply = winStage(lord, stageOf(zoneRecord(zone).getInt("stageid")), 1, 1, call.now);
     lord.section("_zoneArmy").removeAllObjects();
-    for (auto& [kind, count] : defenders) {
-        const auto left = enemy.standing.find(unitOf(toInt(kind), zone));
-        count = left == enemy.standing.end() ? 0 : left->second;
-    }
+    for (auto& [kind, count] : defenders) count = valueIn(enemy.standing, unitOf(toInt(kind), zone));
     if (!isWon) setAll(lord.section("_zoneArmy"), "zone", zone, "troops", toWire(defenders));
 
     Troops lost = own.wounded;

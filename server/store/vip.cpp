@@ -61,7 +61,7 @@ static const char* useVipItem(ItemUse& use) {
 // The first login of each day but his very first brings points, more for each day in a row.
 static void countLoginDay(Player& lord, double now, Dictionary& init) {
     Dictionary &vip = lord.section("vip"), &visits = lord.section("_vipLogin");
-    const int today = int(now / 86400), last = visits.getInt("day");
+    const int today = dayOf(now), last = visits.getInt("day");
     if (last < today) {
         const bool isInRow = last == today - 1;
         const int gain = last == 0 ? 0 : isInRow ? vip.getInt("nextDayScore") : kLeastLoginPoints;

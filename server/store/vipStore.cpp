@@ -18,14 +18,6 @@ static Price inStorePoints(int points) {
     return price;
 }
 
-static Dictionary& boughtToday(Player& lord, double now) {
-    if (const int today = int(now / 86400); lord.section("_vipBought").getInt("day") != today) {
-        lord.state->removeObjectForKey("_vipBought");
-        lord.section("_vipBought").set("day", today);
-    }
-    return lord.section("_vipBought");
-}
-
 static Dictionary* withVipStore(Dictionary* reply, Call& call) {
     constexpr int kOnShow = 2;  // "isGray"; clients drop goods with 1
     const int level = vipStoreLevel(call.player);
@@ -35,7 +27,7 @@ static Dictionary* withVipStore(Dictionary* reply, Call& call) {
         if (entry->getInt("level") > level + 1) continue;
         entry->set("isGray", entry->getInt("level") > level ? kOnShow : 0);
         goods->addObject(entry);
-        if (const int count = boughtToday(call.player, call.now).getInt(id.view())) {
+        if (const int count = todays(call.player, "_vipBought").getInt(id.view())) {
             Dictionary* lock = Dictionary::create();
             lock->set("id", entry->getString("id"));
             lock->set("num", count);
@@ -64,7 +56,7 @@ static Dictionary* sellVipGoods(Call& call) {
     const std::string id = call.params.getString("id");
     const Dictionary* goods = configGroup("vip_store_goods")->getDictionary(id);
     if (!goods || goods->getInt("level") > vipStoreLevel(call.player)) return refusal("E100085");
-    Dictionary& bought = boughtToday(call.player, call.now);
+    Dictionary& bought = todays(call.player, "_vipBought");
     if (bought.getInt(id) >= goods->getInt("purchaseLimit")) return refusal("80170015");
     bought.set(id, bought.getInt(id) + 1);
 

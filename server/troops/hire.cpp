@@ -13,7 +13,7 @@
 namespace server {
 
 constexpr int kHireCamp = 471000;
-constexpr int kRenewal = 8 * 3600, kDay = 86400;
+constexpr int kRenewal = 8 * 3600;
 constexpr int kEarly = 5;  // seconds: clients ask by themselves when their countdown ends, and that must cost nothing
 constexpr int kFirstOfKind[] = {107000, 107100, 107200, 107300};
 
@@ -65,7 +65,7 @@ static bool renewIfDue(Player& player, double now) {
 // New offers get dearer with each time that day.
 static Dictionary* shopInfo(Player& player, double now) {
     Dictionary& shop = player.section("_hire");
-    if (const int today = int(now / kDay); shop.getInt("day") != today) {
+    if (const int today = dayOf(now); shop.getInt("day") != today) {
         shop.set("day", today);
         shop.set("refreshTimes", 0);
     }

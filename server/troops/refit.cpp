@@ -31,7 +31,6 @@ int refitPower(Player& player) {
 
 static int partsOfTry(int level) { return 1 + level / 5; }
 static int expOfLevel(int level) { return 50 + 25 * level; }
-static int dayOf(double now) { return int(now / 86400); }
 
 static std::vector<const Dictionary*> pointsOf(int soldierClass) {
     std::vector<const Dictionary*> points;

@@ -17,7 +17,7 @@ constexpr const char* kToManagement = "tap m_allianceKuang; until AllianceInfoVi
 // The player leads "Iron Wolves", and there is nobody else in the State.
 inline Game::Start loneLeader(int gold = 1000) {
     return {.level = 6, .prepare = [gold](server::Player& player) {
-                server::foundAlliance(player, "Iron Wolves", "IRW");
+                foundWolves(player);
                 player.section("user").set("gold", gold);
             }};
 }

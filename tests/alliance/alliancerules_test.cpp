@@ -1,4 +1,5 @@
 // The server's rules, without a client.
+#include "tests/game.h"
 #include "tests/test.h"
 #include "server/Realm.h"
 #include "server/alliance/alliance.h"
@@ -433,7 +434,7 @@ TEST_CASE("alliance rules: sample lords answer after a minute, also across a res
 TEST_CASE("alliance rules: an attack on a member is logged, and aid goes home when either side leaves") {
     Kingdom kingdom;
     Player &anna = kingdom.lord(100, 100), &ben = kingdom.lord(104, 100), &enemy = kingdom.lord(110, 100), &cleo = kingdom.lord(100, 104);
-    const Id uid = foundAlliance(anna, "Iron Wolves", "IRW");
+    const Id uid = foundWolves(anna);
     for (Player* each : {&ben, &cleo}) joinAlliance(*each, uid);
     const Id toBen = kingdom.send(anna, 104, 100, 100, R"("type": 7)"), ofBen = kingdom.send(ben, 100, 104, 100, R"("type": 7)");
     const Id ofCleo = kingdom.send(cleo, 100, 100, 100, R"("type": 7)");

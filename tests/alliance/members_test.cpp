@@ -269,7 +269,7 @@ TEST_CASE("alliance: an accepted and an expelled lord are each counted once") {
 }
 
 TEST_CASE("alliance: troops go to a member from his card, and by the bounty item in the bag") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 12, .prepare = foundWolves});
     game.as(game.addLord("Ben", 12), "al.apply", R"({"applyType": 0})");
     openAllGroups();
     game.play(std::string("wait 1; ") + kToMembers + "; tap lord:Ben; wait 1; tap reinforce; until YuanJunTipView 2; close; wait 1");

@@ -15,7 +15,7 @@
 namespace {
 struct Officer : Game {
     server::Player& ben = addLord("Ben", 12);
-    server::Id alliance = server::foundAlliance(player(), "Iron Wolves", "IRW");
+    server::Id alliance = foundWolves(player());
     explicit Officer(const std::string& event) : Game({.level = 12}) {
         server::joinAlliance(ben, alliance, 3);
         play("server event " + event + " start 10800; login; wait 1");
@@ -51,7 +51,7 @@ TEST_CASE("a refused or lost call of the siege frees its button") {
     replayWithMishaps(
         {.level = 12},
         [](Game& game) {
-            server::foundAlliance(game.player(), "Iron Wolves", "IRW");
+            foundWolves(game.player());
             game.play("server event 57003 start; login; wait 1; open AllianceActivityView; wait 1; tap m_btnBattle; wait 4");
         },
         [](Game& game, const Mishap& mishap) {
@@ -64,7 +64,7 @@ TEST_CASE("a refused or lost call of the siege frees its button") {
 TEST_CASE("shares are bought by the two buttons, allies see them, and the eleventh isn't sold") {
     Buyer game;
     server::Player& ben = game.addLord("Ben", 6);
-    server::joinAlliance(ben, server::foundAlliance(game.player(), "Iron Wolves", "IRW"));
+    server::joinAlliance(ben, foundWolves(game.player()));
     game.play("server event 57020 start; login; wait 1");
     openGroupPurchase();
     game.play("wait .5; tap m_cost_5; until YesNoDialog 3; wait .5; key back; wait .5");

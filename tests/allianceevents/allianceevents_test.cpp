@@ -5,12 +5,13 @@
 #include "server/rewards.h"
 #include "server/stock.h"
 #include "server/troops/army.h"
+#include "tests/game.h"
 #include "tests/marches/kingdom.h"
 
 namespace {
 struct Allied : Kingdom {
     Player &anna = lord(300, 300, 16), &ben = lord(306, 300, 16);
-    server::Id alliance = server::foundAlliance(anna, "Iron Wolves", "IRW");
+    server::Id alliance = foundWolves(anna);
     Allied() { server::joinAlliance(ben, alliance); }
     static long mailsWith(Player& lord, const std::string& text) {
         return std::ranges::count_if(server::mailsOf(lord.uid),

@@ -8,7 +8,6 @@
 #include "view/allianceevents/allianceevents.h"
 
 static const char* toEvents = "wait 1; tap TheActivity; until ActivityListView 2; wait .5; ";
-static void foundWolves(server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }
 
 // As if the phone slept while his troops are out.
 static void untilHome(OnMap& game) {
@@ -26,7 +25,7 @@ TEST_CASE("a boss is announced with a countdown; then its page leads a member to
     CHECK(game.find("m_readyTime"));
     game.play("close; server event 57004 start; login; wait 1; open AllianceActBossView; wait .5; tap m_btnAddAlliance; wait 1");
     CHECK(game.find("JoinAllianceView"));
-    server::foundAlliance(game.player(), "Iron Wolves", "IRW");
+    foundWolves(game.player());
     game.play("close; login; wait 1; open AllianceActBossView; wait .5; tap m_btnBattle; wait 4");
     const auto centre = WorldMapView::instance()->ground().centreTile();
     const WorldCityInfo* boss = world().getWorldCityInfo(tileAt(int(centre.x), int(centre.y)));

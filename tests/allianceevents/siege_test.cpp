@@ -2,12 +2,13 @@
 #include "server/alliance/alliance.h"
 #include "server/mail/mail.h"
 #include "server/troops/army.h"
+#include "tests/game.h"
 #include "tests/marches/kingdom.h"
 
 namespace {
 struct Besieged : Kingdom {
     Player &anna = lord(300, 300, 15), &ben = lord(306, 300, 15), &cora = lord(300, 306, 15);
-    server::Id alliance = server::foundAlliance(anna, "Iron Wolves", "IRW");
+    server::Id alliance = foundWolves(anna);
     Besieged() {
         for (Player* member : {&ben, &cora}) server::joinAlliance(*member, alliance, 3);
         server::addUnits(anna, "107005", 20000);

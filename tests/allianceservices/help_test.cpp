@@ -30,7 +30,7 @@ TEST_CASE("help: eight allies shorten an upgrade by 720 seconds, and the bubble 
     game.skip(90);
     CHECK(queue().finishTime == end - 720);
     CHECK(game.find(lang("115078") + " 8/8"));
-    closeWindows();
+    closeAllWindows();
     game.logInAgain();
     game.wait(2);
     CHECK((!game.find("m_helpBtn") && queue().finishTime == end - 720));
@@ -104,7 +104,7 @@ TEST_CASE("help: an open speed-up window follows, and what was given to an absen
     const std::string left = CC_SECTOA(secondsLeft());
     CHECK_MESSAGE(game.find(left), left);
 
-    closeWindows();
+    closeAllWindows();
     CHECK(errorOf(game, ben, "al.renderhelp", help).empty());  // nobody hears of it before the login
     game.logInAgain();
     CHECK(queue().finishTime == end - 180);

@@ -3,7 +3,6 @@
 #include "server/marches/march.h"
 #include "servicesgame.h"
 #include "view/allianceservices/allianceservices.h"
-#include "view/hud/hudHooks.h"
 
 TEST_CASE("rankings: the profile leads to seven boards, and their rows to lords and alliances") {
     Game game(kLeader);
@@ -15,17 +14,17 @@ TEST_CASE("rankings: the profile leads to seven boards, and their rows to lords 
                                   {2, "kill.rank"},
                                   {3, "building.rank"},
                                   {4, "level.rank"}}) {
-        closeWindows();
+        closeAllWindows();
         openRanking(board);
         game.wait(1);
         CHECK(game.sent(request).size() == 1);
         CHECK(game.find("m_nameLabel"));
     }
-    closeWindows();
+    closeAllWindows();
     openRanking(20);
     game.play("wait 1; tap (BAS)Last Bastion; until CheckAllianceInfoView 1; wait 1");
     CHECK(game.find("Last Bastion"));
-    closeWindows();
+    closeAllWindows();
     openRanking(1);
     game.play("wait 1; tap m_nameLabel; until PlayerInfoBtnPopUpView 1");
 }
@@ -48,15 +47,15 @@ TEST_CASE("rankings: a place beyond the list is the true one, and an upgrade cha
 
 TEST_CASE("rankings: a merger brings two lists, and the platform signs in and out") {
     Game game(kLeader);
-    const auto former = std::exchange(hudHooks().isMergeEventOn, [] { return true; });
+    game.play("server event 57023 start");
+    game.logInAgain();
     openRanking(1);
     game.play("wait 1; tap m_tab1; wait 1");
-    hudHooks().isMergeEventOn = former;
     REQUIRE(game.sent("server.rank").size() == 2);
     CHECK((game.sent("server.rank")[0]->getInt("ismerge") == 1 && game.sent("server.rank")[1]->getInt("ismerge") == 0));
     CHECK(game.find("m_nameLabel"));
 
-    closeWindows();
+    closeAllWindows();
     data().publishRegion = "market_global";
     openRankings();
     game.play("wait 1; tap m_gameCenterBtn; wait 1; tap m_achievementsBtn; wait .5");

@@ -20,7 +20,7 @@ struct Pack : OnMap {
         : OnMap({.level = more.level,
                  .prepare =
                      [infantry = more.infantry](server::Player& player) {
-                         if (!server::allianceOf(player)) server::foundAlliance(player, "Iron Wolves", "IRW");
+                         if (!server::allianceOf(player)) foundWolves(player);
                          if (infantry == 0) return;
                          player.section("_units").removeAllObjects();
                          server::addUnits(player, "107000", infantry);
@@ -62,8 +62,8 @@ struct Pack : OnMap {
         INFO(row, " ", part);
         Node* node = find(row) ? find(row)->findByName(part) : nullptr;
         REQUIRE(node);
-        const Vec2 middle = node->convertToWorldSpace(Vec2(node->getContentSize()) / 2);
-        play(fmt::format("tap {:.0f},{:.0f}; wait .8", middle.x, middle.y));
+        tapOn(node);
+        wait(0.8);
     }
     void arriveAs(const server::Player& lord) { skip(std::max(0., server::marchesOf(lord.uid).at(0)->end / 1000 - now()) + 1); }
 };

@@ -2,6 +2,7 @@
 #include "server/alliance/alliance.h"
 #include "server/deeds.h"
 #include "server/stock.h"
+#include "tests/game.h"
 #include "tests/marches/kingdom.h"
 
 namespace {
@@ -9,7 +10,7 @@ constexpr const char* kRally = R"("type": 4, "wtIndex": 1)";
 
 struct Allies : Kingdom {
     Player &anna = lord(300, 300, 15), &ben = lord(306, 300, 15), &cora = lord(300, 306, 15), &rex = lord(330, 300, 15);
-    server::Id alliance = server::foundAlliance(anna, "Iron Wolves", "IRW");
+    server::Id alliance = foundWolves(anna);
     Allies() {
         for (Player* member : {&ben, &cora}) server::joinAlliance(*member, alliance);
         for (Player* each : {&anna, &ben, &cora, &rex}) server::addUnits(*each, "107000", 3000);

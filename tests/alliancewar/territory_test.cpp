@@ -3,6 +3,7 @@
 #include "server/alliancewar/territory.h"
 #include "server/allianceservices/allianceservices.h"
 #include "server/stock.h"
+#include "tests/game.h"
 #include "tests/marches/kingdom.h"
 
 namespace {
@@ -10,7 +11,7 @@ constexpr int kStone = 200460;
 
 struct Wolves : Kingdom {
     Player &anna = lord(300, 300, 15), &ben = lord(306, 300, 15), &rex = lord(340, 300, 15);
-    server::Id alliance = server::foundAlliance(anna, "Iron Wolves", "IRW");
+    server::Id alliance = foundWolves(anna);
     Wolves() {
         for (const server::Site* site : server::sitesAround({server::kFirstKingdom, tileAt(300, 300)}, 30))
             if (site->type != kCityTile) server::removeSite(site->place);

@@ -5,6 +5,7 @@
 #include "engine/ui/control_button.h"
 #include "pack.h"
 #include "server/allianceservices/allianceservices.h"
+#include "tests/cityPlay.h"
 
 namespace {
 constexpr int kStone = 200460;
@@ -14,14 +15,6 @@ void openPlunder(Pack& game, worldGrid::Tile building) {
     game.look(building.x, building.y);
     game.play("tap allianceBuildTip; until AllianceOccupyPop 2; wait 1");
 }
-
-// A main building whose garrison is full with 500 soldiers.
-struct SmallGarrison {
-    Dictionary& record = *server::configRecord("6001");
-    const std::string usual = record.getString("garrison");
-    SmallGarrison() { record.set("garrison", 500); }
-    ~SmallGarrison() { record.set("garrison", usual); }
-};
 }
 
 TEST_CASE("the resource station's tiles are placed from the map") {
@@ -60,7 +53,7 @@ TEST_CASE("what a territory gives is read in its window and counts for each memb
 
 TEST_CASE("a garrison is thinned, a full one takes nobody, and a tower that was given up rests beside a locked one") {
     Pack game;
-    const SmallGarrison small;
+    const ServerRule fullWith(6001, "garrison", 500);
     const worldGrid::Tile hall = game.put("territory 6001 3 1"), tower = game.put("territory 6002 3 1");
     const std::string march = fmt::format(R"({{"point": {}, "soldiers": {{"107000": 500}}}})", tileAt(hall.x, hall.y));
     REQUIRE(game.as(game.ben, "world.march", march).getString("errorCode") == "");

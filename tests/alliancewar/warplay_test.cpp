@@ -200,7 +200,7 @@ TEST_CASE("an ally is one on the map wherever he moves, and a stranger as soon a
 
 TEST_CASE("stones that don't arrive stay with the lord, and he can give again") {
     const auto prepare = [](server::Player& player) {
-        server::foundAlliance(player, "Iron Wolves", "IRW");
+        foundWolves(player);
         server::addItem(player, 200460, 5);
     };
     replayWithMishaps({.level = 12, .prepare = prepare},
@@ -213,7 +213,7 @@ TEST_CASE("stones that don't arrive stay with the lord, and he can give again") 
 }
 
 TEST_CASE("stones for a building close the list of what it lacks") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 12, .prepare = foundWolves});
     game.play("server territory stones 300; open QJAllianceTerritoryView; wait 1.5; open QJTerritoryUnlockTipsView; wait 1");
     game.play("tap m_contriBtn; until m_useBtn 2; wait .6");
     strike(game, "territory.tower.item.add", "tap m_useBtn; wait .5");
@@ -224,8 +224,7 @@ TEST_CASE("stones for a building close the list of what it lacks") {
 }
 
 TEST_CASE("a place for a building that is refused or lost costs nothing") {
-    const auto prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); };
-    replayWithMishaps({.level = 12, .prepare = prepare},
+    replayWithMishaps({.level = 12, .prepare = foundWolves},
                       "server territory unlock 6001; server territory stones 300; open QJAllianceTerritoryView; wait 1.5; tap m_placeBtn; "
                       "wait 7; tap m_confirmBtn; wait 3");
 }
@@ -241,7 +240,6 @@ static server::Player& settleNeighbours(Game& game) {
 }
 
 TEST_CASE("a rally that isn't started, thinned or called off stays as it was") {
-    const auto prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); };
     const auto story = [](Game& game) {
         server::Player& ben = settleNeighbours(game);
         game.play("open AllianceMassTeamView; wait 1; tap m_btnConfirm; until m_marchBtn 3; wait 1; tap m_marchBtn; wait 2");
@@ -253,7 +251,7 @@ TEST_CASE("a rally that isn't started, thinned or called off stays as it was") {
         game.play(
             fmt::format("wait 1.5; {}; tap m_playerName#2; wait .6; tap m_sendHomeBtn; wait 1; tap m_jieSanBtn; wait 1", kOpenFirstRally));
     };
-    replayWithMishaps({.level = 12, .prepare = prepare}, story, [](Game& game, const Mishap& mishap) {
+    replayWithMishaps({.level = 12, .prepare = foundWolves}, story, [](Game& game, const Mishap& mishap) {
         if (mishap.request == "world.march") CHECK(server::marchesOf(game.player().uid).empty());
         if (mishap.request == "al.ref.return") CHECK(game.find("m_sendHomeBtn"));
         if (mishap.request == "alliance.team.cancel") CHECK(game.find("AllianceWarDetailView"));
@@ -261,7 +259,6 @@ TEST_CASE("a rally that isn't started, thinned or called off stays as it was") {
 }
 
 TEST_CASE("reinforcements that can't be sent, or sent home, stay where they are") {
-    const auto prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); };
     const auto story = [](Game& game) {
         settleNeighbours(game);
         game.play("server reinforce Ben 1; wait 3; open YuanJunDetailView; wait 1; tap m_playerName; wait .6; tap m_sendHomeBtn; wait 1");
@@ -269,7 +266,7 @@ TEST_CASE("reinforcements that can't be sent, or sent home, stay where they are"
             "close; open YuanJunView; wait 1; tap m_btnHelp; wait 1; tap m_sendBtn; until m_marchBtn 3; wait 1; tap m_marchBtn; wait 2");
         CHECK(server::marchesOf(game.player().uid).size() == 1);
     };
-    replayWithMishaps({.level = 12, .prepare = prepare}, story, [](Game& game, const Mishap& mishap) {
+    replayWithMishaps({.level = 12, .prepare = foundWolves}, story, [](Game& game, const Mishap& mishap) {
         if (mishap.request == "al.ref.return") CHECK(game.find("m_sendHomeBtn"));
         if (mishap.request == "world.march") CHECK(server::marchesOf(game.player().uid).empty());
     });

@@ -49,9 +49,9 @@ TEST_CASE("a lost defence shows alike in the hospital, the replay, the deeds and
     Duel duel;
     Game& game = duel.game;
     DozizedoScene::shown()->onMoveToPos(2950, 640, kMoveCentre, 0, 1, true, true);
-    const Node* tomb = DozizedoScene::shown()->anchor("m_TombArea");
-    const Vec2 point = tomb->convertToWorldSpace(Vec2(tomb->getContentSize()) / 2);
-    game.play(fmt::format("wait 1; tap {},{}; until HatredRankView; wait 1", int(point.x), int(point.y)));
+    game.wait(1);
+    game.tapOn(DozizedoScene::shown()->anchor("m_TombArea"));
+    game.play("until HatredRankView; wait 1");
     CHECK(game.text("m_noText") == "No enemies yet. Give it time.");
 
     const long long home = sizeOf(soldiersAtHome(game.player())), traps = sizeOf(trapsOf(game.player())),

@@ -166,7 +166,7 @@ TEST_CASE("chat: a new member is welcomed once, and who leaves hears nothing mor
 }
 
 TEST_CASE("chat: where nobody has spoken yet, the alliance's announcement stands") {
-    Game game({.level = 6, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 6, .prepare = foundWolves});
     game.play("tap m_chatBG; wait 1.5; tap m_tab1; wait 1.5");
     CHECK(textsOnScreen("m_msgLabel") == Texts{lang("115087")});
 }
@@ -202,12 +202,17 @@ TEST_CASE("chat: from the phone's module to a lord's profile, and back when it c
 TEST_CASE("chat: a red packet is filled, grabbed from its line and shared out") {
     Game game({.level = 12});
     server::Player& ben = game.addLord("Ben");
-    game.play("open HongBaoUseView; wait 1; tap m_totalBox; type 10\\n; tap m_countBox; type 20\\n; wait .5");
+    strike(game, "send.red.pack",
+           "close; open HongBaoUseView; wait 1; tap m_totalBox; type 100\\n; tap m_countBox; type 2\\n; wait 3; tap m_downBtn; wait 1; "
+           "tap m_btnOk; wait 1");
+    game.play("close; open HongBaoUseView; wait 1; tap m_totalBox; type 10\\n; tap m_countBox; type 20\\n; wait .5");
     CHECK(game.find(lang("79010967", 20)));
     const int before = gold();
     game.play("tap m_totalBox; type 0\\n; tap m_countBox; type 2\\n; wait 3; tap m_downBtn; wait 1; tap m_btnOk; wait 2");
     CHECK(gold() == before - 100);
-    game.play("wait 1; tap m_joinBtn; wait 2");
+    game.wait(1);
+    strike(game, "get.red.pack", "tap m_joinBtn; wait 1");
+    game.play("tap m_joinBtn; wait 2");
     const int own = gold() - before + 100;
     CHECK((own >= 1 && own <= 99 && game.text("m_goldGetTxt") == std::to_string(own)));
     const std::string id = chats().channel(heldLines() ? chatChannel::country : chatChannel::alliance).lines.back()->redPackets;
@@ -240,7 +245,7 @@ TEST_CASE("chat: a shared report opens from its line, as long as its owner keeps
 TEST_CASE("chat: from a line to its sender's alliance, profile and mail, and to the clipboard") {
     Game game({.level = 6});
     server::Player& ben = game.addLord("Ben", 6);
-    onServer(game, [&](server::Player&) { server::foundAlliance(server::lord(ben.uid), "Iron Wolves", "IRW"); });
+    onServer(game, [&](server::Player&) { foundWolves(server::lord(ben.uid)); });
     game.as(ben, "chat.country", R"({"msg": "Read this"})");
     game.play("wait 1; tap m_chatBG; wait 1.5; tap m_touchNode1; wait 1; tap copy; wait .5");
     CHECK(CCDevice::clipboardGetText() == "Read this");
@@ -261,7 +266,7 @@ TEST_CASE("chat: a lucky draw is shared, and opens from its line") {
               "until QJLotteryActRewardView 3; wait 1; tap target 0; wait 4");
     openDrawPrizes();
     game.play("wait 1; tap m_ShareBtn; until QJLotteryShareConfirmView 1; wait .5; tap m_kingShareBtn; wait 1");
-    closeWindows();
+    closeAllWindows();
     game.play("wait 1; tap m_chatBG; wait 1.5; tap m_joinBtn; until QJLotteryActShowView 2");
     CHECK_FALSE(game.find("m_ShareBtn"));
 }
@@ -300,7 +305,7 @@ TEST_CASE("chat: the game server translates too, and an empty line is refused") 
 }
 
 TEST_CASE("chat: of an earlier day the State's lines tell the date once, and the alliance's after each pause") {
-    Game game({.level = 6, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 6, .prepare = foundWolves});
     for (int channel : {chatChannel::country, chatChannel::alliance})
         for (int minutes : {0, 5, 25}) {
             const double time = (game.now() - 3 * 86400 + minutes * 60) * 1000;
@@ -371,7 +376,7 @@ TEST_CASE("chat: the phone's module reads a shared piece of equipment as its col
 }
 
 TEST_CASE("chat: a member's line leads the eye to his channel, three times a day") {
-    Game game({.level = 6, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 6, .prepare = foundWolves});
     server::Player& ben = game.addLord("Ben");
     onServer(game, [&](server::Player& player) { server::joinAlliance(server::lord(ben.uid), server::allianceOf(player)->uid); });
     game.play("close; wait 1; drag 200,126 400,126 .2; wait 1");

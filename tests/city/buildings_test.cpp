@@ -75,7 +75,7 @@ TEST_CASE("what the player can't afford isn't sent, and nothing is taken") {
         game.wait(0.5);
         CHECK(game.find(lang(each.text)));
         CHECK(belongings() == before);
-        closeWindows();
+        closeAllWindows();
     }
     CHECK(game.sent("build.upgrade").empty());
 }
@@ -116,7 +116,7 @@ TEST_CASE("a refused or unanswered request leaves everything as it was") {
             CHECK(game.sent(each.request).size() == 1);
             CHECK(belongings() == before);
             CHECK_FALSE(game.find("WaitInterface"));
-            closeWindows();
+            closeAllWindows();
         }
 }
 

@@ -69,12 +69,12 @@ TEST_CASE("every building tells of itself and of its levels, also with its data 
         CHECK(game.text("m_lvLabel") == "Lv. 30(MAX)");
         game.play("tap m_upBtn; until BuildMoreInfoView");
         CHECK(readLevelTable(record.information).size() == 31);
-        closeWindows();
+        closeAllWindows();
         record.information = record.openArms = "|;,";
         record.paraTexts.clear();
         showDetails(game, id);
         game.play("tap m_upBtn; until BuildMoreInfoView");
-        closeWindows();
+        closeAllWindows();
     }
     showDetails(game, 415000030);
     CHECK_FALSE(game.find("m_instantBtn"));
@@ -86,7 +86,7 @@ TEST_CASE("the details tear down what the city may have several of") {
     Game game(farmCity());
     showDetails(game, buildingIds::kWall);
     CHECK_FALSE(game.find("m_instantBtn"));
-    closeWindows();
+    closeAllWindows();
     showDetails(game, kFarm);
     game.play("tap m_instantBtn; until YesNoDialog");
     CHECK(game.sent("build.destroy").empty());
@@ -222,7 +222,7 @@ TEST_CASE("the wall is repaired now and then, and gold ends the fire") {
     CHECK(wall.game.text("m_defbarLabel") == "5,090/6,000");
     wall.game.skip(1800);
     wall.game.play("tap m_defBtn");
-    closeWindows();
+    closeAllWindows();
     wall.game.wait(0.5);
     CHECK(data().cityDefValue == 5190);
 }

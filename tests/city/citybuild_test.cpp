@@ -30,16 +30,16 @@ FunBuild& actor(int id) {
 }
 FunBuildState::Sign signOf(int id) { return actor(id).getStateBubble() ? actor(id).getStateBubble()->sign() : FunBuildState::kNone; }
 
-Vec2 screenPoint(Node* node) { return node->convertToWorldSpace(Vec2(node->getContentSize()) / 2); }
-std::string pointOf(Node* node) { return fmt::format("{},{}", int(screenPoint(node).x), int(screenPoint(node).y)); }
+std::string pointOf(Node* node) { return fmt::format("{},{}", int(middleOf(node).x), int(middleOf(node).y)); }
 
 void look(int id) { DozizedoBaseScene::shown()->onMoveToPos(actor(id).centre().x, actor(id).centre().y, kMoveCentre, 0, 0.8f, true); }
 void tap(Game& game, int id) {
     look(id);
-    game.play("tap " + pointOf(actor(id).touchArea()) + "; wait .7");
+    game.tapOn(actor(id).touchArea());
+    game.wait(0.7);
 }
 void closeWindows(Game& game) {
-    ::closeWindows();
+    ::closeAllWindows();
     game.wait(1);
 }
 
@@ -416,7 +416,8 @@ TEST_CASE("buildings: the radar's repair, the burning wall, and skills") {
     CHECK(isWreck());
     postNotification("msg.guide.fix.bubble");
     look(417000005);
-    game.play("tap " + pointOf(actor(417000005).getFixRadarBubble()) + "; wait 3.5");
+    game.tapOn(actor(417000005).getFixRadarBubble());
+    game.wait(3.5);
     CHECK(UserDefault::getInstance().getStringForKey("onFixWatchTower") == "");
     CHECK(!isWreck());
 
@@ -424,7 +425,8 @@ TEST_CASE("buildings: the radar's repair, the burning wall, and skills") {
     look(419000001);
     game.wait(1.1);
     REQUIRE(game.find("wallFire"));
-    game.play("tap " + pointOf(game.find("wallFire")->getChildren().front()) + "; until CityDefenseView 1");
+    game.tapOn(game.find("wallFire")->getChildren().front());
+    game.play("until CityDefenseView 1");
     closeWindows(game);
     game.wait(5);
     CHECK(!game.find("wallFire"));

@@ -17,7 +17,6 @@
 #include "scene/cropscene/ResourceShowCell.h"
 #include "scene/cropscene/cityCalls.h"
 #include "scene/cropscene/cityFlights.h"
-#include "view/hud/hudHooks.h"
 
 static DozizedoScene& city() {
     REQUIRE(DozizedoScene::shown());

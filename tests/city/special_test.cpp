@@ -48,7 +48,7 @@ CityLand& land() { return city().part<CityLand>(); }
 std::string takeWindow(Game& game) {  // the name of the one on top, which closes
     PopupBaseView* window = PopupViewController::getInstance()->getCurrentPopupView();
     const std::string type = window ? window->getName() : "", name = type.substr(type.rfind(':') + 1);
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     game.wait(0.6);
     return name;
 }
@@ -59,7 +59,7 @@ std::string answerTo(Game& game, const std::string& place) {
     auto* hint = dynamic_cast<FlyHint*>(game.find("FlyHint"));
     const std::string answer = game.find("Show424000TipView") ? "tip" : hint ? hint->content() : "";
     if (hint) hint->removeFromParent();
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     game.wait(0.5);
     return answer;
 }
@@ -68,11 +68,10 @@ std::string answerTo(Game& game, int id) { return answerTo(game, std::to_string(
 // Brings the node to the middle of the screen, and answers where a finger finds it.
 std::string pointOf(Game& game, Node* node) {
     REQUIRE(node);
-    auto middle = [node] { return node->convertToWorldSpace(Vec2(node->getContentSize()) / 2); };
-    const Vec2 point = city().getPosOfScreenPos(middle());
+    const Vec2 point = city().getPosOfScreenPos(middleOf(node));
     city().onMoveToPos(point.x, point.y, kMoveCentre, 0, 0.8f, true);
     game.wait(0.1);
-    return fmt::format("{:.0f},{:.0f}", middle().x, middle().y);
+    return fmt::format("{:.0f},{:.0f}", middleOf(node).x, middleOf(node).y);
 }
 
 void reenter(Game& game) {
@@ -145,7 +144,7 @@ TEST_CASE("land: too poor, refused, and two pieces at once") {
     CHECK(data().resourceInfo.wood == wood);
     CHECK(land().tile(9992));
 
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     buildings().startOpenTile(9992, 0);
     buildings().startOpenTile(9993, 0);
     city().onMoveToSpeBuildAndPlay(9995, false);  // a quest leads there, and buys it
@@ -297,7 +296,7 @@ TEST_CASE("helicopter: flights wait for each other, and a mission ends for exact
         game.answer("queue.ccd", nullptr);
         game.play("tap m_btnOk; wait .5");
         CHECK(game.sent("queue.ccd").size() == 1 - missing);
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         game.wait(0.5);
     }
 

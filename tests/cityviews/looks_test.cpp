@@ -154,7 +154,7 @@ TEST_CASE("a look whose pack has another checksum isn't shown") {
     AvatarController::purgeData();
     game.play(kOpen + "wait 5");
     CHECK(looks().store().size() == 4);
-    closeWindows();
+    closeAllWindows();
     state.set("md5_inner", checksum);
     AvatarController::purgeData();
 }

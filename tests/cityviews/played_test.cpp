@@ -5,7 +5,6 @@
 #include "engine/base/convert.h"
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
-#include "server/alliance/alliance.h"
 #include "tests/payment/buyer.h"
 #include "view/marches/marches.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -85,8 +84,8 @@ static void press(Game& game, const std::string& row, const char* name = "m_more
     for (Node* label : findNodes(row)) {
         Node* button = label->getParent() ? label->getParent()->getChildByName(name) : nullptr;
         if (!button || !isOnScreen(button)) continue;
-        const Vec2 middle = button->convertToWorldSpace(Vec2(button->getContentSize()) / 2);
-        return void(game.play(fmt::format("tap {:.0f},{:.0f}; wait 1.5", middle.x, middle.y)));
+        game.tapOn(button);
+        return game.wait(1.5);
     }
     FAIL(row);
 }
@@ -94,7 +93,7 @@ static void press(Game& game, const std::string& row, const char* name = "m_more
 TEST_CASE("the overview's times are those of the jobs, and each button leads to its place") {
     constexpr const char *kOpen = "tap 24,508; wait 1", *kFurther = "; drag 300,380 300,640 1.5; wait 1";
     const FarmTime time(7200);
-    Game::Start start = farmCity([](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); });
+    Game::Start start = farmCity(foundWolves);
     start.level = 12;
     Game game(start);
     game.play("server science 700100 9; server units 107000 2000; server station field");

@@ -68,7 +68,7 @@ TEST_CASE("without an alliance its contest leads to the lobby") {
 }
 
 TEST_CASE("the States' contest: a science opens a tier once, and the leader gives 500 points") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 12, .prepare = foundWolves});
     game.addLord("Anna", 12);
     openFromList(game, "server for Anna alliance join IRW; server science 711000 1; server event 57014 start; server score 57014 15000",
                  "57014", "CountrySingleFlyHint");
@@ -90,7 +90,7 @@ TEST_CASE("the States' contest: a science opens a tier once, and the leader give
 }
 
 TEST_CASE("an alliance's page shows its members' sum and what each brought in, and follows them") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 12, .prepare = foundWolves});
     server::Player& anna = game.addLord("Anna", 12);
     openFromList(game, "server for Anna alliance join IRW; server event 57013 start; server score 57013 6000; server score 57013 5000 Anna",
                  "57013", "ScoreTableView");
@@ -150,7 +150,7 @@ TEST_CASE("refused or lost, a contest's requests leave its page usable") {
         "server event 57012 start 5400; server score 57012 2400; login; open SingleScoreActiveView; wait 1; tap m_rankNode; wait 1; "
         "tap m_historyBtn; wait 1; tap m_nameLabel; wait 1",
         [](Game& game, const Mishap&) {
-            closeWindows();
+            closeAllWindows();
             game.play("open SingleScoreActiveView; wait 1.5; tap m_rankNode; until SingleScoreRankView 3");
         });
 }

@@ -68,7 +68,7 @@ TEST_CASE("of equal scores the earlier ranks higher, and at the end each place i
 }
 
 TEST_CASE("an alliance's score is its members' sum, and stays when one leaves") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 12, .prepare = foundWolves});
     server::Player& anna = game.addLord("Anna", 12);
     game.play("server for Anna alliance join IRW; server event 57013 start; server score 57013 6000; server score 57013 5000 Anna");
     const auto scoreOf = [&](server::Player& lord) {
@@ -85,7 +85,7 @@ TEST_CASE("an alliance's score is its members' sum, and stays when one leaves") 
 }
 
 TEST_CASE("the leader gives from the alliance's pool, within its limits") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 12, .prepare = foundWolves});
     server::Player &anna = game.addLord("Anna", 12), &stranger = game.addLord("Stranger", 12);
     game.play("server for Anna alliance join IRW; server event 57014 start; server score 57014 20000");
     const auto give = [&](server::Player& who, const server::Player& to, int score) {

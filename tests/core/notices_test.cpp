@@ -1,4 +1,5 @@
 // Tips, bubbles, banners, flying rewards and help, in the running game.
+#include "Ext/GUI/touchTests.h"
 #include "tests/test.h"
 #include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/FlyHint.h"
@@ -52,8 +53,6 @@ std::string textsBelow(Node* node) {
     for (Label* label : allBelow<Label>(node)) texts += label->getString() + ";";
     return texts;
 }
-
-Vec2 middleOf(Node* node) { return node->convertToWorldSpace(Vec2(node->getContentSize()) / 2); }
 
 Dictionary* reward(std::initializer_list<std::pair<int, int>> totals) {
     Array* list = Array::create();
@@ -273,7 +272,7 @@ TEST_CASE("a banner takes taps only when they lead somewhere") {
         city.wait(1.5);
         city.tapAt({320, 700});
         log += city.windows() ? "open, " : "closed, ";
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
     };
     uiHooks().openChat = nullptr;
     tap(kHintChat);

@@ -1,7 +1,6 @@
 // The seven days: their packages, and the ring of prizes.
 #include "controller/dailyrewards/SevenDayController.h"
 #include "desktop/screen_names.h"
-#include "server/alliance/alliance.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/items/states.h"
 #include "tests/cityPlay.h"
@@ -59,7 +58,7 @@ TEST_CASE("the ring stops on the server's prize, whose state works; once more ke
 }
 
 TEST_CASE("a prize is told to the alliance, and who reads such a line comes to the ring") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 12, .prepare = foundWolves});
     server::Player& ben = game.addLord("Ben", 12);
     game.play(fmt::format("server for Ben alliance join IRW; server sevenday 3 1 {}; login; wait 1.5; {}; tap m_lotteryBtn; "
                           "until SevenDayRewardView 15; wait .5; tap m_shareBtn; wait 1; close; wait 1",

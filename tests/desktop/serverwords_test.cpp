@@ -113,6 +113,6 @@ TEST_CASE("labels that can't be read are found") {
         openPanel(view);
         const std::vector<std::string> faults = labelFaults();
         CHECK((faults.empty() ? "" : faults[0].substr(0, faults[0].find(':'))) == each.fault);
-        closeWindows();
+        closeAllWindows();
     }
 }

@@ -1,4 +1,5 @@
 #include "tests/test.h"
+#include "tests/logged.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/base/random.h"
@@ -254,8 +255,7 @@ TEST_CASE("damaged effects give none") {
     }
     CHECK(read > 1000);
 
-    int lines = 0;
-    setLogSink([&](LogLevel, std::string_view) { ++lines; });
+    Logged log;
     std::string file = FileUtils::getInstance().getWritablePath() + "damaged-effect.plist";
     Bytes packed = deflateBytes(good.data(), good.size() - 9);
     FileUtils::write(file, packed.data(), packed.size());
@@ -264,8 +264,7 @@ TEST_CASE("damaged effects give none") {
     CHECK(ParticleSystemQuad::create(file) == nullptr);
     FileUtils::remove(file);
     CHECK(ParticleSystemQuad::create(file) == nullptr);
-    CHECK(lines == 3);
-    setLogSink(nullptr);
+    CHECK(log.take().size() == 3);
 }
 
 // --- tile maps
@@ -365,13 +364,12 @@ TEST_CASE("damaged tile maps give none") {
         mapWith("<data encoding=\"base64\" compression=\"zlib\">" + base64(deflateBytes(many.data(), many.size())) + "</data>"),
         replaceAll(mapWith(""), "<layer name=\"tile\" width=\"3\"", "<layer name=\"tile\" width=\"2000000000\""),
     };
-    int lines = 0;
-    setLogSink([&](LogLevel, std::string_view) { ++lines; });
+    Logged log;
     for (auto& text : broken) {
         CAPTURE(text.substr(0, 300));
         CHECK(TMXMapInfo::parse(text, "broken") == nullptr);
     }
-    CHECK(lines == std::size(broken));
+    CHECK(log.take().size() == std::size(broken));
     std::string good = mapWith("<data encoding=\"base64\" compression=\"zlib\">" + base64(deflateBytes(bytes.data(), 24)) + "</data>");
     std::mt19937 random(5);
     int read = 0;
@@ -385,7 +383,6 @@ TEST_CASE("damaged tile maps give none") {
         AutoreleasePool::current().drain();
     }
     CHECK(read > 100);
-    setLogSink(nullptr);
 }
 
 // --- solid figures
@@ -421,7 +418,7 @@ TEST_CASE("a model turns, hides its back and plays its clip") {
 }
 
 TEST_CASE("damaged models give none") {
-    setLogSink([](LogLevel, std::string_view) {});
+    Logged log;
     std::string good =
         R"({"bones":[{"name":"a","at":[0,0,0]}],"parts":[{"bone":"a","points":[0,0,0,1,0,0,1,1,0],"colors":[1,2,3,1,2,3,1,2,3],"triangles":[0,1,2]}]})";
     CHECK(MeshModel::parse(good, "good"));
@@ -435,5 +432,4 @@ TEST_CASE("damaged models give none") {
     }
     CHECK(MeshClip::parse(R"({"length": 0})", "broken") == nullptr);
     CHECK(MeshClip::parse(R"({"length": 1, "tracks": {"a": []}})", "broken") == nullptr);
-    setLogSink(nullptr);
 }

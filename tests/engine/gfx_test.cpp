@@ -324,3 +324,27 @@ TEST_CASE("a file's texture comes back after a lost context") {
     TextureCache::getInstance().removeTexture(texture);
     FileUtils::remove(path);
 }
+
+TEST_CASE("a picture that nobody sees gives its memory back when it is short, and comes again") {
+    const std::string path = BUILD_DIR "/unseen.png";
+    File file = png(kGreen);
+    REQUIRE(FileUtils::write(path, file.data(), file.size()));
+    Canvas canvas;
+    TextureCache& cache = TextureCache::getInstance();
+    CCSafeObject<Texture> texture = cache.addImage(path);
+    auto* sprite = Sprite::createWithTexture(texture);
+    sprite->setPosition(32, 32);
+    canvas.scene->addChild(sprite);
+    canvas.draw();
+    const float drawn = texture->lastDrawn;
+    cache.releaseUnseen(drawn + 9, 0);
+    CHECK(texture->isHeld());
+    cache.releaseUnseen(drawn + 11, 1 << 30);
+    CHECK(texture->isHeld());
+    cache.releaseUnseen(drawn + 11, 0);
+    CHECK_FALSE(texture->isHeld());
+    canvas.draw();
+    CHECK(canvas.at(32, 32) == 'g');
+    cache.removeTexture(texture);
+    FileUtils::remove(path);
+}

@@ -13,6 +13,7 @@
 #include "tests/makeZip.h"
 #include "engine/skeleton/skeleton_data.h"
 #include "tests/webServer.h"
+#include "tests/logged.h"
 #include <filesystem>
 #include <random>
 #include <sys/resource.h>
@@ -27,14 +28,6 @@ struct Folder {
     }
     ~Folder() { FileUtils::remove(path); }
     std::string operator/(const std::string& name) const { return path + name; }
-};
-
-struct LogCounter {
-    std::vector<std::string> lines;
-    LogCounter() {
-        setLogSink([this](LogLevel, std::string_view text) { lines.emplace_back(text); });
-    }
-    ~LogCounter() { setLogSink(nullptr); }
 };
 
 std::string textOf(const std::string& path) {
@@ -106,10 +99,10 @@ TEST_CASE("a scrambled text can't be read, changed or moved to another key by ha
     changed[name - 2] = changed[name - 2] == '0' ? '1' : '0';
     for (auto& [text, key] : {std::pair(moved, "name"), std::pair(changed, "level")}) {
         FileUtils::write(folder / "settings", text);
-        LogCounter log;
+        Logged log;
         settings.open(folder / "settings");
         CHECK(settings.getScrambledForKey(key, "absent") == "absent");
-        CHECK(log.lines.size() == 1);
+        CHECK(log.take().size() == 1);
     }
 }
 
@@ -144,9 +137,9 @@ TEST_CASE("damaged or too deep JSON gives nothing and one line") {
     CHECK(Value::parse(nested(1000)).size() == 1);
     for (std::string text :
          {nested(1001), nested(200000), std::string("{\"a\":1"), std::string("{} x"), std::string("{}\0{}", 5), std::string("[1e999]")}) {
-        LogCounter log;
+        Logged log;
         CHECK(Value::parse(text).isNull());
-        CHECK(log.lines.size() == 1);
+        CHECK(log.take().size() == 1);
     }
 }
 
@@ -170,14 +163,14 @@ TEST_CASE("one entry that leads out of its folder refuses the whole archive") {
         INFO(name);
         Folder folder;
         makeZip(folder / "a.zip", {{"good", "1"}, {name, "2"}});
-        LogCounter log;
+        Logged log;
         int asked = 0;
         CHECK_FALSE(unzip(folder / "a.zip", [&](const ZipEntry&) {
             ++asked;
             return folder / "out/x";
         }));
         CHECK(asked == 0);
-        CHECK(log.lines.size() == 1);
+        CHECK(log.take().size() == 1);
     }
 }
 
@@ -300,12 +293,12 @@ TEST_CASE("sounds play, stop and may be missing or damaged") {
     audio.unloadEffect(folder / "good.wav");  // while it plays
     audio.stopEffect(one);
     audio.stopAllEffects();
-    LogCounter log;
+    Logged log;
     for (int i = 0; i < 2; ++i) {
         CHECK(audio.playEffect(folder / "none.ogg") == 0);
         CHECK(audio.playEffect(folder / "bad.ogg") == 0);
     }
-    CHECK(log.lines.size() == 2);
+    CHECK(log.take().size() == 2);
     CHECK(audio.lastEffect() == folder / "bad.ogg");
 
     audio.playBackgroundMusic(folder / "good.wav", true);
@@ -424,9 +417,9 @@ TEST_CASE("damaged files give one line and what is left, never more") {
         INFO(kind.name);
         size_t most = 0;
         for (int i = 0; i < 10000; ++i) {
-            LogCounter log;
+            Logged log;
             kind.read(damaged(kind.good, random));
-            most = std::max(most, log.lines.size());
+            most = std::max(most, log.take().size());
         }
         CHECK(most <= 1);
     }

@@ -1,4 +1,5 @@
 #include "tests/test.h"
+#include "tests/logged.h"
 #include "engine/base/log.h"
 #include "engine/gfx/renderer.h"
 #include "engine/skeleton/skeleton_node.h"
@@ -143,9 +144,8 @@ TEST_CASE("a listener may set another animation or destroy the node") {
 }
 
 TEST_CASE("damaged figures and atlases give none") {
-    int lines = 0;
     setLogLevel(LogLevel::warn);
-    setLogSink([&](LogLevel, std::string_view) { ++lines; });
+    Logged log;
     const char* const broken[] = {
         "",
         "[]",
@@ -184,6 +184,5 @@ TEST_CASE("damaged figures and atlases give none") {
         AutoreleasePool::current().drain();
     }
     CHECK(shown > 100);
-    setLogSink(nullptr);
-    CHECK(lines > 10);
+    CHECK(log.take().size() > 10);
 }

@@ -101,7 +101,7 @@ TEST_CASE("in a window, the field lifts that window's level, and always tells wh
         CHECK(game.heights() == "0 0 0");
         CHECK(game.heard == row.heard);
         field->openIME();
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         game.wait(0.5);
         CHECK(game.heights() == "0 0 0");
     }

@@ -1,4 +1,5 @@
 // Equipment from the city, by taps.
+#include "Ext/GUI/touchTests.h"
 #include "tests/test.h"
 #include "Ext/utils/textUtils.h"
 #include "controller/city/cityShorthands.h"
@@ -70,7 +71,7 @@ TEST_CASE("one drag orders as many materials as there are free places") {
     const auto middle = [&](const char* name) {
         Node* node = game.find(name);
         REQUIRE(node);
-        return node->convertToWorldSpace(Vec2(node->getContentSize()) / 2);
+        return middleOf(node);
     };
     const auto finger = [&](TouchPhase phase, Vec2 place) {
         EventDispatcher::getInstance().dispatchTouches(phase, {{7, place}});

@@ -37,7 +37,7 @@ TEST_CASE("four banners have dots, turn by themselves and go round; a small city
         game.wait(10.2);
     }
     data().heroActivityBuildingLevel = 13;
-    closeWindows();
+    closeAllWindows();
     openEventList();
     game.wait(1);
     CHECK(dots(game).size() == 2);
@@ -48,12 +48,12 @@ TEST_CASE("a month card is bought and claimed in its row") {
     Buyer game;
     openEventList();
     game.play("wait 1; tap m_buyBtn; wait 3");
-    closeWindows();
+    closeAllWindows();
     openEventList();
     game.wait(1);
     const int before = gold();
     game.play("tap m_btnReward; wait 3");
-    closeWindows();
+    closeAllWindows();
     CHECK(gold() > before);
     CHECK(gold() == server::goldOf(game.player()));
     openEventList();

@@ -3,7 +3,6 @@
 #include "controller/Features.h"
 #include "controller/events/ActivityController.h"
 #include "desktop/server_hook.h"
-#include "server/alliance/alliance.h"
 #include "server/net/GameServer.h"
 #include "tests/cityPlay.h"
 #include "view/events/events.h"
@@ -14,7 +13,7 @@ static std::vector<std::string> startAll(Game& game) {
         if (static_cast<Dictionary*>(record)->has("length")) ids.emplace_back(id.view());
     for (const std::string& id : ids) game.play(fmt::format("server event {} start 7200", id));
     game.play("login; wait 2");
-    closeWindows();
+    closeAllWindows();
     return ids;
 }
 
@@ -31,7 +30,7 @@ TEST_CASE("each running event opens a window, and another one or none when it is
         kindOf(*event).running(*event);
         game.wait(1.5);
         CHECK(PopupViewController::getInstance()->getCurrentPopupView());
-        closeWindows();
+        closeAllWindows();
         game.wait(.5);
     }
     for (const std::string& id : ids) game.play(fmt::format("server event {} end", id));
@@ -40,13 +39,12 @@ TEST_CASE("each running event opens a window, and another one or none when it is
         for (EventKind::Open open : {kindOf(*event).row, kindOf(*event).banner}) {
             if (open) open(*event);
             game.wait(.3);
-            closeWindows();
+            closeAllWindows();
         }
 }
 
 TEST_CASE("open windows of events outlive a lost connection, whose end brings new records, and go with a new login") {
-    Game game(
-        {.level = 20, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }, .neighbours = true});
+    Game game({.level = 20, .prepare = foundWolves, .neighbours = true});
     game.answer("foolsday.activity.rq", Dictionary::create());  // the joke would cover the city
     startAll(game);
     game.play("server event 57010 end");
@@ -61,7 +59,7 @@ TEST_CASE("open windows of events outlive a lost connection, whose end brings ne
         runningServer()->dropAll();
         game.skip(15, 0.125);
         CHECK(data().loggedIn);
-        closeWindows();
+        closeAllWindows();
         openAll();
         game.logInAgain();
         CHECK_FALSE(PopupViewController::getInstance()->getCurrentPopupView());
@@ -69,7 +67,7 @@ TEST_CASE("open windows of events outlive a lost connection, whose end brings ne
 }
 
 TEST_CASE("what the events' windows ask for ends its spinner when it is refused or lost, and can be asked again") {
-    Game game({.level = 20, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 20, .prepare = foundWolves});
     game.answer("foolsday.activity.rq", Dictionary::create());
     startAll(game);
     const struct {
@@ -101,12 +99,12 @@ TEST_CASE("what the events' windows ask for ends its spinner when it is refused 
             ask();
             game.skip(isLost ? kTimeOut : 1);
             CHECK_FALSE(game.find("WaitInterface"));
-            closeWindows();
+            closeAllWindows();
             game.wait(.5);
         }
         INFO(std::string(request));
         ask();
-        closeWindows();
+        closeAllWindows();
         game.wait(.5);
     }
 }

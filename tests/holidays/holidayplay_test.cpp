@@ -1,7 +1,6 @@
 // Holidays by taps.
 #include "controller/holidays/AprilFoolActController.h"
 #include "controller/holidays/ChristmasActController.h"
-#include "server/alliance/alliance.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 
@@ -53,7 +52,7 @@ TEST_CASE("snowballs for gold: three hits and their EXP; a refused throw can be 
 
 TEST_CASE("masks at the gate open their window; sweets bring a gift, and silence closes it") {
     Game game({.level = 12});
-    server::foundAlliance(game.player(), "Iron Wolves", "IRW");
+    foundWolves(game.player());
     game.play("server event 57019 start; login; wait 1; server halloween");
     game.skip(22);
     game.play("until HalloweenActivityGiveCandyPopUpView 3; wait .5; tap m_jumpBtn; wait 1");

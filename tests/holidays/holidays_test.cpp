@@ -3,6 +3,7 @@
 #include "server/holidays/holidays.h"
 #include "server/mail/mail.h"
 #include "server/stock.h"
+#include "tests/game.h"
 #include "tests/marches/kingdom.h"
 
 namespace {
@@ -100,7 +101,7 @@ TEST_CASE("a snowman of level 3 pays 900 EXP for three balls, and melts; the ele
 TEST_CASE("masks go from gate to gate: sweets bring one gift, a silent house is marked, and there is one march a day") {
     Holiday game;
     Kingdom::Player &ben = game.lord(306, 300), &cora = game.lord(300, 306);
-    const server::Id alliance = server::foundAlliance(game.anna, "Iron Wolves", "IRW");
+    const server::Id alliance = foundWolves(game.anna);
     for (Kingdom::Player* member : {&ben, &cora}) server::joinAlliance(*member, alliance);
     game.order(game.anna, "event 57019 start 200000");
     CHECK(game.refusal(ben, "al.march.start", "{}") != "");

@@ -7,7 +7,7 @@
 #include "tests/world/map.h"
 
 TEST_CASE("an officer sends the masks out; a gate that keeps shut is marked, and the next march is counted down to") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 12, .prepare = foundWolves});
     for (const server::Site* site : server::sitesAround(OnMap::place(300, 300), 12)) server::removeSite(site->place);
     game.addLord("Ben", 12);
     game.play(

@@ -1,264 +1,38 @@
-#include "tests/test.h"
-#include "Ext/CCCommonUtils.h"
-#include "Ext/GUI/PopupViewController.h"
+// The bars around city and world: what they show, whom they belong to, and what a touch of them opens.
 #include "Ext/GUI/WindowKit.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
-#include "controller/chat/ChatController.h"
-#include "controller/quests/QuestController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/core/SceneController.h"
-#include "desktop/screen_names.h"
-#include "engine/base/clock.h"
-#include "engine/base/log.h"
+#include "controller/heroes/QJHeroController.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "engine/scene/progress.h"
-#include "tests/chatModule.h"
-#include "tests/game.h"
-#include "records/GlobalData.h"
-#include "records/alliance/AllianceInfo.h"
-#include "records/city/CityState.h"
-#include "records/mail/MailInfo.h"
-#include "records/mail/MailState.h"
 #include "records/queue/QueueState.h"
 #include "records/stages/StageState.h"
-#include "view/hud/UIComponent.h"
-#include "view/hud/UIComponentView.h"
-#include "view/hud/hudHooks.h"
+#include "tests/chatModule.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/upgrade/BuildListView.h"
 #include "view/upgrade/BuildUpgradeView.h"
-#include "controller/marches/WorldController.h"
-#include "controller/marches/EnemyInfoController.h"
+#include "tests/hud/hudGame.h"
 #include <fmt/ranges.h>
 #include <set>
-#include "controller/items/ToolController.h"
-#include "records/payment/StoreState.h"
 
 namespace {
-using Texts = std::vector<std::string>;
-constexpr int kCity = 1, kBattle = 2, kWorld = 11, kDepot = 404000007;
-
-GlobalData& data() { return *GlobalData::shared(); }
-PlayerInfo& me() { return *data().playerInfo; }
-UIComponent& hud() { return *UIComponent::getInstance(); }
-PopupViewController& popups() { return *PopupViewController::getInstance(); }
-Node* part(const std::string& name) {
-    Node* node = hud().findByName(name);
-    REQUIRE_MESSAGE(node, name);
-    return node;
-}
-bool shown(const std::string& name) { return part(name)->hasVisibleParents(); }
-std::string textIn(const std::string& name) { return textOf(part(name)); }
-Vec2 middle(Node* node) { return node->convertToWorldSpace(Vec2(node->getContentSize()) / 2); }
-
-void collect(Node* node, std::vector<CCSafeObject<Node>>& all) {
-    all.emplace_back(node);
-    for (auto& child : node->getChildren()) collect(child, all);
-}
-std::vector<CCSafeObject<Node>> below(Node* node) {
-    std::vector<CCSafeObject<Node>> all;
-    collect(node, all);
-    return all;
-}
-Texts textsBelow(Node* node, const std::string& ofClass = "") {
-    Texts texts;
-    for (Node* each : below(node))
-        if (!textOf(each).empty() && (ofClass.empty() || classOf(each->getParent()) == ofClass)) texts.push_back(textOf(each));
-    return texts;
-}
-
-Dictionary* dict(std::initializer_list<std::pair<const char*, std::string>> entries) {
-    Dictionary* result = Dictionary::create();
-    for (auto& [key, value] : entries) result->set(key, value);
-    return result;
-}
-
-void finger(TouchPhase phase, Vec2 point) { EventDispatcher::getInstance().dispatchTouches(phase, {{0, point}}); }
-void tapAt(Vec2 point, Vec2 moved = {}, TouchPhase end = TouchPhase::ended) {
-    finger(TouchPhase::began, point);
-    finger(TouchPhase::moved, point + moved);
-    finger(end, point + moved);
-}
-
-PopupBaseView* panel(const std::string& title, std::optional<HudMode> mode = {}) {
-    PopupBaseView* view = PopupBaseView::create();
-    view->init();
-    view->hudRecord() = {.mode = mode, .title = title};
-    return view;
-}
-
-Node* disc(const char* frame) {
-    Node* node = Node::create();
-    node->setContentSize({120, 120});
-    for (auto [name, size] : {std::pair("hud_queue.png", 106), std::pair(frame, 72)}) {
-        Sprite* sprite = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(name), size, true);
-        sprite->setPosition(60, 60);
-        node->addChild(sprite);
-    }
-    return node;
-}
-
-constexpr SceneRow sampleScenes[] = {
-    {kBattle, [](const SceneRequest&) -> Node* { return Layer::create(); }, false, true, nullptr},
-    {kWorld, [](const SceneRequest&) -> Node* { return LayerColor::create({70, 84, 60, 255}); }, true, true, nullptr},
-};
-
-struct Incoming {
-    int type = 0;
-    double arrival = 4e9;
-    bool ally = false, ignored = false;
-    double zombiePower = 0;
-};
-
-// The game without any feature behind the HUD, until `fillHooks` gives it a sample of each.
-struct Hud : Game {
-    explicit Hud(const Start& start = {.level = 12}) : Game(start) {
-        hudHooks().icons.clear();
-        storeState().goldExchangeMap.clear();
-        rebuild();
-        setLogSink([this](LogLevel level, std::string_view text) {
-            // The sample scenes have no sheets of their own.
-            if (level >= LogLevel::warn && !text.starts_with("no sheet")) warnings.emplace_back(text);
-        });
-    }
-    ~Hud() {
-        setLogSink(nullptr);
-        hudHooks() = real;
-        uiHooks() = realToolkit;
-        SceneController::getInstance()->removeGUI();
-    }
-
-    void rebuild() {
-        SceneController::getInstance()->removeGUI();
-        SceneController::getInstance()->addGUI();
-        wait(0.1);
-    }
-    void goTo(int scene) {
-        features::add(sampleScenes);
-        SceneController::getInstance()->gotoScene(scene);
-        wait(3);
-        REQUIRE(SceneController::getInstance()->currentSceneId == scene);
-    }
-    auto note(const std::string& what) {
-        return [this, what](auto&&...) { calls.push_back(what); };
-    }
-    void listen(const char* name) {
-        CCSafeNotificationCenter::getInstance()->add(
-            ear,
-            [this, name](Ref* object) {
-                auto* text = dynamic_cast<String*>(object);
-                calls.push_back(text ? text->str() : name);
-            },
-            name);
-    }
-    Texts taken() { return std::exchange(calls, {}); }
-    Texts opened() {  // the same, and the window of a feature that is built
-        if (PopupBaseView* window = PopupViewController::getInstance()->getCurrentPopupView()) calls.push_back(window->getName());
-        PopupViewController::getInstance()->removeAllPopupView();
-        return taken();
-    }
-    void addIcon(int type, const char* frame = "gift0001.png") {
-        hudHooks().icons[type] = {[frame] { return disc(frame); }, note("icon " + std::to_string(type))};
-    }
-
-    void fillHooks() {
-        using H = HudHooks;
-        // clang-format off
-        const std::pair<Hook<void()> H::*, const char*> openers[] = {
-            {&H::openAlliance, "alliance"}, {&H::openFavorites, "marks"},
-            {&H::openHealth, "health"},     {&H::openHeroes, "heroes"}, {&H::openMiniMap, "map"},
-            {&H::openMonsterReport, "report"}, {&H::openMoveTo, "find"},        {&H::openNewUserHelp, "help"}, {&H::openProfile, "profile"},
-            {&H::openSettings, "settings"}, {&H::openSkills, "skills"},
-        };
-        // clang-format on
-        H& hooks = hudHooks();
-        for (auto [hook, name] : openers) hooks.*hook = note(name);
-        uiHooks().openGoldStore = note("gold");
-        uiHooks().hasGoldStore = [] { return true; };
-        hooks.openWatchtower = note("watchtower");
-        giveQuest("2200101", QuestInfo::kOpen);
-        data().taskPhone = false;
-        say({{"type", "0"}, {"senderName", "Mara"}, {"asn", "RVN"}, {"vip", "3"}, {"msg", "Rally at the old bridge"}});
-        say({{"type", "2"}, {"senderName", "Olek"}, {"msg", "Need help"}});
-        ToolController::getInstance()->addToNewGoodsList(200200);
-        world().resetStaime(40, worldNow());
-        hooks.canImproveHero = [] { return true; };
-        hooks.makeMarchRow = [](int) { return CCBLoadFile("BuildQueueView"); };
-        data().publishRegion = "market_global";
-        data().newPlayerGuideSwitch = true;
-        features::add(sampleScenes);
-        rebuild();
-    }
-
-    static void say(std::map<std::string, std::string> line) {
-        static int number = 0;
-        Dictionary* dict = Dictionary::create();
-        for (auto& [key, value] : line) dict->set(key, value);
-        dict->set("seqId", ++number);
-        chats().receiveChat(*dict);
-    }
-    // The only one of the main line, beside two finished ones; it leads to the choice of a name.
-    void giveQuest(const std::string& id, int state) {
-        quests().inChapter = false;
-        quests().currentQuests.clear();
-        for (const char* finished : {"a", "b"}) {
-            auto listed = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
-            listed->type = QuestInfo::kListed, listed->order2 = 1, listed->state = QuestInfo::kComplete;
-            quests().currentQuests[finished] = listed;
-        }
-        auto next = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
-        next->id = id, next->nameKey = "521414000", next->para2 = 5, next->hasTarget = true;
-        next->type = QuestInfo::kMain, next->order = 1, next->gotype = 5, next->state = state;
-        quests().allQuests[id] = quests().currentQuests[id] = next;
-        quest = next;
-    }
-
-    void joinAlliance() {
-        me().allianceId = "7";
-        me().allianceInfo->leaderName = "Mara";
-    }
-    void invite(const std::string& uid, int deal) {
-        MailInfo* mail = autoreleased(new MailInfo);
-        mail->uid = uid, mail->type = 17, mail->deal = deal, mail->alliance = "Ravens" + uid, mail->curMember = 42, mail->pic = "g026";
-        mailState().mailMap[uid] = mail;
-        postNotification("mailListChange");
-    }
-
-    HudHooks real = std::exchange(hudHooks(), {});
-    UiHooks realToolkit = uiHooks();
-    Texts calls, warnings;
-    CCSafeObject<Ref> ear = Dictionary::create();
-    QuestInfo* quest = nullptr;
-    void sendMarches(const std::vector<Incoming>& marches) {
-        me().allianceId = "1", me().allianceInfo->abbr = "OWN";
-        enemyInfo().enemies.clear();
-        for (const Incoming& march : marches) {
-            EnemyInfo& enemy = enemyInfo().enemies.emplace_back(*Dictionary::create());
-            enemy.uuid = march.ignored ? "ignored" : "seen", enemy.allianceTag = march.ally ? "OWN" : "";
-            enemy.type = march.type, enemy.arrival = march.arrival, enemy.zombieTotalPower = march.zombiePower;
-        }
-        enemyInfo().onIgnoreEnemy("ignored");
-    }
-};
-
 struct Tap {
-    const char *node, *call;
-    bool stays = false;  // without its feature
+    const char *node, *window;
 };
 // clang-format off
 constexpr Tap taps[] = {
-    {"m_mailBG", "MailPopUpView", true},        {"m_vipNode", "VipDetailView", true},          {"m_chatBG", "ChatView", true}, {"m_quest", "heroes"},
-    {"m_storeBG", "StoreView", true},        {"m_allianceKuang", "alliance"}, {"m_configSet", "settings"}, {"m_statusBtn", "ItemStatusView", true},
-    {"m_questBG", "ChangeNickNameView", true}, {"m_mailBGNew", "QuestNewPopUpView", true},     {"m_newuserHelpBG", "help"},   {"m_healthNode", "health"},
-    {"m_woodBarNode", "UseResToolView", true}, {"m_stoneBarNode", "UseResToolView", true}, {"m_ironBarNode", "UseResToolView", true}, {"m_foodBarNode", "UseResToolView", true},
-    {"m_playerBG", "profile", true},    {"m_nodeGoldIconTouch", "gold", true},
+    {"m_mailBG", "MailPopUpView"},           {"m_vipNode", "VipDetailView"},       {"m_chatBG", "ChatView"},
+    {"m_quest", "HeroListPopupView"},        {"m_storeBG", "StoreView"},           {"m_allianceKuang", "JoinAllianceView"},
+    {"m_configSet", "SettingPopUpView"},     {"m_statusBtn", "ItemStatusView"},    {"m_questBG", "ChangeNickNameView"},
+    {"m_mailBGNew", "QuestNewPopUpView"},    {"m_newuserHelpBG", "HelpPopupView"}, {"m_healthNode", "AddHealthView"},
+    {"m_woodBarNode", "UseResToolView"},     {"m_stoneBarNode", "UseResToolView"}, {"m_ironBarNode", "UseResToolView"},
+    {"m_foodBarNode", "UseResToolView"},     {"m_playerBG", "GeneralsPopupViewNew"}, {"m_nodeGoldIconTouch", "GoldExchangeView"},
 };
 // clang-format on
 }
 
-TEST_CASE("hud: without features only what is true shows, all of it on the screen") {
+TEST_CASE("hud: only what is true shows, all of it on the screen") {
     for (const char* screen : {"640x852", "640x1385"}) {
         Hud game({.level = 12, .screen = screen});
         const Size window = Director::getInstance()->getWinSize();
@@ -266,7 +40,6 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
         for (Node* node : below(&hud())) {
             INFO(std::string(screen), " ", pathOf(node));
             if (!node->hasVisibleParents()) continue;
-            if (node->getName() != "m_statusBtn") CHECK_FALSE(dynamic_cast<ControlButton*>(node));
             if (textOf(node).empty()) continue;
             if (pathOf(node).find("BuildQueueCell") == std::string::npos) texts.insert(node->getName());
             const Rect box = rectangleOf(node);
@@ -278,43 +51,36 @@ TEST_CASE("hud: without features only what is true shows, all of it on the scree
               "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"})
             texts.erase(ofBuiltFeatures);
         INFO(fmt::format("{}", texts));
-        CHECK(texts == std::set<std::string>{"m_food", "m_goldNum", "m_iron", "m_level", "m_power", "m_powerName", "m_stone", "m_wood"});
-        CHECK(shown("m_homeBG") == bool(features::scene(kWorld)));
-        CHECK(shown("m_menuBG"));
+        CHECK(texts == std::set<std::string>{"m_allianceBtnTitle", "m_food", "m_goldNum", "m_healthTxt", "m_iron", "m_level", "m_power",
+                                             "m_powerName", "m_questBtnTitle", "m_stageStrengthVal", "m_stone", "m_title", "m_wood"});
         CHECK(textIn("m_power") == CC_CMDITOAL((long long)me().getTotalPower()));
         CHECK(game.warnings == Texts{});
     }
 }
 
-TEST_CASE("hud: an area is there with its feature, and one tap makes one call") {
+TEST_CASE("hud: each area opens its window with one tap") {
     Hud game;
-    for (const Tap& tap : taps) {
-        INFO(std::string(tap.node));
-        CHECK(shown(tap.node) == tap.stays);
-        finger(TouchPhase::began, middle(part(tap.node)));
-        CHECK(bool(hud().findByName("glow")) == (tap.call == std::string("UseResToolView")));
-        finger(TouchPhase::cancelled, {});
-    }
-    CHECK_FALSE(hud().getNodeByIndex("UI_alliance"));
-
-    game.fillHooks();
+    game.fill();
     for (const char* badge : {"m_mailBGNode3", "m_bagBGNode3", "m_questTipBG"}) CHECK(shown(badge));
     for (const Tap& tap : taps) {
         INFO(std::string(tap.node));
         CHECK(shown(tap.node));
-        tapAt(middle(part(tap.node)));
+        finger(TouchPhase::began, middleOf(part(tap.node)));
+        CHECK(bool(hud().findByName("glow")) == (tap.window == std::string("UseResToolView")));
+        finger(TouchPhase::ended, middleOf(part(tap.node)));
         const Texts opened = game.opened();
-        CHECK_MESSAGE(opened == Texts{tap.call}, fmt::format("{}", opened));
+        CHECK_MESSAGE(opened == Texts{tap.window}, fmt::format("{}", opened));
     }
     CHECK(hud().getNodeByIndex("UI_alliance") == part("m_allianceKuang"));
     CHECK_FALSE(hud().getNodeByIndex("UI_nonsense"));
     CHECK_FALSE(shown("m_helpNumNode"));
 
-    game.play("tap m_homeBG; wait 3");
+    game.play("tap m_homeBG; until WorldMapView 8; wait 2");
     REQUIRE(SceneController::getInstance()->currentSceneId == kWorld);
-    for (const Tap& tap : {Tap{"m_skillBG", "skills"}, Tap{"m_faveBG", "marks"}, Tap{"m_miniBG", "map"}, Tap{"m_worldUINode", "find"}}) {
-        tapAt(middle(part(tap.node)));
-        CHECK(game.taken() == Texts{tap.call});
+    for (const Tap& tap : {Tap{"m_skillBG", "UseSkillPopUpView"}, Tap{"m_faveBG", "FavoriteList"}, Tap{"m_miniBG", "MinimapView"},
+                           Tap{"m_worldUINode", "MoveToView"}}) {
+        tapAt(middleOf(part(tap.node)));
+        CHECK(game.opened() == Texts{tap.window});
     }
     CHECK((shown("m_homeBack") && !shown("m_world") && !shown("queues") && !shown("m_UIQuestNode")));
     CHECK(game.warnings == Texts{});
@@ -322,7 +88,7 @@ TEST_CASE("hud: an area is there with its feature, and one tap makes one call") 
 
 TEST_CASE("hud: a finger that moves or is cancelled opens nothing, and leaves nothing") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     // clang-format off
     const struct { Vec2 moved; TouchPhase end; bool opens; } cases[] = {
         {{30, 0}, TouchPhase::ended, true},  {{0, -30}, TouchPhase::ended, true}, {{31, 0}, TouchPhase::ended, false},
@@ -332,35 +98,35 @@ TEST_CASE("hud: a finger that moves or is cancelled opens nothing, and leaves no
     for (auto& each : cases)
         for (const char* area : {"m_woodBarNode", "m_questBG", "m_mailBG"}) {
             INFO(std::string(area), " ", each.moved.x, ",", each.moved.y);
-            tapAt(middle(part(area)), each.moved, each.end);
+            tapAt(middleOf(part(area)), each.moved, each.end);
             game.wait(0.3);
             CHECK(game.opened().size() == size_t(each.opens));
             CHECK_FALSE(hud().findByName("glow"));
             CHECK_FALSE(shown("m_mailclick"));
             CHECK(part("m_questGotoBg")->getScale() == 1);
         }
-    finger(TouchPhase::began, middle(part("m_woodBarNode")));
+    finger(TouchPhase::began, middleOf(part("m_woodBarNode")));
     CHECK(hud().findByName("glow"));
     openPanel(panel("In between"));
-    finger(TouchPhase::ended, middle(part("m_woodBarNode")));
+    finger(TouchPhase::ended, middleOf(part("m_woodBarNode")));
     CHECK(game.taken() == Texts{});
 }
 
 TEST_CASE("hud: a zone war takes bars and touches away, and neither is lost") {
     Hud game;
-    game.fillHooks();
-    const Vec2 mail = middle(part("m_mailBG"));
+    game.fill();
+    const Vec2 mail = middleOf(part("m_mailBG"));
     hud().UIHide();
     for (const char* bar : {"m_UserNode", "m_goldNewNode", "m_mainControlNode", "m_UIQuestNode"}) CHECK_FALSE(shown(bar));
     CHECK(hud().getWoodIconPos() == Vec2());
     hud().UIMove(true);
     game.wait(0.5);
-    CHECK((shown("m_UserNode") && shown("m_UIQuestNode") && middle(part("m_mailBG")) == mail));
-    CHECK(hud().m_collectNode->convertToWorldSpace(hud().getWoodIconPos()).distance(middle(part("m_woodIcon"))) < 1);
+    CHECK((shown("m_UserNode") && shown("m_UIQuestNode") && middleOf(part("m_mailBG")) == mail));
+    CHECK(hud().m_collectNode->convertToWorldSpace(hud().getWoodIconPos()).distance(middleOf(part("m_woodIcon"))) < 1);
 
     hud().setCanTouch(false);
     tapAt(mail);
-    tapAt(middle(part("m_statusBtn")));
+    tapAt(middleOf(part("m_statusBtn")));
     CHECK(game.taken() == Texts{});
     game.goTo(kWorld);
     tapAt(mail);
@@ -411,18 +177,9 @@ TEST_CASE("hud: only what changed flies a text") {
     CHECK(flown() == Texts{});
 }
 
-TEST_CASE("hud: full farms say so once") {
-    Hud game;
-    for (auto& [id, building] : cityState().buildingMap)
-        if (buildingIds::typeOf(id) == 415000) building.refreshTime -= 30 * 86400;
-    FunBuildController::getInstance()->updateAllOutPut();
-    for (int i = 0; i < 3; ++i) postNotification("city_resources_update");
-    CHECK(textsBelow(&hud(), "CCFloatingText") == Texts{lang("102286")});
-}
-
 TEST_CASE("hud: the bars belong to the view on top") {
     Hud game({.level = 0});
-    game.fillHooks();
+    game.fill();
     auto bars = [] {
         std::string all;
         for (const char* bar : {"m_popupReturnBtn", "m_popupHelp", "m_closeBtn", "m_woodBarNode", "m_ironBarNode", "m_stoneBarNode",
@@ -461,7 +218,7 @@ TEST_CASE("hud: the bars belong to the view on top") {
         CHECK(part("m_woodBarNode")->getPosition() == part("m_woodPos")->getPosition());
         dialog->closeSelf();
         CHECK(bars() == store);
-        popups().removeAllPopupView();
+        closeAllWindows();
     }
     SUBCASE("the scene changes while one slides") {
         popups().addPopupInViewWithAnim(panel("Item"));
@@ -469,7 +226,7 @@ TEST_CASE("hud: the bars belong to the view on top") {
         game.goTo(kCity);
     }
     SUBCASE("build menu and upgrade window") {
-        popups().removeAllPopupView();
+        closeAllWindows();
         openPanel(BuildListView::create(6));
         game.wait(1);
         const std::string menu = bars();
@@ -486,7 +243,7 @@ TEST_CASE("hud: the bars belong to the view on top") {
 
 TEST_CASE("hud: mail lists are edited from the title bar") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     ChatModule module({"setMailSave"});
     game.listen("mail_edit_msg");
     openPanel(panel("Mail", HudMode::mail));
@@ -512,9 +269,9 @@ TEST_CASE("hud: the builders' column folds, and stays folded") {
     CHECK(builder->getCurrState() == BuildQueueCell::kWorking);
     CHECK(game.text("m_queueWorkingLabel") == "1");
 
-    tapAt(middle(part("m_openQueueNode")));
+    tapAt(middleOf(part("m_openQueueNode")));
     game.wait(0.1);
-    tapAt(middle(part("m_openQueueNode")));
+    tapAt(middleOf(part("m_openQueueNode")));
     game.wait(1);
     for (const char* notice : {"msg_queue_add", "msg_queue_remove", "SortQueuePosition", "show_science_queue", "scene_changed"})
         postNotification(notice);
@@ -532,7 +289,7 @@ TEST_CASE("hud: the builders' column folds, and stays folded") {
 
 TEST_CASE("hud: marches are listed while they run, two rows or all") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     game.quest->nameKey = "102162", game.quest->showtype = 4;
     game.goTo(kWorld);
     for (int i = 0; i < 6; ++i) {
@@ -584,6 +341,12 @@ TEST_CASE("hud: a finished building counts the power up, once") {
 TEST_CASE("hud: level and rings") {
     Hud game;
     auto ring = [] { return static_cast<ProgressTimer*>(part("m_expNode")->getChildren()[0].get())->getPercentage(); };
+    HeroInfo& hero = *heroes().getHeroCurMaxExp();
+    hero.heroCurrentExp = 30, hero.heroLvMaxExp = 40;
+    hud().setUserData();
+    CHECK(ring() == 68.75);
+
+    heroState().heroMap.clear();  // until there is one, the player's own counts
     const struct {
         int exp, most;
         float percent;
@@ -605,91 +368,28 @@ TEST_CASE("hud: level and rings") {
     CHECK(game.sent("user.lv").size() == 4);
 }
 
-TEST_CASE("hud: the watchtower is red for any enemy that isn't ignored") {
-    Hud game;
-    game.fillHooks();
-    const Incoming ally{.ally = true}, enemy, ignored{.ignored = true}, missile{.type = 13, .ally = true};
-    // clang-format off
-    const struct { std::vector<Incoming> marches; bool red, green; } cases[] = {
-        {{ally}, false, true},           {{ally, enemy}, true, false}, {{enemy, ally}, true, false}, {{ignored, ally}, false, true},
-        {{ally, missile}, true, false},  {{ignored}, false, false},    {{}, false, false},
-    };
-    // clang-format on
-    for (auto& each : cases) {
-        INFO((&each - cases));
-        game.sendMarches(each.marches);
-        game.wait(1);
-        CHECK(shown("m_watchNode") == each.red);
-        CHECK(shown("m_greenWatchNode") == each.green);
-    }
-    for (int level = -1; level <= 10; ++level) {
-        enemyInfo().warningLevel = level;
-        postNotification("enemy_info_change");
-        CHECK(bool(hud().findByName("redFrame")) == (level == 0 || level == 4 || level == 8 || level == 9));
-    }
-    me().armyPower = 1100;
-    for (auto [zombies, icon] : {std::pair(900, "icon_green.png"), std::pair(1000, "icon_yellow.png"), std::pair(1200, "icon_red.png")}) {
-        game.sendMarches({{.type = 9, .zombiePower = double(zombies)}});
-        game.wait(1);
-        REQUIRE(part("m_showAttack")->getChildrenCount() == 1);
-        CHECK(static_cast<Sprite*>(part("m_showAttack")->getChildren()[0].get())->getTextureRect().origin ==
-              CCLoadSprite::createSprite(icon)->getTextureRect().origin);
-    }
-}
-
-TEST_CASE("hud: alarms close up, and the city burns until its time, in the city only") {
-    Hud game({.level = 12, .prepare = [](server::Player& player) {
-                  player.section("world").setObject(server::number((gameClock::wall() + 30) * 1000), "ft");
-              }});
-    game.fillHooks();
-    const float lowest = part("m_fireNode")->getPositionY();
-    CHECK(shown("m_fireNode"));
-    game.sendMarches({{}});
-    game.joinAlliance();
-    me().allianceInfo->helpCount = 8;
-    postNotification("msg_alliance_help_num_change");
-    postNotification("mailMonster_List_Change");
-    game.wait(1.2);
-    Texts opened;
-    for (float y = lowest; const char* alarm : {"m_allianceHelpAll", "m_watchNode", "m_fireNode", "m_reportNode"}) {
-        CHECK(part(alarm)->getPositionY() == std::exchange(y, y + 80));
-        tapAt(middle(part(alarm)));
-        for (const std::string& window : game.opened()) opened.push_back(window);
-    }
-    CHECK(fmt::format("{}", fmt::join(opened, " ")) == "(anonymous namespace)::AllianceHelpView watchtower report");
-
-    game.goTo(kWorld);
-    CHECK_FALSE(shown("m_fireNode"));
-    CHECK(part("m_reportNode")->getPositionY() == lowest + 160);
-    game.goTo(kCity);
-    game.wait(data().cityFireTime / 1000 - game.now() - 1.5);
-    CHECK(shown("m_fireNode"));
-    game.wait(3);
-    CHECK((!shown("m_fireNode") && part("m_fireGlow")->getChildrenCount() == 0));
-}
-
 TEST_CASE("hud: each step of the tick runs, whatever the others did") {
     Hud game;  // above the level for help hints
-    game.fillHooks();
-    hudHooks().flyZombieWarning = game.note("zombies");
+    game.fill();
     UserDefault::getInstance().setStringForKey("ZombieAttack", "1");
     game.sendMarches({{.type = 9, .arrival = data().getWorldTime() + 16.}});
     game.joinAlliance();
     me().sanBuQuStage = 3;
     game.refuse("get.leader.pt");
     game.wait(4);
-    CHECK(game.taken() == Texts{});
-    game.wait(50);
-    CHECK(game.taken() == Texts{"zombies"});
+    CHECK_FALSE(game.find("ZombieAttack_new"));
+    game.wait(6);
+    CHECK(findNodes("ZombieAttack_new").size() == 1);
+    game.wait(44);
     CHECK(game.sent("get.leader.pt").size() == 1);
     CHECK(me().allianceInfo->leaderWorldPoint == -1);
 
-    game.answer("get.leader.pt", dict({{"leaderWorldPoint", "500"}}));
+    game.answer("get.leader.pt", dict({{"leaderWorldPoint", CC_ITOA(worldGrid::indexOf({300, 300}))}}));
     ToolController::getInstance()->takeLocally(200008, 1);  // the sample's move to the alliance
-    hudHooks().goToTile = [&](int tile) { game.calls.push_back(CC_ITOA(tile)); };
-    game.play("until m_joinBtn 15; wait 1; tap m_joinBtn");
-    CHECK(game.taken() == Texts{"500"});
+    game.play("until m_joinBtn 15; wait 1; tap m_joinBtn; until WorldMapView 8; wait 2");
+    CHECK(isOnScreen(game.find("tile:300,300")));
     CHECK(me().sanBuQuStage == -1);
+    game.goTo(kCity);
 
     game.listen("msg.talk.open");
     hud().resetTalkPrompt();
@@ -701,42 +401,9 @@ TEST_CASE("hud: each step of the tick runs, whatever the others did") {
     CHECK(game.taken().size() == 1);
 }
 
-TEST_CASE("hud: the banner offers an open invitation, and keeps to it") {
-    Hud game;
-    game.fillHooks();
-    hud().saveSanBuQuStage(0);
-    me().sanBuQuStage = 1;
-    game.invite("1", 0);
-    game.invite("2", 1);
-    game.play("until m_joinBtn 27; wait 1");
-    CHECK(textIn("m_tomic").starts_with("Ravens1"));
-    CHECK(hud().getSanBuQuShowed());
-    CHECK_FALSE(UIComponent::checkAllInviteCondition());
-    game.invite("3", 0);
-    tapAt(middle(part("m_tomic")));  // the chat line lies below
-
-    bool joins = false;
-    SUBCASE("refused") { game.refuse("al.acceptinvite"); }
-    SUBCASE("the alliance is gone") { game.answer("al.acceptinvite", dict({{"resultCode", "1"}})); }
-    SUBCASE("accepted") {
-        Dictionary *reply = Dictionary::create(), *info = Dictionary::create();
-        info->setObject(dict({{"uid", "7"}}), "alliance");
-        reply->setObject(info, "allianceInfo");
-        game.answer("al.acceptinvite", reply);
-        game.refuse("get.leader.pt");
-        joins = true;
-    }
-    game.play("tap m_joinBtn; wait 1");
-    REQUIRE(game.sent("al.acceptinvite").size() == 1);
-    CHECK(game.sent("al.acceptinvite")[0]->getString("mailId") == "1");
-    CHECK(mailState().mailMap["1"]->deal == int(joins));
-    CHECK(me().sanBuQuStage == (joins ? 2 : 1));
-    CHECK(game.taken() == (joins ? Texts{"alliance"} : Texts{}));
-}
-
 TEST_CASE("hud: a battle ends it, and the next one goes on where it stood") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     game.listen("guide_index_change");
     game.joinAlliance();
     me().allianceInfo->leaderWorldPoint = 5;
@@ -771,180 +438,9 @@ TEST_CASE("hud: a battle ends it, and the next one goes on where it stood") {
     CHECK(game.warnings == Texts{});
 }
 
-TEST_CASE("hud: the chat line shows one line of one channel") {
-    Hud game;
-    game.fillHooks();
-    auto line = [] { return Texts{textIn("m_chatName"), textIn("m_playername"), textIn("m_messageText")}; };
-    const Texts country{"VIP 3", "(RVN)Mara", "Rally at the old bridge"};
-    CHECK(line() == country);
-    game.say({{"type", "2"}, {"senderName", "Olek"}, {"msg", "Need help"}});
-    CHECK(line() == country);
-
-    std::string chinese;
-    for (int i = 0; i < 80; ++i) chinese += "集结";
-    for (const std::string& text : {std::string(5000, 'W'), std::string(300, 'i'), chinese, "🙂\xff\xc3" + std::string(200, 'x')}) {
-        game.say({{"type", "0"}, {"senderName", text}, {"msg", text}});
-        CHECK(rectangleOf(part("m_messageText")).size.width <= 550);
-        CHECK(rectangleOf(part("m_messageText")).size.width > 500);
-        CHECK(textIn("m_messageText").ends_with("..."));
-    }
-    game.say({{"type", "0"}, {"senderName", "Mara"}, {"msg", "first\nsecond"}});
-    CHECK(textIn("m_messageText") == "first");
-
-    me().isFirstJoin = 0;
-    tapAt(middle(part("m_chatBG")), {-25, 0});  // in no alliance, its channel is empty and offers one
-    CHECK(game.opened() == Texts{"ChatView"});
-    game.wait(0.5);
-    CHECK((textIn("m_messageText") == lang("105310") && shown("m_allianceIcon")));
-    game.joinAlliance();
-    game.say({{"type", "2"}, {"senderName", "Olek"}, {"msg", "Need help"}});
-    CHECK(line() == Texts{"", "Olek", "Need help"});
-
-    ChatModule module({});
-    JavaBridge::getInstance().provide("com/tessly/chatservice/controller/ServiceInterface", "isStickMsg", [](auto&) { return true; });
-    tapAt(middle(part("m_chatBG")), {200, 0});
-    CHECK((textIn("m_messageText") == "[Pinned message]" && shown("m_countryIcon")));
-}
-
-TEST_CASE("hud: a quest's reward flies after the reply") {
-    Hud game;
-    game.fillHooks();
-    // A record of the configuration stands in for a quest's.
-    Dictionary* record = LocalController::shared()->getObjectByKey("7000001");
-    for (auto [key, value] : {std::pair("item", "200008|200021|200101"), std::pair("num", "2|3"), std::pair("gold", "5"),
-                              std::pair("food", "1500"), std::pair("exp", "7")})
-        record->set(key, value);
-    game.giveQuest("7000001", QuestInfo::kComplete);
-    postNotification("questStateUpdate");
-    CHECK((shown("m_canGet") && shown("m_questReceiveBg") && !shown("m_questGotoBg")));
-
-    game.refuse("task.reward.get");
-    game.play("tap m_questReceiveBg; wait 0.2");
-    CHECK(textsBelow(hud().m_collectNode) == Texts{});
-    CHECK_FALSE(quests().gettingReward);
-
-    postNotification("questStateUpdate", game.quest);
-    game.wait(0.5);
-    CHECK(textsBelow(hud().m_collectNode) == Texts{"2", "3", "5", "1.5K", "7"});
-    std::vector<float> places;
-    for (Node* node : below(hud().m_collectNode))
-        if (!textOf(node).empty()) places.push_back(node->getParent()->getPositionX() - 320);
-    CHECK(places == std::vector<float>{-233, -78, 77, 232, 0});
-    game.wait(1.5);
-    CHECK(hud().m_flyLayer->getChildrenCount() == 40);
-    game.wait(5);
-    CHECK(below(hud().m_collectNode).size() == 2);
-
-    const CCSafeObject<QuestInfo> claimed = game.quest;
-    game.giveQuest("2200102", QuestInfo::kOpen);  // the next quest's burst takes the flight's place
-    postNotification("questStateUpdate", claimed);
-    CHECK((textsBelow(hud().m_collectNode).empty() && part("m_questAnimNode")->getChildrenCount() > 0));
-    quests().currentQuests.clear();
-    postNotification("questNumChange");
-    CHECK(textsBelow(part("m_questNameNode"))[0] == lang("171520"));
-    CHECK(game.warnings == Texts{});
-}
-
-TEST_CASE("hud: the tutorial hears the end of each of its shows") {
-    Hud game;
-    game.fillHooks();
-    game.listen("guide_index_change");
-    for (bool shortened : {false, true}) {
-        data().shortenEnforceGuide = shortened;
-        UserDefault::getInstance().setStringForKey("hideQuestGuide", "hideQuest");
-        hud().hideQuest();
-        REQUIRE_FALSE(hud().isQuestIconVisible());
-        hud().telephoneShowAni();
-        game.wait(3.5);
-        CHECK(game.taken() == Texts{"quest_ani"});
-        CHECK((hud().isQuestIconVisible() && part("m_bigKuang")->getScaleX() == 1 && !game.find("flight")));
-    }
-    hud().flyScienceAni();
-    game.wait(4.5);
-    for (const char* file : {"video/other.mp4", "video/battle2.mp4"}) {
-        postNotification("show_guide_video", String::create(file));
-        game.wait(2.4);  // a card that names it
-    }
-    CHECK(game.taken() == Texts{"fly_science_icon", "play_battle_video_2"});
-    CHECK_FALSE(hud().getChildByTag(600001));
-
-    hudHooks().makeStartScene = [&] { return game.calls.push_back("made"), Node::create(); };
-    for (int i = 0; i < 2; ++i) postNotification("msg_guide_startscene_first");
-    CHECK(game.taken() == Texts{"made"});
-}
-
-TEST_CASE("hud: the help hint comes a few times a day, and again the next day") {
-    Hud game({.level = 6});
-    game.fillHooks();
-    UserDefault& settings = UserDefault::getInstance();
-    data().guideHintK1 = 3, data().guideHintK2 = 6, data().guideHintK3 = 30;
-    REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000));
-    game.wait(1);
-    queueState().queueMap[1101].finishTime += 9000;
-    queueState().queueMap[1102].endTime = 0;
-    const struct {
-        int ago, count, after;
-    } cases[] = {{1790, 0, 0}, {1800, 2, 3}, {86000, 3, 3}, {86400, 3, 1}};
-    for (auto& each : cases) {
-        settings.setDoubleForKey("last_user_help_hint_open_time", data().getWorldTime() - each.ago);
-        settings.setIntegerForKey("daily_user_help_hint_open_count", each.count);
-        game.wait(2);
-        CHECK(settings.getIntegerForKey("daily_user_help_hint_open_count") == each.after);
-        if (each.ago >= 1800) CHECK(bool(game.find(lang("171000"))) == (each.after != each.count));
-    }
-}
-
-TEST_CASE("hud: a score event is announced once before its start and its end") {
-    Hud game;
-    const double now = data().getWorldTime();
-    HudEvent event{"5", now + 65, now + 135};
-    data().eventPopK2 = 1;
-    hudHooks().event = [&](int type) { return type == 12 ? std::optional(event) : std::nullopt; };
-    hudHooks().showScoreNotice = [&](int kind, int, const HudEvent&) { game.calls.push_back(CC_ITOA(kind)); };
-    hudHooks().scoreEventEnded = [&](const std::string&) { event.endHandled = true, game.calls.push_back("ended"); };
-    game.wait(3);
-    CHECK(game.calls == Texts{});
-    game.wait(10);
-    game.rebuild();
-    game.wait(130);
-    CHECK(game.calls == Texts{"1", "2", "ended"});
-}
-
-TEST_CASE("hud: event icons stand in their order, and the fourth brings the arrow") {
-    Hud game;
-    auto icon = [](int type) { return hud().eventIcons().findCell(type); };
-    for (int type : {14, 9, 6}) game.addIcon(type);
-    game.rebuild();
-    CHECK_FALSE(shown("m_ArrowNode"));
-    CHECK((middle(icon(14)).y > middle(icon(6)).y && middle(icon(6)).y > middle(icon(9)).y));
-    tapAt(middle(icon(14)), {0, 21});
-    game.wait(1);
-    tapAt(middle(icon(14)));
-    CHECK(game.taken() == Texts{"icon 14"});
-
-    game.addIcon(10);
-    hudHooks().icons[10].isListed = [] { return false; };
-    postNotification("Veteran_Player_Import", Integer::create(1));
-    CHECK_FALSE(icon(10));
-    game.wait(3);
-    REQUIRE((icon(10) && shown("m_ArrowNode")));
-    tapAt(middle(icon(10)) - Vec2(0, 30));  // scrolled out of the list
-    CHECK(game.taken() == Texts{});
-    const Vec2 first = middle(icon(6));
-    game.play("tap m_ArrowNode");
-    tapAt(first - Vec2(0, 60));
-    CHECK((!shown("m_rechargeInfoNode") && game.taken().empty()));
-
-    game.goTo(kWorld);  // no tips there: three need no arrow, and unfold
-    CHECK((!icon(9) && !shown("m_ArrowNode") && shown("m_rechargeInfoNode")));
-    game.addIcon(13);  // pinned
-    hud().eventIcons().resetTypeList();
-    CHECK((middle(icon(13)).y > middle(icon(6)).y && shown("m_ArrowNode")));
-}
-
 TEST_CASE("hud: its buttons make way only in a large city") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     FunBuildInfo* headquarters = FunBuildController::getInstance()->getFunbuildById(400000000);
     postNotification("msg_hide_gameui_button");
     CHECK(hud().getShowGameUI());
@@ -969,7 +465,7 @@ TEST_CASE("hud: its buttons make way only in a large city") {
 
 TEST_CASE("hud: a quiet second and notices without news make nothing new") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     game.sendMarches({{.type = 9}});
     data().cityFireTime = (game.now() + 60) * 1000;
     game.wait(2);
@@ -981,7 +477,7 @@ TEST_CASE("hud: a quiet second and notices without news make nothing new") {
 
 TEST_CASE("hud: odd notices and rows change nothing") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     game.addIcon(14);
     Dictionary* rows = LocalController::shared()->getGroupByKey("btn_on");
     rows->setObject(dict({{"id", "1"}, {"order", "1"}}), "1");
@@ -993,6 +489,7 @@ TEST_CASE("hud: odd notices and rows change nothing") {
                                "msg_queue_remove", "vip.refresh", "scene_changed"})
         for (Ref* object : std::initializer_list<Ref*>{nullptr, Array::create(), Float::create(1)}) postNotification(notice, object);
     postNotification("onResponsed3rdPlatform", String::create("{broken"));
+    hud().findByName("Guide_StartScene")->removeFromParent();  // that notice needs no object
     CHECK(textsBelow(&hud()) == before);
     CHECK(hud().eventIcons().findCell(14));
     CHECK(game.warnings.size() == 2 + 5 * 3 + 2);  // the rows; the five that need an object; the broken text, which two read
@@ -1000,7 +497,7 @@ TEST_CASE("hud: odd notices and rows change nothing") {
 
 TEST_CASE("hud: it works without any one of its members") {
     Hud game;
-    game.fillHooks();
+    game.fill();
     game.sendMarches({{.type = 9}});
     game.quest->state = QuestInfo::kComplete;
     Texts differences;
@@ -1019,7 +516,7 @@ TEST_CASE("hud: it works without any one of its members") {
         game.rebuild();
         openPanel(panel("Title"));
         hud().showReturnGuide();
-        popups().removeAllPopupView();
+        closeAllWindows();
         hud().updateTime();
         hud().onQuestGuide(true);
         hud().onFlyOutPut(0);

@@ -57,7 +57,7 @@ TEST_CASE("a locked chest takes its keys, and opens not without them") {
     use(game, 200511, 3);
     CHECK(game.find(lang("102198")));
     CHECK(held(200511) == 3);
-    closeWindows();
+    closeAllWindows();
     use(game, 200511, 2);
     CHECK(game.find("ChestUseView"));
     CHECK(held(200521) == 1);
@@ -97,7 +97,7 @@ TEST_CASE("each kind of item does what it says, on both sides") {
         use(game, each.item, 2);
         CHECK(each.figure() - before == each.gain);
         CHECK(held(each.item) == 1);
-        closeWindows();
+        closeAllWindows();
         game.logInAgain();
         CHECK(each.figure() - before == each.gain);
     }
@@ -181,7 +181,7 @@ TEST_CASE("both sides refuse a shield while a march is out, a weaker boost, and 
         const std::string request = fmt::format(R"({{"uuid":"{}","num":1}})", tools().getToolInfoById(item).uuid);
         CHECK(game.sent("item.use").empty());
         CHECK(game.as(game.player(), "item.use", request).getString("errorCode") == why);
-        closeWindows();
+        closeAllWindows();
         game.skip(4, 1);
     }
 }
@@ -212,7 +212,7 @@ TEST_CASE("a skin downloads, shows, survives a restart, comes back when it may n
     CHECK(!worn());
     game.wait(1);
     CHECK(worn());
-    closeWindows();
+    closeAllWindows();
 
     game.play("server state 510901 20; wait 18");
     CHECK(worn());

@@ -14,6 +14,7 @@
 #include "engine/host/settings.h"
 #include "engine/lua/script.h"
 #include "tests/game.h"
+#include "tests/logged.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
 #include "records/payment/StoreState.h"
@@ -40,16 +41,6 @@ std::string lua(const std::string& code) {
     lua_pop(state(), 1);
     return answer;
 }
-
-struct Errors {
-    Texts lines;
-    Errors() {
-        setLogSink([this](LogLevel level, std::string_view text) {
-            if (level >= LogLevel::warn) lines.emplace_back(text);
-        });
-    }
-    ~Errors() { setLogSink(nullptr); }
-};
 
 // Every test leaves the scripts gone, and the next login fetches them again.
 void uninstall() {
@@ -256,14 +247,15 @@ TEST_CASE("a script's fault gives nothing, one entry with its trace, and leaves 
             INFO(std::string(row.body), " with ", std::string(handler));
             putFile("update_script/Main.lua", fmt::format("__G__TRACKBACK__ = {}\nfunction showRescueView() {} end", handler, row.body));
             ScriptEngine::getInstance()->forgetModules();
-            Errors errors;
+            Logged errors(LogLevel::warn);
             const int height = lua_gettop(state());
             CHECK(host().showRescueView() == nullptr);
             CHECK(lua_gettop(state()) == height);
-            REQUIRE(errors.lines.size() == (row.logged ? 1 : 0));
+            const Texts lines = errors.take();
+            REQUIRE(lines.size() == (row.logged ? 1 : 0));
             if (!row.logged) continue;
-            CHECK(errors.lines[0].find(row.logged) != std::string::npos);
-            CHECK(errors.lines[0].find("stack traceback") != std::string::npos);
+            CHECK(lines[0].find(row.logged) != std::string::npos);
+            CHECK(lines[0].find("stack traceback") != std::string::npos);
         }
 }
 
@@ -287,7 +279,7 @@ TEST_CASE("a touch node tells its script until the handler is taken away") {
 
 TEST_CASE("a package whose script doesn't load is fetched again, once") {
     ScriptedGame game;
-    Errors errors;
+    Logged errors(LogLevel::warn);
     auto damage = [] {
         FileUtils::write(inHome("update_script/hire.lua"), std::string("@ rubbish"));
         ScriptEngine::getInstance()->forgetModules();
@@ -307,7 +299,7 @@ TEST_CASE("a package whose script doesn't load is fetched again, once") {
 TEST_CASE("an open screen turns into the script's once package and pack have come, and follows the next version") {
     ScriptedGame game;
     ContentServer server;
-    Errors errors;
+    Logged errors(LogLevel::warn);
     const std::string packPath = "/qh/lua//lua_7_" + Value::parse(served("packs.json"))["7"].asString() + ".zip";
     uninstall();
     game.play("open script.offer; wait 0.5");
@@ -337,7 +329,7 @@ TEST_CASE("an open screen turns into the script's once package and pack have com
     CHECK(server.asked == Texts{"/qh/lua/lua_1.0.54.zip"});
     CHECK(fileText("lua_v3/luaVersion.bin").starts_with("54\n7="));
     game.play("open script.cells; until m_buyArea 1; open script.gift; until m_drawBtn 1");
-    CHECK(errors.lines == Texts{});
+    CHECK(errors.take() == Texts{});
 }
 
 TEST_CASE("without a version nothing is fetched and no script runs") {
@@ -526,7 +518,7 @@ TEST_CASE("the rings of the hire camp and the rescue station open the scripts' w
 
 TEST_CASE("mercenaries: hired at once for the gold that was shown, or with time, and new offers") {
     ScriptedGame game({.level = 25, .prepare = [](server::Player& player) { player.section("_units").removeAllObjects(); }});
-    Errors errors;
+    Logged errors(LogLevel::warn);
     const HireArmyShopItem first = hireArmyShop().items.at(0), second = hireArmyShop().items.at(1);
     const auto atHome = [&](const HireArmyShopItem& item) {
         CHECK(troopState().armyMap[item.armyId].free == game.player().section("_units").getInt(item.armyId));
@@ -558,7 +550,7 @@ TEST_CASE("mercenaries: hired at once for the gold that was shown, or with time,
     gameClock::step(2 * 86400);
     game.logInAgain();
     CHECK(atHome(second) == second.num);
-    for (const std::string& line : errors.lines) CHECK(!line.starts_with("script"));
+    for (const std::string& line : errors.take()) CHECK(!line.starts_with("script"));
 }
 
 TEST_CASE("mercenaries: gold buys missing resources only after a yes, and offers that are due cost nothing") {
@@ -586,7 +578,7 @@ TEST_CASE("rescue: the chosen come back over time, each once") {
                            for (auto [id, count] : {std::pair("107000", 5), {"107101", 6}, {"107202", 7}})
                                player.section("_lost").set(id, count);
                        }});
-    Errors errors;
+    Logged errors(LogLevel::warn);
     const auto atHome = [&](const char* id) {
         CHECK(troopState().armyMap[id].free == game.player().section("_units").getInt(id));
         return troopState().armyMap[id].free;
@@ -606,7 +598,7 @@ TEST_CASE("rescue: the chosen come back over time, each once") {
     game.play("tap m_chooseBtn; tap m_startBtn; until m_stopBtn 1; wait 20; tap m_stopBtn; until m_startBtn 1; wait 1");
     CHECK(atHome("107202") > 0);
     CHECK(game.text("m_lostLabel") == fmt::format("Missing: {}", 7 - atHome("107202")));
-    CHECK(errors.lines == Texts{});
+    CHECK(errors.take() == Texts{});
 }
 
 // --- notices

@@ -46,7 +46,7 @@ TEST_CASE("wherever a purchase is cut off, the next start ends with one credit, 
         game.restart();
         CHECK(game.gained() == ++bought * 1000);
         CHECK(unconsumedReceipts().empty());
-        closeWindows();
+        closeAllWindows();
     }
     for (const std::string& line : log.take())
         for (auto& request : game.sent("pay")) REQUIRE(line.find(request->getString("signature")) == line.npos);

@@ -106,7 +106,7 @@ TEST_CASE("a pack whose pages are a script's sells in the carousel and on its ow
         game.play("close; server offer 9100 0; wait 1");
         game.sellOnly({9102});
         game.play("open GoldExchangeView; until m_buyArea 6; wait .5");
-        if (!inCarousel) closeWindows(), openOffers(), game.wait(.5);
+        if (!inCarousel) closeAllWindows(), openOffers(), game.wait(.5);
         game.play(inCarousel ? "tap m_advertBtn" : "tap m_buyBtn");
         game.play("until FreeListView 2");
     }
@@ -141,7 +141,7 @@ TEST_CASE("a resource's strip sells, and brings the player back once") {
     CHECK_FALSE(game.find("UseResToolView"));
     game.play("key back; until UseResToolView 2; wait .5");
     CHECK_FALSE(game.find("RechargeADVCell"));
-    closeWindows();
+    closeAllWindows();
     game.buy("9100");
     game.play("until FreeListView 2; wait .5; key back; wait 1");
     CHECK_FALSE(game.find("UseResToolView"));

@@ -17,6 +17,7 @@
 #include "controller/social/FBUtilies.h"
 #include "records/GlobalData.h"
 #include "tests/javaMachine.h"
+#include "tests/logged.h"
 #include "tests/wireData.h"
 #include <filesystem>
 
@@ -239,8 +240,7 @@ TEST_CASE("the library works inside a Java machine") {
     }
     {
         INFO("what throws, is missing or null gives the fallback, on any thread");
-        std::vector<std::string> lines;
-        setLogSink([&](LogLevel, std::string_view text) { lines.emplace_back(text); });
+        Logged log;
         auto calls = [&] {
             for (int i = 0; i < 2; ++i) {
                 CHECK(java.call({kDevice, "getUid", "()Ljava/lang/String;"}, std::string("none")) == "none");
@@ -253,7 +253,7 @@ TEST_CASE("the library works inside a Java machine") {
         };
         std::thread(calls).join();
         calls();
-        setLogSink(nullptr);
+        const std::vector<std::string> lines = log.take();
         REQUIRE(lines.size() == 3 + 4);  // each missing one once, what was thrown each time
         CHECK(lines[0] == "getUid threw java.lang.IllegalStateException: no id \xF0\x9F\x98\x80");
     }

@@ -179,7 +179,7 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
             else if (wanted == "world") CHECK(WorldMap::shown());
             else if (wanted == "hand") CHECK(isPointing());
             else CHECK(game.find(wanted));
-            closeWindows();
+            closeAllWindows();
             game.wait(1);
         }
         CHECK(quests().targetOnEntry.empty());

@@ -6,7 +6,6 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/special/CitySpecials.h"
 #include "scene/cropscene/special/SpeBuild.h"
-#include "server/alliance/alliance.h"
 #include "server/deeds.h"
 #include "server/net/GameServer.h"
 #include "tests/cityPlay.h"
@@ -49,7 +48,7 @@ TEST_CASE("a locked task names its level; the others lead to their place") {
     CHECK_FALSE(game.find("AllianceSignView"));
 }
 
-static const Game::Start kMember{.level = 12, .prepare = [](server::Player& lord) { server::foundAlliance(lord, "Iron Wolves", "IRW"); }};
+static const Game::Start kMember{.level = 12, .prepare = foundWolves};
 
 TEST_CASE("the tab's badge counts the crates that wait") {
     Game game(kMember);

@@ -114,7 +114,7 @@ TEST_CASE("achievements pay gold and earn medals, of which one is worn") {
     CHECK(gold() - before == step.reward[0].count);
     CHECK(achievements().bySeries[series].level == step.level + 1);
     checkSameStock(game);
-    closeWindows();
+    closeAllWindows();
 
     const std::string choose = "open MedalNewView; wait .5; tap Powerhouse; wait .2; key back; wait 1", worn = data().medal;
     strike(game, "medal.save", choose, [&] { CHECK(data().medal == worn); });
@@ -195,16 +195,15 @@ TEST_CASE("power that is given counts on both sides") {
 }
 
 TEST_CASE("a list of rewards is told by its number") {
-    constexpr int kList = 77, kNone = 78;
-    server::addRewardLists([](server::Player&, int id) { return id == kList ? Rewards{Reward::item(200200, 3)} : Rewards(); });
+    constexpr int kList = 9172001, kNone = 78;
     Game game;
     for (int id : {kNone, kList}) {  // a refusal doesn't hold up the next
         quests().startGetRewardById(id);
         game.wait(0.5);
     }
     CHECK_FALSE(quests().rewardInfoCache.contains(kNone));
-    REQUIRE(quests().rewardInfoCache[kList].size() == 1);
-    CHECK(quests().rewardInfoCache[kList][0].count == 3);
+    REQUIRE(quests().rewardInfoCache[kList].size() == 3);
+    CHECK(quests().rewardInfoCache[kList][0].count == 2);
 }
 
 TEST_CASE("what an errand brought flies over the city") {

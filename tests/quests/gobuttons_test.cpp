@@ -24,7 +24,7 @@ struct Newcomer : Game {
     void closeWhatOpens() {  // a new level, a finished job
         for (int i = 0; i < 2; ++i) {
             wait(2);
-            closeWindows();
+            closeAllWindows();
         }
         wait(0.5);
     }

@@ -15,8 +15,8 @@ inline void tapGoButton(Game& game, const QuestInfo& task) {
         Node *row = button, *name = nullptr;
         while (row && !(name = row->findByName("m_introLabel"))) row = row->getParent();
         if (!row || textOf(name) != task.getName()) continue;
-        const Vec2 middle = button->convertToWorldSpace(Vec2(button->getContentSize()) / 2);
-        return void(game.play(fmt::format("tap {:.0f},{:.0f}; wait 2", middle.x, middle.y)));
+        game.tapOn(button);
+        return game.wait(2);
     }
     FAIL("no row for ", task.getName());
 }

@@ -1,18 +1,15 @@
 // Queues, the builders' cells, speed-ups and hiring, against the game server.
 #include "tests/cityPlay.h"
 #include "controller/core/SceneController.h"
-#include "controller/city/cityHooks.h"
 #include "desktop/screen_names.h"
 #include "engine/host/settings.h"
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/queue/BuildQueueCell.h"
-#include "view/hud/hudHooks.h"
 #include "tests/wireData.h"
 #include "controller/marches/WorldController.h"
 #include "Ext/QJCommonUtils.h"
-#include "server/alliance/alliance.h"
 
 namespace {
 // Fills hooks for the length of a test.
@@ -43,7 +40,7 @@ AcceleratePropsView* openSpeedUps(Game& game) {
 }
 Game::Start cityWith(std::map<int, int> items) {
     return farmCity([items](server::Player& player) {
-        server::foundAlliance(player, "Iron Wolves", "IRW");  // else the window's first row offers one
+        foundWolves(player);  // else the window's first row offers one
         player.list("items").removeAllObjects();
         for (auto [item, count] : items) setItems(player, item, count);
     });
@@ -160,7 +157,7 @@ TEST_CASE("taps on a speed-up count at once, and go out together") {
     REQUIRE(game.sent("queue.ccd.m").size() == 1);
     CHECK(game.sent("queue.ccd.m")[0]->getString("itemIDs") == "200200;3");
     CHECK(building(kFarm).updateTime == end - 900);
-    closeWindows();
+    closeAllWindows();
     game.logInAgain();
     CHECK(game.sent("queue.ccd.m").size() == 1);
     CHECK(queue().finishTime == end - 900);

@@ -227,7 +227,7 @@ TEST_CASE("the second line works while it is paid for, and its last research run
     game.play("tap m_upBtn; wait .3");
     CHECK(says(game, lang("102152")));
 
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     game.wait(4);
     auto* second = static_cast<ScienceQueueCell*>(
         std::ranges::min(findNodes("ScienceQueueCell"), {}, [](Node* cell) { return cell->convertToWorldSpace({}).y; }));
@@ -237,7 +237,7 @@ TEST_CASE("the second line works while it is paid for, and its last research run
     CHECK(PopupViewController::getInstance()->getCurrViewCount() == 1);  // the card is offered
     REQUIRE(PayController::getInstance()->callPayment(storeState().find("9007"), "test"));
     game.wait(1);
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     game.wait(0.5);
     CHECK(queues().get2ScienceIsEnable());
 
@@ -373,7 +373,7 @@ TEST_CASE("the mad scientist's share is shown and taken, while he stays") {
     game.play("server scientist 7200; wait 1");
     CHECK(ScienceController::getInstance()->showsScientist());
     CHECK(ScienceController::getInstance()->getEndTime() - data().getWorldTime() == doctest::Approx(7200).epsilon(0.001));
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     openPopup(game, kCrops);
     CHECK(game.text("m_timeLabel") == "01:15:00");
     game.play("tap m_upBtn; wait 1; key back");

@@ -157,7 +157,7 @@ TEST_CASE("a defeat of soldiers is shown, and leads to training") {
     openZoneAttack();
     game.play("wait 1; tap m_btnContinue; wait 1");
     REQUIRE(game.find("BattleView"));
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     (new UnlockCityZoneCommand(10003, server::toWire({{"107000", 3}}), 0))->sendAndRelease();
     game.play("until WarCityZoneReturnView 8; wait .5");
     if (game.find("WarCityZoneTipView")) game.play("key back; wait 1");
@@ -166,7 +166,7 @@ TEST_CASE("a defeat of soldiers is shown, and leads to training") {
     CHECK(!land().warRunning);
 
     // All of them meet only the rest.
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     game.wait(4);
     openZoneAttack();
     game.play("wait 1; tap m_btnContinue; until m_marchBtn 3; wait 1; tap m_marchBtn; wait .5");

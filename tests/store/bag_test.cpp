@@ -40,7 +40,7 @@ TEST_CASE("the bag's panel opens, moves and closes, and the last piece vanishes"
 
 TEST_CASE("the bag leads to the gift writer, and an ally's items to the members") {
     Game game({.level = 12, .prepare = emptyBag});
-    server::foundAlliance(game.player(), "Iron Wolves", "IRW");
+    foundWolves(game.player());
     game.logInAgain();
     const struct {
         int item;

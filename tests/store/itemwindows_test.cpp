@@ -77,7 +77,7 @@ TEST_CASE("what was paid for is used, although all windows have closed before th
     const int points = data().playerInfo->vipScore;
     tapIn(game, "item200376", "m_buyBtn");
     game.play("tap m_btnOk");
-    closeWindows();
+    closeAllWindows();
     game.wait(2);
     CHECK(data().playerInfo->vipScore == points + 100);
     CHECK(held(200376) == 0);

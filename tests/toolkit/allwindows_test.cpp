@@ -50,7 +50,7 @@ void visit(Game& game, const WindowRow& row, const std::function<void()>& look =
     }
     game.skip(1, frame);
     look();
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     game.skip(0.5, frame);
     CHECK(window->getReferenceCount() == 1);
     window = nullptr;

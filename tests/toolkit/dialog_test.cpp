@@ -1,3 +1,4 @@
+#include "Ext/GUI/touchTests.h"
 #include "tests/test.h"
 #include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -28,7 +29,7 @@ struct Game : Stage {
     void tapOn(Node* window, const char* name) {
         Node* node = window->findByName(name);
         REQUIRE(node);
-        tap(node->convertToWorldSpace(Vec2(node->getContentSize()) / 2));
+        tap(middleOf(node));
     }
     std::string textOf(Node* window, const char* name) {
         auto* label = dynamic_cast<Label*>(window->findByName(name));
@@ -177,7 +178,7 @@ TEST_CASE("the back key answers no where there is a no") {
         CHECK(box->onBackKey());
         CHECK(log == row.log);
         CHECK((top() != nullptr) == row.open);
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
     }
 }
 
@@ -191,7 +192,7 @@ TEST_CASE("a box that must be answered yields to the back key only where it says
         CHECK(box->onBackKey());
         CHECK(log == answers);
         CHECK((top() != nullptr) == !*answers);
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
     }
 }
 

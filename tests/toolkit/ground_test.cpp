@@ -5,6 +5,7 @@
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "tests/stage.h"
+#include "tests/logged.h"
 #include <random>
 
 namespace {
@@ -26,11 +27,10 @@ std::string mapFile(const std::string& name, int n) {
 struct Ground : Stage {
     static constexpr int kSheet = 16384;
     VQTMXTiledMap* map = nullptr;
-    std::vector<std::string> logged;
+    Logged log;
     std::vector<std::string> paths = FileUtils::getInstance().getSearchPaths();
     std::string writable = FileUtils::getInstance().getWritablePath(), folder = BUILD_DIR "/ground-test/";
     Ground(const std::string& name, int n, Vec2 centre, int wrap = -1) {
-        setLogSink([this](LogLevel, std::string_view line) { logged.emplace_back(line); });
         // A picture's place on the sheet tells its number.
         Texture* sheet = Texture::create(std::make_shared<Pixels>(Pixels{kSheet, 1, Pixels::rgba, std::vector<uint8_t>(kSheet * 4)}));
         for (int gid = 1; gid <= 101 * n; ++gid)
@@ -52,7 +52,6 @@ struct Ground : Stage {
         files.setSearchPaths(paths);
         files.remove(folder);
         SpriteFrameCache::getInstance().removeSpriteFrames();
-        setLogSink(nullptr);
     }
     // Draws all tiles: with the window's middle at a tile.
     void show(Vec2 tile) {
@@ -228,7 +227,7 @@ TEST_CASE("a changed tile shows at once, stays, and can be reverted") {
     layer->setTileGID(8, {50, 50});  // not in sight
     layer->setTileGID(8, {60, 1});
     layer->removeTileAt({10, 12});  // not of a streamed layer
-    CHECK(ground.logged == std::vector<std::string>{"TMXLayer: invalid position"});
+    CHECK(ground.log.take() == std::vector<std::string>{"TMXLayer: invalid position"});
     CHECK(ground.shownAt({10, 12}) == 8);
     CHECK(layer->getTileGIDAt({50, 50}) == 5051);
     ground.map->updateMap({50, 50}, {});
@@ -263,16 +262,16 @@ TEST_CASE("tiles that can't be written stay in memory, and a damaged map gives n
     VQTMXTiledMap* map = VQTMXTiledMap::create(mapFile("full.tmx", 40), {20, 20});
     REQUIRE(map);
     CHECK(Ground::drawn(map) == Ground::drawn(ground.map));
-    CHECK(ground.logged.size() == 1);
+    CHECK(ground.log.take().size() == 1);
 
     const std::string whole = FileUtils::getInstance().getString("full.tmx");
     FileUtils::write(ground.folder + "cut.tmx", whole.substr(0, whole.size() / 2));
     FileUtils::write(ground.folder + "nonsense.tmx", "\x89PNG");
     for (const char* name : {"missing.tmx", "cut.tmx", "nonsense.tmx"}) {
-        ground.logged.clear();
         CHECK(VQTMXTiledMap::create(name, {}) == nullptr);
-        REQUIRE(ground.logged.size() == 1);
-        CHECK(ground.logged[0].find(name) != std::string::npos);
+        const std::vector<std::string> lines = ground.log.take();
+        REQUIRE(lines.size() == 1);
+        CHECK(lines[0].find(name) != std::string::npos);
     }
 }
 

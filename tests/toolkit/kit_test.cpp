@@ -32,7 +32,7 @@ TEST_CASE("the sample window: tabs turn pages, a slot tells what it is, and the 
     CHECK(game.find("m_heading"));
     game.play("tap m_itemNode; wait 0.2");
     CHECK(game.text("m_detailName") == rewardName(Reward::item(200503)));
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     game.wait(0.5);
     CHECK(!game.find("m_detailName"));
 }

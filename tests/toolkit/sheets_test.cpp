@@ -84,7 +84,7 @@ TEST_CASE("200 windows with their sheets leave no object, texture or listener be
         round % 2 ? openPanel(window) : openDialog(window, round % 4);
         for (const char* frame : {"plate.png", "item1.png"}) REQUIRE(icon(window->holder, frame, 50)->getContentSize().width == 20);
         data.run(0.2);
-        if (round % 10 == 9) PopupViewController::getInstance()->removeAllPopupView();  // with those that were stacked meanwhile
+        if (round % 10 == 9) closeAllWindows();  // with those that were stacked meanwhile
         else if (round % 2 == 0) window->closeSelf();
         data.run(0.2);
     };

@@ -119,7 +119,7 @@ TEST_CASE("a march takes only as many as carry the field, or fit the room") {
     setUp(game, {.targetIndex = spawn(game, "field 1", kResourceTile, 597)});
     CHECK(marchTroops().selection() == SoldierCounts{{"107003", 600 * CCCommonUtils::getResourceLoadByType(3) / unit("107003").load}});
 
-    closeWindows();
+    closeAllWindows();
     setUp(game, {.targetIndex = 5, .troopLimit = 700, .method = kReinforceMarch});
     enter(game, 500, "EditBox#3");
     CHECK(marchTroops().selection() == SoldierCounts{{"107003", 500}, {"107103", 200}});

@@ -46,7 +46,7 @@ struct FirstHour : Newcomer {
             const int id = buildings().getMaxLvBuildByType(type), now = id ? buildings().getFunbuildById(id)->level : 0;
             if (now >= level) return;
             for (auto [needed, least] : pairs(configRecord(std::to_string(type + now + 1))->getString("building"))) raise(needed, least);
-            closeWindows();
+            closeAllWindows();
             if (id && collectTraining(id, false)) wait(1);  // soldiers whose collecting was refused hold their barracks
             if (id) buildings().startUpFunBuild(id), buildings().isProceedingQuest(buildings().getFunbuildById(id));  // as its window does
             else buildings().startOpenFunBuild(type, DozizedoScene::shown()->findCanBuildTile(0, std::to_string(type)));
@@ -82,7 +82,7 @@ struct FirstHour : Newcomer {
             wait(1);
             if (isLed()) continue;
             if (!DozizedoScene::shown()) SceneController::getInstance()->gotoScene(1), wait(3);
-            closeWindows();
+            closeAllWindows();
             wait(1);
             if (isLed()) continue;
             const auto open = std::ranges::find(quests().chapterTasks, int(QuestInfo::kOpen), [](auto& task) { return task->state; });

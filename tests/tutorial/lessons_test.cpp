@@ -75,7 +75,7 @@ TEST_CASE("a lesson ends with what it teaches") {
                                     : std::make_unique<Game>(Game::Start{.prepare = [&](Player& lord) { setLevel(lord, -lesson.level); }});
             game->logInAgain();
         }
-        closeWindows();
+        closeAllWindows();
         game->play(std::string("wait .5; ") + lesson.before);
         const long long before = lesson.measure(*game);
         game->play(std::string("wait .5; guide ") + lesson.first);

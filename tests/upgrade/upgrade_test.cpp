@@ -14,6 +14,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "tests/game.h"
+#include "tests/logged.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
 #include "records/core/EffectState.h"
@@ -104,15 +105,6 @@ struct ServerField {
     std::string key, before = record->getString(key);
     ServerField(Dictionary* of, const std::string& name, const std::string& value) : record(of), key(name) { record->set(key, value); }
     ~ServerField() { record->set(key, before); }
-};
-struct Warnings {
-    std::vector<std::string> lines;
-    Warnings() {
-        setLogSink([this](LogLevel level, std::string_view text) {
-            if (level >= LogLevel::warn) lines.emplace_back(text);
-        });
-    }
-    ~Warnings() { setLogSink(nullptr); }
 };
 }
 
@@ -527,16 +519,16 @@ TEST_CASE("every building at its lowest and highest levels, with full, short and
                         record.time = -5;
                     if (amount == "none") (record = FunBuildInfo()).type = type, record.level = level;
 
-                    Warnings warnings;
+                    Logged warnings(LogLevel::warn);
                     UpgradeWindow* window = kind.create(id, 0);
                     REQUIRE(window);
                     openPanel(window);
                     const bool highest = level >= (type == 467000 ? 10 : 30);
                     CHECK(textIn(window, "m_lvLabel") == fmt::format("Lv. {}{}", level, highest ? " (MAX)" : ""));
                     if (highest) CHECK(!(isOn(window, "m_upBtn") || isOn(window, "m_instantBtn")));
-                    if (amount == "full") CHECK(fmt::to_string(fmt::join(warnings.lines, "\n")) == "");
+                    if (amount == "full") CHECK(fmt::to_string(fmt::join(warnings.take(), "\n")) == "");
                     else CHECK(textIn(window, "m_timeLabel") == "00:00:00");
-                    PopupViewController::getInstance()->removeAllPopupView();
+                    closeAllWindows();
                     AutoreleasePool::current().drain();
                     cityState().buildingMap.erase(id);
                 }
@@ -553,9 +545,9 @@ TEST_CASE("what doesn't exist has no button that works, and is logged") {
         [] { return queueState().queueMap.clear(), BuildUpgradeView::create(kMain); },
     };
     for (auto& create : cases) {
-        Warnings warnings;
+        Logged warnings(LogLevel::warn);
         CHECK(!isOn(show(game, create()), "m_upBtn"));
-        CHECK(!warnings.lines.empty());
+        CHECK(!warnings.take().empty());
         game.play("key back");
     }
     CHECK(cityState().buildingMap.size() == buildings);

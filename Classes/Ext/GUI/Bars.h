@@ -35,7 +35,6 @@ class CCStarBar : public Node {
 public:
     static CCStarBar* createStarBar(int count, bool centred);
     void setProgress(int stars, int value, bool full);
-    int getStars() const { return m_current; }
     bool isLit(int star) const { return m_holders[star]->isVisible(); }
     void onEnter() override;
     void onExit() override;

@@ -33,7 +33,6 @@ void showEnd(Label* label, const std::string& text, float width) {
 bool CCEditText::init(const Size& size, const char* backgroundPicture, bool multiLine, bool showBar) {
     if (!Layer::init()) return false;
     setContentSize(size);
-    m_multiLine = multiLine;
     m_showBar = showBar;
     m_background = CCLoadSprite::createScale9Sprite(backgroundPicture);
     m_background->setPreferredSize({size.width, size.height + 16});
@@ -61,7 +60,7 @@ bool CCEditText::init(const Size& size, const char* backgroundPicture, bool mult
 
 void CCEditText::bindLayout(const Layout& layout) {
     using W = CCEditText;
-    static constexpr LayoutBinding<W> table[] = {{"m_OKBtn", &W::m_OKBtn}, {"m_bg", &W::m_bg}, {"keyPressedBtnOk", &W::keyPressedBtnOk}};
+    static constexpr LayoutBinding<W> table[] = {{"m_bg", &W::m_bg}, {"keyPressedBtnOk", &W::keyPressedBtnOk}};
     layout.bind(*this, table);
 }
 

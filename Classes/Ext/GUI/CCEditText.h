@@ -59,12 +59,11 @@ private:
     void keyPressedBtnOk() { close(); }
 
     CCSafeObject<Scale9Sprite> m_background, m_bg;
-    CCSafeObject<ControlButton> m_OKBtn;
     CCSafeObject<Label> m_label, m_barLabel;
     CCSafeObject<TextFieldTTF> m_field;
     CCSafeObject<Node> m_bar;
     TextInputKind m_kind;
-    bool m_multiLine = false, m_showBar = false;
+    bool m_showBar = false;
     std::string m_text;
     int m_maxLength = -1;
     float m_barHeight = 220;  // above the screen's lower edge

@@ -9,13 +9,7 @@ CCMultiColTableView* CCMultiColTableView::create(CCMultiColTableViewDataSource* 
     return table;
 }
 
-TableViewCell* CCMultiColTableView::dequeueGrid() {
-    if (m_gridQueue.empty()) return nullptr;
-    CCSafeObject<TableViewCell> grid = std::move(m_gridQueue.front());
-    m_gridQueue.erase(m_gridQueue.begin());
-    grid->retain();
-    return autoreleased(grid.get());
-}
+TableViewCell* CCMultiColTableView::dequeueGrid() { return takeFirst(m_gridQueue); }
 
 Size CCMultiColTableView::cellSizeForTable(TableView*) {
     if (!m_source) return {};

@@ -40,19 +40,7 @@ void CCVQTouchNode::onEventTouchEnded(Touch* touch, Event* event) {
     onTouchEnded(touch, event);
 }
 
-void CCVQTouchNode::setKeyboardEnabled(bool enabled) {
-    if (enabled == isKeyboardEnabled()) return;
-    if (!enabled) {
-        EventDispatcher::getInstance().removeEventListener(m_keyListener);
-        m_keyListener = nullptr;
-        return;
-    }
-    auto* listener = KeyListener::create();
-    listener->onKeyPressed = [this](KeyCode key, Event* event) { onKeyPressed(key, event); };
-    listener->onKeyReleased = [this](KeyCode key, Event* event) { onKeyReleased(key, event); };
-    m_keyListener = listener;
-    EventDispatcher::getInstance().addEventListenerWithSceneGraphPriority(listener, this);
-}
+void CCVQTouchNode::setKeyboardEnabled(bool enabled) { listenForKeys(this, m_keyListener, enabled); }
 
 void CCVQTouchNode::retainRemoveFromParent() {
     retain();

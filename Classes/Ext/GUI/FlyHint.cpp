@@ -7,6 +7,7 @@
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "Ext/utils/written.h"
 #include "PopupViewController.h"
 #include "engine/base/convert.h"
@@ -63,11 +64,6 @@ Node* HintBase::makePicture(const std::string& icon, bool useDefault, int type) 
     return CCLoadSprite::createSprite(icon, useDefault, type);
 }
 
-void HintBase::fit(Node* picture) {
-    Size size = picture->getContentSize();
-    if (size.width > 0 && size.height > 0) picture->setScale(std::min(kPicture / size.width, kPicture / size.height));
-}
-
 // --- the common one
 
 FlyHint* FlyHint::create(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset,
@@ -111,7 +107,7 @@ bool FlyHint::init(const std::string& icon, const std::string& givenTitle, const
         if (icon.find("1079") != icon.npos) CCLoadSprite::autoDoResourceByCommonIndex(106, this);  // the largest troops
         if (equipment) CCLoadSprite::autoDoResourceEquipIcon(this);
         Node* picture = makePicture(icon, useDefault || equipment, equipment ? 2 : 0);
-        fit(picture);
+        CCCommonUtils::fitInto(picture, kPicture);
         m_picContainer->addChild(picture);
     }
     if (!headUrl.empty()) HFHeadImgNode::create()->initHeadImgUrl2(m_picContainer, headUrl, 1, 60);
@@ -153,7 +149,7 @@ bool FlyHintNew::init(const std::string& icon, const std::string& title, const s
     m_contentText->setPositionY(title.empty() ? 0 : -14);
     if (!icon.empty()) {
         Node* picture = makePicture(icon, useDefault, 0);
-        fit(picture);
+        CCCommonUtils::fitInto(picture, kPicture);
         m_picNode->addChild(picture);
     }
     if (!headUrl.empty()) HFHeadImgNode::create()->initHeadImgUrl2(m_picNode, headUrl, 1, 60);

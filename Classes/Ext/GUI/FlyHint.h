@@ -13,7 +13,6 @@ protected:
     void place(float y);                            // on the level of hints, in the middle
     void openAndFold(FiniteTimeAction* meanwhile);  // then it goes
     Node* makePicture(const std::string& icon, bool useDefault, int type);
-    static void fit(Node* picture);  // into the frame
 };
 
 // The common hint. A new one takes the place of the one of the same kind. A colour before the text ("#FF0000", "#FFFF00" or

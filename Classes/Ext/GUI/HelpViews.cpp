@@ -4,6 +4,7 @@
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "engine/base/find.h"
 #include "touchTests.h"
 #include "uiHooks.h"
 #include <fmt/format.h>
@@ -37,8 +38,8 @@ void HelpBoxInfoCell::onTouchEnded(Touch* touch, Event*) {
 
 void HelpPopupView::bindLayout(const Layout& layout) {
     using W = HelpPopupView;
-    static constexpr Binding<W> table[] = {BIND(m_node1), BIND(m_node2),     BIND(m_node3),     BIND(m_node4),
-                                           BIND(m_node5), BIND(m_HelpClick), BIND(onHelpClick), {"onCloseClick", &W::closeSelf}};
+    static constexpr Binding<W> table[] = {
+        BIND(m_node1), BIND(m_node2), BIND(m_node3), BIND(m_node4), BIND(m_node5), BIND(onHelpClick), {"onCloseClick", &W::closeSelf}};
     layout.bind(*this, table);
 }
 
@@ -102,10 +103,7 @@ void ExplainController::init() {
         }
 }
 
-std::string ExplainController::getTextID(const std::string& itemId) const {
-    auto found = m_textKeys.find(itemId);
-    return itemId.empty() || found == m_textKeys.end() ? "" : found->second;
-}
+std::string ExplainController::getTextID(const std::string& itemId) const { return itemId.empty() ? "" : valueIn(m_textKeys, itemId); }
 
 Sprite* ExplainController::addExplainNode(const std::string& itemId, CCLabelVQ* label, int maxSize) {
     if (!label || !label->getParent() || getTextID(itemId).empty()) return nullptr;

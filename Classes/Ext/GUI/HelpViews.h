@@ -32,7 +32,7 @@ public:
 private:
     void bindLayout(const Layout& layout) override;
     void onHelpClick();
-    CCSafeObject<Node> m_node1, m_node2, m_node3, m_node4, m_node5, m_HelpClick;
+    CCSafeObject<Node> m_node1, m_node2, m_node3, m_node4, m_node5;
 };
 
 // A plate around a web page; the caller loads the page.
@@ -40,7 +40,6 @@ class HelpView : public PopupBaseView {
 public:
     static HelpView* create() { return make<HelpView>(); }
     bool init() override;
-    CCWebView* getWebView() const { return m_webView; }
 
 private:
     void bindLayout(const Layout& layout) override;

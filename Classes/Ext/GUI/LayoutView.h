@@ -57,12 +57,6 @@ protected:
     static constexpr Sheets scienceIcons() {
         return {[](int, Node* node) { CCLoadSprite::autoDoResourceScienceIcon(node); }};
     }
-    static constexpr Sheets dynamicImages() {
-        return {[](int, Node* node) { CCLoadSprite::autoDoResourceDynamicImg(node); }};
-    }
-    static constexpr Sheets worldResources() {
-        return {[](int, Node* node) { CCLoadSprite::autoDoResourceWorldRes(node); }};
-    }
 
     // Loads the sheets for this node's life, reads the layout and binds it. The node takes the layout's size.
     bool load(const std::string& layout, std::initializer_list<Sheets> sheets = {});

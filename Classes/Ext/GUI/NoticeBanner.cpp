@@ -125,6 +125,6 @@ void FlySystemUpdateHint::onTouchEnded(Touch* touch, Event*) {
     const Hook<void()>* action = tapAction();
     if (!action || !isTouchInside(m_clickArea, touch)) return;
     ControlButton::playSound("ui_confirm");
-    if (m_kind == kHintKingdom) PopupViewController::getInstance()->removeAllPopupView();
+    if (m_kind == kHintKingdom) closeAllWindows();
     (*action)();
 }

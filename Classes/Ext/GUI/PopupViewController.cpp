@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/utils/deviceUtils.h"
+#include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "uiHooks.h"
@@ -14,10 +15,7 @@ PopupViewController* PopupViewController::getInstance() {
 
 PopupViewController::PopupViewController() : m_touchSprite(TouchSprite::create()) {}
 
-PopupBaseView* PopupViewController::getPopupView(int id) const {
-    auto found = m_openViews.find(id);
-    return found == m_openViews.end() ? nullptr : found->second.get();
-}
+PopupBaseView* PopupViewController::getPopupView(int id) const { return objectIn(m_openViews, id); }
 
 bool PopupViewController::isOpen(const PopupBaseView* view) const {
     return std::any_of(m_openViews.begin(), m_openViews.end(), [view](auto& entry) { return entry.second.get() == view; });

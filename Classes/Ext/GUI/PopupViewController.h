@@ -79,3 +79,5 @@ private:
     CCSafeObject<TouchSprite> m_touchSprite;
     Slide m_slide;
 };
+
+inline void closeAllWindows() { PopupViewController::getInstance()->removeAllPopupView(); }

@@ -1,4 +1,5 @@
 #include "SkeletonActors.h"
+#include "engine/base/find.h"
 #include "engine/base/random.h"
 #include "engine/host/files.h"
 #include "engine/scene/scene.h"
@@ -197,10 +198,7 @@ void VQSkNode::ShowSkByDirection(const std::string& direction) {
     animation = skeleton;
 }
 
-VQSkeletonAnimation* VQSkNode::getSkNode(const std::string& direction) const {
-    auto found = skeletonByDirection.find(direction);
-    return found == skeletonByDirection.end() ? nullptr : found->second.get();
-}
+VQSkeletonAnimation* VQSkNode::getSkNode(const std::string& direction) const { return objectIn(skeletonByDirection, direction); }
 
 void VQSkNode::setTimeScale(float scale) {
     for (auto& [direction, skeleton] : skeletonByDirection) skeleton->setTimeScale(scale);

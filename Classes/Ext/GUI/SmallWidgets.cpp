@@ -50,8 +50,7 @@ ButtonLightEffect* ButtonLightEffect::create(Size buttonSize, Color3B color, boo
     window->addChild(light);
     effect->addChild(window);
     if (autoPlay) effect->playEffect();
-    else if (interval > 0)
-        light->runAction(Sequence::create(DelayTime::create(interval), CallAction::create([effect] { effect->loopEffect(); })));
+    else if (interval > 0) light->runAction(callAfter(interval, [effect] { effect->loopEffect(); }));
     return effect;
 }
 

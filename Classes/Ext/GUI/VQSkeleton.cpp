@@ -15,7 +15,7 @@ void VQSkeletonDataManager::purge() { instance() = nullptr; }
 
 static size_t fingerprint(const std::string& file) {
     auto data = FileUtils::getInstance().getData(file);
-    return data ? std::hash<std::string_view>()({reinterpret_cast<const char*>(data->data()), data->size()}) : 0;
+    return data ? std::hash<std::string_view>()(asText(*data)) : 0;
 }
 
 SkeletonData* VQSkeletonDataManager::getSkeletonData(const std::string& skeletonFile, const std::string& atlasFile, float scale) {

@@ -1,5 +1,6 @@
 #include "VQTMXTiledMap.h"
 #include "Ext/CCLoadSprite.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/gfx/renderer.h"
 #include "engine/host/files.h"
@@ -8,11 +9,6 @@
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
-
-static std::string propertyOf(const TMXMapInfo::Properties& properties, const std::string& name) {
-    auto found = properties.find(name);
-    return found == properties.end() ? "" : found->second;
-}
 
 // --- the window of tiles
 
@@ -162,7 +158,7 @@ Vec2 VQTMXLayer::getPositionAt(const Vec2& tile) const {
                                   int(std::floor(tile.y)));
 }
 
-std::string VQTMXLayer::getProperty(const std::string& name) const { return propertyOf(m_layer->properties, name); }
+std::string VQTMXLayer::getProperty(const std::string& name) const { return valueIn(m_layer->properties, name); }
 std::string VQTMXLayer::getDescription() const {
     return fmt::format("<TMXLayer | tag = {}, size = {},{}>", getTag(), m_layer->width, m_layer->height);
 }
@@ -189,10 +185,7 @@ static void mapTiles(TMXMapInfo::Layer& layer, const std::string& path) {
     layer.keeper = std::shared_ptr<const void>(mapped, [size](const void* tiles) { munmap(const_cast<void*>(tiles), size); });
 }
 
-TMXMapInfo* VQTMXTiledMap::getCacheMapInfo(const std::string& file) {
-    auto found = mCaches().find(file);
-    return found == mCaches().end() ? nullptr : found->second.get();
-}
+TMXMapInfo* VQTMXTiledMap::getCacheMapInfo(const std::string& file) { return objectIn(mCaches(), file); }
 
 static void mapAllTiles(const std::string& file, TMXMapInfo* map) {
     int number = 0;
@@ -268,16 +261,12 @@ void VQTMXTiledMap::updateMap(const Vec2& centre, const Vec2& offset) {
 VQTMXLayer* VQTMXTiledMap::getLayer(const std::string& name) const { return dynamic_cast<VQTMXLayer*>(getChildByName(name)); }
 
 const TMXMapInfo::ObjectGroup* VQTMXTiledMap::getObjectGroup(const std::string& name) const {
-    auto found = std::ranges::find(m_map->objectGroups, name, &TMXMapInfo::ObjectGroup::name);
-    return found == m_map->objectGroups.end() ? nullptr : &*found;
+    return firstWith(m_map->objectGroups, name, &TMXMapInfo::ObjectGroup::name);
 }
 
-std::string VQTMXTiledMap::getProperty(const std::string& name) const { return propertyOf(m_map->properties, name); }
+std::string VQTMXTiledMap::getProperty(const std::string& name) const { return valueIn(m_map->properties, name); }
 
-const TMXMapInfo::Properties* VQTMXTiledMap::getPropertiesForGID(uint32_t gid) const {
-    auto found = m_map->tileProperties.find(gid);
-    return found == m_map->tileProperties.end() ? nullptr : &found->second;
-}
+const TMXMapInfo::Properties* VQTMXTiledMap::getPropertiesForGID(uint32_t gid) const { return findIn(m_map->tileProperties, gid); }
 
 std::string VQTMXTiledMap::getDescription() const {
     return fmt::format("<TMXTiledMap | Tag = {}, Layers = {}", getTag(), getChildrenCount());

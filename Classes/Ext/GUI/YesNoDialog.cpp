@@ -343,7 +343,7 @@ void YesNoDialog::onTouchEnded(Touch* touch, Event*) {
 
 void YesNoDialog::closeAfterButton() {
     if (m_question.opensAlliance || m_question.closesAll) {
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         if (m_question.opensAlliance) uiHooks().openAllianceHome();
     } else if (!m_shouldSave) {
         closeSelf();

@@ -1,4 +1,5 @@
 #include "uiHooks.h"
+#include "Ext/CCSafeNotificationCenter.h"
 #include "engine/scene/director.h"
 #include "levels.h"
 #include "screenOwner.h"
@@ -15,3 +16,5 @@ bool isChatShowing() { return uiHooks().isChatShowing(); }
 bool isInNewGuide() { return uiHooks().isInNewGuide(); }
 bool isInTutorial() { return uiHooks().isInTutorial(); }
 bool needsTutorial() { return uiHooks().needsTutorial(); }
+
+void tellGuide(const std::string& what) { postNotification("guide_index_change", String::create(what)); }

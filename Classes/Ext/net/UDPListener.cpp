@@ -1,4 +1,5 @@
 #include "UDPListener.h"
+#include "engine/base/find.h"
 
 #include <netdb.h>
 #include <netinet/in.h>
@@ -142,7 +143,4 @@ void UDPListener::end(Id id) {
     if (onClosed) onClosed(id);
 }
 
-UDPListener::Session* UDPListener::find(Id id) {
-    const auto found = sessions_.find(id);
-    return found == sessions_.end() ? nullptr : found->second.get();
-}
+UDPListener::Session* UDPListener::find(Id id) { return objectIn(sessions_, id); }

@@ -7,6 +7,7 @@
 #include "Ext/serviceSettings.h"
 #include "configUtils.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/host/files.h"
 #include "records/account/AccountState.h"
 #include "records/city/CityState.h"
@@ -189,9 +190,8 @@ VQSkeletonAnimation* CCCommonUtils::getPlayerSpine(const std::string& id) {
     return node;
 }
 
-bool CCCommonUtils::isUseCustomPic(int pictureVersion) {
-    return !data().isCafebazaar() && pictureVersion >= 1 && pictureVersion <= 999999 && data().canUploadPictures;
-}
+bool CCCommonUtils::mayUploadPictures() { return data().canUploadPictures && !data().isCafebazaar(); }
+bool CCCommonUtils::isUseCustomPic(int pictureVersion) { return pictureVersion >= 1 && pictureVersion <= 999999 && mayUploadPictures(); }
 
 std::string CCCommonUtils::getCustomPicUrl(const std::string& uid, int pictureVersion) {
     std::string server = service::address("pictureHost", "picturePort");
@@ -215,10 +215,7 @@ bool CCCommonUtils::isNewIcon(const std::string& icon) { return accountState().n
 MonthCardInfo* CCCommonUtils::getMonthCardInfo(int showType) {
     return findCard([&](auto& card) { return isShownAs(card, showType); });
 }
-MonthCardInfo* CCCommonUtils::getMonthCardInfo(const std::string& id) {
-    auto found = storeState().monthCardMap.find(id);
-    return found == storeState().monthCardMap.end() ? nullptr : found->second.get();
-}
+MonthCardInfo* CCCommonUtils::getMonthCardInfo(const std::string& id) { return objectIn(storeState().monthCardMap, id); }
 MonthCardInfo* CCCommonUtils::getBuyMonthCard(int showType) {
     return findCard([&](auto& card) { return card.canReward() && isShownAs(card, showType); });
 }

@@ -55,6 +55,7 @@ VQSkeletonAnimation* getFigureSpine(const std::string& id);  // speaks twice, th
 VQSkeletonAnimation* getPlayerSpine(const std::string& id);
 
 // Players' own pictures.
+bool mayUploadPictures();
 bool isUseCustomPic(int pictureVersion);
 std::string getCustomPicUrl(const std::string& uid, int pictureVersion);
 std::pair<bool, std::string> getCustomHeadPic(const std::string& uid, int pictureVersion);  // is the file there, its path

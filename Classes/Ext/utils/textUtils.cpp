@@ -67,7 +67,7 @@ std::string CCCommonUtils::formatStrByLen(const std::string& text, int maxBytes,
 bool CCCommonUtils::FileToMap(const std::string& path, std::map<std::string, std::string>& out) {
     auto content = FileUtils::getInstance().getData(path);
     if (!content) return false;
-    for (std::string_view line : splitText({reinterpret_cast<const char*>(content->data()), content->size()}, "\n"))
+    for (std::string_view line : splitText(asText(*content), "\n"))
         if (std::vector<std::string> pair = splitString(std::string(line), "="); pair.size() >= 2) out[pair[0]] = pair[1];
     return true;
 }

@@ -76,16 +76,16 @@ void CCCommonUtils::setButtonSprite(ControlButton* button, const char* frameName
 
 // --- sprites and trees
 
-static void fit(Sprite* sprite, float side) {
-    Size size = sprite->getContentSize();
-    if (size.width > 0 && size.height > 0) sprite->setScale(std::min(side / size.width, side / size.height));
+void CCCommonUtils::fitInto(Node* node, float side) {
+    const Size size = node->getContentSize();
+    if (size.width > 0 && size.height > 0) node->setScale(std::min(side / size.width, side / size.height));
 }
 Sprite* CCCommonUtils::setSpriteMaxSize(Sprite* sprite, int size, bool force) {
-    if (sprite && (force || std::max(sprite->getContentSize().width, sprite->getContentSize().height) > size)) fit(sprite, size);
+    if (sprite && (force || std::max(sprite->getContentSize().width, sprite->getContentSize().height) > size)) fitInto(sprite, size);
     return sprite;
 }
 void CCCommonUtils::setSpriteScaleSize(Sprite* sprite, int size, bool apply) {
-    if (sprite && apply) fit(sprite, size);
+    if (sprite && apply) fitInto(sprite, size);
 }
 
 void CCCommonUtils::setSpriteGray(Sprite* sprite, bool gray) {

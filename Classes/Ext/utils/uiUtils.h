@@ -29,6 +29,7 @@ void setButtonTitleColor(ControlButton* button, const Color3B& color);
 void setButtonSprite(ControlButton* button, const char* frameName);
 
 // Sprites and trees.
+void fitInto(Node* node, float side);                                    // a square
 Sprite* setSpriteMaxSize(Sprite* sprite, int size, bool force = false);  // into a square; small ones grow only when forced
 void setSpriteScaleSize(Sprite* sprite, int size, bool apply = true);
 void setSpriteGray(Sprite* sprite, bool gray);

@@ -98,14 +98,8 @@ void GetMsgBySeqIdCommand::onReply(const Dictionary& params) {
     if (!lines) return undo();
     if (!lines->count()) return Module::postNoMoreMessage(m_channel);
     if (m_channel == Module::kRoom) return mails().readRoomLines(m_id, params);
-    Array* entries = Array::create();
-    ChatLines& channel = chats().channel(m_channel == Module::kCountry ? chatChannel::country : chatChannel::alliance);
-    eachDictionary(lines, [&](const Dictionary& dict) {
-        ChatInfo* line = ChatInfo::create(dict);
-        channel.add(line, false);
-        entries->addObject(ChatMailInfo::create(*line, false));
-    });
-    chats().notifyMsgToAndroid(*entries, m_channel);
+    chats().notifyMsgToAndroid(*chats().keepLines(m_channel == Module::kCountry ? chatChannel::country : chatChannel::alliance, lines),
+                               m_channel);
 }
 
 void GetMsgBySeqIdCommand::undo() {

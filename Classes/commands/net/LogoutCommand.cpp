@@ -46,7 +46,7 @@ bool LogoutCommand::handleRecieve(Dictionary* reply) {
 void LogoutCommand::doReload(float) {
     CCSafeObject<LogoutCommand> self = CCSafeObject<LogoutCommand>::adopt(this);
     if (isLoading() && m_kind == 0) return;
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     callSuccess(NetResult::createWithSuccess(nullptr));
     NetController& net = *NetController::shared();
     net.disconnect();

@@ -13,6 +13,7 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/marches/WorldController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/MailState.h"
@@ -139,10 +140,7 @@ QJAllianceItemInfo* AllianceManager::getAllianceItemInfo(int itemId) const {
     return nullptr;
 }
 
-QJAllianceItemInfo* AllianceManager::getAllianceItemInfo(const std::string& configId) const {
-    const auto found = items.find(configId);
-    return found == items.end() ? nullptr : found->second.get();
-}
+QJAllianceItemInfo* AllianceManager::getAllianceItemInfo(const std::string& configId) const { return objectIn(items, configId); }
 
 void AllianceManager::updateAllianceItemInfo(const Array* counts) {
     if (counts && !counts->count())

@@ -8,6 +8,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/marches/WorldController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/AllianceRecords.h"
 #include "records/data.h"
@@ -127,10 +128,7 @@ void QJTerritoryController::addLocked(const std::string& id) {
     info->isMain = isMain(record);
 }
 
-AllianceTerritoryInfo* QJTerritoryController::getTerritoryInfo(const std::string& id) const {
-    const auto found = m_infos.find(id);
-    return found == m_infos.end() ? nullptr : found->second.get();
-}
+AllianceTerritoryInfo* QJTerritoryController::getTerritoryInfo(const std::string& id) const { return objectIn(m_infos, id); }
 
 bool QJTerritoryController::addTerritoryInfo(AllianceTerritoryInfo* info) {
     const std::string id = !info ? "" : info->tItemId.empty() ? kMain : info->tItemId;
@@ -203,16 +201,12 @@ void QJTerritoryController::addLockTerritoryData(const Dictionary& dict) {
 }
 
 int QJTerritoryController::getLockTerritoryData(const std::string& tower, const std::string& item, int level) const {
-    const auto found = m_given.find(keyOfGiven(tower, item, ownAlliance().uid, level));
-    return found == m_given.end() ? 0 : found->second;
+    return valueIn(m_given, keyOfGiven(tower, item, ownAlliance().uid, level));
 }
 
 // --- placing
 
-std::string QJTerritoryController::getCreateTerritory(int tile) const {
-    const auto found = m_placed.find(tile);
-    return found == m_placed.end() ? "" : found->second;
-}
+std::string QJTerritoryController::getCreateTerritory(int tile) const { return valueIn(m_placed, tile); }
 
 void QJTerritoryController::initAddresInfo(const Dictionary& reply) {
     resAddInfoMap.clear();

@@ -89,14 +89,19 @@ bool ChatController::sendRequestChatFromAndroid(int type) {
     return (type == chatChannel::country || type == chatChannel::alliance) && askForOlder(channel(type));
 }
 
-void ChatController::retRequestChat(int type, const Array* lines) {
-    ChatLines& held = channel(type);
+Array* ChatController::keepLines(int type, const Array* lines) {
     Array* entries = Array::create();
     eachDictionary(lines, [&](const Dictionary& dict) {
         ChatInfo* line = ChatInfo::create(dict);
-        held.add(line, false);
+        channel(type).add(line, false);
         entries->addObject(ChatMailInfo::create(*line, false));
     });
+    return entries;
+}
+
+void ChatController::retRequestChat(int type, const Array* lines) {
+    ChatLines& held = channel(type);
+    Array* entries = keepLines(type, lines);
     held.hasMore = entries->count() >= kChatPage;
     if (type == chatChannel::alliance && held.lines.empty()) addAllianceMessage(entries);
     if (!held.hasMore) Module::postChannelNoMoreData(type, true);

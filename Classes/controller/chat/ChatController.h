@@ -46,6 +46,7 @@ public:
     void receiveChat(const Dictionary& line);
     CommandBase* sendRequestChat(int channel);             // the next older page; null: there is none
     bool sendRequestChatFromAndroid(int channel);          // likewise, whatever is known
+    Array* keepLines(int type, const Array* lines);        // answers them as entries for the module
     void retRequestChat(int channel, const Array* lines);  // newest first; null: none
     void receiveNoMessage(int channel);
     void addAllianceMessage(Array* entries = nullptr);  // its announcement as the first line of a channel that has none

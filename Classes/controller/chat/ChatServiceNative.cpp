@@ -241,7 +241,7 @@ void ChatServiceNative::showChatActivityFrom2dx() {
     setPlayerAllianceJoinTime();
     JNIScheduleObject::getInstance()->stopReturnToChat();
     JavaBridge::getInstance().run(kShowChat, chats().noticeCharMax, m_channelType, chats().secondsBetweenLines, m_rememberPosition,
-                                  data().canUploadPictures && !data().isCafebazaar(), m_isNoticItemUsed);
+                                  CCCommonUtils::mayUploadPictures(), m_isNoticItemUsed);
     isChatShowing = true;
     m_rememberPosition = false;
 }
@@ -453,4 +453,12 @@ void ChatServiceNative::loadMoreMailFromAndroid(Text channel) {
 }
 void ChatServiceNative::setChannelPopupOpen(Text channel) {
     if (listsMails()) tellModule("setChannelPopupOpen", channel);
+}
+
+void inLots(const Array& all, size_t size, const std::function<void(Array* lot)>& hand) {
+    for (size_t first = 0; first < all.count(); first += size) {
+        Array* lot = Array::create();
+        for (size_t i = first; i < first + size; ++i) lot->addObject(all.objectAtIndex(i));
+        hand(lot);
+    }
 }

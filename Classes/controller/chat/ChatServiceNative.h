@@ -1,8 +1,10 @@
 #pragma once
 // The game's side of the bridge to the Java part's chat and mail module. Without the module, or while its switch is off, a call does
 // nothing.
+#include <functional>
 #include <string>
 
+class Array;
 class Dictionary;
 
 class ChatServiceMessageListener {  // a window that uses the module's text field
@@ -174,3 +176,6 @@ private:
     static inline bool isGetPowerSwitch = false, isAccountChanged = false;
     static inline bool databaseInited = false, initChatServiceLater = false;
 };
+
+// What the module takes is handed over in lots of at most that size.
+void inLots(const Array& all, size_t size, const std::function<void(Array* lot)>& hand);

@@ -17,20 +17,12 @@
 using Module = ChatServiceNative;
 constexpr size_t kBatch = 20;
 
-static void inBatches(const Array& all, const std::function<void(Array* batch)>& hand) {
-    for (size_t first = 0; first < all.count(); first += kBatch) {
-        Array* batch = Array::create();
-        for (size_t i = first; i < first + kBatch; ++i) batch->addObject(all.objectAtIndex(i));
-        hand(batch);
-    }
-}
-
 void ChatController::notifyChatMsgToAndroid(Array* entries) {
     if (Module::enableNativeChat && entries->count()) Module::notifyMessageIndex(chatBatches.add(entries), "0", "", false);
 }
 
 void ChatController::notifyMsgToAndroid(const Array& entries, int moduleChannel) {
-    inBatches(entries, [this](Array* batch) { notifyChatMsgToAndroid(batch); });
+    inLots(entries, kBatch, [this](Array* batch) { notifyChatMsgToAndroid(batch); });
     postNotification("chat_update");
     postNotification("chat.latest", Integer::create(moduleChannel == Module::kAlliance ? chatChannel::alliance : chatChannel::country));
 }
@@ -136,7 +128,7 @@ void ChatController::getMultiUserInfoCallback(const Dictionary& params) {
         if (!user->getString("uid").empty()) users[user->getString("uid")] = user;
         records->addObject(user);
     });
-    if (Module::enableNativeChat) inBatches(*records, [this](Array* batch) { Module::notifyUserInfo(userBatches.add(batch)); });
+    if (Module::enableNativeChat) inLots(*records, kBatch, [this](Array* batch) { Module::notifyUserInfo(userBatches.add(batch)); });
 }
 
 void ChatController::tellRedPacketTimes() {

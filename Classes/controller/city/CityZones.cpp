@@ -5,12 +5,12 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "FunBuildController.h"
 #include "controller/core/RewardController.h"
-#include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/Request.h"
 #include "controller/items/itemHooks.h"
 #include "controller/stages/TDGameController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
@@ -20,32 +20,26 @@
 
 using namespace cityNotices;
 
-template <class T> static T* find(std::map<int, T>& table, int id) {
-    auto found = table.find(id);
-    return found == table.end() ? nullptr : &found->second;
-}
-template <class T> static const T* find(const std::map<int, T>& table, int id) { return find(const_cast<std::map<int, T>&>(table), id); }
-
 // --- zones
 
 bool FunBuildController::isCityZoneUnlock(int zoneId) const {
-    const CityZone* zone = find(zones, zoneId);
+    const CityZone* zone = findIn(zones, zoneId);
     return zone && zone->order < currentZoneOrder;
 }
 bool FunBuildController::isCityZoneUnlocking(int zoneId) const {
-    const CityZone* zone = find(zones, zoneId);
+    const CityZone* zone = findIn(zones, zoneId);
     return zone && zone->order == currentZoneOrder;
 }
 bool FunBuildController::isCityZoneListUnlock(int listId) const {
-    const CityZoneBlock* block = find(zoneBlocks, listId);
+    const CityZoneBlock* block = findIn(zoneBlocks, listId);
     return block && block->order < currentBlockId;
 }
 bool FunBuildController::isCityZoneListUnlocking(int listId) const {
-    const CityZoneBlock* block = find(zoneBlocks, listId);
+    const CityZoneBlock* block = findIn(zoneBlocks, listId);
     return block && std::any_of(block->cities.begin(), block->cities.end(), [this](int zone) { return isCityZoneUnlocking(zone); });
 }
 bool FunBuildController::isBlockNeedUnlockReward() const {
-    const CityZoneBlock* block = find(zoneBlocks, currentBlockId);
+    const CityZoneBlock* block = findIn(zoneBlocks, currentBlockId);
     return block && block->reward;
 }
 CityZoneBlock FunBuildController::getCityZoneListByPos(int pos) const {
@@ -63,7 +57,7 @@ int FunBuildController::findCityListId(int zoneId) const {
 void FunBuildController::updateUnlockCityZone() {
     for (auto& [id, block] : zoneBlocks)
         for (int unit : block.units)
-            if (CityZoneUnit* known = find(zoneUnits, unit)) known->status = isCityZoneListUnlock(id) ? 2 : 1;
+            if (CityZoneUnit* known = findIn(zoneUnits, unit)) known->status = isCityZoneListUnlock(id) ? 2 : 1;
 }
 
 // Which zone is next follows from the stages of the tower defence that are won.
@@ -72,18 +66,18 @@ void FunBuildController::updateBlockId(int) {
         currentZoneOrder = kAllZonesDone;
         return;
     }
-    const CityZoneBlock* block = find(zoneBlocks, currentBlockId);
+    const CityZoneBlock* block = findIn(zoneBlocks, currentBlockId);
     if (!block) return;
     blockComplete = false;
     currentZoneOrder = kAllZonesDone;
     size_t won = 0;
     int least = kAllZonesDone, most = -1;
     for (int id : block->cities) {
-        const CityZone* zone = find(zones, id);
+        const CityZone* zone = findIn(zones, id);
         if (!zone) continue;
         least = std::min(least, zone->order);
         most = std::max(most, zone->order);
-        const auto* stages = find(stageState().stageSelectMap, zone->chapter);
+        const auto* stages = findIn(stageState().stageSelectMap, zone->chapter);
         if (!stages) continue;
         if (std::any_of(stages->begin(), stages->end(), [&](auto& stage) { return stage.second.stageId == zone->stageId; })) ++won;
         else currentZoneOrder = std::min(currentZoneOrder, zone->order);
@@ -173,7 +167,7 @@ static void openTile(std::map<int, TileInfo>& tiles, BigTileInfo& big, bool tell
     big.state = 2;
     big.unlock = 1;
     for (auto part : splitText(big.positions, ";"))
-        if (TileInfo* tile = part.empty() ? nullptr : find(tiles, toInt(part))) {
+        if (TileInfo* tile = part.empty() ? nullptr : findIn(tiles, toInt(part))) {
             tile->state = 2;
             tile->unlock = 1;
             if (tell) postNotification(kTileOpened, Integer::create(tile->position));
@@ -182,13 +176,13 @@ static void openTile(std::map<int, TileInfo>& tiles, BigTileInfo& big, bool tell
 
 void FunBuildController::initOpenTile(const std::string& ids) {
     for (auto id : splitText(ids, ","))
-        if (BigTileInfo* big = id.empty() ? nullptr : find(bigTiles, toInt(id))) big->state = 2;
+        if (BigTileInfo* big = id.empty() ? nullptr : findIn(bigTiles, toInt(id))) big->state = 2;
     for (auto& [id, big] : bigTiles)
         if (big.state == 2) openTile(tiles, big, false);
 }
 
 bool FunBuildController::startOpenTile(int bigTileId, int gold) {
-    const BigTileInfo* big = find(bigTiles, bigTileId);
+    const BigTileInfo* big = findIn(bigTiles, bigTileId);
     if (!big) return false;
     FunBuildInfo price;
     price.wood = big->wood, price.food = big->food, price.iron = big->iron, price.stone = big->stone;
@@ -210,6 +204,6 @@ bool FunBuildController::startOpenTile(int bigTileId, int gold) {
 void FunBuildController::endOpenTile(const Dictionary& params, int bigTileId) {
     setGold(params, "gold");
     data().resourceInfo.setResourceData(&params);
-    if (BigTileInfo* big = find(bigTiles, bigTileId)) openTile(tiles, *big, true);
+    if (BigTileInfo* big = findIn(bigTiles, bigTileId)) openTile(tiles, *big, true);
     postNotification(kTileOpened, Integer::create(bigTileId));
 }

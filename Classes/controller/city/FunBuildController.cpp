@@ -9,10 +9,10 @@
 #include "controller/queue/QueueController.h"
 #include "controller/core/SceneController.h"
 #include "buildingSteps.h"
-#include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/CommandBase.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
@@ -86,19 +86,15 @@ void FunBuildController::readConfiguration() {
 
 // --- look-ups
 
-static FunBuildInfo* find(std::map<int, FunBuildInfo>& table, int id) {
-    auto found = table.find(id);
-    return found == table.end() ? nullptr : &found->second;
-}
 FunBuildInfo* FunBuildController::firstOf(const std::function<bool(const FunBuildInfo&)>& fits) const {
     for (auto& [id, record] : cityState().buildingMap)
         if (fits(record)) return &record;
     return nullptr;
 }
 
-FunBuildInfo* FunBuildController::getFunbuildById(int id) const { return find(cityState().buildingMap, id); }
+FunBuildInfo* FunBuildController::getFunbuildById(int id) const { return findIn(cityState().buildingMap, id); }
 FunBuildInfo* FunBuildController::getUpFunbuildById(int id, bool next) const {
-    return next ? find(cityState().nextLevelMap, id) : getFunbuildById(id);
+    return next ? findIn(cityState().nextLevelMap, id) : getFunbuildById(id);
 }
 
 FunBuildInfo* FunBuildController::getBuildingInforByItemID(int type) const {
@@ -227,6 +223,8 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
     Array* buildings = init ? init->getArray("building") : nullptr;
     if (!buildings) return GameController::getInstance()->removeWaitInterface();
     ++m_loads;
+    const FunBuildInfo* main = getFunbuildById(buildingIds::kMain);
+    const int levelBefore = main ? main->level : INT_MAX;  // at the first login, nothing has risen
     readField(init, true);
     std::set<int> standing;
     eachDictionary(buildings, [&](const Dictionary& dict) {
@@ -248,6 +246,7 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
                   [&](auto& entry) { return !standing.contains(entry.first); });  // torn down or moved while the game was away
     updateAllOutPut();
     updateHavestPush();
+    if (getMainCityLv() > levelBefore) postNotification(cityNotices::kMainUpgraded);  // while the phone slept
     postNotification("_msg_transition_finished");
 }
 

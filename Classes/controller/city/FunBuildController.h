@@ -2,6 +2,7 @@
 // The buildings of the player's city: what stands where, what is being built, what it gives, and every request about it. The records are
 // in GlobalData (buildingMap, nextLevelMap), by building id: type x 1000 + place. A request changes them at once; when it is refused or
 // never answered they are put back, and "build.info" brings what is true.
+#include "engine/base/find.h"
 #include "engine/base/ref.h"
 #include "engine/base/safe_object.h"
 #include "records/city/FunBuildInfo.h"
@@ -67,8 +68,6 @@ public:
         kBaseCount
     };
     std::array<int, kBaseCount> buildingBase{};
-    int getBaseMarchSize() const { return buildingBase[kMarchSize]; }
-    int getBaseBatchSize() const { return buildingBase[kBatchSize]; }
     int getIronOpenLv() const { return buildingBase[kIronLevel]; }  // of the main building
     int getStoneOpenLv() const { return buildingBase[kStoneLevel]; }
     int getBoostDuration() const { return buildingBase[kBoostSeconds] > 0 ? buildingBase[kBoostSeconds] : 86400; }
@@ -85,7 +84,6 @@ public:
     std::map<int, Unlock> unlockTable;
 
     // --- what other screens leave here
-    int showTypeAfterWorld = 0;  // building type that the city shows when the player comes back
     int buildingToOpen = 0;      // id: a city goes there and opens its ring when it is next entered
     std::string pendingTraps;    // "trap id|count" of a skill, likewise
     std::string pendingHarvest;  // seconds of a skill, to be shown and booked in the city
@@ -157,7 +155,6 @@ public:
     void checkFreeTime(bool force);
     double getHourlyOutPut(int resource) const { return m_hourly[resource]; }   // 0 wood, 1 stone, 2 iron, 3 food, 4 steel; without bonuses
     double getOutPutRate(int resource) const { return m_perSecond[resource]; }  // with them
-    double getUpKeepRate() const { return m_upKeep; }                           // food per second, below 0
 
     // --- tiles
     std::map<int, TileInfo> tiles;  // by place
@@ -189,6 +186,7 @@ public:
         std::map<std::string, std::pair<int, int>> armyLost;
         bool isWin = false;
     } warResult;
+    const CityZone* getCityZone(int id) const { return findIn(zones, id); }  // null: none
     bool isCityZoneUnlock(int zoneId) const;
     bool isCityZoneUnlocking(int zoneId) const;
     bool isCityZoneListUnlock(int listId) const;
@@ -229,5 +227,4 @@ private:
     std::vector<int> m_movePositions;
     std::array<double, 5> m_hourly{}, m_perSecond{};
     double m_upKeep = 0;
-    double m_fullNoticeTime = 0;  // world seconds
 };

@@ -127,12 +127,10 @@ void FunBuildController::refreshResTime(const Dictionary& params) {
 void FunBuildController::updateHavestPush(int) {
     if (!data().loggedIn) return;
     constexpr int kFullNotice = 99, kPushKind = 7;
-    m_fullNoticeTime = 0;
     int longest = 0;
     for (auto& [id, record] : cityState().buildingMap)
         if (record.state == buildingState::idle) longest = std::max(longest, getFullCostTime(id));
     if (longest <= 60) return;
-    m_fullNoticeTime = data().getWorldTime() + longest;
     for (auto& setting : accountState().pushSettingList) {
         if (setting->type != kPushKind) continue;
         if (setting->status == 1) {

@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
 #include "FunBuildController.h"
 #include "controller/city/cityShorthands.h"
@@ -274,7 +275,7 @@ void FunBuildController::endOpenFunBuild(const Dictionary& params, int gold, int
     FunBuildInfo *record = getFunbuildById(id), *next = getUpFunbuildById(id, true);
     if (record && next) record->uuid = next->uuid;
     const std::string type = std::to_string(buildingIds::typeOf(id));
-    postNotification(kGuideStep, String::create("BC_" + type + "_build"));
+    tellGuide("BC_" + type + "_build");
     UserDefault::getInstance().setBoolForKey((data().playerInfo->uid + type + "hasBuilt").c_str(), true);
     UserDefault::getInstance().flush();
 }
@@ -288,7 +289,7 @@ void FunBuildController::endUpFunBuild(const Dictionary& params, int gold, int i
         return;
     }
     id = startTimer(params, id);
-    postNotification(kGuideStep, String::create("BC_" + std::to_string(buildingIds::typeOf(id)) + "_up"));
+    tellGuide("BC_" + std::to_string(buildingIds::typeOf(id)) + "_up");
 }
 
 // --- speed-ups

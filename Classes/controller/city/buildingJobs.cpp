@@ -60,7 +60,7 @@ bool collectTraining(int buildId, bool inGuide) {
     queues().collectSolider(qid, inGuide);
     if (building != kMissiles) {
         if (isInTutorial()) postNotification("guide_collect_troops");
-        postNotification(cityNotices::kGuideStep, String::create("BU_" + std::to_string(building) + "_troop"));
+        tellGuide("BU_" + std::to_string(building) + "_troop");
     }
     postNotification(cityNotices::kCollected, Integer::create(buildId));
     return true;

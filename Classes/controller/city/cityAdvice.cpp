@@ -6,7 +6,6 @@
 #include "Ext/LocalTextController.h"
 #include "FunBuildController.h"
 #include "controller/queue/QueueController.h"
-#include "cityHooks.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/heroes/HeroState.h"

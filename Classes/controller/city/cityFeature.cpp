@@ -8,7 +8,6 @@
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "buildingSteps.h"
-#include "cityHooks.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"

@@ -10,10 +10,7 @@ struct CityHooks {
     Hook<Node*(Node* building)> addFoodShopNode{"addFoodShopNode"};  // its button and countdown
     Hook<Node*(Node* mark)> foodShopButton{"foodShopButton"};
 
-    // equipment and materials
-    Hook<void(const Dictionary& reply)> equipmentCancelled{"equipmentCancelled"};
-    Hook<void(const std::string& queueUuid)> finishEquipment{"finishEquipment"};
-    Hook<void(const std::string& queueUuid)> finishMaterial{"finishMaterial"};
+    // equipment
     Hook<bool()> isEquipmentListOpen{"isEquipmentListOpen"};
 
     // guide

@@ -31,7 +31,6 @@ constexpr char kResearchHero[] = "show_science_queue";
 
 // shared with everybody
 constexpr char kResources[] = "city_resources_update";  // any amount of the player changed
-constexpr char kGuideStep[] = "guide_index_change";     // String: what was done, as "BC_403000_up"
 constexpr char kGuideIcon[] = "refresh_guide_tip_icon";
 constexpr char kLeaving[] = "applicationDidEnterBackground";  // the game may never come back: send what waits
 constexpr char kQuests[] = "questStateUpdate";

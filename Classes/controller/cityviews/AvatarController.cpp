@@ -5,6 +5,7 @@
 #include "controller/download/DynamicResourceController.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -65,13 +66,9 @@ bool AvatarController::initWardrobeData(const Dictionary& reply) {
     return true;
 }
 
-const AvatarInfo* AvatarController::getAvatarInfoByGoodsId(int itemId) const {
-    const auto found = std::ranges::find(m_looks, itemId, &AvatarInfo::itemId);
-    return found == m_looks.end() ? nullptr : &*found;
-}
+const AvatarInfo* AvatarController::getAvatarInfoByGoodsId(int itemId) const { return firstWith(m_looks, itemId, &AvatarInfo::itemId); }
 const AvatarInfo* AvatarController::getAvatarInfoByStatusId(int statusId) const {
-    const auto found = std::ranges::find(m_looks, statusId, &AvatarInfo::statusId);
-    return found == m_looks.end() ? nullptr : &*found;
+    return firstWith(m_looks, statusId, &AvatarInfo::statusId);
 }
 
 int AvatarController::getActiveStatus() const {

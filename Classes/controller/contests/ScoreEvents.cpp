@@ -4,6 +4,7 @@
 #include "commands/Request.h"
 #include "controller/events/ActivityController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include <cmath>
@@ -24,17 +25,9 @@ constexpr ContestRow contestRows[] = {
     {17, kMergedScore, kMergedAllianceScore, "79000043"},
 };
 
-static const ContestRow* contestOf(int kind) {
-    const auto* row = std::ranges::find(contestRows, kind, &ContestRow::own);
-    return row == std::end(contestRows) ? nullptr : row;
-}
+static const ContestRow* contestOf(int kind) { return firstWith(contestRows, kind, &ContestRow::own); }
 static bool isKind(int kind) { return kind >= 1 && kind <= kScoreKinds; }
 static int slotNow(const ActivityInfo& stage, int interval) { return int((data().getWorldTime() - stage.startTime) / interval); }
-
-ScoreKind ScoreEvents::kindOfEvent(int eventType) {
-    const auto* row = std::ranges::find(contestRows, eventType, &ContestRow::eventType);
-    return row == std::end(contestRows) ? ScoreKind(0) : row->own;
-}
 
 bool ScoreEvents::isSingleUpdate(int interval, ScoreKind kind) {
     ActivityInfo* stage = of(kind).stage;

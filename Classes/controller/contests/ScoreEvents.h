@@ -35,7 +35,6 @@ public:
     static ScoreEvents* getInstance() { return &GlobalData::state<ScoreEvents>(); }
 
     ScoreTable& of(ScoreKind kind) { return m_tables.at(kind - 1); }
-    static ScoreKind kindOfEvent(int eventType);  // of its members' points; 0: it is no contest
     // Has the stage come into another span of so many seconds since the last answer? Without a running stage, always.
     bool isSingleUpdate(int interval, ScoreKind kind);
 

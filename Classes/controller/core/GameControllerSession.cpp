@@ -72,8 +72,7 @@ void GameController::doAppForegroundEvent(Ref*) {
     bool inTutorial = isInTutorial();
     // While loading, and when the server has ended the session, a dialog is the only way on.
     const bool needsAnswer = SceneController::getInstance()->currentSceneId == kLoadingScene || net().getIsLogout();
-    if (!inTutorial && !needsAnswer && !data.supportViewOpened && !data.headImageUploaded)
-        PopupViewController::getInstance()->removeAllPopupView();
+    if (!inTutorial && !needsAnswer && !data.supportViewOpened && !data.headImageUploaded) closeAllWindows();
     const bool rates = data.rateTaskOpened && !data.rateTaskRewarded, likes = data.likeTaskOpened && !data.likeTaskRewarded;
     if (PopupBaseView* view = rates || likes ? gameHooks().makeRatingView(!rates) : nullptr) {
         if (inTutorial) PopupViewController::getInstance()->pushPop(view, true);
@@ -111,7 +110,7 @@ bool GameController::followPush() {
     if (isInTutorial() || !hasBegun) return false;
     if (data().functionOn8K9) {
         int scene = SceneController::getInstance()->currentSceneId;
-        if (action == "mail") PopupViewController::getInstance()->removeAllPopupView();
+        if (action == "mail") closeAllWindows();
         if (action == "world_map" && scene != kWorldScene && scene != kLoadingScene) SceneController::getInstance()->gotoScene(kWorldScene);
     }
     if (!data().functionOn8K11 || action != "clearCache") return false;

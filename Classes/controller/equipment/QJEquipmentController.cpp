@@ -4,6 +4,7 @@
 #include "Ext/LocalController.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/data.h"
 #include "records/equipment/forging.h"
 #include "records/fillRecord.h"
@@ -58,11 +59,6 @@ void QJEquipmentController::retInitConf(const Dictionary& settings) {
 
 void QJEquipmentController::parsePartsInfo(const Dictionary& record) {
     m_parts.try_emplace(record.getInt("id"), QJEquipmentPartsInfo(&record));
-}
-
-template <class Map> static auto* findIn(Map& map, const typename std::remove_const_t<Map>::key_type& key) {
-    const auto found = map.find(key);
-    return found == map.end() ? nullptr : &found->second;
 }
 
 QJEquipmentInfo* QJEquipmentController::getEquipmentInfoByItemId(int itemId) { return itemId < 1 ? nullptr : findIn(m_equipment, itemId); }

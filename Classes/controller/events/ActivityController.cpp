@@ -65,6 +65,11 @@ ActivityEventObj* ActivityController::firstOfType(int type) const {
     return found == list.end() ? nullptr : found->get();
 }
 
+ActivityEventObj& ActivityController::anyOfType(int type) const {
+    ActivityEventObj* event = firstOfType(type);
+    return event ? *event : *ActivityEventObj::create();
+}
+
 ActivityController::Events ActivityController::listed() const {
     Events shown = list;
     if (FunBuildController::getInstance()->getMainCityLv() < data().heroActivityBuildingLevel)

@@ -15,6 +15,7 @@ public:
     void sortActivityArr();                                    // what runs, what comes, what is over; each by its start
     ActivityEventObj* getActObj(const std::string& id) const;  // null: it isn't listed
     ActivityEventObj* firstOfType(int type) const;             // likewise
+    ActivityEventObj& anyOfType(int type) const;               // an empty one where none is listed
     Events listed() const;                                     // without contests that this city is too small for
     std::string getActivityInfo() const;                       // on one of them, for a speech bubble; "": there is none
     bool getMergeActiviySwitch() const;                        // States are being merged

@@ -1,4 +1,5 @@
 #include "CloneController.h"
+#include "engine/base/geometry.h"
 #include "records/data.h"
 
 const HeroInfo* clones::growing() {
@@ -18,5 +19,5 @@ int clones::getCountDownTime() {
 
 double clones::partDone() {
     const HeroInfo* hero = growing();
-    return hero && hero->revivalCD > 0 ? std::clamp((data().getMarchTime() - hero->revivalTime) / hero->revivalCD, 0., 1.) : 0;
+    return hero ? shareOf(data().getMarchTime() - hero->revivalTime, hero->revivalCD) : 0;
 }

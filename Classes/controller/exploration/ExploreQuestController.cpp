@@ -6,6 +6,7 @@
 #include "controller/core/RewardController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -43,10 +44,7 @@ void E::readPanel(const Dictionary& panel, const std::string& method) {
     postNotification(kChanged);
 }
 
-const RescueMission* E::mission(int id) const {
-    const auto found = missions.find(id);
-    return found == missions.end() ? nullptr : &found->second;
-}
+const RescueMission* E::mission(int id) const { return findIn(missions, id); }
 
 void E::missionSort() {
     missionOrder.clear();
@@ -65,10 +63,7 @@ bool E::isUnderWay() const {
 
 // --- survivors
 
-const RescuedPeople* E::survivor(int id) const {
-    const auto found = std::ranges::find(survivors, id, &RescuedPeople::id);
-    return found == survivors.end() ? nullptr : &*found;
-}
+const RescuedPeople* E::survivor(int id) const { return firstWith(survivors, id, &RescuedPeople::id); }
 
 void E::removeSurvivor(int id) {
     if (std::erase_if(survivors, [id](auto& each) { return each.id == id; })) postNotification(kChanged);
@@ -90,8 +85,7 @@ double E::getLvlEffect() const {
         for (auto& [id, record] : *group)
             if (auto* row = dynamic_cast<Dictionary*>(record)) ratios.emplace(row->getInt("base_lv"), row->getDouble("amplify_ratio"));
     }
-    const auto found = ratios.find(FunBuildController::getInstance()->getMainCityLv());
-    return found == ratios.end() ? 0 : found->second;
+    return valueIn(ratios, FunBuildController::getInstance()->getMainCityLv());
 }
 
 // --- rewards and rescued heroes

@@ -7,6 +7,7 @@
 #include "controller/city/cityHooks.h"
 #include "commands/Request.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/GlobalData.h"
 #include "records/fillRecord.h"
 #include "records/queue/QueueState.h"
@@ -83,10 +84,7 @@ int ToolController::getTotalCountInBag() {
     return int(std::ranges::count_if(bagList, [this](int id) { return isHaveToolByID(id); }));
 }
 
-const std::vector<ToolRewardInfo>* ToolController::findToolRewards(int id) const {
-    auto found = m_rewards.find(id);
-    return found == m_rewards.end() ? nullptr : &found->second;
-}
+const std::vector<ToolRewardInfo>* ToolController::findToolRewards(int id) const { return findIn(m_rewards, id); }
 
 int ToolController::getMateCntByType(int firstId) const {
     int sum = 0;

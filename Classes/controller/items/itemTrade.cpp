@@ -6,7 +6,7 @@
 #include "ToolController.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/payment/paymentResult.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
@@ -150,7 +150,7 @@ CommandBase* ToolController::buyMerchantTool(const std::string& itemId, int item
 
 void ToolController::retBuyMerchantTool(const Dictionary& reply, int row, const Callback& bought) {
     if (const Dictionary* item = reply.getDictionary("item")) pushAddTool(*item);
-    if (Array* equipment = reply.getArray("equip")) paymentHooks().addEquipment(equipment);
+    if (Array* equipment = reply.getArray("equip")) QJEquipmentController::getInstance()->addEquip(*equipment);
     const Dictionary* next = reply.getDictionary("hotItem");
     if (!next || row >= int(merchantItems.size())) return;
 

@@ -11,6 +11,7 @@
 #include "controller/marches/WorldController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "itemHooks.h"
 #include "records/GlobalData.h"
 #include "records/alliancewar/MissileState.h"
@@ -140,8 +141,7 @@ const PropGuideInfo* ToolController::getGuidePropInfoById(int id) {
             const Dictionary& record = *CCCommonUtils::castDict(entry);
             m_guideProps[record.getInt("item")].fill(record);
         }
-    const auto found = m_guideProps.find(id);
-    return found == m_guideProps.end() ? nullptr : &found->second;
+    return findIn(m_guideProps, id);
 }
 
 bool ToolController::isNewVersionGoods(const std::string& version) {

@@ -4,6 +4,7 @@
 #include "Ext/LocalController.h"
 #include "commands/lord/GeneralCommands.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -134,10 +135,7 @@ void GeneralManager::resetGeneralSkillEffectValue() {
             }
 }
 
-float GeneralManager::getValueByEffect(int effect) const {
-    const auto value = m_effectValues.find(effect);
-    return value == m_effectValues.end() ? 0 : value->second;
-}
+float GeneralManager::getValueByEffect(int effect) const { return valueIn(m_effectValues, effect); }
 
 // --- saving
 

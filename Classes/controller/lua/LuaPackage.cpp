@@ -2,6 +2,7 @@
 #include "Ext/serviceSettings.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/http.h"
@@ -130,10 +131,7 @@ void LuaPackage::pushResItemToVec(const std::string& name, const std::string& md
     advance();
 }
 
-const tagDownRes* LuaPackage::getCurTagDownRes(const std::string& name) const {
-    const auto found = m_pending.find(name);
-    return found == m_pending.end() ? nullptr : &found->second;
-}
+const tagDownRes* LuaPackage::getCurTagDownRes(const std::string& name) const { return findIn(m_pending, name); }
 
 void LuaPackage::advance() {
     if (isBusy() || !isOpen()) return;

@@ -58,7 +58,7 @@ bool LuaController::createChatNotice(Dictionary& notice) {
     container->stopAllActions();
     const double seconds = notice.getString("hintType") == "SystemUpdate" ? showBanner(notice) : showScriptNotice(notice);
     if (seconds == kDropped) return false;
-    container->runAction(Sequence::create(DelayTime::create(float(seconds)), CallAction::create([this] { changeChatNotice(); })));
+    container->runAction(callAfter(float(seconds), [this] { changeChatNotice(); }));
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "controller/payment/PayController.h"
 #include "controller/platform/loadingRecords.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "luaHooks.h"
 #include "records/data.h"
@@ -20,8 +21,7 @@
 constexpr const char* kSource = "GoldExchangePopupView";
 
 static GoldExchangeItem* offerOnSale(const std::string& id) {
-    const auto found = storeState().goldExchangeMap.find(id);
-    GoldExchangeItem* offer = found == storeState().goldExchangeMap.end() ? nullptr : found->second.get();
+    GoldExchangeItem* offer = objectIn(storeState().goldExchangeMap, id);
     return offer && !offer->bought && offer->popup_image != "close" && offer->end > data().getWorldTime() ? offer : nullptr;
 }
 
@@ -92,7 +92,7 @@ void LuaController::updateExchangeGiftInfo(const std::string& receiverUid, const
 }
 
 void LuaController::toSelectUser(const std::string& itemId, bool closeAll, int backTo) {
-    if (closeAll) PopupViewController::getInstance()->removeAllPopupView();
+    if (closeAll) closeAllWindows();
     luaHooks().pickReceiver(itemId, backTo);
 }
 

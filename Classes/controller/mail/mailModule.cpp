@@ -38,21 +38,14 @@ void MailController::handleMailMessage(const MailInfo& mail, const MailDialogInf
                            mail.senderName, mailType::isModLine(line.type));
 }
 
-static void inPages(const Array& all, const std::function<void(Array* page)>& hand) {
-    for (size_t first = 0; first < all.count(); first += kMailPage) {
-        Array* page = Array::create();
-        for (size_t i = first; i < first + kMailPage; ++i) page->addObject(all.objectAtIndex(i));
-        hand(page);
-    }
-}
-
 void MailController::handleMailMessageForOpen(MailInfo& mail) {
     ChatServiceNative::setMailInfo(mail.isRoom() ? mail.chatRoomId : mail.fromUid, mail.uid, mail.senderName, mail.type);
     Array* entries = Array::create();
     if (!mail.isRoom())
         for (const MailDialogInfo* line : mail.dialogs)
             entries->addObject(ChatMailInfo::create(mail, *line, true, ChatServiceNative::kMail));
-    inPages(*entries, [&](Array* page) { notifyMailMsgToAndroid(page, mail.fromUid, mail.senderName, mailType::isModLine(mail.type)); });
+    inLots(*entries, kMailPage,
+           [&](Array* page) { notifyMailMsgToAndroid(page, mail.fromUid, mail.senderName, mailType::isModLine(mail.type)); });
     ChatServiceNative::m_channelType = mail.isRoom() ? ChatServiceNative::kRoom : ChatServiceNative::kMail;
     ChatServiceNative::m_isNoticItemUsed = false;
     m_oldOpenMail = &mail;
@@ -67,7 +60,8 @@ void MailController::announceMails(const Array& dicts, bool areFetched) {
         for (size_t i = 0; i < pieces->count(); ++i) text += pieces->getString(i);
         dict.set(areFetched ? "contents" : "newContent", text);
     });
-    inPages(dicts, [&](Array* page) { ChatServiceNative::notifyMailDataIndex(MailDataIndexDic.add(page), areFetched, areFetched); });
+    inLots(dicts, kMailPage,
+           [&](Array* page) { ChatServiceNative::notifyMailDataIndex(MailDataIndexDic.add(page), areFetched, areFetched); });
 }
 
 // --- from the module

@@ -2,16 +2,14 @@
 #include "MailController.h"
 #include "controller/events/GCMRewardController.h"
 #include "controller/items/ToolController.h"
+#include "engine/base/find.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailContents.h"
 
 // --- finding
 
-MailInfo* MailController::find(Text uid) const {
-    const auto found = mailState().mailMap.find(uid);
-    return found == mailState().mailMap.end() ? nullptr : found->second.get();
-}
+MailInfo* MailController::find(Text uid) const { return objectIn(mailState().mailMap, uid); }
 
 MailInfo* MailController::findConversation(Text otherUid, bool ofModerator) const {
     for (auto& [uid, mail] : mailState().mailMap)

@@ -1,6 +1,7 @@
 #include "EnemyInfoController.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/shorthands.h"
+#include "engine/base/find.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -34,9 +35,10 @@ void EnemyInfoController::pushEnemyData(Dictionary& march) {
 }
 
 const EnemyInfo* EnemyInfoController::getEnemyInfo(const std::string& uuid) const {
-    const auto found = std::ranges::find(enemies, uuid, &EnemyInfo::uuid);
-    return uuid.empty() || found == enemies.end() ? nullptr : &*found;
+    return uuid.empty() ? nullptr : firstWith(enemies, uuid, &EnemyInfo::uuid);
 }
+
+const EnemyInfo* EnemyInfoController::firstOfType(int march) const { return firstWith(enemies, march, &EnemyInfo::type); }
 
 static bool hasArrived(const EnemyInfo& enemy) { return enemy.lastArrival() <= data().getWorldTime(); }
 

@@ -14,6 +14,7 @@ public:
     void initEnemyData(const Dictionary& world);
     void pushEnemyData(Dictionary& march);
     const EnemyInfo* getEnemyInfo(const std::string& uuid) const;  // null: none
+    const EnemyInfo* firstOfType(int march) const;                 // likewise
     void checkEnemyData();
     void removeEnemiesAt(int index);  // the player has left that tile
     void clearEnemies();

@@ -11,6 +11,7 @@
 #include "controller/core/TimerController.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/host/settings.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -109,10 +110,7 @@ void WorldController::setCastleSkinSwitch(bool on) {
 
 // --- tiles
 
-WorldCityInfo* WorldController::getWorldCityInfo(int index) {
-    const auto found = tiles.find(index);
-    return found == tiles.end() ? nullptr : &found->second;
-}
+WorldCityInfo* WorldController::getWorldCityInfo(int index) { return findIn(tiles, index); }
 
 WorldCityInfo WorldController::tileOrLand(int index) {
     if (const WorldCityInfo* known = getWorldCityInfo(index)) return *known;

@@ -14,6 +14,7 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
 #include "marchMessages.h"
@@ -45,10 +46,7 @@ MarchInfo& WorldController::takeMarch(const Dictionary& dict, int serverId) {
     return march;
 }
 
-MarchInfo* WorldController::getMarchInfo(const std::string& uuid) {
-    const auto found = marches.find(uuid);
-    return found == marches.end() ? nullptr : &found->second;
-}
+MarchInfo* WorldController::getMarchInfo(const std::string& uuid) { return findIn(marches, uuid); }
 
 MarchInfo* WorldController::ownMarchStayingAt(int index) {
     for (auto& [uuid, march] : marches)

@@ -358,7 +358,7 @@ void NetController::toggleAgent() {
     data().agent = agent;
     LocalController::shared()->init();
     (new LogoutCommand(0))->sendAndRelease();
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
 }
 
 void NetController::clickOK() {

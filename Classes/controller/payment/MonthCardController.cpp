@@ -14,10 +14,7 @@ MonthCardController* MonthCardController::getInstance() {
     return &instance;
 }
 
-MonthCardInfo* MonthCardController::getMonthCardInfo(const std::string& cardId) const {
-    const auto card = storeState().monthCardMap.find(cardId);
-    return card == storeState().monthCardMap.end() ? nullptr : card->second.get();
-}
+MonthCardInfo* MonthCardController::getMonthCardInfo(const std::string& cardId) const { return CCCommonUtils::getMonthCardInfo(cardId); }
 
 bool MonthCardController::isBuyMonthCard(const std::string& cardId) const {
     return std::ranges::any_of(storeState().monthCardMap,
@@ -50,7 +47,7 @@ void MonthCardController::updateMonthCardInfo(const Dictionary& push) {
     postNotification("monthcard_refresh");
     if (push.getInt("firstAward") != 1 || card->firstItemIds.empty()) return CCCommonUtils::flyText(lang("100930"));
     const std::string gifts = fmt::format("{}", fmt::join(std::exchange(card->firstItemIds, {}), "|"));
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     paymentHooks().openRewards(card->itemId, gifts, nullptr);
     CCCommonUtils::flyHint("", "", lang("100930"));  // a box would cover the gifts
 }

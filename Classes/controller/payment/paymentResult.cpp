@@ -2,6 +2,7 @@
 #include "PayController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/dailyrewards/SevenDayController.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/mail/MailController.h"
 #include "controller/platform/AppLibHelper.h"
@@ -44,7 +45,7 @@ static bool isRedPacketPaid() { return data().redPacketSwitch && PayController::
 static void showRewards(const std::string& itemId, const Dictionary& result, const Array& rewards, NextStep& next) {
     constexpr const char* kQuietPackage = "9007";
     if (itemId == kQuietPackage) return;
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     if (result.has("random_hero")) {
         int hero = result.getInt("random_hero");
         next.showsHero = true;
@@ -110,13 +111,13 @@ int payParseData(Dictionary* result, bool report) {
         if (rewards) {
             showRewards(itemId, *result, *rewards, next);
             RewardController::getInstance()->retReward(rewards, true, false);
-        } else if (isFirst) PopupViewController::getInstance()->removeAllPopupView();
+        } else if (isFirst) closeAllWindows();
         postNotification("pay_return", String::create(itemId));
         if (Dictionary* fresh = result->getDictionary("exchange")) storeState().keep(*fresh);
-        if (Array* equipment = result->getArray("equip")) paymentHooks().addEquipment(equipment);
+        if (Array* equipment = result->getArray("equip")) QJEquipmentController::getInstance()->addEquip(*equipment);
         postNotification("GoldExchange.Change");
     } else if (rewards) RewardController::getInstance()->retReward(rewards, true, false);
-    else if (isFirst && !isGift) PopupViewController::getInstance()->removeAllPopupView();
+    else if (isFirst && !isGift) closeAllWindows();
 
     if (report) AppLibHelper::triggerEventPurchase(result->getString("cost"), itemId, orderId, player.uid);
     for (const char* event : {"first_pay", "first_pay_today"})

@@ -8,7 +8,6 @@ int payParseData(Dictionary* result, bool report);
 
 // What it asks of other features; sorted.
 struct PaymentHooks {
-    Hook<void(Array* pieces)> addEquipment{"addEquipment"};
     Hook<void(const std::string& itemId, const std::string& heroId)> openHeroGift{"openHeroGift"};
     // The list of what came: of that package, or `items`. `closed` runs when it goes. False: there is nothing to list.
     Hook<bool(const std::string& packageId, const std::string& items, std::function<void()> closed)> openRewards{"openRewards"};

@@ -13,6 +13,7 @@
 #include "controller/queue/QueueController.h"
 #include "controller/social/sharing.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/scene/scheduler.h"
 #include "records/data.h"
 #include "records/queue/QueueState.h"
@@ -27,10 +28,7 @@ QuestController::QuestController() {
 }
 QuestController::~QuestController() { CCSafeNotificationCenter::getInstance()->removeAllObserver(this); }
 
-QuestInfo* QuestController::find(const std::string& id) const {
-    const auto found = allQuests.find(id);
-    return found == allQuests.end() ? nullptr : found->second.get();
-}
+QuestInfo* QuestController::find(const std::string& id) const { return objectIn(allQuests, id); }
 
 void QuestController::postQuestStateChangeNotification(QuestInfo* claimed) { postNotification(kStateUpdate, claimed); }
 void QuestController::postQuestNumChangeNotification() { postNotification("questNumChange"); }

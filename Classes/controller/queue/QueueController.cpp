@@ -5,6 +5,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
@@ -50,10 +51,7 @@ template <class Fits> static int countOf(int type, Fits fits) {
 }
 static int idOr(const QueueInfo* queue, int none) { return queue ? queue->qid : none; }
 
-QueueInfo* QueueController::getQueueInfoById(int qid) const {
-    auto found = queueState().queueMap.find(qid);
-    return qid < 0 || found == queueState().queueMap.end() ? nullptr : &found->second;
-}
+QueueInfo* QueueController::getQueueInfoById(int qid) const { return qid < 0 ? nullptr : findIn(queueState().queueMap, qid); }
 int QueueController::getQueueQidByKey(const std::string& key) const {
     return idOr(first([&](const QueueInfo& queue) { return queue.key == key; }), 0);
 }

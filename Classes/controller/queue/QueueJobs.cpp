@@ -6,6 +6,7 @@
 #include "Ext/QJCommonUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/platform/GATrackingController.h"
 #include "QueueController.h"
 #include "controller/core/SceneController.h"
@@ -242,10 +243,12 @@ static int harvest(QueueInfo* queue, int buildingId, const std::function<void(co
     return 1;
 }
 int QueueController::autoHavestEquip(int qid, int buildingId) {
-    return harvest(getQueueInfoById(qid), buildingId, cityHooks().finishEquipment);
+    return harvest(getQueueInfoById(qid), buildingId,
+                   [](const std::string& uuid) { QJEquipmentController::getInstance()->startFinishCrtEquip(uuid); });
 }
 int QueueController::autoHavestMateTool(int qid, int buildingId) {
-    return harvest(getQueueInfoById(qid), buildingId, cityHooks().finishMaterial);
+    return harvest(getQueueInfoById(qid), buildingId,
+                   [](const std::string& uuid) { QJEquipmentController::getInstance()->collectMaterial(uuid); });
 }
 
 // --- notices of the device

@@ -1,4 +1,5 @@
 // The queue controller's requests: speeding up, cancelling, opening and renting.
+#include "Ext/GUI/screenOwner.h"
 #include "controller/city/CityActors.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
@@ -8,6 +9,7 @@
 #include "controller/city/FunBuildController.h"
 #include "QueueController.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityHooks.h"
@@ -105,7 +107,7 @@ static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
             const int id = toInt(before.key);
             if (FunBuildInfo* record = buildings().getFunbuildById(id)) record->updateTime = data().getWorldTime();
             postNotification(kQueueRemoved, Integer::create(before.qid));
-            postNotification(kGuideStep, String::create("BU_" + std::to_string(buildingIds::typeOf(id)) + "_cd"));
+            tellGuide("BU_" + std::to_string(buildingIds::typeOf(id)) + "_cd");
             break;
         }
         case queueTypes::kHealing:
@@ -190,7 +192,7 @@ static std::pair<int, std::string> stopJob(const QueueInfo& queue, const Diction
         buildings().cancelBuildState(id);
         return {record ? id : 0, text};
     }
-    if (queue.type == queueTypes::kForging) cityHooks().equipmentCancelled(params);
+    if (queue.type == queueTypes::kForging) QJEquipmentController::getInstance()->retCancelMakeEquip(params);
     if (queue.type == queueTypes::kHealing) armies().cancelTreate();
     if (queue.type == queueTypes::kResearch) ScienceController::setFinishTime(item, 0);
     if (queueTypes::trains(queue.type) || type.building == buildingTypes::kTraps) {

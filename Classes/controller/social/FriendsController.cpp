@@ -4,6 +4,7 @@
 #include "commands/social/ContactCommands.h"
 #include "controller/chat/ChatController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/host/settings.h"
 #include "records/fillRecord.h"
 
@@ -132,10 +133,7 @@ void FriendsController::onDeleted(const Dictionary& params) {
 
 // --- who is who
 
-FriendInfo* FriendsController::find(Text uid) const {
-    const auto found = m_contactDict.find(uid);
-    return found == m_contactDict.end() ? nullptr : found->second.get();
-}
+FriendInfo* FriendsController::find(Text uid) const { return objectIn(m_contactDict, uid); }
 
 Contact FriendsController::getContactState(Text uid) const {
     if (const FriendInfo* info = find(uid)) return info->contact();
@@ -156,7 +154,8 @@ std::map<Contact, FriendsController::Count> FriendsController::getNumByGroup() c
 
 static std::vector<std::string> seenApplies() {
     std::vector<std::string> uids;
-    for (std::string_view uid : splitText(UserDefault::getInstance().getStringForKey(kSeen), ";"))
+    const std::string seen = UserDefault::getInstance().getStringForKey(kSeen);
+    for (std::string_view uid : splitText(seen, ";"))
         if (!uid.empty()) uids.emplace_back(uid);
     return uids;
 }

@@ -1,5 +1,6 @@
 #pragma once
 // The gold mine in which friends from the social network dig for the player.
+#include "engine/base/geometry.h"
 #include "records/GlobalData.h"
 
 struct FriendsMine {
@@ -20,16 +21,13 @@ public:
     int restLeft() const;     // seconds
     int ownRestLeft() const;  // until the player may dig himself
     bool isFull() const { return miner != 0 && miner >= xml_miner; }
-    float minerShare() const { return share(miner, xml_miner); }
-    float expShare() const { return share(exp, xml_exp); }
+    float minerShare() const { return shareOf(miner, xml_miner); }
+    float expShare() const { return shareOf(exp, xml_exp); }
     int shownLevel() const;
 
     // Pushes: a friend calls, or came.
     static void onCall(const Dictionary& params);
     void onHelped(const Dictionary& params);
-
-private:
-    static float share(int part, int whole) { return whole > 0 ? std::clamp(float(part) / float(whole), 0.f, 1.f) : 0; }
 };
 
 inline SocialController& friendsMine() { return *SocialController::getInstance(); }

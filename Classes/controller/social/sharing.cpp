@@ -8,14 +8,12 @@
 #include "commands/social/MineCommands.h"
 #include "controller/net/netHooks.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/host/json.h"
 #include "records/data.h"
 #include "records/social/SocialState.h"
 
-const Dictionary* sharing::record(const std::string& id) {
-    const auto found = socialState().fbShareMap.find(id);
-    return found == socialState().fbShareMap.end() ? nullptr : found->second.get();
-}
+const Dictionary* sharing::record(const std::string& id) { return objectIn(socialState().fbShareMap, id); }
 
 std::string sharing::pageOf(const Dictionary& post) { return post.getString("link", service::text("feedLink")); }
 std::string sharing::pictureOf(const Dictionary& post) {

@@ -10,6 +10,7 @@
 #include "controller/items/itemHooks.h"
 #include "controller/marches/WorldController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/lord/GeneralState.h"
@@ -31,8 +32,7 @@ const std::vector<StageConfig>& TDGameController::getStageSelectInfo(int chapter
 
 const StageConfig* TDGameController::stage(int id) {
     const auto& all = getStageSelectInfo(id / kStagesOfChapter);
-    const auto found = std::ranges::find(all, id, &StageConfig::id);
-    return found == all.end() ? nullptr : &*found;
+    return firstWith(all, id, &StageConfig::id);
 }
 
 TowerMap TDGameController::mapOf(const StageConfig& stage) const {
@@ -44,8 +44,7 @@ TowerMap TDGameController::mapOf(const StageConfig& stage) const {
 const TDstageSelectData* TDGameController::victoryIn(int stage) const {
     const auto chapter = stageState().stageSelectMap.find(stage / kStagesOfChapter);
     if (chapter == stageState().stageSelectMap.end()) return nullptr;
-    const auto found = chapter->second.find(stage % kStagesOfChapter);
-    return found == chapter->second.end() ? nullptr : &found->second;
+    return findIn(chapter->second, stage % kStagesOfChapter);
 }
 
 int TDGameController::stageToPlay(int chapter) const {

@@ -2,8 +2,9 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
-#include "controller/payment/paymentResult.h"
+#include "engine/base/find.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -50,18 +51,12 @@ void VipStoreController::endBuy(const Dictionary& params) {
     FunBuildController::setGold(params, "gold");
     if (const Dictionary* item = CCCommonUtils::castDict(params.objectForKey("goods"))->getDictionary("material"))
         ToolController::getInstance()->pushAddTool(*item);
-    if (Array* equipment = params.getArray("equip")) paymentHooks().addEquipment(equipment);
+    if (Array* equipment = params.getArray("equip")) QJEquipmentController::getInstance()->addEquip(*equipment);
 }
 
-const VipItem* VipStoreController::getItemInfoByGoodsId(const std::string& id) const {
-    const auto found = std::ranges::find(goods, id, &VipItem::id);
-    return found == goods.end() ? nullptr : &*found;
-}
+const VipItem* VipStoreController::getItemInfoByGoodsId(const std::string& id) const { return firstWith(goods, id, &VipItem::id); }
 
-int VipStoreController::leftToday(const VipItem& item) const {
-    const auto bought = lockGoods.find(item.id);
-    return std::max(0, item.purchaseLimit - (bought == lockGoods.end() ? 0 : bought->second));
-}
+int VipStoreController::leftToday(const VipItem& item) const { return std::max(0, item.purchaseLimit - valueIn(lockGoods, item.id)); }
 
 CommandBase* VipStoreController::itemBuy(int goodsId) {
     if (goodsId < 0) return nullptr;

@@ -9,6 +9,7 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "records/city/CityState.h"
 #include "records/data.h"
@@ -21,11 +22,6 @@ template <class Table, class Value> static int totalOf(const Table& table, Value
     double sum = 0;
     for (auto& [id, record] : table) sum += std::invoke(value, record);
     return fittedCount(sum);
-}
-
-template <class Table> static auto* recordIn(Table& table, const std::string& id) {
-    const auto found = table.find(id);
-    return found == table.end() ? nullptr : &found->second;
 }
 
 static int sumOfBuildings(int type, int FunBuildInfo::* parameter) {
@@ -53,14 +49,14 @@ int ArmyController::getTotalFreeByType(int kind) const {
 
 ArmyInfo* ArmyController::getUnit(const std::string& id) const {
     ArmyInfo* soldier = getArmyInfo(id);
-    return soldier ? soldier : recordIn(troopState().fortMap, id);
+    return soldier ? soldier : findIn(troopState().fortMap, id);
 }
 
-TreatInfo* ArmyController::getTreatInfo(const std::string& id) const { return recordIn(troopState().treatMap, id); }
+TreatInfo* ArmyController::getTreatInfo(const std::string& id) const { return findIn(troopState().treatMap, id); }
 
 const ArmyServerInfo* ArmyController::getArmyServerInfo(const std::string& id, int costTable) const {
     const auto table = m_serverInfos.find(costTable);
-    return table == m_serverInfos.end() ? nullptr : recordIn(table->second, id);
+    return table == m_serverInfos.end() ? nullptr : findIn(table->second, id);
 }
 
 int ArmyController::getArmyTypeById(const std::string& id) const { return toInt(CCCommonUtils::getPropById(id, "arm")); }
@@ -73,7 +69,7 @@ int ArmyController::getStarlvById(const std::string& id) const {
 
 bool ArmyController::isHeroBeCaptured() const {
     const std::string adjutant = CCCommonUtils::getAdjutantIdFormHeroes();
-    const HeroInfo* hero = recordIn(heroState().heroMap, data().playerInfo->uid + (adjutant.empty() ? "240030" : adjutant));
+    const HeroInfo* hero = findIn(heroState().heroMap, data().playerInfo->uid + (adjutant.empty() ? "240030" : adjutant));
     return hero && hero->getHeroState() > HERO_MARCH;
 }
 
@@ -82,7 +78,7 @@ std::vector<std::string> ArmyController::getCreateSoldierIds(const std::string& 
     std::vector<std::string> ids;
     for (std::string_view entry : splitText(openArms, "|")) {
         const auto fields = splitText(entry, ";");
-        ArmyInfo* type = fields.size() < 2 ? nullptr : recordIn(table, std::string(fields[1]));
+        ArmyInfo* type = fields.size() < 2 ? nullptr : findIn(table, std::string(fields[1]));
         if (!type) continue;
         type->unlockLevel = toInt(fields[0]);
         ids.push_back(type->armyId);
@@ -229,7 +225,7 @@ void ArmyController::refreshArmyFreeNum(const Dictionary& entry) {
 }
 
 void ArmyController::refreshFortFreeNum(const Dictionary& entry) {
-    if (ArmyInfo* trap = warnedIfNull(recordIn(troopState().fortMap, entry.getString("id")), entry)) trap->free = entry.getInt("free");
+    if (ArmyInfo* trap = warnedIfNull(findIn(troopState().fortMap, entry.getString("id")), entry)) trap->free = entry.getInt("free");
 }
 
 void ArmyController::refreshTreat(const Dictionary& entry) {

@@ -7,6 +7,7 @@
 #include "controller/heroes/QJHeroController.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
@@ -15,11 +16,6 @@
 #include "records/store/VipUtil.h"
 
 constexpr int kRoomOfSoldiers = 300;  // an effect, in hundredths of a place
-
-static int countOf(const SoldierCounts& counts, const std::string& id) {
-    const auto found = counts.find(id);
-    return found == counts.end() ? 0 : found->second;
-}
 
 SoldierCounts fillMarch(const std::vector<FillRow>& rows, int maximum, std::optional<double> wantedLoad) {
     SoldierCounts counts;
@@ -84,8 +80,8 @@ bool TroopsController::setSelection(const SoldierCounts& counts) {
     return areAllThere;
 }
 
-int TroopsController::chosen(const std::string& armyId) const { return countOf(m_selection, armyId); }
-int TroopsController::homeCount(const std::string& armyId) const { return countOf(m_homeCounts, armyId); }
+int TroopsController::chosen(const std::string& armyId) const { return valueIn(m_selection, armyId); }
+int TroopsController::homeCount(const std::string& armyId) const { return valueIn(m_homeCounts, armyId); }
 
 int TroopsController::chosenTotal() const {
     long long total = 0;
@@ -163,10 +159,7 @@ void TroopsController::updateFormatData(int index, const std::string& text) {
     if (index > 0 && !m_formations[index].updateFormatData(index, text)) logWarn("formation {} has a broken entry", index);
 }
 
-const QJFormationInfo* TroopsController::getFormatDataByIndex(int index) const {
-    const auto found = m_formations.find(index);
-    return found == m_formations.end() ? nullptr : &found->second;
-}
+const QJFormationInfo* TroopsController::getFormatDataByIndex(int index) const { return findIn(m_formations, index); }
 
 int TroopsController::getMarchFormationVipLv() const {
     constexpr int kFirstVipRecord = 7000, kUsual = 5;

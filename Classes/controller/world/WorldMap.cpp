@@ -5,7 +5,7 @@
 
 void showOnWorldMap(int index, int server, bool open) {
     if (!worldGrid::isIndex(index)) return;
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     if (open) world().tileToOpen = index;
     if (WorldMap* map = WorldMap::shown()) map->gotoTilePoint(WorldController::getPointByIndex(index), false, server);
     else SceneController::getInstance()->gotoScene(WorldMap::kScene, false, true, index, server);

@@ -60,7 +60,7 @@ public:
 class AllianceFightInfo : public Ref {  // an entry of the war bulletin
 public:
     double time = 0;  // as sent
-    int win = 0, type = 0, role = 0, attackKill = 0, defKill = 0;
+    int win = 0, type = 0, role = 0, defKill = 0;
     bool selfIsAtt = false;
     std::string attackName, attackAID, attackAlliance, attAsn, monsterId, defName, defAID, defAlliance, defAsn;
     std::string reward;  // "Food:200,Fuel:50"; "0": none

@@ -24,4 +24,4 @@ constexpr RankBoard rankBoards[] = {  // as the menu lists them
     {4,  "level.rank",        RankBoard::lords,     "level",      "108634",   {"108101", "108112"},           "u_rank_icon05.png"},
 };
 // clang-format on
-constexpr int kAlliancePowerBoard = 20, kKingdomBoard = 30;
+constexpr int kKingdomBoard = 30;

@@ -39,7 +39,6 @@ ChatInfo* ChatInfo::create(const Dictionary& dict) {
 }
 
 void ChatInfo::fill(const Dictionary& dict) {
-    constexpr const char* kSystemSender = "3000002";
     fillRecord(*this, chatFields, dict);
     banTime = chatBanEnd(dict);
     if (senderUid == kSystemSender) senderName = lang(kSystemSender);

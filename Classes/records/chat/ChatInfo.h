@@ -6,6 +6,8 @@
 
 int chatBanEnd(const Dictionary& dict, const char* key = "banTime");  // world seconds; -1: for good, 0: no ban
 
+constexpr const char* kSystemSender = "3000002";  // of lines that no lord wrote; also the key of its name
+
 class ChatInfo : public Ref {
 public:
     static ChatInfo* create(const Dictionary& dict);

@@ -52,3 +52,8 @@ constexpr int of(int type, int place) { return type * kPlaces + place; }
 constexpr int typeOf(int id) { return id / kPlaces; }
 constexpr int placeOf(int id) { return id % kPlaces; }
 }
+
+namespace citySites {
+constexpr bool isField(int site) { return site >= 17 && site <= 51; }
+constexpr bool isInner(int site) { return (site >= 6 && site <= 16) || (site >= 52 && site <= 55); }
+}

@@ -1,4 +1,5 @@
 #include "cityPaths.h"
+#include "engine/base/find.h"
 #include <map>
 
 // Most ways end on the same road.
@@ -25,6 +26,5 @@ const CityPath* cityPath(int site) {
         {52, {toGate({{2549, 1841}, {2681, 1764}, {1997, 1450}, {1715, 1674}}), {1010}}},
         {53, {toGate({{1609, 1383}, {1395, 1500}}), {1010}}},
     };
-    auto found = paths.find(site);
-    return found == paths.end() ? nullptr : &found->second;
+    return findIn(paths, site);
 }

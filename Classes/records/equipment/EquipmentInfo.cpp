@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/LocalController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "forging.h"
 #include "records/fillRecord.h"
 
@@ -122,10 +123,7 @@ QJEquipSuitInfo::QJEquipSuitInfo(const Dictionary* record) {
 
 bool QJEquipSuitInfo::findItemId(int itemId) const { return itemId > 0 && std::ranges::count(members, itemId) > 0; }
 
-const std::vector<int>* QJEquipSuitInfo::findEquipItemId(int group) const {
-    const auto found = groups.find(group);
-    return found == groups.end() ? nullptr : &found->second;
-}
+const std::vector<int>* QJEquipSuitInfo::findEquipItemId(int group) const { return findIn(groups, group); }
 
 std::map<int, float> QJEquipSuitInfo::getEffectValue(const std::string& effectId, int& num) const {
     const auto found = bonuses.find(toInt(effectId));

@@ -38,8 +38,7 @@ public:
     int makeSeconds = 0;
     std::vector<int> materialSeries;   // one for each place of the forge
     std::map<int, int> materialNeeds;  // series, how many
-    int partSlots = 0;
-    bool canForge = false;  // enough materials, when it was last checked
+    bool canForge = false;             // enough materials, when it was last checked
 
     QJEquipmentInfo() = default;
     explicit QJEquipmentInfo(const Dictionary* record);

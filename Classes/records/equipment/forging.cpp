@@ -1,4 +1,5 @@
 #include "forging.h"
+#include "engine/base/find.h"
 #include <algorithm>
 #include <numeric>
 
@@ -42,8 +43,7 @@ int forging::seconds(int usual, int armoryPercent) { return int((long long)usual
 float forging::setBonus(const std::map<int, float>& byQuality, int needed, const std::map<int, int>& wornByQuality) {
     int worn = 0;
     for (auto row = byQuality.rbegin(); needed > 0 && row != byQuality.rend(); ++row) {
-        const auto pieces = wornByQuality.find(row->first);
-        worn += pieces == wornByQuality.end() ? 0 : pieces->second;
+        worn += valueIn(wornByQuality, row->first);
         if (worn >= needed) return row->second;
     }
     return 0;

@@ -6,7 +6,6 @@
 
 namespace forging {
 constexpr int kQualities = 6;       // 1 to 6
-constexpr int kOpenPositions = 7;   // weapon, helmet, armour, boots, three accessories; an eighth stays closed
 constexpr int kFirstAccessory = 5;  // the position of every accessory's record
 constexpr int kLastAccessory = 7;
 constexpr int kPlainNumbers[] = {88, 131};  // effects that are no per cent

@@ -1,6 +1,7 @@
 #include "ActivityInfo.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/fillRecord.h"
 
 constexpr Field<ActivityInfo> stageFields[] = {
@@ -31,10 +32,7 @@ void ActivityInfo::parse(const Dictionary& dict) {
     }
 }
 
-Array* ActivityInfo::getScroeRweMapByKey(int target) const {
-    const auto found = rewardByTarget.find(target);
-    return found == rewardByTarget.end() ? nullptr : found->second.get();
-}
+Array* ActivityInfo::getScroeRweMapByKey(int target) const { return objectIn(rewardByTarget, target); }
 
 static double fromOne(const ValueObject& value) { return value.intValue() + 1; }
 

@@ -1,6 +1,8 @@
 #include "missions.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/textUtils.h"
+#include "engine/base/find.h"
+#include "engine/base/geometry.h"
 #include "records/fillRecord.h"
 
 void missionRules::addEffect(Effects& effects, int effect, double value) {
@@ -8,10 +10,7 @@ void missionRules::addEffect(Effects& effects, int effect, double value) {
     sum = effect == kRicherRewards ? std::max(sum, value) : sum + value;
 }
 
-double missionRules::effectOf(const Effects& effects, int effect) {
-    const auto found = effects.find(effect);
-    return found == effects.end() ? 0 : found->second;
-}
+double missionRules::effectOf(const Effects& effects, int effect) { return valueIn(effects, effect); }
 
 int missionRules::flightSeconds(int duration, const Effects& effects) {
     return int(duration * (100 - std::clamp(effectOf(effects, kShorterFlights), 0., 50.)) / 100);
@@ -55,7 +54,7 @@ RescuedPeople RescuedPeople::parsexml(const Dictionary& dict) {
     return person;
 }
 
-double RescuedPeople::partLeft(double now) const { return stayTime > 0 ? std::clamp((finishTime - now) / stayTime, 0., 1.) : 0; }
+double RescuedPeople::partLeft(double now) const { return shareOf(finishTime - now, stayTime); }
 
 std::string RescuedPeople::describeEffect() const {
     using namespace missionRules;

@@ -1,5 +1,6 @@
 #include "HeroConfig.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include <algorithm>
 #include <fmt/format.h>
 
@@ -23,11 +24,6 @@ static std::vector<std::string> wordsOf(const std::string& text) {
     for (std::string_view word : splitText(text, ";"))
         if (!word.empty()) words.emplace_back(word);
     return words;
-}
-
-static int valueIn(const std::map<int, int>& values, int key) {
-    const auto found = values.find(key);
-    return found == values.end() ? 0 : found->second;
 }
 
 template <class T> static T at(const std::vector<T>& list, int index) { return index >= 0 && index < int(list.size()) ? list[index] : T(); }

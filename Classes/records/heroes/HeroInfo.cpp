@@ -3,6 +3,7 @@
 #include "Ext/LocalController.h"
 #include "HeroState.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/fillRecord.h"
 #include "records/lord/GeneralState.h"
 #include "records/lord/SkillCDInfo.h"
@@ -104,16 +105,11 @@ int HeroInfo::getSkillLevel(const std::string& skillId) const {
     return found == skillLevels.end() ? 1 : found->second;
 }
 
-float HeroInfo::getEffectValueByNum(int effect) const {
-    const auto found = allEffects.find(effect);
-    return found == allEffects.end() ? 0 : found->second;
-}
+float HeroInfo::getEffectValueByNum(int effect) const { return valueIn(allEffects, effect); }
 
 const GeneralSkillInfo* HeroInfo::getSkill(const std::string& abilityId, const std::string& skillId) const {
-    const auto tree = abilityTrees.find(abilityId);
-    if (tree == abilityTrees.end()) return nullptr;
-    const auto skill = tree->second.find(skillId);
-    return skill == tree->second.end() ? nullptr : skill->second.get();
+    const auto* tree = findIn(abilityTrees, abilityId);
+    return tree ? objectIn(*tree, skillId) : nullptr;
 }
 
 bool HeroInfo::checkIsHaveOfficeSkill(const std::string& skillId) const {
@@ -160,8 +156,7 @@ float HeroSkillEffectives::getEffectiveValue(int effect) const {
 std::string heroKey(const std::string& owner, const std::string& id) { return owner + (id.empty() ? kLordHero : id); }
 
 HeroInfo* ownHero(const std::string& heroId) {
-    const auto found = heroState().heroMap.find(GlobalData::shared()->playerInfo->uid + heroId);
-    return heroId.empty() || found == heroState().heroMap.end() ? nullptr : &found->second;
+    return heroId.empty() ? nullptr : findIn(heroState().heroMap, GlobalData::shared()->playerInfo->uid + heroId);
 }
 
 const HeroConfig& heroConfig(const std::string& heroId) {

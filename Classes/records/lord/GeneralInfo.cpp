@@ -5,6 +5,7 @@
 #include "Ext/utils/textUtils.h"
 #include "GeneralState.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -74,8 +75,7 @@ bool GeneralSkillInfo::isLocked(bool useGivenGeneral, const GeneralInfo* general
     if (ownerUid.empty()) return true;
     if (level > 0) return false;
     if (!useGivenGeneral) {
-        const auto owner = generalState().generalMap.find(ownerUid);
-        general = owner == generalState().generalMap.end() ? nullptr : &owner->second;
+        general = findIn(generalState().generalMap, ownerUid);
     }
     if (!general) return true;
     return !config->needs.empty() && std::ranges::none_of(config->needs, [&](const SkillConfig::Need& need) {
@@ -167,10 +167,8 @@ int GeneralInfo::getUsePoint(const std::string& abilityId) const {
 }
 
 GeneralSkillInfo* GeneralInfo::getSkill(const std::string& abilityId, const std::string& skillId) const {
-    const auto tree = abilitySkills.find(abilityId);
-    if (tree == abilitySkills.end()) return nullptr;
-    const auto skill = tree->second.find(skillId);
-    return skill == tree->second.end() ? nullptr : skill->second.get();
+    const auto* tree = findIn(abilitySkills, abilityId);
+    return tree ? objectIn(*tree, skillId) : nullptr;
 }
 
 bool GeneralInfo::checkHaveStudy(const std::string& skillId) const {

@@ -2,6 +2,7 @@
 #include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 
 int mailFolderOf(int type, int gmFlag) {
     using namespace mailType;
@@ -13,10 +14,7 @@ int mailFolderOf(int type, int gmFlag) {
     return isReport ? mailFolder::reports : mailFolder::system;
 }
 
-const MailGroupKind* mailGroupKindOf(int type) {
-    const auto kind = std::ranges::find(mailGroupKinds, type, &MailGroupKind::type);
-    return kind == std::end(mailGroupKinds) ? nullptr : kind;
-}
+const MailGroupKind* mailGroupKindOf(int type) { return firstWith(mailGroupKinds, type, &MailGroupKind::type); }
 
 // By Reward::Type.
 constexpr std::string_view mailRewardWords[] = {"wood",    "stone", "iron",  "food",           "silver", "gold",    "exp",  "goods",

@@ -1,14 +1,12 @@
 #include "WorldCityInfo.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/host/json.h"
 #include "records/data.h"
 
 TileOwners& tileOwners() { return GlobalData::state<TileOwners>(); }
 
-PlayerTileInfo* findPlayerTile(const std::string& name) {
-    const auto found = tileOwners().players.find(name);
-    return found == tileOwners().players.end() ? nullptr : &found->second;
-}
+PlayerTileInfo* findPlayerTile(const std::string& name) { return findIn(tileOwners().players, name); }
 
 static double tileTime(const Value& seconds, double absent = 0) { return seconds.asDouble(absent) * 1000; }
 

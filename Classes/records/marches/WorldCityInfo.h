@@ -88,7 +88,6 @@ public:
             std::string uid, name, allianceId, tag, pic;
             bool isRally = false;
         } occupier;
-        bool isInArea = false, isBlankArea = false, isContested = false;  // the map's marks
     } territory;
     struct TerritoryMine {
         std::string uid;

@@ -3,6 +3,7 @@
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/fillRecord.h"
 
 void ServerListInfo::fill(const Dictionary& dict) {
@@ -98,7 +99,4 @@ void MarchDetailInfo::setInfo(const Dictionary& dict) {
                    [this](const Dictionary& general) { generals.push_back({general.getString("genId"), general.getInt("level")}); });
 }
 
-const MarchDetailUserInfo* MarchDetailInfo::getMarchDetailUserInfo(int group) const {
-    const auto found = members.find(group);
-    return found == members.end() ? nullptr : &found->second;
-}
+const MarchDetailUserInfo* MarchDetailInfo::getMarchDetailUserInfo(int group) const { return findIn(members, group); }

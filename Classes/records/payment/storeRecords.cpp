@@ -1,6 +1,7 @@
 #include "records/GlobalData.h"
 #include "StoreState.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/items/SacrificeInfo.h"
 #include "records/payment/StoreState.h"
 #include "records/troops/HireArmyShop.h"
@@ -74,10 +75,7 @@ std::string GoldExchangeItem::toJson() const {
         .substr(0, kLongest);
 }
 
-GoldExchangeItem* StoreState::find(const std::string& id) const {
-    const auto found = goldExchangeMap.find(id);
-    return found == goldExchangeMap.end() ? nullptr : found->second.get();
-}
+GoldExchangeItem* StoreState::find(const std::string& id) const { return objectIn(goldExchangeMap, id); }
 
 GoldExchangeItem* StoreState::onSale(const std::string& id) const {
     GoldExchangeItem* package = find(id);

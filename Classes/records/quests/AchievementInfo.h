@@ -1,5 +1,6 @@
 #pragma once
 // Achievements come in series, of which the player sees one step; some earn a medal.
+#include "engine/base/geometry.h"
 #include "records/core/Reward.h"
 
 struct AchievementInfo {
@@ -9,7 +10,7 @@ struct AchievementInfo {
     bool isDone() const { return state != 0; }
     std::string getTypeName() const;
     std::string getDesc() const;
-    float progress() const { return para1 > 0 ? float(std::clamp(num / para1, 0., 1.)) : 0; }
+    float progress() const { return shareOf(num, para1); }
 
     std::string id, series, medal, typeKey, dialogKey, iconMain, iconSub;
     enum State { kOpen, kComplete, kTaken };

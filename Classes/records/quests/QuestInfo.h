@@ -1,5 +1,6 @@
 #pragma once
 // A quest, as the tables describe it and the server tells how it stands.
+#include "engine/base/geometry.h"
 #include "records/core/Reward.h"
 
 class QuestInfo : public Ref {
@@ -13,7 +14,7 @@ public:
     int shownNum() const { return std::min(curNum, para2); }
     std::string getName() const;  // in the language that is set now
     std::string getTargetText() const;
-    float progress() const { return para2 > 0 ? std::clamp(float(curNum) / float(para2), 0.f, 1.f) : 0; }
+    float progress() const { return shareOf(curNum, para2); }
 
     std::string id, guide, afterGuide;  // steps of the tutorial that follow its completion
     std::string nameKey, target, icon1, icon2, para1;

@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/LocalController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -79,10 +80,7 @@ void ScienceInfo::initScienceState(const Array* states, const std::function<void
     stateLoaded = applied;
 }
 
-ScienceItemInfo* ScienceInfo::find(int scienceId) {
-    const auto found = scienceMap.find(scienceId);
-    return found == scienceMap.end() ? nullptr : &found->second;
-}
+ScienceItemInfo* ScienceInfo::find(int scienceId) { return findIn(scienceMap, scienceId); }
 
 bool ScienceInfo::hasReached(int condition) {
     const ScienceItemInfo* science = find(condition - condition % 100);

@@ -46,22 +46,17 @@ std::string ArmyInfo::getIcon() const { return CCCommonUtils::getPropById(armyId
 std::string ArmyInfo::getBuildId() const { return CCCommonUtils::getPropById(armyId, "buildId"); }
 int ArmyInfo::getImTroopAmount() const { return toInt(CCCommonUtils::getPropById(armyId, "im_troop_amount")); }
 
-static std::string pieceOf(std::string_view text, std::string_view separator, int index) {
-    const auto pieces = splitText(text, separator);
-    return index >= 0 && index < int(pieces.size()) ? std::string(pieces[index]) : "";
-}
-
 int ArmyInfo::getServerAmount() const {
     for (std::string_view entry : splitText(GlobalData::shared()->mercenary, "|"))
         if (const auto fields = splitText(entry, ";"); fields.size() >= 2 && fields[0] == armyId) return toInt(fields[1]);
     return 0;
 }
 
-std::string ArmyInfo::getAttrIcon(int index) const { return pieceOf(CCCommonUtils::getPropById(armyId, "featureicon"), ";", index); }
-std::string ArmyInfo::getAttrSkill(int index) const { return pieceOf(CCCommonUtils::getPropById(armyId, "skill_type2"), ";", index); }
+std::string ArmyInfo::getAttrIcon(int index) const { return pieceAt(CCCommonUtils::getPropById(armyId, "featureicon"), ";", index); }
+std::string ArmyInfo::getAttrSkill(int index) const { return pieceAt(CCCommonUtils::getPropById(armyId, "skill_type2"), ";", index); }
 std::pair<std::string, std::string> ArmyInfo::getAttrDesc(int index) const {
-    const std::string entry = pieceOf(CCCommonUtils::getPropById(armyId, "featuredescription"), "|", index);
-    return {pieceOf(entry, ";", 0), pieceOf(entry, ";", 1)};
+    const std::string entry = pieceAt(CCCommonUtils::getPropById(armyId, "featuredescription"), "|", index);
+    return {pieceAt(entry, ";", 0), pieceAt(entry, ";", 1)};
 }
 
 using T = TrainInfo;

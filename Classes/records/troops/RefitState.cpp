@@ -2,6 +2,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/log.h"
 #include "engine/host/json.h"
 #include "records/fillRecord.h"
@@ -75,10 +76,7 @@ void TransfromEventObj::parse(const Dictionary& dict) {
     });
 }
 
-const SkillInfo* TransfromEventObj::getSkillInfoByPointType(int pointType) const {
-    const auto found = skills.find(pointType);
-    return found == skills.end() ? nullptr : &found->second;
-}
+const SkillInfo* TransfromEventObj::getSkillInfoByPointType(int pointType) const { return findIn(skills, pointType); }
 
 std::string TransfromEventObj::toJson() const {
     Value all = Value::map();
@@ -115,17 +113,11 @@ void TransfromSoldiersController::sumEffects() {
             if (skill.skillLevel > 0) m_effects[toInt(skill.getXmlPropById("number"))] += float(toDouble(skill.getXmlPropById("total")));
 }
 
-const TransfromEventObj* TransfromSoldiersController::getTransfromEventObj(int type) const {
-    const auto found = m_classes.find(type);
-    return found == m_classes.end() ? nullptr : &found->second;
-}
+const TransfromEventObj* TransfromSoldiersController::getTransfromEventObj(int type) const { return findIn(m_classes, type); }
 
 const SkillInfo* TransfromSoldiersController::findSkill(int type, int pointType) const {
     const TransfromEventObj* refit = getTransfromEventObj(type);
     return refit ? refit->getSkillInfoByPointType(pointType) : nullptr;
 }
 
-float TransfromSoldiersController::effect(int number) const {
-    const auto found = m_effects.find(number);
-    return found == m_effects.end() ? 0 : found->second;
-}
+float TransfromSoldiersController::effect(int number) const { return valueIn(m_effects, number); }

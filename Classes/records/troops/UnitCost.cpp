@@ -1,17 +1,14 @@
 #include "UnitCost.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include <algorithm>
 #include <climits>
 #include <cmath>
 
-const Trainer* trainerOfBuilding(int buildingType) {
-    const auto found = std::ranges::find(trainers, buildingType, &Trainer::building);
-    return found == std::end(trainers) ? nullptr : found;
-}
+const Trainer* trainerOfBuilding(int buildingType) { return firstWith(trainers, buildingType, &Trainer::building); }
 
 const Trainer* trainerOfClass(int soldierClass) {
-    const auto found = std::ranges::find(trainers, soldierClass, &Trainer::soldierClass);
-    return soldierClass == 0 || found == std::end(trainers) ? nullptr : found;
+    return soldierClass == 0 ? nullptr : firstWith(trainers, soldierClass, &Trainer::soldierClass);
 }
 
 UnitCost UnitCost::rounded() const {

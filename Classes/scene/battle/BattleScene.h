@@ -37,7 +37,7 @@ private:
     void showArmyForce();
     void checkEnd();
 
-    CCSafeObject<Node> m_gobackBtn, m_battleNode, m_bgNode, m_soldierNode, m_forceNode, m_bloodNode;
+    CCSafeObject<Node> m_battleNode, m_bgNode, m_soldierNode, m_forceNode, m_bloodNode;
     CCSafeObject<ControlButton> m_x1Btn, m_x2Btn, m_x3Btn;
     CCSafeObject<CCLabelVQ> m_sLabel;
     std::vector<CCSafeObject<BattleUnit>> m_troops[2], m_generals;  // troops by side

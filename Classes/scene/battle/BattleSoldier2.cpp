@@ -47,7 +47,7 @@ void BattleSoldier2::playAnimation(ActionStatus status, float delay, std::functi
     m_then = std::move(then);
     m_loops = loops ? loops : status == ACTION_ATTACK && (m_type == 100 || m_type == 101) ? 1 : Figure::kForever;
     if (status == ACTION_STANDBY) m_figure->stopAllActions();
-    if (delay > 0) runAfter(m_figure, delay, live(this, [this] { animate(); }));
+    if (delay > 0) m_figure->runAction(callAfter(delay, live(this, [this] { animate(); })));
     else animate();
 }
 

@@ -39,7 +39,7 @@ void BattleSoldier::playAnimation(ActionStatus status, float delay, int loops) {
     m_status = status;
     if (status == ACTION_STANDBY) m_container->stopAllActions();
     if (loops == 0) loops = status == ACTION_ATTACK && (m_arm == kShootingArm || m_arm == kTowerArm) ? 1 : Figure::kForever;
-    if (delay > 0) runAfter(m_figure, delay, [this, loops] { delayPlayAnimation(loops); });
+    if (delay > 0) m_figure->runAction(callAfter(delay, [this, loops] { delayPlayAnimation(loops); }));
     else delayPlayAnimation(loops);
 }
 

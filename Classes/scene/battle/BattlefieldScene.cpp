@@ -2,6 +2,7 @@
 #include "Ext/CCMathUtils.h"
 #include "Ext/GUI/BAMovieClip.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "ScriptedBattles.h"
 #include "controller/core/SceneController.h"
@@ -161,8 +162,8 @@ void BattlefieldScene::restart() {
 
 void BattlefieldScene::goBack() {
     askForCamera("0.5", "2380", "610");
-    runAfter(this, 0.6f, [this] { m_defendingGeneral->stepForward(); });
-    runAfter(this, 2.6f, [] { postNotification("guide_index_change", String::create("begin1")); });
+    runAction(callAfter(0.6f, [this] { m_defendingGeneral->stepForward(); }));
+    runAction(callAfter(2.6f, [] { tellGuide("begin1"); }));
 }
 
 void BattlefieldScene::noticeToGen() {
@@ -175,15 +176,15 @@ void BattlefieldScene::startAttack() {
     for (BattleArmy* army : m_attackers)
         if (army->getType() != kSiegeInfantry && army->getType() != kSiegeVehicles) army->attack();
     for (BattleArmy* army : m_defenders) army->attack();
-    runAfter(this, 0.3f, [this] { moveToTheGate(); });
-    runAfter(this, 2, [this] { m_explosions.every(0.8f, [this] { playBoombParticle(); }); });
-    runAfter(this, 3.3f, [this] { playWallDestroy(); });
+    runAction(callAfter(0.3f, [this] { moveToTheGate(); }));
+    runAction(callAfter(2, [this] { m_explosions.every(0.8f, [this] { playBoombParticle(); }); }));
+    runAction(callAfter(3.3f, [this] { playWallDestroy(); }));
 }
 
 void BattlefieldScene::moveToTheGate() {
     for (BattleArmy* army : m_attackers)
         if (army->getType() == kSiegeInfantry) army->stormGate();
-    runAfter(this, 10, [] { postNotification("guide_index_change", String::create("begin2")); });
+    runAction(callAfter(10, [] { tellGuide("begin2"); }));
 }
 
 void BattlefieldScene::playBoombParticle() {
@@ -204,7 +205,7 @@ void BattlefieldScene::playWallDestroy() {
     gate->play(framesWhile(4, [](int index) { return numbered("GatesBroken_%d.png", index + 1); }), 0.1f, 1);
     for (auto [prefix, count] : {std::pair("Collapse_", 8), {"Collapse_U_", 5}, {"Collapse_L_", 4}})
         addParticles(prefix, 1, count, m_desWallParNode->getPosition());
-    runAfter(this, 0.5f, [this] { playWallFire(); });
+    runAction(callAfter(0.5f, [this] { playWallFire(); }));
 }
 
 void BattlefieldScene::playWallFire() {

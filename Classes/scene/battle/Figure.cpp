@@ -25,10 +25,6 @@ Frames framesWhile(int most, const std::function<std::string(int)>& name) {
     return frames;
 }
 
-void runAfter(Node* node, float seconds, std::function<void()> call) {
-    node->runAction(Sequence::create(DelayTime::create(seconds), CallAction::create(std::move(call))));
-}
-
 Figure* Figure::create(const std::string& stem, const std::string& direction) {
     auto* figure = createNode<Figure>();
     figure->m_stem = stem;

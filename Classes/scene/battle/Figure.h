@@ -9,8 +9,6 @@ std::string getWalkDirect(const std::string& direction);  // the one that has fr
 using Frames = std::vector<SpriteFrame*>;
 Frames framesWhile(int most, const std::function<std::string(int index)>& name);  // up to the first that is missing
 
-void runAfter(Node* node, float seconds, std::function<void()> call);  // as an action of the node
-
 class Figure : public Sprite {
 public:
     static constexpr int kForever = INT_MAX;

@@ -1,5 +1,6 @@
 // What the intro battle plays when the tutorial says so.
 #include "Ext/GUI/LayoutView.h"
+#include "Ext/GUI/screenOwner.h"
 #include "ScriptedBattles.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/random.h"
@@ -15,7 +16,6 @@ static bool isGunman(GuideUnit* unit) { return unit->isAlive() && unit->getResou
 static bool isInEscapeArea(GuideUnit* unit) {
     return BattlefieldSceneNew::isInBoundary(kEscapeArea, unit->getSprPosition() - battleOffset());
 }
-static void advanceGuide(const char* step) { postNotification("guide_index_change", String::create(step)); }
 
 // From inside, the four edges fill the whole circle.
 bool BattlefieldSceneNew::isInBoundary(const std::array<Vec2, 4>& corners, Vec2 point) {
@@ -38,7 +38,7 @@ void BattlefieldSceneNew::listenToTutorial() {
 }
 
 void BattlefieldSceneNew::openFire(GuideUnit* gunman, float after) {
-    runAfter(this, after, [gunman] { gunman->showFlash("a030_1", "NW", false); });
+    runAction(callAfter(after, [gunman] { gunman->showFlash("a030_1", "NW", false); }));
 }
 
 // The crowd breaks out under fire: those in the escape area don't get far.
@@ -49,23 +49,23 @@ void BattlefieldSceneNew::onZombieEscape() {
         if (!isGunman(unit)) continue;
         unit->newSoldierAttack();
         openFire(unit, random01());
-        runAfter(this, 4, [unit] {
+        runAction(callAfter(4, [unit] {
             unit->newSoldierAttack();
             SoundController::sharedSound()->stopAllEffects();
-        });
+        }));
     }
     const Vec2 refuge = battleOffset() + Vec2(2000, 1700);
     for (GuideUnit* unit : m_people) {
         if (isGunman(unit)) {
             unit->startState(kSoldierSet, kUnitAttack, 9);
-            runAfter(this, 4, [unit] { unit->removeFlash(); });
+            runAction(callAfter(4, [unit] { unit->removeFlash(); }));
         } else if (unit->isAlive()) {
             unit->changeDirect("NW");
             unit->startState(kSoldierSet, kUnitMove, 9, true);
             Figure* figure = unit->getSprite();
             figure->runAction(
                 Sequence::create(MoveTo::create(refuge.distance(figure->getPosition()) / kSpeed, refuge), FadeOut::create(0.5f)));
-            if (isInEscapeArea(unit)) runAfter(figure, 2 * random01(), [unit] { unit->zombieDead(); });
+            if (isInEscapeArea(unit)) figure->runAction(callAfter(2 * random01(), [unit] { unit->zombieDead(); }));
         }
     }
 }
@@ -79,7 +79,7 @@ void BattlefieldSceneNew::onSoldierShootZombieEscape() {
             continue;
         }
         unit->getSprite()->stopAllActions();
-        runAfter(this, 2 * random01(), [unit] { unit->zombieDead(); });
+        runAction(callAfter(2 * random01(), [unit] { unit->zombieDead(); }));
     }
     for (GuideUnit* unit : m_zombies) {
         if (unit->getResourceName() == "helicopter") unit->startState(kZombieSet, kUnitMove, 2, true);
@@ -87,10 +87,10 @@ void BattlefieldSceneNew::onSoldierShootZombieEscape() {
         unit->newSoldierAttack();
         if (randomInt(0, 3) > 0) continue;
         openFire(unit, random01());
-        runAfter(this, 4, [unit] {
+        runAction(callAfter(4, [unit] {
             SoundController::sharedSound()->stopAllEffects();
             unit->newSoldierStand();
-        });
+        }));
     }
 }
 
@@ -108,7 +108,7 @@ void BattlefieldSceneNew::onKaAppear() {
     m_kaAppearNode = Node::create();
     Director::getInstance()->getRunningScene()->addChild(m_kaAppearNode, 100000);
     if (Node* entrance = GuideKaAppearView::create()) m_kaAppearNode->addChild(entrance);
-    runAfter(this, 1, [this] { troopMovePhaseTwo(); });
+    runAction(callAfter(1, [this] { troopMovePhaseTwo(); }));
 }
 
 void BattlefieldSceneNew::troopMovePhaseTwo() {
@@ -123,7 +123,7 @@ void BattlefieldSceneNew::troopMovePhaseTwo() {
 
 void BattlefieldSceneNew::removeKaAppear() {
     if (m_kaAppearNode) m_kaAppearNode->removeAllChildren();
-    advanceGuide("ka_appear");
+    tellGuide("ka_appear");
 }
 
 void BattlefieldSceneNew::dropKaAppearNode() {
@@ -144,11 +144,11 @@ void BattlefieldSceneNew::onCollectTroops() {
         guideZombieExplode* zombie = m_bombZombies.emplace_back(guideZombieExplode::create());
         zombie->setPosition(near({1300, 1847}));
         m_unitLayer->addChild(zombie, 4000 - int(place.y));
-        runAfter(zombie, random01(), [zombie, way = std::vector{near({1214, 1778}), battleOffset() + place}] {
+        zombie->runAction(callAfter(random01(), [zombie, way = std::vector{near({1214, 1778}), battleOffset() + place}] {
             zombie->walk(
                 way, 200 + 20 * random01(), [zombie] { zombie->march(zombie->getDirection()); },
                 [zombie] { zombie->play(zombie->frames("standby", 9), 0.1f); });
-        });
+        }));
     }
 }
 
@@ -156,15 +156,15 @@ void BattlefieldSceneNew::onTankAppear() {
     const Vec2 bend = battleOffset() + Vec2(1685, 689), watched = battleOffset() + Vec2(2860, 870);
     if (!m_bombZombies.empty()) city().onMoveToPos(watched.x, watched.y, kMoveCentre, 10, 1, true, true);
     for (guideZombieExplode* zombie : m_bombZombies) {
-        runAfter(zombie, 3 * random01(), [this, zombie, bend] {
+        zombie->runAction(callAfter(3 * random01(), [this, zombie, bend] {
             const float distance = 300 + 800 * random01(), angle = -toRadians(25 + 60 * random01());
             const Vec2 end = zombie->getPosition() + Vec2(std::cos(angle), std::sin(angle)) * distance;
             zombie->charge({bend, bend, end}, distance / (200 + 60 * random01()), [this, zombie] { bombHit(zombie); });
-        });
+        }));
     }
-    runAfter(this, 10, [this] {
+    runAction(callAfter(10, [this] {
         const CCSafeObject<CityGuide> guide = &city().part<CityGuide>();
-        advanceGuide("tank_appear");
+        tellGuide("tank_appear");
         guide->removeFirstBattle();
-    });
+    }));
 }

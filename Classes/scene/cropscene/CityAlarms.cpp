@@ -1,5 +1,6 @@
 #include "CityAlarms.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "FunBuild.h"
 #include "controller/city/FunBuildController.h"

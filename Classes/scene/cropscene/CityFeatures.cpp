@@ -40,7 +40,6 @@
 #include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/exploration/exploration.h"
-#include "view/hud/hudHooks.h"
 #include "controller/research/ScienceController.h"
 #include "view/troops/troops.h"
 #include "scene/stages/CityDefence.h"
@@ -88,7 +87,7 @@ void CityFeatures::listen() {
     });
     m_observers.on("msg_foolactivity_open", [this] {
         constexpr Vec2 kBreach{2900, 1140};
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         m_city.onMoveToPos(kBreach.x, kBreach.y, kMoveCentre, 0.5f, 0.8f, true);
         m_city.part<CityGuide>().getBattleLayer()->addChild(BattleFoolSceneNew::create(false, true));
     });

@@ -27,7 +27,6 @@
 #include "view/hud/hudCalls.h"
 #include "view/exploration/exploration.h"
 #include "view/dailyrewards/dailyrewards.h"
-#include "view/hud/hudHooks.h"
 #include "scene/stages/CityDefence.h"
 #include "view/tutorial/tutorial.h"
 
@@ -118,7 +117,7 @@ std::span<const CityGuide::Cartoon> CityGuide::cartoons() {
         {"fengshou1", [](City city) { city.part<CityGuide>().makeCanPlayArrowPoint(); }, true},
         {"get_cargo",
          [](City city) {
-             PopupViewController::getInstance()->removeAllPopupView();
+             closeAllWindows();
              city.onMoveToPos(2618, 1143, kMoveCentre, 1, 0.8f, true, true);
          },
          false},

@@ -1,6 +1,7 @@
 #include "CityTroops.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/SpriteEffects.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "FunBuild.h"
 #include "citySites.h"

@@ -18,8 +18,6 @@ public:
     virtual bool blocksTaps() { return false; }
 
 protected:
-    static void tellGuide(const char* step);  // that it is over
-
     DozizedoScene& m_city;
     Observers m_observers{this};
 };

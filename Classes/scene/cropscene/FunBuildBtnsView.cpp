@@ -14,13 +14,13 @@
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingJobs.h"
-#include "controller/city/cityHooks.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/research/ScienceInfo.h"
+#include "view/tutorial/tutorial.h"
 
 using namespace buildingTypes;
 using Phase = FunBuildBtnsView::Phase;
@@ -310,7 +310,7 @@ void FunBuildBtnsView::showHighlights() {
     if (level != (CCCommonUtils::checkIsOpenByKey("join_alliance_delay") ? 4 : 2) || !settings.getStringForKey("firstOpenAlliance").empty())
         return;
     settings.setStringForKey("firstOpenAlliance", "8120300");
-    cityHooks().startGuide("8120300");
+    startGuide("8120300");
 }
 
 void FunBuildBtnsView::onShowSpeedParticle() {

@@ -22,7 +22,7 @@
 #include "records/data.h"
 #include "records/stages/StageState.h"
 #include "records/troops/TroopState.h"
-#include "view/hud/hudHooks.h"
+#include "view/stages/defence.h"
 #include "view/upgrade/CityDefenseView.h"
 #include "view/tutorial/tutorial.h"
 
@@ -32,10 +32,6 @@ constexpr char kRadarSetting[] = "onFixWatchTower";
 
 static VQSkeletonAnimation* skeletonIfThere(const std::string& file, const std::string& atlas) {
     return VQSkeletonDataManager::shared()->isSkeletonExist(file, atlas) ? VQSkeletonAnimation::createWithFile(file, atlas) : nullptr;
-}
-
-static void after(Node* node, float seconds, std::function<void()> then) {
-    node->runAction(Sequence::create(DelayTime::create(seconds), CallAction::create(std::move(then))));
 }
 
 // --- work
@@ -130,9 +126,9 @@ void FunBuild::showHarvestAni(int seconds) {
     if (!drop) return;
     drop->setScale(0.5f);
     m_centerNode->addChild(drop);
-    after(this, 2.4f, [this, seconds] {
+    runAction(callAfter(2.4f, [this, seconds] {
         if (const int amount = int(buildings().getOutPutPerSecond(m_buildId) * float(seconds)); amount > 0) flyAmount(amount, {70, 60}, 28);
-    });
+    }));
 }
 
 void FunBuild::playFortSkillEffect() {
@@ -200,14 +196,14 @@ void FunBuild::showFixEffect() {
     Node* hammer = CCBLoadFile("FixWatchTowerEffect", m_upNode);
     hammer->setPosition(Vec2(m_spr->getContentSize()) / 2);
     hammer->runAction(Sequence::create(DelayTime::create(1.3f), RemoveSelf::create()));
-    after(this, 0.9f, [this] { radarZombiesFly(); });
-    after(this, 1.3f, [this] {
+    runAction(callAfter(0.9f, [this] { radarZombiesFly(); }));
+    runAction(callAfter(1.3f, [this] {
         Node* scaffolding = BuildCCB::create(Plot::inner);
         scaffolding->setPosition(foot() - m_corner);
         m_upNode->addChild(scaffolding);
         scaffolding->runAction(Sequence::create(DelayTime::create(1), RemoveSelf::create()));
-    });
-    after(this, 2.3f, [this] { afterWatchTowerFixed(true); });
+    }));
+    runAction(callAfter(2.3f, [this] { afterWatchTowerFixed(true); }));
 }
 
 void FunBuild::radarZombiesFly() {
@@ -221,7 +217,7 @@ void FunBuild::radarZombiesFly() {
 }
 
 void FunBuild::showZombieFly(float seconds) {
-    after(this, seconds, [this] { splashScreen(); });
+    runAction(callAfter(seconds, [this] { splashScreen(); }));
 }
 
 void FunBuild::splashScreen() {
@@ -274,7 +270,7 @@ void FunBuild::refreshHealthValue(int damage) {
     if (!m_bloodNode) return;
     const int total = std::max(1, toInt(LocalTextController::shared()->ConstantTextINIManager()->getObjectByKey("HealthTotalValue")));
     const int health = std::clamp(stageState().towerDefenseInfo.healthValue, 0, total);
-    m_bloodNode->setVisible(hudHooks().isDefenceRunning() || damage > 0);
+    m_bloodNode->setVisible(isDefenceRunning() || damage > 0);
     m_progress->setScaleX(float(health) / float(total));
     m_progressValue->setString(fmt::format("{}/{}", health, total));
     if (damage < 1) return;

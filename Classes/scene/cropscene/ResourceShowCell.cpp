@@ -9,7 +9,6 @@
 #include "records/GlobalData.h"
 #include "records/troops/TroopState.h"
 #include "view/city/MainCityView.h"
-#include "view/hud/hudHooks.h"
 #include "view/troops/troops.h"
 
 std::string ResourceShowCell::numberChange(int amount) {

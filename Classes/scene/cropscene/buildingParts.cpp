@@ -2,9 +2,9 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/utils/uiUtils.h"
-#include "controller/city/cityNotices.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -55,7 +55,7 @@ void keepRingOnScreen(const Node& ring, Node& buttons) {
 }
 
 void postGuideStep(const char* group, int number, const char* what) {
-    postNotification(cityNotices::kGuideStep, String::create(fmt::format("{}_{}{}{}", group, number, *what ? "_" : "", what)));
+    tellGuide(fmt::format("{}_{}{}{}", group, number, *what ? "_" : "", what));
 }
 
 // --- scaffolding

@@ -5,12 +5,9 @@
 #include "CitySky.h"
 #include "CityTroops.h"
 #include "cityFlights.h"
-#include "controller/city/cityNotices.h"
 #include "special/CityLand.h"
 #include "special/CitySpecials.h"
 #include "scene/stages/CityDefence.h"
-
-void CityPart::tellGuide(const char* step) { postNotification(cityNotices::kGuideStep, String::create(step)); }
 
 // One line a part. Each is told of things in this order.
 std::vector<CityPart*> makeCityParts(DozizedoScene& city) {

@@ -1,9 +1,8 @@
 #pragma once
 // The numbered sites of the city, and what is drawn in front of what.
+#include "records/city/buildingTypes.h"
 
 namespace citySites {
-constexpr bool isField(int site) { return site >= 17 && site <= 51; }
-constexpr bool isInner(int site) { return (site >= 6 && site <= 16) || (site >= 52 && site <= 55); }
 bool isOpen(int site);    // its land is the player's
 int zoneState(int site);  // while the city is opened by zones: 2 won, 1 not yet; else 0
 }

@@ -9,7 +9,6 @@
 #include "scene/world/MapTiles.h"
 #include "scene/world/mapKit.h"
 #include "scene/world/marchSprites.h"
-#include "Ext/GUI/uiHooks.h"
 #include "records/heroes/HeroState.h"
 
 namespace {
@@ -30,7 +29,7 @@ Vec2 cornerBetween(Vec2 from, Vec2 to) {
 }
 
 void repeatOn(Node* node, float first, float interval, int times, const std::function<void()>& call) {
-    for (int i = 0; i < times; ++i) node->runAction(after(first + interval * float(i), call));
+    for (int i = 0; i < times; ++i) node->runAction(callAfter(first + interval * float(i), call));
 }
 
 MapTiles* shownTiles() { return WorldMapView::instance() ? &WorldMapView::instance()->tiles() : nullptr; }
@@ -82,7 +81,7 @@ void MarchArmy::addLeader(const MarchInfo& march) {
         placeOn(m_leader, figure, {})
             ->setSpineState("leader_0", heroConfig(std::to_string(march.heroId)).pic, world().getArmyDirectionByInfo(march), true);
     }
-    if (!uiHooks().isInTutorial()) {
+    if (!isInTutorial()) {
         Sprite* pole = placeOn(m_leader, CCLoadSprite::createSprite("flagpole.png"), {-18, -10}, -1);
         pole->setAnchorPoint({0.5f, 0});
         if (SpriteFrame* cloth = CCLoadSprite::loadNationalFlag(march.countryFlag, this)) {
@@ -162,11 +161,11 @@ void MarchArmy::attack(const MarchInfo& march, Vec2 target) {
         m_leader->runAction(Sequence::create(MoveTo::create(atCity ? 1 : m_leader->getPosition().distance(m_front) / kPace, m_front),
                                              FadeOut::create(2.2f), Hide::create()));
     if (AttackCityEffect* fire = burns ? AttackCityEffect::create() : nullptr)
-        placeOn(this, fire, target + Vec2(0, 40), 5000)->runAction(after(3, [fire] { fire->play(); }));
+        placeOn(this, fire, target + Vec2(0, 40), 5000)->runAction(callAfter(3, [fire] { fire->play(); }));
     const bool hasGuns = isOneOf(march.targetType, {kThroneTile, kTrebuchetTile, kTerritoryTile});
     if (hasGuns) fireBack();
     if (hasGuns || atCity) repeatOn(this, 0.4f, 2.6f, 4, [this] { fireBack(); });
-    runAction(after(atCity ? 2.6f : 0, [this] { shownTiles()->addBatchItem(WarFireTag, m_targetIndex); }));
+    runAction(callAfter(atCity ? 2.6f : 0, [this] { shownTiles()->addBatchItem(WarFireTag, m_targetIndex); }));
     repeatOn(this, 0, kLossCheck, int(fightSeconds() / kLossCheck), [this] { takeLosses(); });  // the result may come late
 }
 
@@ -203,7 +202,7 @@ void MarchArmy::spreadAroundCity(Phalanx& block) {
 
 void MarchArmy::openFire(Soldier* soldier, int kind, bool atCity) {
     if (kind == kLaunchers) {
-        if (atCity) soldier->runAction(after(0.4f + 0.2f * float(m_launchers++ % 3), [this, soldier] { addMuzzleFire(soldier); }));
+        if (atCity) soldier->runAction(callAfter(0.4f + 0.2f * float(m_launchers++ % 3), [this, soldier] { addMuzzleFire(soldier); }));
         else repeatOn(soldier, 0.4f, 2.6f, 4, [this, soldier] { launch(soldier->getPosition()); });
     }
     if (kind != kShooters) return;
@@ -223,7 +222,7 @@ void MarchArmy::launch(Vec2 from) {
     rocket->setScale(0.5f);
     rocket->setRotation(-degreesOf(m_target - from));
     rocket->runAction(Sequence::create(JumpTo::create(kFlight, m_target - from, 60, 1), RemoveSelf::create()));
-    runAction(after(kFlight, [this] {
+    runAction(callAfter(kFlight, [this] {
         shownTiles()->delBatchItem(ExplosionTag, m_targetIndex);
         shownTiles()->addBatchItem(ExplosionTag, m_targetIndex);
     }));

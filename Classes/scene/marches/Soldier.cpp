@@ -26,7 +26,8 @@ void Soldier::playOutOfStep(const char* action) {
 
 void Soldier::spreadTo(std::vector<Vec2> path, float speed, Vec2 enemy, float aims) {
     setLocalZOrder(1000 - int(path.back().y));
-    walk(std::move(path), speed, [this] { playOutOfStep("move"); }, [=, this] { runAfter(this, aims, [=, this] { attack(enemy); }); });
+    walk(
+        std::move(path), speed, [this] { playOutOfStep("move"); }, [=, this] { runAction(callAfter(aims, [=, this] { attack(enemy); })); });
 }
 
 void Soldier::attack(Vec2 enemy) {
@@ -38,11 +39,11 @@ void Soldier::attack(Vec2 enemy) {
 }
 
 void Soldier::fall(float delay) {
-    runAfter(this, delay, [this] {
+    runAction(callAfter(delay, [this] {
         m_state = kDead;
         stopAllActions();
         removeAllChildren();
         AttackEffectManager::shared()->removeAttackEffect(this);
         play(frames("die"), kSoldierFrame, 1, [this] { runAction(Sequence::create(FadeOut::create(2.2f), Hide::create())); });
-    });
+    }));
 }

@@ -11,7 +11,6 @@
 #include "engine/scene/actions.h"
 #include "records/heroes/HeroState.h"
 #include "view/heroes/heroes.h"
-#include "view/hud/hudHooks.h"
 #include "view/kit/kit.h"
 #include "view/stages/TDStageInfoView.h"
 #include "view/stages/stages.h"
@@ -118,7 +117,7 @@ void TDDozizedoScene::addPlaces() {
         showTurret(place);
         TapArea::over(node, [this, place] {
             choose(m_chosen == place ? -1 : place);
-            postNotification("guide_index_change", String::create(fmt::format("TDS_tower_{}", place)));
+            tellGuide(fmt::format("TDS_tower_{}", place));
         });
     }
 }

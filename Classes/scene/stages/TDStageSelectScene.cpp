@@ -1,11 +1,11 @@
 #include "TDStageSelectScene.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "TDDozizedoScene.h"
 #include "TDLoadingScene.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "controller/heroes/QJHeroController.h"
@@ -63,7 +63,7 @@ public:
         TapArea::over(this, [id = stage.id, progress] {
             if (progress == kStageLocked) toast("192227");
             else {
-                postNotification(cityNotices::kGuideStep, String::create(fmt::format("TS_stage_{}", id % kStagesOfChapter)));
+                tellGuide(fmt::format("TS_stage_{}", id % kStagesOfChapter));
                 openStageDetail(id);
             }
         });
@@ -147,7 +147,7 @@ private:
     void refreshStrength() {
         const int has = data().stageStrength, most = data().stageStrengthLimit;
         m_powerLabel->setString(fmt::format("{}/{}", has, most));
-        m_progress->setScaleX(most > 0 ? std::clamp(float(has) / float(most), 0.f, 1.f) : 0);
+        m_progress->setScaleX(shareOf(has, most));
     }
     void openBox(int box) {
         if (stages().chapterBox(m_map->chapter(), box) != TDGameController::Box::opened)  // the server says what it lacks
@@ -164,7 +164,7 @@ private:
     void onGetActionPointBtnClick() { openEnergyItems(); }
     void onLeaderClick() {
         openHeroList();
-        postNotification(cityNotices::kGuideStep, String::create("TS_leader"));
+        tellGuide("TS_leader");
     }
     void onTreeClick() { openTowerTalents(); }
     void onHelpClick() { ECServiceNative::showConversation(data().playerInfo->uid, toInt(settings().getStringForKey("server_id"))); }
@@ -317,7 +317,7 @@ void TDStageSelectScene::fight(int stage) {
     if (!stages().stage(stage)) return;
     stages().loneStage = stage;
     buildings().warResult = {};  // a victory tells otherwise
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     SceneController::getInstance()->gotoScene(kStageMapScene);
 }
 
@@ -327,7 +327,7 @@ bool TDStageSelectScene::open() {
     constexpr int kFirstZonesEnd = 10002;
     if (buildings().currentZoneOrder <= kFirstZonesEnd) return toast("190969"), false;
     if (!data().tdSwitch) return toast("E100008"), false;
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     SceneController::getInstance()->gotoScene(kStageMapScene);
     return true;
 }
@@ -335,7 +335,7 @@ bool TDStageSelectScene::open() {
 void TDStageSelectScene::open(int stage) {
     stages().wantedStage = stage;
     if (TDStageSelectScene* map = getInstance()) {
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         map->showWantedStage();
     } else if (!open()) stages().wantedStage = 0;
 }

@@ -21,13 +21,13 @@ private:
     void launch() {
         ++m_launches;
         spark("a", 64);
-        runAction(Sequence::create(DelayTime::create(0.2f), CallAction::create([this] { playFireFlower(); })));
+        runAction(callAfter(0.2f, [this] { playFireFlower(); }));
     }
     void playFireFlower() {
         const float height = 256 + randomInt(-30, 49);
         for (int i = 1; i <= 5; ++i) spark(std::to_string(i), height);
         if (m_limit >= 0 && m_launches >= m_limit) return;
-        runAction(Sequence::create(DelayTime::create(1 + 0.3f * random11()), CallAction::create([this] { launch(); })));
+        runAction(callAfter(1 + 0.3f * random11(), [this] { launch(); }));
     }
 
     int m_kind = randomInt(1, 2), m_launches = 0, m_limit = -1;

@@ -44,5 +44,5 @@ bool MapCompass::takes(Touch* touch) const { return m_pointer->isVisible() && is
 void MapCompass::onTouchEnded(Touch* touch, Event*) {
     if (!takes(touch)) return;
     m_view.goHome();
-    tellLesson("WL_mybastion");
+    tellGuide("WL_mybastion");
 }

@@ -45,8 +45,8 @@ void MapEffects::moveObject(const WorldCityInfo& object, Node* picture, bool arr
     };
     picture->runAction(Sequence::create(
         DelayTime::create(wait), Spawn::create(FadeTo::create(kMove, arrives ? 255 : 0), MoveTo::create(kMove, arrives ? Vec2() : above))));
-    stage->runAction(after(arrives ? seconds - kSettle : wait, dust));
-    stage->runAction(after(seconds, [this, covered, point = object.point, done = std::move(done)] {
+    stage->runAction(callAfter(arrives ? seconds - kSettle : wait, dust));
+    stage->runAction(callAfter(seconds, [this, covered, point = object.point, done = std::move(done)] {
         for (int index : covered) {
             m_view.streaming().letGo(index);
             m_view.ground().coverGround(WorldController::getPointByIndex(index), false);
@@ -103,11 +103,11 @@ void MapEffects::trebuchetAttack(int index) {
     Node* stage = stageAt(muzzle, 3);
     placeOn(stage, CCLoadSprite::createSprite("WarStone.png"), way * 0.12f)
         ->runAction(Sequence::create(JumpTo::create(kFlight, way, 160, 1), Hide::create()));
-    stage->runAction(after(kFlight, [&tiles] {
+    stage->runAction(callAfter(kFlight, [&tiles] {
         tiles.delBatchItem(BigExplosionTag, worldGrid::kThroneIndex);
         tiles.addBatchItem(BigExplosionTag, worldGrid::kThroneIndex);
     }));
-    stage->runAction(after(2.9f, [&tiles, index] {
+    stage->runAction(callAfter(2.9f, [&tiles, index] {
         tiles.delBatchItem(TrebuchetAttackTag, index);
         tiles.addBatchItem(TrebuchetIdleTag, index);
     }));

@@ -55,7 +55,7 @@ void MapGuide::onBattleShown() {
     if (!worldLesson().fieldMonster || m_view.tiles().nodesOf(kTilePicture, m_monster).empty()) return;
     if (WorldCityInfo* horde = world().getWorldCityInfo(m_monster)) horde->monster.hp = 0;
     m_view.tiles().afterMonsterDead(m_monster);
-    tellLesson("continue");
+    tellGuide("continue");
 }
 
 // However a lesson ends, its tiles go, and the map drags and loads again.
@@ -151,7 +151,7 @@ Node* MapGuide::getNodeByType(const std::string& key) {
     if (!std::exchange(lesson.holdsData, true) || key == "monster") m_view.glideTo(WorldController::getPointByIndex(index));
     m_holds = true;
     if (key == "monster") {
-        tellLesson("WL_monster");
+        tellGuide("WL_monster");
         m_view.taps().openTilePanel(index);
         return nullptr;
     }
@@ -160,10 +160,10 @@ Node* MapGuide::getNodeByType(const std::string& key) {
 }
 
 void MapGuide::addPopDialog(int index) {
-    if (m_view.tiles().nodesOf(kTilePicture, index).empty()) return tellLesson("popDialog");
+    if (m_view.tiles().nodesOf(kTilePicture, index).empty()) return tellGuide("popDialog");
     Node* balloon = placeOn(m_view.layers().effects, Node::create(), middleOfObject(world().tileOrLand(index)));
     CCBLoadFile("worldPopupDialog", balloon);
-    balloon->runAction(Sequence::create(after(5, [] { tellLesson("popDialog"); }), RemoveSelf::create()));
+    balloon->runAction(Sequence::create(callAfter(5, [] { tellGuide("popDialog"); }), RemoveSelf::create()));
 }
 
 void MapGuide::gotoExplorePoint(int number) {
@@ -179,7 +179,7 @@ void MapGuide::gotoExplorePoint(int number) {
         highlight->setOpacity(0);
         highlight->runAction(Sequence::create(Repeat::create(Sequence::create(FadeIn::create(0.5f), FadeOut::create(0.5f)), 2),
                                               CallAction::create([number] {
-                                                  tellLesson(number == 0 ? "go_explore" : number == 1 ? "go_explore_1" : "");
+                                                  tellGuide(number == 0 ? "go_explore" : number == 1 ? "go_explore_1" : "");
                                               }),
                                               RemoveSelf::create()));
     });
@@ -188,7 +188,7 @@ void MapGuide::gotoExplorePoint(int number) {
 void MapGuide::gotoFakeCamp() {
     if (m_camp)
         m_view.glideTo((m_view.ground().centreTile() + WorldController::getPointByIndex(m_camp)) / 2,
-                       [] { tellLesson("moveto_wasteland"); });
+                       [] { tellGuide("moveto_wasteland"); });
 }
 
 void MapGuide::movetoFakeMonster() {
@@ -197,9 +197,9 @@ void MapGuide::movetoFakeMonster() {
 
 void MapGuide::openFakeMonster(const char* thenTell) {
     m_view.glideTo(WorldController::getPointByIndex(m_monster), [this, thenTell] {
-        m_view.runAction(after(0.5f, [this, thenTell] {
+        m_view.runAction(callAfter(0.5f, [this, thenTell] {
             m_view.taps().openTilePanel(m_monster);
-            if (thenTell) tellLesson(thenTell);
+            if (thenTell) tellGuide(thenTell);
         }));
     });
 }

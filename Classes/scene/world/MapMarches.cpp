@@ -5,6 +5,7 @@
 #include "MapTaps.h"
 #include "MapTiles.h"
 #include "controller/city/cityShorthands.h"
+#include "engine/base/find.h"
 #include "mapKit.h"
 #include "marchSprites.h"
 #include "scene/marches/MarchArmy.h"
@@ -27,10 +28,7 @@ struct MapMarches::Drawing {
 MapMarches::MapMarches(WorldMapView& view) : m_view(view) {}
 MapMarches::~MapMarches() = default;
 
-MapMarches::Drawing* MapMarches::findDrawing(int tag) const {
-    const auto found = m_drawings.find(tag);
-    return found == m_drawings.end() ? nullptr : found->second.get();
-}
+MapMarches::Drawing* MapMarches::findDrawing(int tag) const { return objectIn(m_drawings, tag); }
 
 MapMarches::Drawing& MapMarches::drawingOf(const MarchInfo& march) {
     std::unique_ptr<Drawing>& drawing = m_drawings[march.tag];
@@ -204,7 +202,7 @@ void MapMarches::startBattle(MarchInfo& march) {
     auto* crowd = dynamic_cast<MarchCrowd*>(drawing.figure);
     if (crowd) crowd->attack(march, target - place);
     const float seconds = crowd && !worldLesson().fieldMonster ? crowd->fightSeconds() : 5;
-    drawing.figure->runAction(after(seconds, [this, uuid = march.uuid] { finishBattleAni(uuid); }));
+    drawing.figure->runAction(callAfter(seconds, [this, uuid = march.uuid] { finishBattleAni(uuid); }));
 }
 
 void MapMarches::finishBattleAni(const std::string& uuid) {

@@ -1,4 +1,3 @@
-#include "Ext/GUI/uiHooks.h"
 #include "MapTaps.h"
 #include "MapEffects.h"
 #include "MapGuide.h"
@@ -113,7 +112,7 @@ void MapTaps::follow(const MarchInfo& march, Vec2 point) {
 }
 
 void MapTaps::autoFollowZombieMarch() {
-    if (!m_followed.empty() || !uiHooks().isInTutorial()) return;
+    if (!m_followed.empty() || !isInTutorial()) return;
     for (auto& [uuid, march] : world().marches)
         if (march.method == kZombieMarch && march.targetIndex == world().getSelfCityIndex()) return showTroopInfo(uuid, true);
 }

@@ -148,7 +148,7 @@ void MapTiles::showMonster(int index, BatchTagType kind, float seconds, void (Ma
     addBatchItem(kind, index);
     // The time is kept by a node that goes with the tile.
     if (const auto brush = brushFor(index, kind))
-        brush->put(m_view.layers().effects, Node::create())->runAction(after(seconds, [this, index, then] { (this->*then)(index); }));
+        brush->put(m_view.layers().effects, Node::create())->runAction(callAfter(seconds, [this, index, then] { (this->*then)(index); }));
 }
 
 void MapTiles::startMonsterFight(int index, Vec2 attacker) {

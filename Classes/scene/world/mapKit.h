@@ -3,6 +3,7 @@
 #include "DynamicTiledMap.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "WorldMapView.h"
 #include "controller/platform/SoundController.h"
@@ -18,7 +19,6 @@ constexpr Vec2 kHalfTile{WorldController::kTileWidth / 2, WorldController::kTile
 
 inline Vec2 windowCentre() { return Vec2(window()) / 2; }
 inline void playSound(const char* name) { SoundController::sharedSound()->playEffects(name); }
-inline void tellLesson(const char* what) { postNotification("guide_index_change", String::create(what)); }
 inline bool isOwnAlliance(const std::string& id) { return !id.empty() && id == data().playerInfo->allianceId; }
 inline std::string virtualName(const VirtualPlayerTileInfo& band) { return lang(band.nameKey.empty() ? band.name : band.nameKey); }
 inline int mapDepth(Vec2 foot) { return -int(foot.y); }
@@ -36,9 +36,6 @@ Node* particleSet(const std::string& prefix, int count, int first = 1);
 
 ActionInterval* playFrames(const std::string& pattern, int first, int last, float seconds);  // once
 inline Action* forever(FiniteTimeAction* action) { return RepeatForever::create(action); }
-inline Sequence* after(float seconds, std::function<void()> call) {
-    return Sequence::create(DelayTime::create(seconds), CallAction::create(std::move(call)));
-}
 inline Action* pulse(uint8_t low, uint8_t high, float seconds) {
     return forever(Sequence::create(FadeTo::create(seconds, high), FadeTo::create(seconds, low)));
 }

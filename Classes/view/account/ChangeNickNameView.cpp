@@ -7,6 +7,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/quests/QuestController.h"
 #include "engine/base/convert.h"
+#include "engine/base/utf8.h"
 #include "engine/ui/edit_box.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
@@ -59,12 +60,9 @@ private:
             say(lang("105224", kLongest), false);
             return m_okBtn->setEnabled(false);
         }
-        if (lengthOf(name) < kShortest) return say(lang("105223"), true);
+        if (int(countUtf8(name)) < kShortest) return say(lang("105223"), true);
         sayLeft(m_room - bytes());
         if (m_naming != Naming::first) m_check.once(0.3f, [this, name] { ask(name); });  // not for each letter
-    }
-    static int lengthOf(const std::string& name) {
-        return int(std::ranges::count_if(name, [](unsigned char byte) { return (byte & 0xc0) != 0x80; }));
     }
 
     void ask(const std::string& name) {

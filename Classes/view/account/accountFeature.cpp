@@ -3,7 +3,6 @@
 #include "controller/Features.h"
 #include "controller/account/UploadImageController.h"
 #include "controller/city/cityHooks.h"
-#include "view/hud/hudHooks.h"
 #include <vector>
 
 extern const PushRow mailAccountPush, mergerPush;
@@ -19,6 +18,5 @@ void registerAccount() {
         features::add(*rows);
     features::add(logout);
     cityHooks().askToBindAccount = [] { openAccount(); };
-    hudHooks().openSettings = [] { openSettings(); };
     addVeteranIcon();
 }

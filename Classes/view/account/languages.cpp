@@ -86,10 +86,7 @@ private:
                 postNotification("ModifyNationalFlag");
                 return closeSelf();
             }
-            (new SetCountryFlagCommand(code))
-                ->withSpinner()
-                ->then(this, [] { PopupViewController::getInstance()->removeAllPopupView(); })
-                ->sendAndRelease();
+            (new SetCountryFlagCommand(code))->withSpinner()->then(this, [] { closeAllWindows(); })->sendAndRelease();
         });
     }
 };
@@ -153,7 +150,7 @@ private:
             if (code == LocalTextController::shared()->getLanguageFileName()) return;
             LocalTextController::shared()->setLanguage(code);
             (new LogoutCommand(0))->sendAndRelease();
-            PopupViewController::getInstance()->removeAllPopupView();
+            closeAllWindows();
         });
     }
     BIND_ALL(m_languageNode, m_listNode);

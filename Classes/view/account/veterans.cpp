@@ -1,18 +1,18 @@
 // A returning player's old account has been taken over: what he is told, and how long it lasts.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/shorthands.h"
+#include "engine/base/find.h"
 #include "accountWindows.h"
 #include "records/account/AccountStore.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
-#include "view/hud/hudHooks.h"
+#include "view/hud/hudIcons.h"
 #include "view/payment/paymentWindows.h"
 
 constexpr int kVeteranState = 503219;
 
 static double veteranEnd() {  // world seconds; 0: he is none
-    const auto end = effectState().stateEndTimeMap.find(kVeteranState);
-    return end == effectState().stateEndTimeMap.end() ? 0 : end->second;
+    return valueIn(effectState().stateEndTimeMap, kVeteranState);
 }
 
 class VeteranPlayerImportPopUp : public PopupBaseView {
@@ -38,7 +38,7 @@ private:
             settings().setBoolForKey(firstTime, false);
             settings().flush();
         }
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
     }
     BIND_ALL(m_touchNode, m_iconNode, onAgainClick, onClickClose);
     CCSafeObject<Node> m_touchNode, m_iconNode;
@@ -69,7 +69,7 @@ private:
 
 void addVeteranIcon() {
     constexpr int kIcon = 10;
-    hudHooks().icons[kIcon] = {
+    hudIcons()[kIcon] = {
         .make = []() -> Node* { return VeteranPlayerImportIcon::create(); },
         .tap = [] { openVeteranImport(); },
         .isListed = [] { return veteranEnd() > data().getWorldTime(); },

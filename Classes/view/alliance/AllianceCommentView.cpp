@@ -2,6 +2,7 @@
 #include "Ext/LocalTextController.h"
 #include "allianceKit.h"
 #include "controller/chat/ChatServiceNative.h"
+#include "engine/base/utf8.h"
 #include "records/chat/ChatInfo.h"
 #include "view/chat/chat.h"
 #include "view/lord/lord.h"
@@ -97,8 +98,7 @@ private:
 
     void onTyped() {
         const std::string& text = allianceState().unsentPost = m_editBox->getText();
-        m_inputNum->setString(
-            fmt::format("{}/{}", std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; }), kLongestPost));
+        m_inputNum->setString(fmt::format("{}/{}", countUtf8(text), kLongestPost));
         m_sendBtn->setEnabled(!text.empty());
     }
 

@@ -2,6 +2,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "allianceKit.h"
 #include "engine/base/clock.h"
+#include "engine/base/find.h"
 
 namespace {
 constexpr int kClothTag = 444;
@@ -33,8 +34,7 @@ const FlagParticles* particlesOfFlag(const std::string& picture) {
         {"Warhammer.png", {{"FlagWarhammer_1"}, {"FlagWarhammer_2"}, {"FlagWarhammer_3"}, {"FlagWarhammer_4"}, {"FlagWarhammer_5"}, {"FlagWarhammer_6", {0, -50}}}},
         {"Wolf.png",      {{"FlagWolf_1", {0, 30}}, {"FlagWolf_2", {6, 18}}}},
     };
-    const auto found = table.find(picture);
-    return found == table.end() ? nullptr : &found->second;
+    return findIn(table, picture);
 }
 // clang-format on
 

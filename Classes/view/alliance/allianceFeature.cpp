@@ -4,7 +4,6 @@
 #include "allianceKit.h"
 #include "controller/Features.h"
 #include "controller/lua/luaHooks.h"
-#include "view/hud/hudHooks.h"
 #include "view/store/store.h"
 
 constexpr const char* kSampleAlliances = R"({"list": [
@@ -71,7 +70,6 @@ static void useOnMember(int itemId, int mode) { openAllianceMembers(myself().get
 
 void registerAlliance() {
     features::add(allianceWindows);
-    hudHooks().openAlliance = [] { openAlliance(); };
     uiHooks().openAllianceHome = [] { openAlliance(); };
     luaHooks().pickReceiver = [](const std::string& package, int backTo) {
         openPlayerPicker({.mode = PlayerPick::kFriend, .presentId = package, .backTo = backTo});

@@ -28,7 +28,6 @@ PopupBaseView* openBoardBlocks();
 PopupBaseView* openMemberCard(AllianceInfoMember* member, Vec2 from, bool onlyInvites = false);
 
 inline PlayerInfo& myself() { return *data().playerInfo; }
-inline void closeAllWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
 void playConfirmSound();
 void hintOfKind(const std::string& text, int kind);
 bool isBarredByWar(bool (*atWar)() = CCCommonUtils::isKuaFuWangZhan);  // and tells the player

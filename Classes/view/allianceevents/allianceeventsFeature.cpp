@@ -15,15 +15,9 @@ static void readLaunchCentre(Ref* config, Dictionary*) {
 }
 constexpr InitRow allianceEventInit[] = {{20, "dataConfig", readLaunchCentre}};
 
-// The windows of an event need it in the list.
-static ActivityEventObj& eventOfType(int type) {
-    ActivityEventObj* event = ActivityController::getInstance()->firstOfType(type);
-    return event ? *event : *ActivityEventObj::create();
-}
-
 constexpr WindowRow allianceEventWindows[] = {
-    {"AllianceActBossView", [] { return openWorldBoss(eventOfType(4)); }, "server event 57004 start; login"},
-    {"AllianceActivityFoolView", [] { return openJesterHunt(eventOfType(10)); }, "server event 57010 start; login"},
+    {"AllianceActBossView", [] { return openWorldBoss(events().anyOfType(4)); }, "server event 57004 start; login"},
+    {"AllianceActivityFoolView", [] { return openJesterHunt(events().anyOfType(10)); }, "server event 57010 start; login"},
     {"AllianceActivityRewardView", openSiegeRewards, "server event 57003 start; login"},
     {"AllianceActivityView", openSiege, "server event 57003 start; login"},
     {"AllianceExchangePopupView", openGroupPurchase, "server event 57020 start; login", 12, true},

@@ -2,12 +2,12 @@
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/JsonConverters.h"
+#include "controller/events/ActivityController.h"
 #include "records/alliance/rankBoards.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/marches/WorldController.h"
 #include "controller/quests/AchievementController.h"
 #include "servicesKit.h"
-#include "view/hud/hudHooks.h"
 #include "view/lord/lord.h"
 
 namespace {
@@ -48,7 +48,7 @@ public:
     bool init(const RankBoard& board) {
         if (!load("AllianceRank", {common(111)})) return false;
         m_board = &board;
-        const bool isMerging = hudHooks().isMergeEventOn();
+        const bool isMerging = events().getMergeActiviySwitch();
         m_hefuNode->setVisible(isMerging);
         if (isMerging) {
             grow(m_infoList, -m_hefuNode->getContentSize().height - 8);

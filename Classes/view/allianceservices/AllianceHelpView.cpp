@@ -45,7 +45,7 @@ public:
         m_nameLabel->setString(help.name);
         PlayerHead::in(m_picNode, {.uid = help.senderId, .pic = help.pic, .picVer = help.picVer}, 92);
         m_progressTxt->setString(fmt::format("{} {}/{}", lang("115078"), help.currentHelp, help.amount));
-        const float share = help.amount > 0 ? std::clamp(float(help.currentHelp) / help.amount, 0.f, 1.f) : 0;
+        const float share = shareOf(help.currentHelp, help.amount);
         for (Node* bar : {m_progress.get(), m_progressTreatment.get()}) {
             bar->setVisible(share > 0 && (bar == m_progressTreatment) == isHealing);
             bar->setContentSize({share * 333, 23});

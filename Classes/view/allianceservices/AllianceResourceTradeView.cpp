@@ -152,7 +152,7 @@ private:
             })
             ->then(this,
                    [] {
-                       PopupViewController::getInstance()->removeAllPopupView();
+                       closeAllWindows();
                        if (!::world().isInWorldScene()) SceneController::getInstance()->gotoScene(kWorldScene, false, true, -1, -1, 0);
                    })
             ->orElse(this, [this] { m_isAsking = false, showTotal(); })

@@ -237,7 +237,7 @@ private:
     }
 
     void showProgress(int has, int needs) {
-        m_clipBarNode->setScaleX(needs > 0 ? std::min(1.f, float(has) / needs) : 0);
+        m_clipBarNode->setScaleX(shareOf(has, needs));
         m_barLabel->setString(CC_CMDITOA(has) + "/" + CC_CMDITOA(needs));
     }
 

@@ -4,16 +4,14 @@
 #include "controller/items/ToolController.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "servicesKit.h"
 
 namespace {
 
 enum Tab { kStock, kBag };
 
-int goodsLeft(int item) {
-    const auto found = allianceState().shopStock.find(item);
-    return found == allianceState().shopStock.end() ? 0 : found->second;
-}
+int goodsLeft(int item) { return valueIn(allianceState().shopStock, item); }
 
 std::vector<int> catalogue() {
     std::vector<const ToolInfo*> items;

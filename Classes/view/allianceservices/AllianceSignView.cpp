@@ -237,7 +237,7 @@ private:
         const int reached = showsContribution() ? ownAlliance().allianceCurrentContribution : ownAlliance().signCount;
         m_Description->setString(lang(showsContribution() ? "77000071" : hasOpenedElsewhere() ? "77000031" : "77000029"));
         showRow(m_chestNode, chests, showsContribution() ? "77000070" : hasOpenedElsewhere() ? "77000031" : "77000030");
-        m_progress->setScaleX(chests.empty() || chests.back().needs <= 0 ? 0 : std::min(1.f, float(reached) / chests.back().needs));
+        m_progress->setScaleX(chests.empty() ? 0 : shareOf(reached, chests.back().needs));
         showNotice(chests);
     }
 

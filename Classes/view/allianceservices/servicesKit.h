@@ -15,6 +15,6 @@ inline PlayerInfo& ownPlayer() { return *data().playerInfo; }
 inline void flyHintOf(const std::string& text, int kind = 2) { CCCommonUtils::flyHint("", "", text, kind, 3); }
 void openLordOf(const RankEntry& entry);
 inline void leaveForLobby() {
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     openAllianceLobby();
 }

@@ -121,7 +121,7 @@ private:
         const long long most = weAttack() ? m_team->maxSoldiers : m_team->reinforceMax,
                         present = weAttack() ? (soldiers ? soldiers : m_team->currSoldiers) : m_team->reinfoceCount;
         m_armyNum->setString(lang("108557") + ": " + written::count(present) + "/" + written::count(most));
-        m_TroopsBar->setScaleX(most > 0 ? float(std::clamp(double(present) / double(most), 0., 1.)) : 0);
+        m_TroopsBar->setScaleX(shareOf(double(present), double(most)));
         m_shownGathering = isGathering();
         showButtons();
     }
@@ -170,10 +170,7 @@ private:
 
     void jieSanAlliacne() {
         const auto callOff = [team = m_team->teamId] {
-            (new CancelAllianceTeamCommand(team))
-                ->withHint()
-                ->then([](const Dictionary&) { PopupViewController::getInstance()->removeAllPopupView(); })
-                ->sendAndRelease();
+            (new CancelAllianceTeamCommand(team))->withHint()->then([](const Dictionary&) { closeAllWindows(); })->sendAndRelease();
         };
         if (m_team->targetType == kBossTile) confirm(lang("137458"), callOff);
         else callOff();

@@ -256,7 +256,7 @@ private:
         openRallyDetail(team);
     }
 
-    void openJoinAlliance() { PopupViewController::getInstance()->removeAllPopupView(), openAllianceLobby(); }
+    void openJoinAlliance() { closeAllWindows(), openAllianceLobby(); }
     void onClickResult() { openWarBulletin(); }
 
     BIND_ALL(m_infoList, m_infoTxt, m_noAllianeNode, m_btnResult, m_tabNode, m_tabBtn1, m_tabBtn2, openJoinAlliance, onClickResult);

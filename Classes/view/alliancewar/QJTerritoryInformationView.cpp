@@ -144,7 +144,7 @@ private:
         const auto defence = territoryDefenceOf(*tile());
         const double now = data().getTimeStamp(), present = defenceAt(defence, now), left = secondsLeft(defence, now);
         m_defValueLabel->setString(lang("115345", written::count((long long)present) + "/" + written::count((long long)defence.most)));
-        m_bar->setScaleX(defence.most > 0 ? float(std::clamp(present / defence.most, 0., 1.)) : 0);
+        m_bar->setScaleX(shareOf(present, defence.most));
         m_timeLabel->setString(left > 0 ? written::countdown((long long)left) : "");
     }
 
@@ -204,7 +204,7 @@ private:
         if (m_kind == kPlundered) m_plunderTips1->setString(lang("171655", name, tile->territory.occupier.name, minutes));
         if (m_kind == kTooFew) {
             const int present = reply.getInt("alreadySoldier"), needed = reply.getInt("plunderArmyNumLimit");
-            m_progrossBar->setScaleX(needed > 0 ? std::min(1.f, float(present) / float(needed)) : 0);
+            m_progrossBar->setScaleX(shareOf(present, needed));
             m_timeLabel->setString(fmt::format("{}/{}", present, needed));
         }
         showTime();
@@ -235,7 +235,7 @@ void askToGiveUp(const GivingUp& building) {
                             if (given.resource >= 0)
                                 (new WorldTerritoryResCancelCommand(given.uid, given.tile, given.resource))->sendAndRelease();
                             else (new WorldAllianceAreaCancelCommand("territory.cancel", given.tile, given.uid))->sendAndRelease();
-                            PopupViewController::getInstance()->removeAllPopupView();
+                            closeAllWindows();
                         }));
             }));
 }

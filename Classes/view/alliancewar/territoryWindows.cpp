@@ -9,6 +9,7 @@
 #include "controller/platform/ECServiceNative.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "records/alliance/AllianceRecords.h"
 #include "territoryKit.h"
@@ -390,8 +391,7 @@ public:
     void setData(int kind) {
         constexpr const char* pictures[] = {"quest_Farm_icon1.png", "quest_Sawmill_icon1.png", "quest_Iron Mine_icon1.png",
                                             "quest_Mithril Mine_icon1.png"};
-        const auto found = territories().resAddInfoMap.find(kind);
-        m_info = found == territories().resAddInfoMap.end() ? nullptr : found->second.get();
+        m_info = objectIn(territories().resAddInfoMap, kind);
         setVisible(m_info);
         if (!m_info) return;
         setName(fmt::format("field:{}", kind));

@@ -25,7 +25,7 @@ public:
     }
 
 private:
-    BIND_ALL(m_viewBg, m_replayBtn, m_backBtn, m_resultTxt, m_attTxt, m_wordTxt, m_defTxt, onReplayClick, onBackClick);
+    BIND_ALL(m_viewBg, m_replayBtn, m_backBtn, m_resultTxt, m_attTxt, m_defTxt, onReplayClick, onBackClick);
     void onReplayClick() {
         postNotification("battle_replay_battle");
         closeSelf();
@@ -33,7 +33,7 @@ private:
     void onBackClick() { SceneController::getInstance()->gotoScene(BattleManager::shared()->getReturnScene()); }
 
     CCSafeObject<Node> m_viewBg, m_replayBtn, m_backBtn;
-    CCSafeObject<CCLabelVQ> m_resultTxt, m_attTxt, m_wordTxt, m_defTxt;
+    CCSafeObject<CCLabelVQ> m_resultTxt, m_attTxt, m_defTxt;
 };
 
 PopupBaseView* openBattleResult() { return asPanel(BattleResulView::create()); }

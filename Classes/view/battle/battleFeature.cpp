@@ -28,7 +28,7 @@ constexpr WindowRow battleWindows[] = {
 // --- shows: they post what the tutorial would
 
 static void postInTurn(Node* battle, std::initializer_list<std::pair<float, const char*>> cues) {
-    for (auto [seconds, name] : cues) runAfter(battle, seconds, [name] { postNotification(name); });
+    for (auto [seconds, name] : cues) battle->runAction(callAfter(seconds, [name] { postNotification(name); }));
 }
 
 static bool showIntro(bool isSecondScript) {

@@ -58,7 +58,7 @@ private:
         std::vector<Action> actions;
         if (!line.lotteryInfo.empty()) actions.push_back({"draw", lang("170104"), &ChatFunView::viewDraw});
         const Action copy{"copy", lang("105304"), &ChatFunView::copy};
-        if (line.isOwn() || line.senderUid == "3000002") return actions.push_back(copy), actions;
+        if (line.isOwn() || line.senderUid == kSystemSender) return actions.push_back(copy), actions;
         const bool isMember = chatReader().isInAlliance(), inState = m_channel == chatChannel::country;
         const bool isOnBoard = m_channel == chatChannel::board, keepsBoard = isMember && AllianceManager::mayI(COMMENT);
         const bool mayInvite = isOnBoard ? keepsBoard

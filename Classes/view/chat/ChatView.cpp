@@ -7,6 +7,7 @@
 #include "commands/alliance/AllianceCommands.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/items/ToolController.h"
+#include "engine/base/utf8.h"
 #include "view/alliance/alliance.h"
 #include "view/hud/UIComponent.h"
 #include "view/lord/lord.h"
@@ -326,8 +327,7 @@ private:
 
     void countLetters() {
         const std::string text = m_input->getText();
-        m_inputNum->setString(
-            fmt::format("{}/{}", std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; }), m_letters));
+        m_inputNum->setString(fmt::format("{}/{}", countUtf8(text), m_letters));
     }
 
     void onChangeState() {

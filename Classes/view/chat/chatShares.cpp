@@ -97,6 +97,6 @@ void openAllianceOf(const std::string& uid) {
 
 PopupBaseView* findAlliance() {
     if (CCCommonUtils::isKuaFuWangZhan()) return toast("79000005"), nullptr;
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     return openAllianceLobby();
 }

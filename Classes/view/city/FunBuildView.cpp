@@ -172,12 +172,11 @@ void FunBuildView::onDestroyClick() {
     if (!building()) return;
     if (m_action == Action::cancel) askToCancel();
     else if (m_action == Action::move) {
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         FunBuildController::getInstance()->OpenMoveBuild();
     } else
         ask("102182", [this] {
-            if (FunBuildController::getInstance()->startDestroyBuild(m_buildingId))
-                PopupViewController::getInstance()->removeAllPopupView();
+            if (FunBuildController::getInstance()->startDestroyBuild(m_buildingId)) closeAllWindows();
         });
 }
 

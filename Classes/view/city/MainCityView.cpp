@@ -6,7 +6,6 @@
 #include "Ext/utils/utilHooks.h"
 #include "buildingTexts.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/troops/ArmyController.h"
@@ -27,7 +26,7 @@ static void goToBuilding(int id) {
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (!city || !city->hasActor(id)) return;
     city->onMoveToBuildAndPlay(id, true);
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
 }
 
 namespace {
@@ -214,8 +213,7 @@ public:
             const std::string number = std::to_string(++row);
             label("m_msg1Label" + number, lang(name));
             label("m_msg2Label" + number, perHour(amount));
-            if (Node* bar = m_layout.find("m_bar" + number))
-                bar->setScaleX(made.bonus() > 0 ? float(std::clamp(amount / made.bonus(), 0., 1.)) : 0);
+            if (Node* bar = m_layout.find("m_bar" + number)) bar->setScaleX(shareOf(amount, made.bonus()));
         }
         return true;
     }

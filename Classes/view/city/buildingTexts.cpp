@@ -5,7 +5,6 @@
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
-#include "controller/city/cityHooks.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/troops/ArmyController.h"
 #include "controller/troops/TroopsController.h"

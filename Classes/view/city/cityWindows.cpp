@@ -3,6 +3,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
 #include "BuildingTimer.h"
+#include "Ext/GUI/screenOwner.h"
 #include "FunBuildView.h"
 #include "MainCityView.h"
 #include "MoveBuildView.h"
@@ -11,7 +12,6 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/city/cityHooks.h"
-#include "controller/city/cityNotices.h"
 #include "scene/cropscene/FunBuild.h"
 #include "view/upgrade/BuildMoreInfoView.h"
 #include "view/upgrade/CityDefenseView.h"
@@ -49,7 +49,7 @@ private:
     void onRecBtnClick() {
         if (!diner() || PopupViewController::getInstance()->getCurrViewCount() > 0) return;
         FoodShopController::getInstance()->useFood(diner()->uuid);
-        postNotification(cityNotices::kGuideStep, String::create("BU_460000_soldier"));
+        tellGuide("BU_460000_soldier");
         GATrackingController::getInstance()->changeScreen("Pop_Cafe");
     }
 

@@ -7,7 +7,6 @@
 #include "controller/items/ToolController.h"
 #include "controller/city/cityShorthands.h"
 #include "records/data.h"
-#include "view/hud/hudHooks.h"
 
 constexpr InitRow cityViewInit[] = {
     {7, "skin_array", [](Ref*, Dictionary* init) { AvatarController::getInstance()->initWardrobeData(*init); }},
@@ -29,7 +28,6 @@ void registerCityViews() {
     features::add(cityViewLogout);
     features::add(cityViewWindows);
     ToolController::addUseEffects(skinEffects);
-    hudHooks().makeOverview = makeOverview;
 
     struct Ear : Ref {};
     static auto* ear = new Ear;  // until the process ends

@@ -8,6 +8,7 @@
 #include "contestRules.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
+#include "engine/base/find.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -201,10 +202,7 @@ constexpr ContestLook contestLooks[] = {
     {17, kMergedScore, kMergedAllianceScore, "150427", "150431", "150289", crateLook("150292", kOwnCrates, false, true, false),
      crateLook("150364", kAllianceCrates, false, true, false)},
 };
-const ContestLook* lookOf(int eventType) {
-    const auto* look = std::ranges::find(contestLooks, eventType, &ContestLook::eventType);
-    return look == std::end(contestLooks) ? nullptr : look;
-}
+const ContestLook* lookOf(int eventType) { return firstWith(contestLooks, eventType, &ContestLook::eventType); }
 
 class ContestPage : public Node, public LayoutView {
 public:
@@ -353,7 +351,7 @@ private:
     }
 
     void onJoinBtnClick() {
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         openAllianceLobby();
     }
     void onAllotBtnClick() { openPlayerPicker({.mode = PlayerPick::kScore}); }

@@ -56,4 +56,3 @@ PopupBaseView* openScoreGifts();
 bool showStates(Node* holder);  // the two of the running contest; false: they aren't known
 Node* makeStatesContestIcon();
 PopupBaseView* openCrateSample();
-void showContestNotice(ActivityEventObj* event, int seconds);  // on the HUD, for so long

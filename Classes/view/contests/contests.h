@@ -14,6 +14,9 @@ PopupBaseView* openContestPage(ActivityEventObj& event);  // where it runs; the 
 PopupBaseView* openContestWait(ActivityEventObj& event);  // before it begins
 PopupBaseView* openContestTabs(ActivityEventObj& event);  // the same page, with tabs that lead to the others
 
+void showContestNotice(ActivityEventObj* event, int seconds);  // on the HUD, for so long: it begins or ends soon
+void refreshContest(ActivityEventObj& event);                  // it has ended: its next stage may be known by now
+
 PopupBaseView* openScoreShare(const AllianceInfoMember& member);  // the alliance's leader gives him points
 
 PopupBaseView* openScoreRanking(ScoreKind kind);  // what the places of the running contest win

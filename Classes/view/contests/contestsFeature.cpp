@@ -4,7 +4,7 @@
 #include "controller/Features.h"
 #include "controller/marches/WorldController.h"
 #include "records/alliance/AllianceRecords.h"
-#include "view/hud/hudHooks.h"
+#include "view/hud/hudIcons.h"
 
 static void takeStage(Dictionary* push) { events().addActivity(*push); }
 static void takeScore(Dictionary* push) { scores().pushSingleScoreValue(*push); }
@@ -21,15 +21,10 @@ constexpr PushRow contestPushes[] = {
     {"push.score.update", takePhase},
 };
 
-static void showNotice(int, int seconds, const HudEvent& event) { showContestNotice(events().getActObj(event.id), seconds); }
-
-// Its next stage may be known by now.
-static void askAnew(const std::string& id) {
-    const CCSafeObject<ActivityEventObj> event = events().getActObj(id);
-    if (!event) return;
-    event->scoreRefreshed = true;
-    scores().clearSingleActivityData(event->type);
-    scores().getSingleScoreData(event->activityid)->silently()->send();
+void refreshContest(ActivityEventObj& event) {
+    event.scoreRefreshed = true;
+    scores().clearSingleActivityData(event.type);
+    scores().getSingleScoreData(event.activityid)->silently()->send();
 }
 
 // --- windows, with all contests running
@@ -87,9 +82,7 @@ constexpr WindowRow contestWindows[] = {
 
 void registerContests() {
     constexpr int kStatesIcon = 8;
-    hudHooks().icons[kStatesIcon] = {.make = makeStatesContestIcon, .tap = [] { openStatesContest(); }, .isListed = [] { return false; }};
-    hudHooks().showScoreNotice = showNotice;
-    hudHooks().scoreEventEnded = askAnew;
+    hudIcons()[kStatesIcon] = {.make = makeStatesContestIcon, .tap = [] { openStatesContest(); }, .isListed = [] { return false; }};
     features::add(contestPushes);
     features::add(contestWindows);
 }

@@ -65,7 +65,7 @@ private:
     }
     void onCostClickBtn() {
         constexpr int kSupplies = 7;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         if (!openMonthCard(kSupplies)) toast("E100008");
     }
 

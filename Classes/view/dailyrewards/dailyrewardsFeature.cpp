@@ -8,8 +8,8 @@
 #include "controller/items/ToolController.h"
 #include "dailyrewards.h"
 #include "records/data.h"
-#include "view/hud/hudHooks.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "view/hud/hudIcons.h"
 #include "view/kit/kit.h"
 
 static void readDailyRewards(Ref*, Dictionary* init) {
@@ -52,16 +52,15 @@ constexpr WindowRow dailyWindows[] = {
 
 static void addDailyIcons() {
     constexpr int kSecondDayIcon = 12, kSignInIcon = 13;
-    hudHooks().icons[kSecondDayIcon] = {.make = [] { return makeDailyIcon("secondday", "TheSecondDayRewardIcon", "100216"); },
-                                        .tap =
-                                            [] {
-                                                if (data().receiveStat == 2) toast("100220");
-                                                else openSecondDay();
-                                            },
-                                        .isOn = [] { return data().receiveStat <= 1; }};
-    hudHooks().makeClockIcon = makeClock;
-    hudHooks().icons[kSignInIcon] = {.make = [] { return makeDailyIcon("TheSignReward", "TheSignRewardIcon", "170682"); },
-                                     .tap = [] { openSignIn(); }};
+    hudIcons()[kSecondDayIcon] = {.make = [] { return makeDailyIcon("secondday", "TheSecondDayRewardIcon", "100216"); },
+                                  .tap =
+                                      [] {
+                                          if (data().receiveStat == 2) toast("100220");
+                                          else openSecondDay();
+                                      },
+                                  .isOn = [] { return data().receiveStat <= 1; }};
+    hudIcons()[kSignInIcon] = {.make = [] { return makeDailyIcon("TheSignReward", "TheSignRewardIcon", "170682"); },
+                               .tap = [] { openSignIn(); }};
 }
 
 // Each waits until the one before it is closed.

@@ -254,7 +254,7 @@ void EquipmentManufactureView::askForLevel(bool instant) {
 void EquipmentManufactureView::start(bool instant) {
     CommandBase* request = equipment().startCreateEquipment(m_record->makeId, m_chosen, instant);
     request->busy(instant ? m_instantBtn : m_upBtn)->then(this, [this, instant] {
-        if (!instant) return PopupViewController::getInstance()->removeAllPopupView();
+        if (!instant) return closeAllWindows();
         ParticleController::burst(m_equipNode, "WQhecheng1_", 5);
         fillByItself();
     });

@@ -9,6 +9,7 @@ void openForgeOf(int armory);  // by that building's buttons
 void openMaterialsOf(int armory);
 void openWorkshopOf(int armory);
 PopupBaseView* openEquipmentSets(int armory, bool suits = true);  // or the places of the plain pieces
+PopupBaseView* openLastForge();                                   // whose windows were opened last; null: none's
 PopupBaseView* openEquipmentList(int position);                   // plain kinds: 1 weapon, 2 helmet, 3 armour, 4 boots, 5 accessory
 bool isEquipmentListOpen();                                       // on top: then a finished piece is collected by itself
 PopupBaseView* openSuitEquipmentList(const std::string& suitId);

@@ -5,10 +5,8 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/net/PushBase.h"
-#include "controller/payment/paymentResult.h"
 #include "records/equipment/MaterialMakeInfo.h"
 #include "equipmentParts.h"
-#include "view/hud/hudHooks.h"
 #include "Ext/CCSafeNotificationCenter.h"
 
 static void readSettings(Ref* section, Dictionary*) {
@@ -64,6 +62,7 @@ static int s_lastForge = 0;  // the armory whose windows were opened last: the H
 void openForgeOf(int armory) { openEquipmentSets(s_lastForge = armory); }
 void openMaterialsOf(int armory) { s_lastForge = armory, openWarehouse(false); }
 void openWorkshopOf(int armory) { s_lastForge = armory, openMaterialMaking(); }
+PopupBaseView* openLastForge() { return s_lastForge > 0 ? openEquipmentSets(s_lastForge) : nullptr; }
 
 void registerEquipment() {
     features::add(equipmentInit);
@@ -72,15 +71,7 @@ void registerEquipment() {
     features::add(equipmentWindows);
 
     utilHooks().equipmentEffect = [](int effect) { return equipment().getEquipEffect(effect); };
-    cityHooks().equipmentCancelled = [](const Dictionary& reply) { equipment().retCancelMakeEquip(reply); };
-    cityHooks().finishEquipment = [](const std::string& queue) { equipment().startFinishCrtEquip(queue); };
-    cityHooks().finishMaterial = [](const std::string& queue) { equipment().collectMaterial(queue); };
     cityHooks().isEquipmentListOpen = isEquipmentListOpen;
-    paymentHooks().addEquipment = [](Array* pieces) { equipment().addEquip(*pieces); };
-
-    hudHooks().openMaterials = [] { openWarehouse(true); };
-    hudHooks().openEquipmentSets = [](int armory) { openEquipmentSets(armory); };
-    hudHooks().lastForge = [] { return s_lastForge; };
 
     struct Ear : Ref {};
     static auto* ear = new Ear;  // until the process ends

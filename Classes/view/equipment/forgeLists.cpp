@@ -38,8 +38,7 @@ public:
     Node* getGuideNode() const { return m_list.cellAt(0); }
 
 private:
-    BIND_ALL(m_listNode, m_noItemLabel, m_bottomNode, m_itemName, m_proDesc, m_proText, m_progress, m_btnSpeedUp, onStopClick,
-             onSpeedUpClick);
+    BIND_ALL(m_listNode, m_noItemLabel, m_bottomNode, m_itemName, m_proText, m_progress, m_btnSpeedUp, onStopClick, onSpeedUpClick);
     void open(const Dictionary& entry);
     void showForging();
     void onStopClick() {
@@ -53,7 +52,7 @@ private:
     int m_armory = 0, m_qid = QUEUE_NONE;
     std::vector<CCSafeObject<Dictionary>> m_entries;
     CCSafeObject<Node> m_listNode, m_bottomNode, m_progress;
-    CCSafeObject<CCLabelVQ> m_noItemLabel, m_itemName, m_proDesc, m_proText;
+    CCSafeObject<CCLabelVQ> m_noItemLabel, m_itemName, m_proText;
     CCSafeObject<ControlButton> m_btnSpeedUp;
     ListOf<QJEquipmentSiteCell> m_list;
     Countdown m_timeLeft{this};

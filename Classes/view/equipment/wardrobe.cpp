@@ -1,7 +1,9 @@
 // What the player owns: pieces to put on, take off or scrap, and the materials.
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "equipmentParts.h"
 #include "view/lord/lord.h"
@@ -104,8 +106,7 @@ static void addRows(MixedList& list, const std::vector<std::string>& uuids, cons
     for (size_t first = 0; first < uuids.size(); first += kInRow) {
         FourThings row;
         row.uuids.assign(uuids.begin() + first, uuids.begin() + std::min(first + kInRow, uuids.size()));
-        const auto chosen = std::ranges::find(row.uuids, selected);
-        row.chosen = chosen == row.uuids.end() ? -1 : int(chosen - row.uuids.begin());
+        row.chosen = indexIn(row.uuids, selected);
         row.tapped = [select, uuids = row.uuids](int place) { select(uuids[place]); };
         list.add<EquipMateCell>(EquipMateCell::kHeight, row);
         if (row.chosen >= 0) addPanel(selected);
@@ -131,7 +132,7 @@ void EquipWareroomView::refresh() {
         [this](const std::string& uuid) {
             m_selected = m_selected == uuid ? "" : uuid;
             refresh();
-            postNotification("guide_index_change", String::create("GD_first"));
+            tellGuide("GD_first");
         });
     m_list.show();
 }
@@ -242,8 +243,7 @@ void QJEquipMaterialsWareroom::addMaterials(const std::vector<int>& items) {
     for (size_t first = 0; first < items.size(); first += kInRow) {
         FourThings row;
         row.items.assign(items.begin() + first, items.begin() + std::min(first + kInRow, items.size()));
-        const auto chosen = std::ranges::find(row.items, toInt(m_selected));
-        row.chosen = chosen == row.items.end() ? -1 : int(chosen - row.items.begin());
+        row.chosen = indexIn(row.items, toInt(m_selected));
         row.tapped = [this, items = row.items](int place) {
             const std::string id = std::to_string(items[place]);
             m_selected = m_selected == id ? "" : id;

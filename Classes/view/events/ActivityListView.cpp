@@ -12,9 +12,9 @@
 #include "records/marches/worldGrid.h"
 #include "records/payment/StoreState.h"
 #include "view/contests/contests.h"
-#include "view/hud/hudHooks.h"
 #include "view/kit/Pager.h"
 #include "view/kit/kit.h"
+#include "view/payment/paymentWindows.h"
 
 using EventRef = CCSafeObject<ActivityEventObj>;
 
@@ -116,8 +116,7 @@ private:
     void showTime() {
         m_infoTTF->setString(rowInfoOf(*m_event));
         m_timeLabel1->setString(timeTextOf(*m_event, "170304"));
-        if (isContest(*m_event) && !m_event->scoreRefreshed && data().getWorldTime() > m_event->endTime)
-            hudHooks().scoreEventEnded(m_event->id);
+        if (isContest(*m_event) && !m_event->scoreRefreshed && data().getWorldTime() > m_event->endTime) refreshContest(*m_event);
     }
 
     EventRef m_event;
@@ -183,7 +182,7 @@ private:
     void onRewardClick() {
         if (CommandBase* claim = MonthCardController::getInstance()->rewardMonthCard(m_event->activityid)) claim->busy(m_btnReward);
     }
-    void onTipClick() { openDialog(TipsView::create(lang("101286") + "\n" + lang("101289") + "\n" + lang("101288"))); }
+    void onTipClick() { explainMonthCard(); }
 
     EventRef m_event;
     CCSafeObject<Node> m_cardNode, cardRewardNode, m_rewardItemNode;

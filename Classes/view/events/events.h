@@ -19,6 +19,8 @@ PopupBaseView* openScientist();
 PopupBaseView* openScientistTalk();  // he introduces himself
 Node* makeScientistIcon();
 
+void leaveCrossServer(Dictionary* farewell = nullptr);  // null: the one that waits
+
 // The way from a contest's window to customer support.
 PopupBaseView* openContestSupport();
 

@@ -10,7 +10,7 @@
 #include "controller/research/ScienceController.h"
 #include "events.h"
 #include "view/dailyrewards/dailyrewards.h"
-#include "view/hud/hudHooks.h"
+#include "view/hud/hudIcons.h"
 
 static void readSpendAndGet(Ref*, Dictionary* init) { RepayController::getInstance()->initRepayInfo(init->getDictionary("repayinfo")); }
 static void readPopRate(Ref* mixed, Dictionary*) {
@@ -46,13 +46,7 @@ constexpr ShowRow eventShows[] = {
     {"ActivityRwdView", [] { return openScriptedRewards("57100") != nullptr; }, kScripted},
 };
 
-static std::optional<HudEvent> hudEvent(int type) {
-    const ActivityEventObj* event = events().firstOfType(type);
-    if (!event) return std::nullopt;
-    return HudEvent{event->id, double(event->startTime), double(event->endTime), event->scoreRefreshed};
-}
-
-static void leaveCrossServer(Dictionary* farewell) {
+void leaveCrossServer(Dictionary* farewell) {
     const CCSafeObject<Dictionary> waiting = std::exchange(events().waitingFarewell, nullptr);
     events().leaveCKFServer(farewell ? farewell : waiting.get());
 }
@@ -61,17 +55,14 @@ void registerRewardPushes();
 
 void registerEvents() {
     constexpr int kListIcon = 14;
-    hudHooks().icons[kListIcon] = {.make = [] { return makeDailyIcon("TheActivity", "TheActivityIcon", "133103"); },
-                                   .tap = [] { openEventList(); },
-                                   .isOn = [] { return SceneController::getInstance()->currentSceneId == 1; }};
+    hudIcons()[kListIcon] = {.make = [] { return makeDailyIcon("TheActivity", "TheActivityIcon", "133103"); },
+                             .tap = [] { openEventList(); },
+                             .isOn = [] { return SceneController::getInstance()->currentSceneId == 1; }};
     constexpr int kScientistIcon = 3;
-    hudHooks().icons[kScientistIcon] = {.make = makeScientistIcon,
-                                        .tap = [] { openScientist(); },
-                                        .isOn = [] { return CCCommonUtils::checkIsOpenByKey("activity_57025"); },
-                                        .isListed = [] { return ScienceController::getInstance()->showsScientist(); }};
-    hudHooks().event = hudEvent;
-    hudHooks().isMergeEventOn = [] { return events().getMergeActiviySwitch(); };
-    hudHooks().leaveCrossServer = leaveCrossServer;
+    hudIcons()[kScientistIcon] = {.make = makeScientistIcon,
+                                  .tap = [] { openScientist(); },
+                                  .isOn = [] { return CCCommonUtils::checkIsOpenByKey("activity_57025"); },
+                                  .isListed = [] { return ScienceController::getInstance()->showsScientist(); }};
     luaHooks().events = [] {
         const auto& list = events().list;
         std::vector<ActivityEventObj*> all;

@@ -12,7 +12,6 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "survivorStrip.h"
 #include "view/hud/UIComponent.h"
-#include "view/hud/hudHooks.h"
 #include "view/kit/kit.h"
 #include "view/payment/paymentWindows.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -65,7 +64,7 @@ public:
 
 private:
     static constexpr float kHeight = 195, kOpenHeight = 375;
-    BIND_ALL(m_guide, m_listNode, m_refreshBtn, m_refreshBtnIcon, m_countDownLabel, m_crewPicNode, m_currTaskCount, onRefreshBtnClick);
+    BIND_ALL(m_guide, m_listNode, m_refreshBtn, m_countDownLabel, m_crewPicNode, m_currTaskCount, onRefreshBtnClick);
     void onRefreshBtnClick();
     void requestRefresh();
     void refresh();
@@ -73,7 +72,7 @@ private:
     void toggle(int row);
     void flipRows();
     void flySurvivor();
-    CCSafeObject<Node> m_guide, m_listNode, m_refreshBtnIcon, m_crewPicNode;
+    CCSafeObject<Node> m_guide, m_listNode, m_crewPicNode;
     CCSafeObject<ControlButton> m_refreshBtn;
     CCSafeObject<CCLabelVQ> m_countDownLabel, m_currTaskCount;
     ListOf<ExploreNewCell> m_list;
@@ -212,7 +211,7 @@ void ExploreQuestNewView::start(int mission) {
     if (quests.taskCount >= quests.taskLimit) return toast("77004101");
     auto* request = new ExploreRescueCommand("startTask", mission);
     request->withSpinner()->then(this, [] {
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         if (DozizedoScene* city = DozizedoScene::shown()) city->helicopterCall();
     });
     request->sendAndRelease();
@@ -222,7 +221,7 @@ void ExploreQuestNewView::collect(int id, Node* source) {
     const RescueMission* mission = exploreQuests().mission(id);
     if (!mission) return;
     if (!exploreQuests().hasRoomFor(mission->refugeeId)) return CCCommonUtils::flyText(lang("77330066"));
-    m_flightFrom = source->convertToWorldSpace(Vec2(source->getContentSize()) / 2);
+    m_flightFrom = middleOf(source);
     const bool isOfTutorial = mission->name == "77004021";
     auto* request = new ExploreRescueCommand("giveBonus", id);
     request->withSpinner()->then([isOfTutorial](const Dictionary&) {

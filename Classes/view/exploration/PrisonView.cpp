@@ -12,6 +12,7 @@
 #include "controller/platform/GATrackingController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/progress.h"
@@ -23,8 +24,7 @@
 #include "view/lord/lord.h"
 
 static const HeroInfo* convictOf(const std::string& key) {  // null: he has gone
-    const auto found = heroState().heroMap.find(key);
-    return found == heroState().heroMap.end() ? nullptr : &found->second;
+    return findIn(heroState().heroMap, key);
 }
 
 static void showFace(Node* holder, const HeroInfo& convict, float size) {
@@ -215,7 +215,7 @@ void PrisonView::updateTime() {
     const int waitSeconds = wait > 0 ? int(wait / 1000) : 0;
     if (m_shownLeft != left) {
         m_timeTxt->setString(lang("78000170", CC_SECTOA(m_shownLeft = left)));
-        m_progress->setScaleX(convict->cdTime > 0 ? float(std::min(1., left / (convict->cdTime / 1000))) : 0);
+        m_progress->setScaleX(shareOf(left, convict->cdTime / 1000));
     }
     if (m_shownWait != waitSeconds) m_timeLabel->setString(CC_SECTOA(m_shownWait = waitSeconds));
     m_timeLabel->setVisible(wait > 0);

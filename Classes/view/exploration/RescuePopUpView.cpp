@@ -35,12 +35,11 @@ public:
     }
 
 private:
-    BIND_ALL(m_rescueBtn, m_rescueNode, m_timeLabel, m_cryLabel, m_noRescueLabel, m_crewPicNode, m_rwdNode, m_heroShadow, m_nobodyLabel,
+    BIND_ALL(m_rescueNode, m_timeLabel, m_cryLabel, m_noRescueLabel, m_crewPicNode, m_rwdNode, m_heroShadow, m_nobodyLabel,
              onExploreBtnClick, onRescueBtnClick);
     void refresh();
     void onExploreBtnClick();
     void onRescueBtnClick();
-    CCSafeObject<ControlButton> m_rescueBtn;
     CCSafeObject<Node> m_rescueNode, m_crewPicNode, m_rwdNode;
     CCSafeObject<Sprite> m_heroShadow;
     CCSafeObject<CCLabelVQ> m_timeLabel, m_cryLabel, m_noRescueLabel, m_nobodyLabel;

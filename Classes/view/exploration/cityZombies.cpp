@@ -153,7 +153,7 @@ void CityZombie::die(std::function<void()> gone) {
     setFPS(14);
     setLoopCount(1);
     play();
-    runAction(Sequence::create(DelayTime::create(1), CallAction::create(std::move(gone))));
+    runAction(callAfter(1, std::move(gone)));
 }
 
 // --- all of them
@@ -190,6 +190,7 @@ private:
     void updateCache();
     CityZombie* add(const Kind& kind, int road);
     std::vector<CityZombie*> walkers() const;
+    bool hasRoom() const;  // for another
 
     static ZombieManager* s_shown;
     int m_spawnDelay = 0, m_groupCount = 0, m_maxWalkers = 0, m_dayMax = 50;
@@ -260,12 +261,19 @@ void ZombieManager::restore() {
     moveRing();
 }
 
+static CityZombie* asWalker(Node* child) {
+    auto* zombie = dynamic_cast<CityZombie*>(child);
+    return zombie && zombie->isWalker() ? zombie : nullptr;
+}
+
 std::vector<CityZombie*> ZombieManager::walkers() const {
     std::vector<CityZombie*> found;
     for (Node* child : getChildren())
-        if (auto* zombie = dynamic_cast<CityZombie*>(child); zombie && zombie->isWalker()) found.push_back(zombie);
+        if (CityZombie* walker = asWalker(child)) found.push_back(walker);
     return found;
 }
+
+bool ZombieManager::hasRoom() const { return std::ranges::count_if(getChildren(), asWalker) < m_maxWalkers; }
 
 CityZombie* ZombieManager::add(const Kind& kind, int road) {
     CityZombie* zombie = CityZombie::create(kind, m_roads[size_t(road)], road);
@@ -277,7 +285,7 @@ void ZombieManager::update(float seconds) {
     if (isInNewGuide()) return;
     m_elapsed += seconds;
     m_countdown -= seconds;
-    if (m_countdown < 0.001 && m_elapsed > m_spawnDelay && m_todayKills < m_dayMax && int(walkers().size()) < m_maxWalkers) return spawn();
+    if (m_countdown < 0.001 && m_elapsed > m_spawnDelay && m_todayKills < m_dayMax && hasRoom()) return spawn();
     if (m_isUnsaved && m_elapsed > m_spawnDelay && int(m_elapsed) % 10 == 0) {
         UserDefault::getInstance().flush();
         m_isUnsaved = false;

@@ -22,8 +22,8 @@ Node* makeCityZombies();
 bool tapCityZombie(Touch* touch);  // true: one was hit
 Node* guideToZombie();             // the tutorial's hand points to him; null: there is none
 
-Node* makeMusicZombie(void (*open)());  // the HUD's way to the city's defence
-bool showMusicZombie();                 // the one that waits for supplies, in the city
+Node* makeMusicZombie();  // the HUD's way to the city's defence
+bool showMusicZombie();   // the one that waits for supplies, in the city
 
 PopupBaseView* openHordeResult();  // of the last horde that came for the city
 void warnOfHorde();                // a banner for its last ten seconds

@@ -10,7 +10,6 @@
 #include "records/mail/MailGroups.h"
 #include "records/fillRecord.h"
 #include "view/city/BuildingTimer.h"
-#include "view/hud/hudHooks.h"
 #include "view/stages/defence.h"
 #include "controller/Shows.h"
 #include "Ext/GUI/uiHooks.h"
@@ -57,8 +56,6 @@ void registerExploration() {
     features::add(explorationInit);
     features::add(explorationWindows);
     features::add(explorationShows);
-    hudHooks().flyZombieWarning = warnOfHorde;
-    hudHooks().makeMusicZombie = [] { return makeMusicZombie(goToDefence); };
     MailController::addWindows(explorationMails);
     addDiscoveryPopups();
     uiHooks().goldForExploration = HelicopterController::priceOf;

@@ -1,6 +1,7 @@
 // The two small zombies of the HUD who dance to a radio. One counts down to the next supplies, the other leads to the city's defence.
 #include "Ext/GUI/CCVQTouchNode.h"
 #include "Ext/GUI/levels.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "exploration.h"
@@ -10,6 +11,7 @@
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudKit.h"
 #include "view/kit/kit.h"
+#include "view/stages/defence.h"
 
 namespace {
 
@@ -90,10 +92,9 @@ private:
 
 class QJMusicZombieIcon2 : public MusicZombie {
 public:
-    static QJMusicZombieIcon2* create(void (*open)()) { return make<QJMusicZombieIcon2>(open); }
+    static QJMusicZombieIcon2* create() { return make<QJMusicZombieIcon2>(); }
     using MusicZombie::init;
-    bool init(void (*open)()) {
-        m_open = open;
+    bool init() override {
         if (!MusicZombie::init("QJMusicZombieIcon2")) return false;
         m_title->setString(lang("191007"));
         play("loop");
@@ -103,15 +104,14 @@ public:
 private:
     BIND_ALL(m_icon, m_title);
     void onClickNode() override {
-        m_open();
-        hud::tellGuide("UI_musicZombie");
+        goToDefence();
+        tellGuide("UI_musicZombie");
     }
-    void (*m_open)() = nullptr;
     CCSafeObject<CCLabelVQ> m_title;
 };
 }
 
-Node* makeMusicZombie(void (*open)()) { return QJMusicZombieIcon2::create(open); }
+Node* makeMusicZombie() { return QJMusicZombieIcon2::create(); }
 
 bool showMusicZombie() {
     constexpr const char* kName = "musicZombie";

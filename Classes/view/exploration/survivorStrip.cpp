@@ -4,7 +4,6 @@
 #include "Ext/GUI/touchTests.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "records/data.h"
-#include "view/hud/hudHooks.h"
 #include "view/tutorial/tutorial.h"
 
 static void showEffect(Node* holder, int effect) {

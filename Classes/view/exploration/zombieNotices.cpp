@@ -1,5 +1,6 @@
 // What the player hears of a horde that comes for his city: a banner in its last seconds, another when it was there, and how it ended.
 #include "Ext/GUI/CCVQTouchNode.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/touchTests.h"
@@ -103,7 +104,7 @@ private:
         constexpr float kDrag = 10;
         if (std::abs(touch->getLocation().y - m_touchStart.y) > kDrag) return;
         const int place = m_place;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         showOnWorldMap(place, ::world().getSelfServerId());
     }
     void onOKBtnClick() { closeSelf(); }
@@ -136,8 +137,9 @@ public:
         setScaleY(0);
         runAction(EaseExponentialIn::create(ScaleTo::create(0.2f, 1, 1)));
         m_titleText->setString(lang(isWarning ? "77775050" : "77775051"));
-        if (const EnemyInfo* horde = isWarning ? comingHorde() : nullptr) note(kPicture, pictureOf(horde->uid, "icon", ""));
-        if (const std::string picture = noted(kPicture); !picture.empty() && (!isWarning || comingHorde()))
+        if (const EnemyInfo* horde = isWarning ? enemyInfo().firstOfType(kZombieMarch) : nullptr)
+            note(kPicture, pictureOf(horde->uid, "icon", ""));
+        if (const std::string picture = noted(kPicture); !picture.empty() && (!isWarning || enemyInfo().firstOfType(kZombieMarch)))
             m_iconNode->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(picture), 84, true));
         updateTime();
         m_tick.every(1, [this] { updateTime(); });
@@ -146,7 +148,7 @@ public:
     bool onTouchBegan(Touch* touch, Event*) override { return isTouchInside(m_touchNode, touch); }
     void onTouchEnded(Touch* touch, Event*) override {
         if (!isTouchInside(m_touchNode, touch)) return;
-        if (const EnemyInfo* horde = m_isWarning ? comingHorde() : nullptr) {
+        if (const EnemyInfo* horde = m_isWarning ? enemyInfo().firstOfType(kZombieMarch) : nullptr) {
             note(kSeen, "1"), note(kWentThere, "1");
             showOnWorldMap(horde->attackIndex, ::world().getSelfServerId());
         } else if (!m_isWarning && noted(kSeen) == "0") {
@@ -158,10 +160,6 @@ public:
 
 private:
     BIND_ALL(m_iconNode, m_titleText, m_contentText, m_touchNode);
-    static const EnemyInfo* comingHorde() {
-        const auto found = std::ranges::find(enemyInfo().enemies, int(kZombieMarch), &EnemyInfo::type);
-        return found == enemyInfo().enemies.end() ? nullptr : &*found;
-    }
     void updateTime() {
         if (m_left > 0) return m_contentText->setString(std::to_string(--m_left));
         if (m_isWarning) {

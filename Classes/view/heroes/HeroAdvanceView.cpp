@@ -1,4 +1,5 @@
 // A hero's next quality.
+#include "Ext/GUI/screenOwner.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/items/ToolController.h"
 #include "heroTabs.h"
@@ -88,7 +89,7 @@ private:
 
     void onAdvanceBtnClicked() {
         if (Node* guide = getChildByName("finger")) guide->removeFromParent();
-        postNotification("guide_index_change", String::create("NHV_upgradeClick"));
+        tellGuide("NHV_upgradeClick");
         if (!heroes().checkCanAdvance(m_heroId)) return toast("192024");
         if (std::exchange(m_isAsking, true)) return;
         auto* request = autoreleased(new HeroCommand(HeroCommand::kPromote, m_heroId));
@@ -151,8 +152,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_evoNode, m_goods, m_numLabel, m_conditionLabel1, m_conditionLabel2, m_maxHintLab, m_heroSkillNode, m_heroSkillNode2,
-             m_desLabel, m_propertyNode, m_evolveBtn, onEvolutionBtnClicked, onAddBtnClicked);
+    BIND_ALL(m_evoNode, m_goods, m_numLabel, m_conditionLabel2, m_maxHintLab, m_heroSkillNode, m_heroSkillNode2, m_desLabel, m_propertyNode,
+             m_evolveBtn, onEvolutionBtnClicked, onAddBtnClicked);
 
     void onEvolutionBtnClicked() {
         if (!heroes().checkCanEvolution(m_heroId)) return toast("192028");
@@ -167,7 +168,7 @@ private:
 
     CCSafeObject<Node> m_evoNode, m_goods, m_heroSkillNode, m_heroSkillNode2, m_propertyNode;
     ListOf<HeroAttributeRow> m_attributes;
-    CCSafeObject<CCLabelVQ> m_desLabel, m_numLabel, m_conditionLabel1, m_conditionLabel2, m_maxHintLab;
+    CCSafeObject<CCLabelVQ> m_desLabel, m_numLabel, m_conditionLabel2, m_maxHintLab;
     CCSafeObject<ControlButton> m_evolveBtn;
     bool m_isAsking = false;
     Observers m_observers{this};

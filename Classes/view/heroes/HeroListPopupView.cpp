@@ -1,4 +1,5 @@
 // All heroes as cards. A tap opens one's own, recruits one that may come, or tells where what he needs is found.
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/items/ToolController.h"
@@ -52,7 +53,7 @@ private:
         const int held = isGift    ? 0
                          : byStars ? std::min(heroState().stars, need)
                                    : ToolController::getInstance()->getToolInfoById(config.shards.item).getCNT();
-        m_progress->setScaleX(std::clamp(float(held) / need, 0.f, 1.f));
+        m_progress->setScaleX(shareOf(held, need));
         m_cardNumLabel->setString(isGift ? lang("190984") : fmt::format("{}/{}", held, need));
         m_progresshighlight->setVisible(held >= need);
     }
@@ -140,9 +141,8 @@ private:
                 ->atEnd(this, [this] { m_isAsking = false; })
                 ->send();
         }
-        const auto tell = [](const std::string& card) { postNotification("guide_index_change", String::create("TDJ_" + card)); };
-        tell(id + "_cell");
-        if (const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList(); !owned.empty() && owned[0] == id) tell("first");
+        tellGuide("TDJ_" + id + "_cell");
+        if (const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList(); !owned.empty() && owned[0] == id) tellGuide("TDJ_first");
     }
     void onRechargeClicked() {
         closeSelf();

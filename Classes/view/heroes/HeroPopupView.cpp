@@ -55,7 +55,7 @@ private:
         icon(m_heroNode, heroConfig(m_heroId).pic + ".png", 90);
         m_recruitmentLabel->setString(lang(heroConfig(m_heroId).name));
         m_lvText->setString(written::level(hero->heroLevel));
-        m_progrossBar->setScaleX(hero->heroLvMaxExp > 0 ? std::clamp(float(hero->heroCurrentExp) / hero->heroLvMaxExp, 0.f, 1.f) : 0);
+        m_progrossBar->setScaleX(shareOf(hero->heroCurrentExp, hero->heroLvMaxExp));
         m_timeText->setString(CC_CMDITOA(hero->heroCurrentExp) + "/" + CC_CMDITOA(hero->heroLvMaxExp));
         std::vector<int> items;
         for (auto& slot : QJHeroController::expItems())
@@ -104,7 +104,7 @@ private:
         m_lable2->setString(lang(config.description));
         const int have = hero ? hero->heroCurrentExp : ToolController::getInstance()->getToolInfoById(config.shards.item).getCNT(),
                   need = hero ? hero->heroLvMaxExp : config.shards.count;
-        m_bar->setScaleX(need > 0 ? std::clamp(float(have) / need, 0.f, 1.f) : 0);
+        m_bar->setScaleX(shareOf(have, need));
         m_expTxt->setString(CC_CMDITOA(have) + "/" + CC_CMDITOA(need));
         showSkills(m_heroSkillNode, config.skills, config, hero ? hero->quality : 0, hero ? hero->star : 0);
         m_clickSkill->setVisible(hero);

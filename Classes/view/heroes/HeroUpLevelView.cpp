@@ -119,7 +119,7 @@ private:
     void showProgress(long long more) {
         const HeroInfo& hero = *this->hero();
         const long long needed = hero.heroLvMaxExp, held = hero.heroCurrentExp + more;
-        m_progrossBar->setScaleX(needed > 0 ? std::clamp(float(held) / needed, 0.f, 1.f) : 0);
+        m_progrossBar->setScaleX(shareOf(double(held), double(needed)));
         m_timeText->setString(CC_CMDITOA(held) + "/" + CC_CMDITOA(needed));
         m_currentLevel->setString(written::level(hero.heroLevel));
         m_currentLevelValue->setString(lang("192087", config().levelCap(hero.quality)));

@@ -1,4 +1,5 @@
 // A hero's window: who he is, above one of four pages.
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/equipment/QJEquipmentController.h"
@@ -66,7 +67,7 @@ private:
     static void goToArmory() {
         constexpr int kArmory = 429000;
         const int armory = FunBuildController::getInstance()->getMaxLvBuildByType(kArmory);
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         if (DozizedoScene* city = DozizedoScene::shown(); city && armory > 0) city->onMoveToBuildAndPlay(armory, false, false, false);
     }
 
@@ -126,7 +127,7 @@ private:
         m_pageNode->addChild(m_page = pages[tab]());
         m_page->setHero(m_carousel->heroId());
         constexpr const char* steps[] = {"", "NHV_levelup", "NHV_upgrade", ""};
-        if (*steps[tab]) postNotification("guide_index_change", String::create(steps[tab]));
+        if (*steps[tab]) tellGuide(steps[tab]);
     }
 
     void heroTurned() {

@@ -1,4 +1,5 @@
 // Who is posted in a building. The others' rows are compared with his.
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/city/cityShorthands.h"
@@ -82,7 +83,7 @@ private:
 
     void onSelectReset() {
         if (!info()) return;
-        postNotification("guide_index_change", String::create("StationedView_choose"));
+        tellGuide("StationedView_choose");
         if (!ownHero(m_heroId)) return void(openSourcesOf(m_heroId));
         if (m_heroId == posted()) return (new CancelHeroCMD(info()->uuid))->withSpinner()->sendAndRelease();
         (new StationHeroCMD(info()->uuid, m_heroId))->withSpinner()->sendAndRelease();

@@ -30,7 +30,7 @@ public:
 
 private:
     BIND_ALL(m_bustPic, m_nameLable, m_LevelLabel, m_nextBtn, m_previousBtn, m_pageNode, m_lable2, m_heroSkillNode, m_packageNode,
-             m_piecesNode, m_cardIcon, m_progressBar, m_lable4, m_StoreBtn, onNext, onPrevious, onButtonStore);
+             m_cardIcon, m_progressBar, m_lable4, m_StoreBtn, onNext, onPrevious, onButtonStore);
     void onNext() { m_carousel->turn(1); }
     void onPrevious() { m_carousel->turn(-1); }
 
@@ -44,7 +44,7 @@ private:
         showSkills(m_heroSkillNode, hero.skills, hero, kTopQuality, 0);
         icon(m_cardIcon, CCCommonUtils::getIcon(std::to_string(hero.shards.item)), 54);
         const int held = ToolController::getInstance()->getToolInfoById(hero.shards.item).getCNT();
-        m_progressBar->setScaleX(std::min(1.f, float(held) / hero.shards.count));
+        m_progressBar->setScaleX(shareOf(held, hero.shards.count));
         m_lable4->setString(held >= hero.shards.count ? lang("200537") : fmt::format("{}/{}", held, hero.shards.count));
         m_StoreBtn->setEnabled(held < hero.shards.count);
         showPack(id);
@@ -84,7 +84,7 @@ private:
 
     std::vector<std::string> m_ids;
     HeroCarousel* m_carousel = nullptr;
-    CCSafeObject<Node> m_bustPic, m_pageNode, m_heroSkillNode, m_packageNode, m_piecesNode, m_cardIcon, m_progressBar;
+    CCSafeObject<Node> m_bustPic, m_pageNode, m_heroSkillNode, m_packageNode, m_cardIcon, m_progressBar;
     CCSafeObject<CCLabelVQ> m_nameLable, m_LevelLabel, m_lable2, m_lable4;
     CCSafeObject<ControlButton> m_nextBtn, m_previousBtn, m_StoreBtn;
     Observers m_observers{this};
@@ -119,7 +119,7 @@ private:
     BIND_ALL(m_heroNode, m_nameLabel, m_skillRow, m_infoList, onClickViewBtn, onCloseBtnClick);
     void onCloseBtnClick() { closeSelf(); }
     void onClickViewBtn() {
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         if (auto* city = DozizedoScene::shown()) city->onMoveToSpeBuildAndPlay(specialIds::kHeroHall, false);
     }
     CCSafeObject<Node> m_heroNode, m_skillRow, m_infoList;

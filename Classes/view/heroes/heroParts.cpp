@@ -229,7 +229,7 @@ bool CaptorPanel::init(const HeroInfo& hero) {
 
 void CaptorPanel::onPosClick() {
     const int point = m_point;
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     showOnWorldMap(point);
 }
 

@@ -6,7 +6,7 @@
 #include "engine/scene/scheduler.h"
 #include "controller/items/ToolController.h"
 #include "heroParts.h"
-#include "view/hud/hudHooks.h"
+#include "view/hud/hudIcons.h"
 #include "view/store/store.h"
 
 void registerHeroData();
@@ -52,18 +52,11 @@ static void announceHero(Ref* herald, const std::string& heroId) {
 void registerHeroes() {
     registerHeroData();
     features::add(heroWindows);
-    hudHooks().openHeroes = openHeroList;
-    hudHooks().openSkills = [] { openUseSkill(); };
     paymentHooks().openHeroGift = [](const std::string& package, const std::string& hero) { openHeroGift(package, hero); };
-    hudHooks().lordExperience = [] {
-        const HeroInfo* hero = heroes().getHeroCurMaxExp();
-        return hero ? std::optional(std::pair(hero->heroCurrentExp, hero->heroLvMaxExp)) : std::nullopt;
-    };
-    hudHooks().canImproveHero = [] { return heroes().canImproveAny(); };
 
     struct Herald : Ref {};
     constexpr int kSaleIcon = 2, kExpItems = 14;
-    hudHooks().icons[kSaleIcon] = {.make = [] { return CCLoadSprite::createSprite("hero_sale.png"); }, .tap = [] { openHeroList(); }};
+    hudIcons()[kSaleIcon] = {.make = [] { return CCLoadSprite::createSprite("hero_sale.png"); }, .tap = [] { openHeroList(); }};
     addItemWay({.type = ToolInfo::kResource, .type2 = kExpItems, .use = [](int) { openHeroList(); }});
 
     static auto* herald = new Herald;  // until the process ends

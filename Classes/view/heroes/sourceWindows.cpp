@@ -40,7 +40,7 @@ std::vector<Source> sourcesOf(const ToolInfo& item) {
 }
 
 void goToHordes(bool findsThem) {
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     if (WorldMap::shown()) {
         if (findsThem) openFindNearMonster();
         return;
@@ -119,7 +119,7 @@ private:
         closeSelf();
         if (source.kind == Source::kPacks) openGoldStore();
         else if (source.kind == Source::kDefence) {
-            PopupViewController::getInstance()->removeAllPopupView();
+            closeAllWindows();
             goToDefence();
         } else if (source.kind == Source::kStage) TDStageSelectScene::open(source.value);
         else if (source.kind != Source::kPurchase) goToHordes(source.kind == Source::kHordes);

@@ -6,7 +6,6 @@
 #include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "scene/cropscene/CityFeatures.h"
-#include "view/hud/hudHooks.h"
 
 static void readExchange(Ref* config, Dictionary*) {
     AprilFoolActController& exchange = *AprilFoolActController::getInstance();
@@ -15,17 +14,12 @@ static void readExchange(Ref* config, Dictionary*) {
 }
 constexpr InitRow holidayInit[] = {{20, "dataConfig", readExchange}};
 
-static ActivityEventObj& holidayOfType(int type) {
-    ActivityEventObj* event = ActivityController::getInstance()->firstOfType(type);
-    return event ? *event : *ActivityEventObj::create();
-}
-
 constexpr WindowRow holidayWindows[] = {
-    {"ActivityChristmasView", [] { return openHolidayStory(holidayOfType(11)); }, "server event 57011 start; login"},
+    {"ActivityChristmasView", [] { return openHolidayStory(events().anyOfType(11)); }, "server event 57011 start; login"},
     {"AprilFoolActView", openJesterExchange, "server event 57110 start; server item 209174 12; login"},
-    {"FootBallActivityView", [] { return openFootball(holidayOfType(15)); }, "server event 57015 start; login"},
+    {"FootBallActivityView", [] { return openFootball(events().anyOfType(15)); }, "server event 57015 start; login"},
     {"HalloweenActivityGiveCandyPopUpView", openGiveSweets, "server event 57019 start; login; server halloween; wait 21", 12, true},
-    {"HalloweenActivityInfoPopUpView", [] { return openHalloween(holidayOfType(19)); }, "server event 57019 start; login"},
+    {"HalloweenActivityInfoPopUpView", [] { return openHalloween(events().anyOfType(19)); }, "server event 57019 start; login"},
     {"SnowBallActivityViewPopUp", openSnowballs, "server event 57011 start; login"},
 };
 
@@ -38,7 +32,6 @@ void registerHolidays() {
     features::add(holidayWindows);
     features::add(holidayShows);
     registerHolidayPushes();
-    hudHooks().openHalloween = [] { openGiveSweets(); };
 
     struct Ear : Ref {};
     static auto* ear = new Ear;                                                                                 // until the process ends

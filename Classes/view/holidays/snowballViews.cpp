@@ -35,9 +35,9 @@ private:
     static constexpr int kLevels = 5;
     static constexpr float kFlight = 0.3f;
     BIND_ALL(m_resThrowBtn, m_resThrowBtnName, m_throwBtnResNum, m_resourceSprite, m_goldThrowBtn, m_goldThrowBtnName, m_throwBtnGoldNum,
-             m_buyBtn, m_buyBtnName, m_buyBtnGoldNum, m_buyNode, m_leftThrowCountLabel, m_leftTimeTitleLabel, m_leftTimeLabel,
-             m_expTitleLabel, m_expLabel, m_ballRow, m_throwBallNode, m_targetNode, m_snowManNode, m_daijiNode, m_beijiNode, m_rewardNode,
-             m_rewardTxt, onClickBuyBtn, onResThrowClick, onGoldThrowClick, onHelpClick);
+             m_buyBtn, m_buyBtnName, m_buyBtnGoldNum, m_buyNode, m_leftThrowCountLabel, m_leftTimeLabel, m_expLabel, m_ballRow,
+             m_throwBallNode, m_targetNode, m_snowManNode, m_daijiNode, m_beijiNode, m_rewardNode, m_rewardTxt, onClickBuyBtn,
+             onResThrowClick, onGoldThrowClick, onHelpClick);
 
     void redraw() {
         const Snowman& snowman = winterGames().snowman;
@@ -161,7 +161,7 @@ private:
 
     CCSafeObject<ControlButton> m_resThrowBtn, m_goldThrowBtn, m_buyBtn;
     CCSafeObject<CCLabelVQ> m_resThrowBtnName, m_throwBtnResNum, m_goldThrowBtnName, m_throwBtnGoldNum, m_buyBtnName, m_buyBtnGoldNum,
-        m_leftThrowCountLabel, m_leftTimeTitleLabel, m_leftTimeLabel, m_expTitleLabel, m_expLabel, m_rewardTxt;
+        m_leftThrowCountLabel, m_leftTimeLabel, m_expLabel, m_rewardTxt;
     CCSafeObject<Node> m_resourceSprite, m_buyNode, m_ballRow, m_throwBallNode, m_targetNode, m_snowManNode, m_daijiNode, m_beijiNode,
         m_rewardNode;
     bool m_isThrowing = false, m_isAsking = false;

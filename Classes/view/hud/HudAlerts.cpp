@@ -1,8 +1,14 @@
 #include "hudKit.h"
+#include "controller/heroes/QJHeroController.h"
 #include "controller/mail/MailController.h"
 #include "records/alliance/AllianceInfo.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/EnemyInfoController.h"
+#include "view/exploration/exploration.h"
+#include "view/marches/marches.h"
+#include "view/stages/defence.h"
+#include "view/tutorial/tutorial.h"
+#include "view/world/world.h"
 
 using namespace hud;
 
@@ -55,7 +61,7 @@ void HudAlerts::start() {
     follow({"mailListChange", "mailsaveListChange", "mailListDelete", "mailContentRead"}, [this] { updateMailNum(); });
     follow({"msg_alliance_apply_change", "msg_alliance_help_num_change", "msg_change_alliance_military_num"}, [this] { updateHelpData(); });
     follow({"msg.has.new.good"}, [this] { refreshGoodsStatus(); });
-    follow({"hero_add_node_tip"}, [this] { m_qtipNode->setVisible(hudHooks().canImproveHero()); });
+    follow({"hero_add_node_tip"}, [this] { m_qtipNode->setVisible(heroes().canImproveAny()); });
     m_observers.on("mailMonster_List_Change", [this] { updateReportNode(); });
 }
 
@@ -96,7 +102,7 @@ void HudAlerts::checkWatchInfo() {
                                                                : "icon_yellow.png");
         }
         if (m_marchComes) postNotification("msg_show_fire_build");
-        else if (hudHooks().isDefenceRunning() && m_hud.m_mainControlNode->isVisible()) red = true;
+        else if (isDefenceRunning() && m_hud.m_mainControlNode->isVisible()) red = true;
         else postNotification("msg_unshow_fire_build");
     }
     showNode(red, m_watchNode);
@@ -126,7 +132,7 @@ void HudAlerts::checkZombieAttack() {
         const bool warns = left >= 1 && left <= 10 && settings().getStringForKey("ZombieAttack") == "1";
         settings().setStringForKey("ZombieAttackWin", warns ? "1" : "0");
         if (warns || left < 1) settings().setStringForKey("ZombieAttack", "0");
-        if (warns) hudHooks().flyZombieWarning();
+        if (warns) warnOfHorde();
     }
 }
 
@@ -152,15 +158,14 @@ void HudAlerts::calmZombieAlarm() {
 
 void HudAlerts::onWatchClick() {
     calmZombieAlarm();
-    if (m_marchComes || !hudHooks().isDefenceRunning() || sceneId() != kCity)
-        return call(hudHooks().openWatchtower, guidesThroughZombies());
-    if (!hudHooks().showNewestZombie()) hint(lang("191002"));
+    if (m_marchComes || !isDefenceRunning() || sceneId() != kCity)
+        return void(guidesThroughZombies() ? openMonsterAttackUp() : openWatchtower());
+    if (!showNewestZombie()) hint(lang("191002"));
     tellGuide("UI_watchNode");
 }
 
 void HudAlerts::updateReportNode() {
-    const auto cartoon = hudHooks().monsterGuideCartoon();
-    if (!has<&H::openMonsterReport>() || m_reportNode->isVisible() || (cartoon && *cartoon != "mailMonster_List_Change")) return;
+    if (m_reportNode->isVisible() || isReportHeldBack()) return;
     showNode(true, m_reportNode);
     m_reportNode->setPositionX(m_reportNode->getPositionX() + 200);
     m_reportNode->runAction(MoveBy::create(1, {-200, 0}));

@@ -2,51 +2,55 @@
 #include "controller/quests/QuestController.h"
 #include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "controller/download/DynamicResourceController.h"
 #include "controller/platform/loadingRecords.h"
+#include "controller/world/WorldMap.h"
 #include "hudKit.h"
 #include "scene/cropscene/cityCalls.h"
+#include "view/account/account.h"
+#include "view/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
+#include "view/heroes/heroes.h"
+#include "view/lord/lord.h"
 #include "view/mail/mail.h"
+#include "view/marches/marches.h"
+#include "view/payment/paymentWindows.h"
+#include "view/reports/reportWindows.h"
+#include "view/stages/defence.h"
 #include "view/store/store.h"
 #include "view/troops/troops.h"
+#include "view/tutorial/tutorial.h"
+#include "view/world/world.h"
 
 using namespace hud;
 
 namespace {
 enum Kind {
-    kButton,   // not there while it leads nowhere
-    kMenu,     // likewise, in the row at the bottom
-    kDisplay,  // shows something of its own, or other parts decide when it is there
-    kStore,    // a display that glows under the finger
-    kQuest,    // lifts the quest's buttons
-    kSwipe,    // a button for fingers that move, too
+    kPlain,
+    kStore,  // glows under the finger
+    kQuest,  // lifts the quest's buttons
+    kSwipe,  // also for fingers that move
 };
 
 struct Area {
     const char* node;
-    Kind kind;
-    bool (*isOpen)();
-    void (*act)(W&, Touch*);
+    void (*act)(W&, Touch*);       // null: it only covers what lies below
     const char* screen = nullptr;  // reported after a tap
     const char* mark = nullptr;    // shown under the finger
+    Kind kind = kPlain;
+    bool (*isOpen)() = [] { return true; };
 };
 
 template <auto method> void run(W& hud, Touch*) { (hud.*method)(); }
-template <auto hook> void open(W&, Touch*) { (hudHooks().*hook)(); }
-template <auto hook> void confirm(W&, Touch*) { confirmSound(), (hudHooks().*hook)(); }
+template <auto view> void open(W&, Touch*) { view(); }
+template <auto view> void confirm(W&, Touch*) { confirmSound(), view(); }
 template <int resource> void openItems(W&, Touch*) { confirmSound(), openResourceItems(resource); }
 
-bool always() { return true; }
-bool never() { return false; }
-bool hasWorld() { return features::scene(kWorld); }
-bool sellsGold() { return uiHooks().hasGoldStore() && data().publishRegion != "common"; }
+bool sellsGold() { return data().publishRegion != "common"; }
 bool hasQuests() { return UIComponent::getInstance()->isQuestIconVisible(); }
 bool hasChapters() { return hasQuests() && quests().inChapter; }
 bool hasPlainQuests() { return hasQuests() && !quests().inChapter; }
-bool hasOffers() { return has<&H::openOffers>() && !isWindowOpen(); }
-bool explainsAlarm() { return has<&H::openWatchtower>() || hudHooks().isDefenceRunning(); }
+bool hasOffers() { return !isWindowOpen(); }
 
 void switchScene(W& hud, Touch*) {
     if (sceneId() == kCity || sceneId() == kIsland) return hud.enterWorldMap();
@@ -54,47 +58,50 @@ void switchScene(W& hud, Touch*) {
     reportScreen("Home");
 }
 void buyGold(W& hud, Touch*) { CCCommonUtils::recordStepByHttp("2", "function"), hud.onGoldBuyBtnClick(); }
-void openOffers(W&, Touch*) { hudHooks().openOffers(), CCCommonUtils::recordStepByHttp("1", "function"); }
+void showOffers(W&, Touch*) {
+    if (!data().exchangeSwitch || !openOffers()) openOffer();
+    CCCommonUtils::recordStepByHttp("1", "function");
+}
 void showChapter(W&, Touch*) { openChapter(), tellGuide("UI_target"); }
 void swipeChat(W& hud, Touch* touch) { hud.onChatTouch(touch); }
 
 // clang-format off
 constexpr Area areas[] = {  // the first hit wins
-    // node,               kind,     leads somewhere,            does,                             screen,     mark
-    {"m_kuangbg",          kDisplay, always,                     [](W&, Touch*) {}},  // the banner hides quest and chat
-    {"m_mailBG",           kMenu,    always,                     run<&W::onMailClick>,             "Mail",     "m_mailclick"},
-    {"m_vipNode",          kButton,  always,                     run<&W::onVipBtnClick>,           "VIP"},
-    {"m_woodBarNode",      kStore,   always,                     openItems<0>,                     "Rsrcbar"},
-    {"m_playerBG",         kDisplay, has<&H::openProfile>,       run<&W::onFaceClick>,             "PInfo"},
-    {"m_chatBG",           kSwipe,   always,                     swipeChat,                        "Chat"},
-    {"m_quest",            kMenu,    has<&H::openHeroes>,        open<&H::openHeroes>},
-    {"m_stoneBarNode",     kStore,   always,                     openItems<1>,                     "Rsrcbar"},
-    {"m_foodBarNode",      kStore,   always,                     openItems<3>,                     "Rsrcbar"},
-    {"m_ironBarNode",      kStore,   always,                     openItems<2>,                     "Rsrcbar"},
-    {"m_homeBG",           kMenu,    hasWorld,                   switchScene},
-    {"m_storeBG",          kMenu,    always,                     run<&W::onStoreBtnClick>,         nullptr,    "m_storeclick"},
-    {"m_allianceKuang",    kMenu,    has<&H::openAlliance>,      run<&W::onAllianceBtnClick>,      "Alliance"},
-    {"m_configSet",        kButton,  has<&H::openSettings>,      confirm<&H::openSettings>},
-    {"m_questGotoBg",      kQuest,   hasQuests,                  run<&W::onQuestBtnClick>},
-    {"m_questReceiveBg",   kQuest,   hasQuests,                  run<&W::onQuestBtnClick>},
-    {"m_bigKuang",         kDisplay, hasChapters,                showChapter},
-    {"m_mailBGNew",        kDisplay, hasQuests,                  run<&W::showQuest>},
-    {"m_questBG",          kQuest,   hasPlainQuests,             run<&W::onQuestBtnClick>},
-    {"m_rechargeNode",     kDisplay, hasOffers,                  openOffers,                       "Gift"},
-    {"m_skillBG",          kDisplay, has<&H::openSkills>,        confirm<&H::openSkills>,          nullptr,    "m_skillclick"},
-    {"m_faveBG",           kDisplay, has<&H::openFavorites>,     open<&H::openFavorites>},
-    {"m_miniBG",           kDisplay, has<&H::openMiniMap>,       open<&H::openMiniMap>},
-    {"m_fireNode",         kDisplay, never,                      nullptr},
-    {"m_newuserHelpBG",    kDisplay, has<&H::openNewUserHelp>,   run<&W::onNewUserHelpClick>,      "HnSQmark"},
-    {"m_watchNode",        kDisplay, explainsAlarm,              run<&W::onWatchClick>,            "Alert"},
-    {"m_greenWatchNode",   kDisplay, explainsAlarm,              run<&W::onWatchClick>,            "Alert"},
-    {"m_powerTouchNode",   kDisplay, always,                     [](W&, Touch*) { openTroops(); }, "Power"},
-    {"m_allianceHelpAll",  kDisplay, always,                     [](W&, Touch*) { openAllianceHelp(); }, "Alliancehelp"},
-    {"m_nodeGoldIconTouch", kDisplay, sellsGold,                 buyGold},
-    {"m_reportNode",       kDisplay, has<&H::openMonsterReport>, open<&H::openMonsterReport>},
-    {"m_openQueueNode",    kDisplay, always,                     run<&W::onQueueAnimation>},
-    {"m_healthNode",       kButton,  has<&H::openHealth>,        open<&H::openHealth>},
-    {"m_rechargeInfoNode", kDisplay, never,                      nullptr},
+    // node,                does,                                   screen,    mark,    kind,   when it leads there
+    {"m_kuangbg",           [](W&, Touch*) {}},  // the banner hides quest and chat
+    {"m_mailBG",            run<&W::onMailClick>,                   "Mail",    "m_mailclick"},
+    {"m_vipNode",           run<&W::onVipBtnClick>,                 "VIP"},
+    {"m_woodBarNode",       openItems<0>,                           "Rsrcbar", nullptr, kStore},
+    {"m_playerBG",          run<&W::onFaceClick>,                   "PInfo"},
+    {"m_chatBG",            swipeChat,                              "Chat",    nullptr, kSwipe},
+    {"m_quest",             open<openHeroList>},
+    {"m_stoneBarNode",      openItems<1>,                           "Rsrcbar", nullptr, kStore},
+    {"m_foodBarNode",       openItems<3>,                           "Rsrcbar", nullptr, kStore},
+    {"m_ironBarNode",       openItems<2>,                           "Rsrcbar", nullptr, kStore},
+    {"m_homeBG",            switchScene},
+    {"m_storeBG",           run<&W::onStoreBtnClick>,               nullptr,   "m_storeclick"},
+    {"m_allianceKuang",     run<&W::onAllianceBtnClick>,            "Alliance"},
+    {"m_configSet",         confirm<openSettings>},
+    {"m_questGotoBg",       run<&W::onQuestBtnClick>,               nullptr,   nullptr, kQuest, hasQuests},
+    {"m_questReceiveBg",    run<&W::onQuestBtnClick>,               nullptr,   nullptr, kQuest, hasQuests},
+    {"m_bigKuang",          showChapter,                            nullptr,   nullptr, kPlain, hasChapters},
+    {"m_mailBGNew",         run<&W::showQuest>,                     nullptr,   nullptr, kPlain, hasQuests},
+    {"m_questBG",           run<&W::onQuestBtnClick>,               nullptr,   nullptr, kQuest, hasPlainQuests},
+    {"m_rechargeNode",      showOffers,                             "Gift",    nullptr, kPlain, hasOffers},
+    {"m_skillBG",           confirm<openUseSkill>,                  nullptr,   "m_skillclick"},
+    {"m_faveBG",            open<openFavorites>},
+    {"m_miniBG",            open<openMinimap>},
+    {"m_fireNode",          nullptr},
+    {"m_newuserHelpBG",     run<&W::onNewUserHelpClick>,            "HnSQmark"},
+    {"m_watchNode",         run<&W::onWatchClick>,                  "Alert"},
+    {"m_greenWatchNode",    run<&W::onWatchClick>,                  "Alert"},
+    {"m_powerTouchNode",    open<openTroops>,                       "Power"},
+    {"m_allianceHelpAll",   open<openAllianceHelp>,                "Alliancehelp"},
+    {"m_nodeGoldIconTouch", buyGold,                                nullptr,   nullptr, kPlain, sellsGold},
+    {"m_reportNode",        open<openHunts>},
+    {"m_openQueueNode",     run<&W::onQueueAnimation>},
+    {"m_healthNode",        open<openCityHealth>},
+    {"m_rechargeInfoNode",  nullptr},
 };
 // clang-format on
 constexpr float kSlop = 30;
@@ -104,8 +111,8 @@ void HudAreas::bind(const Layout& layout) {
     using P = HudAreas;
     // clang-format off
     static constexpr Binding<W> table[] = {
-        {"m_menuBG", &P::m_menuBG},                 {"m_statusBtn", &P::m_statusBtn},         {"onStatusClick", &P::onStatusClick},
-        {"onActivityClick", &P::onActivityClick},   {"onWorldFindClick", &P::onWorldFindClick}, {"onGoHomeClick", &P::onGoHomeClick},
+        {"onStatusClick", &P::onStatusClick},       {"onActivityClick", &P::onActivityClick},
+        {"onWorldFindClick", &P::onWorldFindClick}, {"onGoHomeClick", &P::onGoHomeClick},
     };
     // clang-format on
     layout.bind(m_hud, table);
@@ -114,17 +121,6 @@ void HudAreas::bind(const Layout& layout) {
 
 void HudAreas::start() {
     m_observers.on("msgSceneChangeFinish", [this] { setCanTouch(true); });  // whoever took the touches away went with the old scene
-}
-
-void HudAreas::showAreas() {
-    bool hasMenu = false;
-    for (size_t i = 0; i < std::size(areas); ++i) {
-        const Area& area = areas[i];
-        if (area.kind == kButton || area.kind == kMenu || area.kind == kSwipe) m_areas[i].node->setVisible(area.isOpen());
-        hasMenu |= area.kind == kMenu && area.isOpen();
-    }
-    m_menuBG->setVisible(hasMenu);
-    m_statusBtn->setVisible(true);
 }
 
 // --- touches
@@ -140,14 +136,14 @@ void HudAreas::setCanTouch(bool can) {
 bool HudAreas::press(Touch* touch) {
     postNotification("msg_quest_vaz_cancel");
     if (sceneId() == kCity) hideCityArrows();
-    if (sceneId() == kWorld && hudHooks().mapTakesTouch(touch)) return false;
+    if (sceneId() == kWorld && mapTakesTouch(touch)) return false;
 
     bool covered = false;  // what lies under a display is not meant
     for (size_t i = 0; i < std::size(areas); ++i) {
         auto& [node, mark] = m_areas[i];
         if (!node->hasVisibleParents() || !isTouchInside(node, touch)) continue;
         covered = true;
-        if (!areas[i].isOpen() || m_touch) continue;
+        if (m_touch || !areas[i].act || !areas[i].isOpen()) continue;
         m_touch = touch;
         m_target = i;
         if (mark) mark->setVisible(true);
@@ -177,7 +173,7 @@ void HudAreas::lift(Touch* touch, bool cancelled) {
 // --- where they lead
 
 void HudAreas::enterWorldMap() {
-    popups().removeAllPopupView();
+    closeAllWindows();
     SceneController::getInstance()->gotoScene(kWorld);
     tellGuide("UI_world_go");
     m_hud.hideFlyArrow();
@@ -187,8 +183,8 @@ void HudAreas::enterWorldMap() {
 }
 
 void HudAreas::OnHomeBackBtnClick() {
-    popups().removeAllPopupView();
-    hudHooks().leaveWorld();
+    closeAllWindows();
+    if (WorldMap* map = WorldMap::shown()) map->leaveWorld();
     tellGuide("UI_world_back");
 }
 
@@ -216,22 +212,22 @@ void HudAreas::onVipBtnClick() {
 }
 
 void HudAreas::onFaceClick() {
-    if (hudHooks().renameStep() == 2) hudHooks().setRenameStep(3);
+    if (renameStage() == 2) renameStage() = 3;
     m_hud.onCancelMoveBuild();
     confirmSound();
-    call(hudHooks().openProfile);
+    openProfile();
 }
 
 void HudAreas::onAllianceBtnClick() {
     confirmSound();
     if (CCCommonUtils::checkWangzhan()) return hint(lang("79000005"));
-    popups().removeAllPopupView();
-    call(hudHooks().openAlliance);
+    closeAllWindows();
+    openAlliance();
 }
 
 void HudAreas::onStoreBtnClick() {
     confirmSound();
-    popups().removeAllPopupView();
+    closeAllWindows();
     openStore();
     tellGuide("UI_goods");
 }
@@ -240,13 +236,13 @@ void HudAreas::onGoldBuyBtnClick() {
     if (!sellsGold()) return;
     m_hud.onCancelMoveBuild();
     confirmSound();
-    uiHooks().openGoldStore();
+    openGoldStore();
     reportScreen("Buydiamond");
 }
 
 void HudAreas::onActivityClick() {
     m_hud.onCancelMoveBuild();
-    call(hudHooks().openSettings);
+    openSettings();
 }
 
 void HudAreas::onStatusClick() {
@@ -255,6 +251,6 @@ void HudAreas::onStatusClick() {
 }
 
 void HudAreas::onWorldFindClick() {
-    call(hudHooks().openMoveTo);
+    openMoveTo();
     reportScreen("Distmark");
 }

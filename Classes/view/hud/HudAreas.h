@@ -1,5 +1,5 @@
 #pragma once
-// What a finger can do on the HUD. Most of its buttons are plain areas; one list says what each opens, and without that it is not there.
+// What a finger can do on the HUD. Most of its buttons are plain areas; one list says what each opens.
 #include "HudPart.h"
 
 class HudAreas : private HudPart {
@@ -8,7 +8,6 @@ public:
 
     void setCanTouch(bool can);  // false: no touch reaches the HUD or anything below it, until the scene changes
     bool isCanTouch() const { return !m_cover; }
-    void showAreas();  // those that lead somewhere
 
     void enterWorldMap();
     void OnHomeBackBtnClick();
@@ -36,7 +35,7 @@ private:
         CCSafeObject<Node> node, mark;
     };
     std::vector<Bound> m_areas;  // one for each row of the list
-    CCSafeObject<Node> m_menuBG, m_statusBtn, m_cover, m_glow;
+    CCSafeObject<Node> m_cover, m_glow;
     CCSafeObject<Touch> m_touch;
     size_t m_target = 0;  // the row that this touch began in
 };

@@ -1,8 +1,10 @@
 #include "hudKit.h"
 #include "Ext/GUI/screenOwner.h"
 #include "controller/chat/ChatServiceNative.h"
+#include "controller/events/ActivityController.h"
 #include "controller/marches/WorldController.h"
 #include "records/mail/MailState.h"
+#include "view/equipment/equipment.h"
 #include "view/mail/mail.h"
 #include "view/tutorial/tutorial.h"
 
@@ -16,18 +18,11 @@ struct Bar {
     bool (*when)(W&) = nullptr;  // what else it needs
 };
 
-template <auto hook> bool with(W&) { return has<hook>(); }
-
 bool showsBuilders(W&) { return !isInTutorial() || CCCommonUtils::getPropById(guideStep(), "showBuildQueueNode") == "1"; }
 bool showsQuest(W&) { return settings().getBoolForKey("TASK_TIPS_ON", true); }
-bool showsOverview(W&) { return has<&H::makeOverview>(); }
-bool showsFavorites(W&) { return has<&H::openFavorites>(); }
 bool isOutsidePlot(W&) { return session().storyPlot != 1; }
-bool showsZombie(W& hud) { return has<&H::makeMusicZombie>() && data().monthlyCardSwitch && isOutsidePlot(hud); }
-bool showsHelp(W& hud) {
-    return has<&H::openNewUserHelp>() && mainLevel() <= 30 && isOutsidePlot(hud) &&
-           settings().getBoolForKey("isNewUserHelpOn_" + gameUid(), true);
-}
+bool showsZombie(W& hud) { return data().monthlyCardSwitch && isOutsidePlot(hud); }
+bool showsHelp(W& hud) { return mainLevel() <= 30 && isOutsidePlot(hud) && settings().getBoolForKey("isNewUserHelpOn_" + gameUid(), true); }
 
 // Scenes: city, island, world, battle, any other, and no scene's: after UIHide.
 // Modes: panel (0, 3, 100), with gold (4, 8, 9), sacrifice (6), merchant (7), arc (1), zones (10), overlay (2), plain (5).
@@ -52,14 +47,14 @@ constexpr Bar bars[] = {
     {"m_worldBtnTitle",    "110001", "--------"},
     {"m_homeBack",         "001110", "--------"},
     {"m_homeBackBtnTitle", "001110", "--------"},
-    {"m_worldUINode",      "001000", "0000---0", with<&H::openMoveTo>},
-    {"m_skillNode",        "001000", "--------", with<&H::openSkills>},
-    {"m_faveNode",         "001000", "00000000", showsFavorites},
-    {"m_miniNode",         "001000", "00000000", with<&H::openMiniMap>},
+    {"m_worldUINode",      "001000", "0000---0"},
+    {"m_skillNode",        "001000", "--------"},
+    {"m_faveNode",         "001000", "00000000"},
+    {"m_miniNode",         "001000", "00000000"},
     {"m_musicZombie",      "100110", "--------", showsZombie},
-    {"m_mergeNode",        "111110", "00000000", [](W&) { return hudHooks().isMergeEventOn(); }},
+    {"m_mergeNode",        "111110", "00000000", [](W&) { return events().getMergeActiviySwitch(); }},
     {"m_newuserHelpNode",  "100000", "00000000", showsHelp},
-    {"m_overNode",         "100000", "00000000", showsOverview},
+    {"m_overNode",         "100000", "00000000"},
 };
 // clang-format on
 constexpr int kHiddenColumn = 5;
@@ -138,7 +133,6 @@ void HudBars::showBars() {
     if (record.gold) m_goldNewNode->setVisible(*record.gold);
     showTitleBar(record);
     m_hud.showStores(record.popupPlaces);
-    m_hud.showAreas();
 }
 
 void HudBars::showTitleBar(const HudRecord& record) {
@@ -156,8 +150,8 @@ void HudBars::showTitleBar(const HudRecord& record) {
     m_popupHelp->setPositionX(m_goldNewNode->isVisible() ? 116 : m_helpX);
     m_closeBtn->setVisible(record.close);
     modifyTopUIStyle(record.mode == HudMode::alternative);
-    m_EquipBagNode->setVisible(record.equipButton == 1 && has<&H::openMaterials>());
-    m_EquipCrtNode->setVisible(record.equipButton == 2 && has<&H::openEquipmentSets>());
+    m_EquipBagNode->setVisible(record.equipButton == 1);
+    m_EquipCrtNode->setVisible(record.equipButton == 2);
 
     if (m_mailEditor && m_mailEditor.get() != popups().getBarsView()) m_mailEditor = {};
     m_mailBtnsNode->setVisible(record.mode == HudMode::mail);
@@ -295,7 +289,7 @@ void HudBars::onPopupReturnClick() {
 void HudBars::onCloseBtnClick() {
     tellGuide("SC2_out");
     confirmSound();
-    popups().removeAllPopupView();
+    closeAllWindows();
 }
 
 void HudBars::onPopupBtnHelp() {
@@ -305,14 +299,11 @@ void HudBars::onPopupBtnHelp() {
 
 void HudBars::onEquipBagBtnClick() {
     confirmSound();
-    call(hudHooks().openMaterials);
+    openWarehouse(true);
 }
 
 void HudBars::onEquipCrtBtnClick() {
-    const int forge = hudHooks().lastForge();
-    if (forge < 1) return;
-    confirmSound();
-    call(hudHooks().openEquipmentSets, forge);
+    if (openLastForge()) confirmSound();
 }
 
 void HudBars::shineOnBackBtn() {

@@ -7,6 +7,7 @@
 #include "hudKit.h"
 #include "scene/cropscene/FlyCell.h"
 #include "scene/cropscene/cityCalls.h"
+#include "view/world/world.h"
 
 using namespace hud;
 
@@ -210,10 +211,10 @@ void HudEffects::flyToHud(const std::string& icon, Node* landing, std::function<
         then(UIComponent::getInstance());
         removeAfter(dark, 0);
     };
-    holder->runAction(Sequence::create(
-        EaseBackOut::create(Spawn::create(ScaleTo::create(0.5f, 1.3f), MoveBy::create(0.5f, {0, 170}))), DelayTime::create(1.5f),
-        EaseBackIn::create(Spawn::create(ScaleTo::create(0.5f, 0), MoveTo::create(0.5f, worldPoint(landing)))),
-        DelayTime::create(darkAfter), CallAction::create(std::function<void()>(land))));
+    holder->runAction(Sequence::create(EaseBackOut::create(Spawn::create(ScaleTo::create(0.5f, 1.3f), MoveBy::create(0.5f, {0, 170}))),
+                                       DelayTime::create(1.5f),
+                                       EaseBackIn::create(Spawn::create(ScaleTo::create(0.5f, 0), MoveTo::create(0.5f, middleOf(landing)))),
+                                       DelayTime::create(darkAfter), CallAction::create(std::function<void()>(land))));
 }
 
 void HudEffects::flyScienceAni() {
@@ -238,7 +239,7 @@ Node* HudEffects::createLightSprite(Node* parent, const Vec2& position) {
 
 void HudEffects::showClickEff(const Vec2& position) { removeAfter(createLightSprite(m_clickEffLayer, position), 0.2f); }
 
-void HudEffects::onShowTDDestroyEff() { call(hudHooks().showDestroyedBuildings); }
+void HudEffects::onShowTDDestroyEff() { openBuildingCrash(); }
 
 void HudEffects::onHideTDDestroyEff() {
     m_tdDestroyEffNode->stopAllActions();

@@ -5,11 +5,17 @@
 #include "UIComponentView.h"
 #include "controller/core/GameController.h"
 #include "controller/account/TestFeedBackController.h"
+#include "controller/events/ActivityController.h"
 #include "engine/host/json.h"
 #include "engine/scene/director.h"
 #include "hudKit.h"
 #include "records/payment/StoreState.h"
 #include "controller/events/monthCardOffer.h"
+#include "view/cityviews/cityviews.h"
+#include "view/contests/contests.h"
+#include "view/dailyrewards/dailyrewards.h"
+#include "view/exploration/exploration.h"
+#include "view/holidays/holidays.h"
 #include "view/store/offerViews.h"
 #include "view/events/events.h"
 #include "controller/research/ScienceController.h"
@@ -57,15 +63,15 @@ void HudEntries::start() {
     m_icons->updateData(kCrossServerIcon, false);
     onUpdateKingScore();
     resetGoldActivityBox(nullptr);
-    if (has<&H::makeClockIcon>()) addInMiddle(m_clockNode, hudHooks().makeClockIcon());
-    if (has<&H::makeMusicZombie>()) addInMiddle(m_musicZombie, hudHooks().makeMusicZombie());
+    addInMiddle(m_clockNode, makeClock());
+    addInMiddle(m_musicZombie, makeMusicZombie());
     showOverview();
 
     m_observers.on("scene_changed", [this] { showOverview(), onUpdateKingScore(); });
     m_observers.onAny("GoldExchange.Change", [this](Ref* kind) { resetGoldActivityBox(kind); });
     observe<Integer>(m_observers, "Veteran_Player_Import", [this](Integer* state) { updateVeteranPlayerImport(state->getValue()); });
-    m_observers.on("msg_halloween_arrive", [] { call(hudHooks().openHalloween); });
-    observe<Dictionary>(m_observers, "leave_ckf_server", [](Dictionary* push) { hudHooks().leaveCrossServer(push); });
+    m_observers.on("msg_halloween_arrive", [] { openGiveSweets(); });
+    observe<Dictionary>(m_observers, "leave_ckf_server", [](Dictionary* push) { leaveCrossServer(push); });
     observe<String>(m_observers, "onResponsed3rdPlatform", [this](String* json) { onGoogleLoginCallBack(json->str()); });
     m_observers.on("TESTFEEDBACK_OPEN", [this] { setTestFBFlame(); });
     m_observers.on("MFBFeedDialogResult", [this] {
@@ -86,8 +92,8 @@ void HudEntries::setCrazyScientistShow(bool show) {
 
 void HudEntries::onUpdateKingScore() {
     if (isInNewGuide() || sceneId() != kCity || isWindowOpen()) return;
-    const auto event = hudHooks().event(kCrossServerEvent);
-    m_icons->updateData(kCrossServerIcon, event && event->start < data().getWorldTime() && data().getWorldTime() < event->end);
+    const ActivityEventObj* event = events().firstOfType(kCrossServerEvent);
+    m_icons->updateData(kCrossServerIcon, event && event->startTime < data().getWorldTime() && data().getWorldTime() < event->endTime);
 }
 
 void HudEntries::updateVeteranPlayerImport(int state) {
@@ -101,18 +107,19 @@ void HudEntries::updateVeteranPlayerImport(int state) {
 // Once shortly before the event begins, and once before it ends.
 void HudEntries::onUpdateSingleScore() {
     const int least = std::max(data().eventPopK3 ? data().eventPopK3 : 6, data().heroActivityBuildingLevel);
-    const auto event = hudHooks().event(kScoreEvent);
+    const CCSafeObject<ActivityEventObj> event = events().firstOfType(kScoreEvent);
     if (!event || isInNewGuide() || sceneId() == kWorld || mainLevel() < least) return;
     const double now = data().getWorldTime();
-    if (now < event->end) {
-        const bool waits = now < event->start;
+    if (now < event->endTime) {
+        const bool waits = now < event->startTime;
         const char* shown = waits ? kStartShown : kEndShown;
-        if (now == event->start || settings().getBoolForKey(shown) || (waits ? event->start : event->end) - now >= data().eventPopK2 * 60)
+        if (now == event->startTime || settings().getBoolForKey(shown) ||
+            (waits ? event->startTime : event->endTime) - now >= data().eventPopK2 * 60)
             return;
-        hudHooks().showScoreNotice(waits ? 1 : 2, data().eventPopK1, *event);
+        showContestNotice(event, data().eventPopK1);
         settings().setBoolForKey(shown, true);
-    } else if (!event->endHandled) {
-        hudHooks().scoreEventEnded(event->id);
+    } else if (!event->scoreRefreshed) {
+        refreshContest(*event);
         for (const char* key : {kStartShown, kEndShown}) settings().setBoolForKey(key, false);
     } else return;
     settings().flush();
@@ -167,13 +174,12 @@ Node* HudEntries::createButtonGoldExchange(const std::string& itemId, Node* pare
 
 // --- the rest
 
-void HudEntries::leaveCKFconfirm() { hudHooks().leaveCrossServer(nullptr); }
+void HudEntries::leaveCKFconfirm() { leaveCrossServer(); }
 
 void HudEntries::showOverview() {
     if (sceneId() != kCity || mainLevel() <= 1) return m_overNode->removeAllChildren();
-    if (!has<&H::makeOverview>() || m_overNode->getChildrenCount() || !CCCommonUtils::checkIsOpenByKey("overview_switch") || isInTutorial())
-        return;
-    Node* overview = hudHooks().makeOverview();
+    if (m_overNode->getChildrenCount() || !CCCommonUtils::checkIsOpenByKey("overview_switch") || isInTutorial()) return;
+    Node* overview = makeOverview();
     if (!overview) return;
     const bool newLook = CCCommonUtils::checkIsOpenByKey("new_game_ui");
     if (Node* handle = overview->findByName("m_openBtn"); handle && newLook) handle->setRotation(0);

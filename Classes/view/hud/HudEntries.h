@@ -23,8 +23,6 @@ public:
     void showGoogleLogin();
     void setTestFBFlame();
 
-    bool isOverviewOpen = false;  // the overview keeps it here
-
 protected:
     void bind(const Layout& layout);
     void start();

@@ -5,12 +5,12 @@
 #include "UIComponentView.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/queue/QueueController.h"
-#include "controller/city/cityHooks.h"
 #include "engine/ui/host_views.h"
 #include "hudKit.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/store/store.h"
 #include "controller/marches/WorldController.h"
+#include "view/tutorial/stepViews.h"
 #include "view/tutorial/tutorial.h"
 
 using namespace hud;
@@ -19,26 +19,24 @@ namespace {
 struct Target {
     std::string_view name;
     const char* node;
-    bool (*isThere)() = [] { return true; };
 };
-constexpr auto hasWorld = [] { return features::scene(kWorld) != nullptr; };
 // clang-format off
 constexpr Target targets[] = {  // some point at other buttons than those that post their names: the tutorial's data count on that
     {"BQC_cd",          "m_buildNode"},
     {"SC2_out",         "m_closeBtn"},
-    {"UI_achievement",  "m_quest",         has<&H::openHeroes>},
-    {"UI_alliance",     "m_allianceKuang", has<&H::openAlliance>},
+    {"UI_achievement",  "m_quest"},
+    {"UI_alliance",     "m_allianceKuang"},
     {"UI_claim",        "m_questReceiveBg"},
-    {"UI_goods",        "m_playerBG",      has<&H::openProfile>},
-    {"UI_m_reportNode", "m_reportNode",    has<&H::openMonsterReport>},
-    {"UI_mail",         "m_allianceKuang", has<&H::openAlliance>},
-    {"UI_musicZombie",  "m_musicZombie",   has<&H::makeMusicZombie>},
+    {"UI_goods",        "m_playerBG"},
+    {"UI_m_reportNode", "m_reportNode"},
+    {"UI_mail",         "m_allianceKuang"},
+    {"UI_musicZombie",  "m_musicZombie"},
     {"UI_target",       "m_questTarget"},
-    {"UI_target2",      "m_quest",         has<&H::openHeroes>},
-    {"UI_vaz_strength", "m_stageStrength", has<&H::openHealth>},
+    {"UI_target2",      "m_quest"},
+    {"UI_vaz_strength", "m_stageStrength"},
     {"UI_watchNode",    "m_watchNode"},
-    {"UI_world_back",   "m_homeBG",        hasWorld},
-    {"UI_world_go",     "m_homeBG",        hasWorld},
+    {"UI_world_back",   "m_homeBG"},
+    {"UI_world_go",     "m_homeBG"},
 };
 // clang-format on
 
@@ -79,12 +77,11 @@ Node* HudGuide::getNodeByIndex(const std::string& name) {
         return cell && cell->hasVisibleParents() ? cell : nullptr;
     }
     const Target* target = std::ranges::find(targets, name, &Target::name);
-    if (target == std::end(targets) || !target->isThere()) return nullptr;
+    if (target == std::end(targets)) return nullptr;
     Node* node = m_targets[target->node];
     if (!node->getParent()) return nullptr;  // a stand-in has no place to point to
     if (name == "UI_m_reportNode" && !node->isVisible()) setGuideStep("116330000");
-    if (name == "UI_vaz_strength")
-        node->runAction(Sequence::create(DelayTime::create(1.5f), CallAction::create([] { tellGuide("UI_vaz_strength"); })));
+    if (name == "UI_vaz_strength") node->runAction(callAfter(1.5f, [] { tellGuide("UI_vaz_strength"); }));
     return node;
 }
 
@@ -95,7 +92,7 @@ void HudGuide::onMoveAndPlay(int button) {
     if (!target) return;
     Sprite* hand = CCLoadSprite::createSprite("UI_hand.png");
     hand->setFlippedX(pointer->aside < 0);
-    hand->setPosition(m_gudieHand->convertToNodeSpace(worldPoint(target)) + Vec2(pointer->aside, 0));
+    hand->setPosition(m_gudieHand->convertToNodeSpace(middleOf(target)) + Vec2(pointer->aside, 0));
     hand->runAction(Sequence::create(Repeat::create(Sequence::create(MoveBy::create(0.3f, {10, 20}), MoveBy::create(0.3f, {-10, -20})), 5),
                                      RemoveSelf::create()));
     m_gudieHand->addChild(hand);
@@ -124,10 +121,10 @@ void HudGuide::setFeedBackVisible() {
 
 void HudGuide::playGuideStartScene_One(Node* covered) {
     if (!covered) covered = m_node;
-    if (!has<&H::makeStartScene>() || covered->getChildByName("Guide_StartScene")) return;
+    if (covered->getChildByName("Guide_StartScene")) return;
     Node* holder = Node::create();
     holder->setName("Guide_StartScene");
-    if (Node* scene = hudHooks().makeStartScene()) holder->addChild(scene);
+    holder->addChild(makeScan());
     covered->addChild(holder, 1);
 }
 
@@ -173,7 +170,7 @@ void HudGuide::checkHelpHint() {
 
 void HudGuide::showUserHelpHint() {
     removeUserHelpHint();
-    if (hudHooks().hasStepsLeft()) return;
+    if (isInNewGuide()) return;
     AllianceIntroTip* tip = AllianceIntroTip::createAutoAdjust(kTipRight, lang("171000"), 360);
     tip->setPosition(64, 0);
     tip->playAnimationOnetime(data().guideHintK4 >= 1 ? data().guideHintK4 : 3);
@@ -190,7 +187,7 @@ void HudGuide::onNewUserHelpClick() {
         CCCommonUtils::showHelpShiftFAQSimple();
         return settings().setBoolForKey("isFirstClick", false);
     }
-    call(hudHooks().openNewUserHelp);
+    openNewUserHelp();
     if (isInTutorial() && !isInNewGuide()) nextGuideStep();
 }
 

@@ -3,11 +3,15 @@
 #include "controller/chat/ChatController.h"
 #include "Ext/GUI/HFHeadImgNode.h"
 #include "controller/items/ToolController.h"
+#include "controller/marches/WorldController.h"
 #include "controller/platform/loadingRecords.h"
+#include "controller/world/WorldMap.h"
 #include "hudKit.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/mail/MailInfo.h"
 #include "records/mail/MailState.h"
+#include "view/alliance/alliance.h"
+#include "view/tutorial/tutorial.h"
 
 using namespace hud;
 
@@ -78,7 +82,7 @@ void HudInvites::saveSanBuQuStage(int done) {
 void HudInvites::guideChangeNameBegin() { stage() = 2; }
 
 void HudInvites::guideChangeNameEnd() {
-    popups().removeAllPopupView();
+    closeAllWindows();
     sayHello();
 }
 
@@ -116,7 +120,7 @@ bool HudInvites::checkAllInviteCondition() {
 }
 
 void HudInvites::checkBanner() {
-    if (!has<&H::openAlliance>() || sceneId() != kCity || stage() <= 0 || m_out || isWindowOpen() || !checkAllInviteCondition()) return;
+    if (sceneId() != kCity || stage() <= 0 || m_out || isWindowOpen() || !checkAllInviteCondition()) return;
     if (stage() == 1) return offerInvitation();
     const AllianceInfo& alliance = *player().allianceInfo;
     if (!player().isInAlliance() || (stage() == 3 && alliance.leaderWorldPoint < 0)) return;
@@ -125,9 +129,9 @@ void HudInvites::checkBanner() {
                    delay);
     };
     if (stage() == 3) return fromLeader("77000065", "77000066", 2);
-    if (!hudHooks().offersRenaming() || ToolController::getInstance()->getToolInfoById(kRenameItem).getCNT() < 1)
+    if (!offersRenaming() || ToolController::getInstance()->getToolInfoById(kRenameItem).getCNT() < 1)
         return fromLeader("77000051", "77000052", 5);
-    hudHooks().setRenameStep(1);
+    renameStage() = 1;
     fromLeader("170334", "170335", 5);
 }
 
@@ -185,14 +189,14 @@ void HudInvites::onJoinAllianceBtnClick() {
     if (stage() == 1) return acceptInvitation();
     if (!player().isInAlliance()) return;
     if (stage() == 2) {
-        if (hudHooks().offersRenaming() && hudHooks().renameStep() == 1) {
-            hudHooks().setRenameStep(2);
+        if (offersRenaming() && renameStage() == 1) {
+            renameStage() = 2;
             m_hud.onFaceClick();
         } else sayHello();
         saveSanBuQuStage(2);
     } else if (stage() == 3) {
         if (ToolController::getInstance()->getToolInfoById(kMoveItem).getCNT() > 0) (new QJAlPointFindCommand(0))->sendAndRelease();
-        else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0) hudHooks().goToTile(point);
+        else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0) showOnWorldMap(point, world().getSelfServerId());
         saveSanBuQuStage(3);
     }
 }
@@ -205,8 +209,8 @@ void HudInvites::acceptInvitation() {
             UIComponent* hud = UIComponent::getInstance();
             if (!hud) return;  // the next one finds a member at stage 1
             hud->saveSanBuQuStage(1);
-            popups().removeAllPopupView();
-            call(hudHooks().openAlliance);
+            closeAllWindows();
+            openAlliance();
         })
         ->sendAndRelease();
     reportScreen("Allianceinvitation");

@@ -139,7 +139,7 @@ void HudQuestLine::onQuestBtnClick() {
     quests().getReward(id, false);  // the reward flies when the reply has come
     for (const char* done : {"AC_reward", "UI_claim"}) tellGuide(done);
     quests().inQuestGuide = false;
-    if (id == "2100101" && isInTutorial()) popups().removeAllPopupView();
+    if (id == "2100101" && isInTutorial()) closeAllWindows();
     reportScreen("QuestGetrwrds");
 }
 
@@ -150,7 +150,7 @@ void HudQuestLine::onClickTarget() {
     if (m_recommendQuest) {
         const std::string id = m_recommendQuest->id;
         tellGuide("UI_target");
-        if (id == "2200901" && hudHooks().startFortGuide("8160310")) return;
+        if (id == "2200901" && startFortGuide("8160310")) return;
         quests().inQuestGuide = isQuestNeedGuide();
         hideQuestRect();
         if (id == "2100801") setGuideStep("50000800");
@@ -187,7 +187,7 @@ void HudQuestLine::showQuestAni() {
         part->setScaleX(0);
         part->runAction(Spawn::create(ScaleTo::create(0.5f, 1), FadeIn::create(0.5f)));
     }
-    m_node->runAction(Sequence::create(DelayTime::create(0.5f), CallAction::create([this] { showQuestAniEnd(); })));
+    m_node->runAction(callAfter(0.5f, [this] { showQuestAniEnd(); }));
 }
 
 void HudQuestLine::showQuestAniEnd() {

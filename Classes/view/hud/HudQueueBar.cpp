@@ -5,6 +5,7 @@
 #include "hudKit.h"
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
+#include "view/marches/marches.h"
 #include "view/queue/BuildQueueCell.h"
 #include "controller/research/ScienceController.h"
 #include "view/research/ScienceQueueCell.h"
@@ -162,8 +163,7 @@ void HudQueueBar::showMarches() {
     for (auto& [qid, queue] : queueState().queueMap) {
         if (!queue.isShowProgress() || queue.finishTime <= queue.getTime()) continue;
         gathers |= queue.type == kGathering;
-        if (!has<&H::makeMarchRow>()) continue;
-        if (Node* row = m_allMarches || count < 2 ? hudHooks().makeMarchRow(qid) : nullptr) {
+        if (Node* row = m_allMarches || count < 2 ? createMarchRow(qid) : nullptr) {
             row->setPosition(0, -kRowHeight * count);
             m_queueCell->addChild(row, 0, qid);
         }

@@ -15,7 +15,6 @@ public:
     void SortQueuePosition();
     void onQueueWorkingNum();
     void onQueueAnimation();  // folds or unfolds, unless it is doing so
-    bool isQueueBarFolded() const { return m_folded; }
 
     void onCreateCropSceneUI();  // the list of marches, and the cells
     bool isGathering() const { return m_hasQueueType14; }

@@ -1,8 +1,9 @@
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/HFHeadImgNode.h"
-#include "Ext/GUI/uiHooks.h"
 #include "UIComponentGold.h"
 #include "commands/hud/HudCommands.h"
+#include "controller/heroes/QJHeroController.h"
+#include "controller/lua/LuaController.h"
 #include "engine/scene/progress.h"
 #include "hudKit.h"
 #include "records/city/CityState.h"
@@ -41,7 +42,7 @@ bool isFull(int buildingType) {
 }
 
 // Only a quarter of each ring shows, from the bottom up.
-float ringPercent(double has, double most) { return 50 + 25 * float(most > 0 ? std::clamp(has / most, 0., 1.) : 0); }
+float ringPercent(double has, double most) { return 50 + 25 * shareOf(has, most); }
 
 ProgressTimer* addRing(Node* holder, const char* frame) {
     auto* ring = ProgressTimer::create(CCLoadSprite::createSprite(frame));
@@ -148,7 +149,7 @@ void HudStatus::updateResStatus() {
         store.amount = CCCommonUtils::getCurResourceByType(resource++);
         store.label->setString(CC_ITOA_K(store.amount));
     }
-    uiHooks().scriptMessage(R"({"cmd":"update.res","data":""})");
+    LuaController::getInstance()->tellScripts("update.res", "");
 }
 
 void HudStatus::onCityResoureceUpdate(Ref* quiet) {
@@ -186,12 +187,12 @@ Node* HudStatus::iconOf(int resource) const {
 }
 
 Vec2 HudStatus::pointOf(Node* node) const {
-    return node && node->getParent() && node->hasVisibleParents() ? worldPoint(node) - Vec2(0, m_node->getContentSize().height) : Vec2();
+    return node && node->getParent() && node->hasVisibleParents() ? middleOf(node) - Vec2(0, m_node->getContentSize().height) : Vec2();
 }
 
 Vec2 HudStatus::getIconPos(int resource) const { return pointOf(iconOf(resource)); }
-Vec2 HudStatus::getIconWorldPoint(int resource) const { return iconOf(resource) ? worldPoint(iconOf(resource)) : Vec2(); }
-Vec2 HudStatus::getHeadPicWorldPoint() const { return worldPoint(m_pic); }
+Vec2 HudStatus::getIconWorldPoint(int resource) const { return iconOf(resource) ? middleOf(iconOf(resource)) : Vec2(); }
+Vec2 HudStatus::getHeadPicWorldPoint() const { return middleOf(m_pic); }
 
 void HudStatus::playIconByType(int resource) {
     if (resource < 0 || resource >= int(m_stores.size())) return;
@@ -213,8 +214,8 @@ void HudStatus::setUserData() {
         showPower(total);
     } else playAddPowerAni();
 
-    const auto [exp, maxExp] = hudHooks().lordExperience().value_or(std::pair(player().exp, player().maxExp));
-    m_expRing->setPercentage(ringPercent(exp, maxExp));
+    const HeroInfo* hero = heroes().getHeroCurMaxExp();
+    m_expRing->setPercentage(hero ? ringPercent(hero->heroCurrentExp, hero->heroLvMaxExp) : ringPercent(player().exp, player().maxExp));
     updateStageStrength();
     if (player().exp > player().maxExp && session().levelRequests < 4) {  // the level lags behind
         ++session().levelRequests;
@@ -260,7 +261,7 @@ void HudStatus::onUpdateStamine() {
 
 void HudStatus::updateStageStrength() {
     const int has = data().stageStrength, most = data().stageStrengthLimit;
-    m_stageStrength->setScaleX(most > 0 ? std::clamp(float(has) / most, 0.f, 1.f) : 0);
+    m_stageStrength->setScaleX(shareOf(has, most));
     m_stageStrengthVal->setString(most > 0 ? fmt::format("{}/{}", has, most) : "");
 }
 

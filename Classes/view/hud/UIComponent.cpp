@@ -13,11 +13,6 @@
 
 using namespace hud;
 
-HudHooks& hudHooks() {
-    static HudHooks* hooks = new HudHooks;
-    return *hooks;
-}
-
 Session& hud::session() {
     static Session current;
     return current;

@@ -1,6 +1,5 @@
 #pragma once
-// The HUD: what lies over city and world, and shrinks to a title bar over windows. What it can do stands in the headers of its parts;
-// what it asks of features, in hudHooks.h.
+// The HUD: what lies over city and world, and shrinks to a title bar over windows. What it can do stands in the headers of its parts.
 // Only the scene switch builds it, and a battle or the loading screen has none:
 //     if (auto* hud = UIComponent::getInstance()) hud->showFlyCBView(exp, power);
 // Windows need no HUD to say what they want of its bars: see PopupBaseView::hudRecord.

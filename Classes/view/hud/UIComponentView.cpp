@@ -2,6 +2,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "engine/base/convert.h"
 #include "engine/ui/scroll_view.h"
+#include "hudIcons.h"
 #include "hudKit.h"
 #include <set>
 
@@ -10,10 +11,15 @@ using namespace hud;
 constexpr float kWidth = 120;
 constexpr int kLastType = 14, kOffer = 1, kHeroSale = 2, kRepay = 5, kGuideTip = 9, kStages = 11;
 
+std::map<int, HudIcon>& hudIcons() {
+    static auto* icons = new std::map<int, HudIcon>;
+    return *icons;
+}
+
 // --- one icon
 
 bool UIComponentCell::init(int type, Node* window) {
-    const HudIcon& row = hudHooks().icons.at(type);
+    const HudIcon& row = hudIcons().at(type);
     m_type = type;
     m_window = window;
     m_icon = row.make();
@@ -33,7 +39,7 @@ void UIComponentCell::refreshGuideTipIcon() {
     constexpr int kBounceTag = 10001;
     m_icon->stopActionByTag(kBounceTag);
     m_icon->setPosition(m_iconHome);
-    if (!hudHooks().icons.at(m_type).bounces()) return;
+    if (!hudIcons().at(m_type).bounces()) return;
     std::vector<FiniteTimeAction*> steps;
     for (float by : {5, -10, 10, -10, 10, -5}) steps.push_back(MoveBy::create(0.2f, {0, by}));
     steps.push_back(DelayTime::create(5));
@@ -45,8 +51,7 @@ bool UIComponentCell::onTouchBegan(Touch* touch, Event*) {
 }
 
 void UIComponentCell::onTouchEnded(Touch* touch, Event*) {
-    if (std::abs(touch->getLocation().y - touch->getStartLocation().y) <= 20 && isTouchInside(this, touch))
-        call(hudHooks().icons.at(m_type).tap);
+    if (std::abs(touch->getLocation().y - touch->getStartLocation().y) <= 20 && isTouchInside(this, touch)) hudIcons().at(m_type).tap();
 }
 
 // --- the list
@@ -75,8 +80,8 @@ bool UIComponentView::init(Node* holder, Node* arrow) {
 }
 
 bool UIComponentView::isListed(int type) const {
-    auto row = hudHooks().icons.find(type);
-    if (row == hudHooks().icons.end() || !row->second.make || !row->second.isOn()) return false;
+    auto row = hudIcons().find(type);
+    if (row == hudIcons().end() || !row->second.make || !row->second.isOn()) return false;
     if (type == 4 || type == 7 || (sceneId() == kWorld && (type == kGuideTip || type == kStages))) return false;
     if (type == kHeroSale && (!m_heroSale || mainLevel() < data().heroEntry)) return false;
     auto told = m_listed.find(type);
@@ -151,7 +156,7 @@ UIComponentCell* UIComponentView::findCell(int type) const {
 // A hero is on sale here that the player doesn't have. The offer shows for a limited time.
 void UIComponentView::updateHeroSaleIconStatues() {
     m_heroSale = false;
-    if (hudHooks().icons.contains(kHeroSale))
+    if (hudIcons().contains(kHeroSale))
         for (auto& [key, entry] : *CCCommonUtils::getDictionaryData("hero", 0)) {
             const Dictionary& hero = *CCCommonUtils::castDict(entry);
             const std::string id = hero.getString("id");

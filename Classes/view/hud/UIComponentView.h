@@ -1,5 +1,5 @@
 #pragma once
-// The event icons at the HUD's right edge. The group "btn_on" says which types stand where; features add the types (HudHooks::icons).
+// The event icons at the HUD's right edge. The group "btn_on" says which types stand where; features add the types (hudIcons.h).
 // One may be pinned on top, the others scroll, and a long list folds behind an arrow.
 #include "Ext/GUI/CCVQTouchNode.h"
 #include "Ext/GUI/OnScreen.h"

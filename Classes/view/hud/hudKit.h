@@ -3,48 +3,37 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
+#include "Ext/shorthands.h"
 #include "UIComponent.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/log.h"
-#include "engine/host/settings.h"
 #include "engine/scene/actions.h"
-#include "hudHooks.h"
-#include "records/GlobalData.h"
+#include "records/data.h"
 
 namespace hud {
 using W = UIComponent;
-using H = HudHooks;
 
 constexpr int kCity = 1, kWorld = 11, kIsland = 13;
 
-inline GlobalData& data() { return *GlobalData::shared(); }
 inline PlayerInfo& player() { return *data().playerInfo; }
-inline UserDefault& settings() { return UserDefault::getInstance(); }
 inline PopupViewController& popups() { return *PopupViewController::getInstance(); }
 inline int mainLevel() { return FunBuildController::getInstance()->getMainCityLv(); }
 inline int sceneId() { return SceneController::getInstance()->currentSceneId; }
 inline bool isWindowOpen() { return popups().getCurrViewCount() > 0; }
 
 inline void confirmSound() { SoundController::sharedSound()->playEffects("ui_confirm"); }
-inline void tellGuide(const char* done) { postNotification("guide_index_change", String::create(done)); }
 inline void reportScreen(const char* name) { GATrackingController::getInstance()->changeScreen(name); }
 inline void hint(const std::string& text) { CCCommonUtils::flyHint("", "", text); }
-
-template <auto hook> bool has() { return bool(hudHooks().*hook); }
-template <class F, class... Args> void call(const F& hook, Args... arguments) {
-    if (hook) hook(arguments...);
-}
 
 // For tables that name their nodes; as in binding tables, one that the layout lacks gets a stand-in.
 template <class T = Node> T* member(const Layout& layout, const char* name) {
     auto* node = dynamic_cast<T*>(layout.memberFor(name));
     return node ? node : layoutStandIn<T>();
 }
-
-inline Vec2 worldPoint(Node* node) { return node->convertToWorldSpace(Vec2(node->getContentSize()) / 2); }  // of its middle
 
 // For a notice that is useless without its object.
 template <class T> void observe(Observers& observers, const char* name, std::function<void(T*)> callback) {

@@ -58,7 +58,7 @@ private:
         constexpr int kRelocation = 200001;
         if (itemId == BackpackCell::kEmpty) return;
         if (itemId != kRelocation) useFromBag(itemId, nullptr);
-        else if (moveCityByItem(0, itemId)) PopupViewController::getInstance()->removeAllPopupView();
+        else if (moveCityByItem(0, itemId)) closeAllWindows();
     }
 
     void onRemoveAnimationPlayBack(bool flag) override {

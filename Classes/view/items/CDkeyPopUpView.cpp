@@ -18,7 +18,7 @@ static void showCodeResult(const Dictionary& reply) {
         eachDictionary(reply.getArray("reward"), [](const Dictionary& buff) {
             if (const Dictionary* states = buff.getDictionary("value")) ToolController::getInstance()->applyStates(*states);
         });
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         openVeteranImport();
     }
     CCCommonUtils::flyHint("", "", lang(isReturning ? "77775161" : "101279"), 1);

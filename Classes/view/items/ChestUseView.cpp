@@ -3,8 +3,8 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/chat/ChatController.h"
 #include "controller/core/RewardController.h"
+#include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
-#include "controller/payment/paymentResult.h"
 #include "itemWindows.h"
 #include "records/GlobalData.h"
 #include "records/fillRecord.h"
@@ -54,7 +54,7 @@ static void applyChestRewards(Array* entries) {
     eachDictionary(entries, [&](const Dictionary& entry) {
         if (entry.getInt("type") == Reward::kEquip && entry.getDictionary("value")) equipment->addObject(entry.objectForKey("value"));
     });
-    if (equipment->count()) paymentHooks().addEquipment(equipment);
+    if (equipment->count()) QJEquipmentController::getInstance()->addEquip(*equipment);
 }
 
 class ChestUseView : public PopupBaseView {

@@ -26,6 +26,7 @@ bool OnOff::init(std::function<void(bool)> flipped, float slop) {
         part->setPosition({kSwitchSize.width / 2, kSwitchSize.height / 2});
         addChild(part);
     }
+    setTouchEnabled(true);
     return true;
 }
 
@@ -34,15 +35,6 @@ void OnOff::show(bool on) {
     m_plate->setSpriteFrame(CCLoadSprite::loadResource(on ? "switch_on.png" : "switch_off.png"));
     m_knob->setSpriteFrame(CCLoadSprite::loadResource(on ? "switch_yuan.png" : "switch_yuan1.png"));
     m_knob->setPositionX(on ? kSwitchSize.width - kSwitchSize.height / 2 : kSwitchSize.height / 2);
-}
-
-void OnOff::onEnter() {
-    Node::onEnter();
-    setTouchEnabled(true);
-}
-void OnOff::onExit() {
-    setTouchEnabled(false);
-    Node::onExit();
 }
 
 bool OnOff::onTouchBegan(Touch* touch, Event*) {

@@ -15,8 +15,6 @@ public:
     void show(bool on);  // tells nobody
     bool isOn() const { return m_isOn; }
 
-    void onEnter() override;
-    void onExit() override;
     bool onTouchBegan(Touch* touch, Event*) override;
     void onTouchEnded(Touch* touch, Event*) override;
 

@@ -4,10 +4,9 @@
 //     m_nameLabel->setString(LordFace::from(entry).nameWithTag());
 #include "engine/base/values.h"
 #include "engine/scene/node.h"
+#include "records/alliance/nameWithTag.h"
 
 class PlayerInfo;
-
-std::string nameWithTag(const std::string& name, const std::string& tag);  // "(TAG)Name"; without an alliance, the name
 
 struct LordFace {
     std::string uid = {}, name = {}, tag = {};

@@ -3,7 +3,6 @@
 #include "Ext/GUI/ToastView.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/levels.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/written.h"
 #include "TapArea.h"
 #include "controller/core/RewardController.h"

@@ -27,9 +27,9 @@
 #include "view/allianceservices/allianceservices.h"
 #include "view/equipment/equipment.h"
 #include "view/heroes/heroes.h"
-#include "view/hud/hudHooks.h"
 #include "view/quests/achievements.h"
 #include "view/store/store.h"
+#include "view/tutorial/tutorial.h"
 
 // --- troubles
 
@@ -144,8 +144,8 @@ public:
         setTitleName(lang("105000"));
         refreshView();
         askTroubles();
-        if (m_isOwn && hudHooks().offersRenaming() && hudHooks().renameStep() == 3) {  // the tutorial leads here
-            hudHooks().setRenameStep(4);
+        if (m_isOwn && offersRenaming() && renameStage() == 3) {  // the tutorial leads here
+            renameStage() = 4;
             ParticleController::burst(m_nameChange, "UIGlow_", 3, {22, 22}, 0, false);
         }
         showDoors();
@@ -307,7 +307,7 @@ private:
     static void goToArmory() {
         constexpr int kArmory = 429000;
         if (WorldMap::shown()) return WorldMap::shown()->leaveWorld();
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         DozizedoScene* city = DozizedoScene::shown();
         if (!city) return;
         int place = buildings().getMaxLvBuildByType(kArmory);
@@ -408,7 +408,7 @@ private:
                              else openRankings();
                          }});
         doors.push_back(statisticsDoor());
-        if (hudHooks().openSettings) doors.push_back({"lord_settings", "hud_settings.png", [] { hudHooks().openSettings(); }});
+        doors.push_back({"lord_settings", "hud_settings.png", [] { openSettings(); }});
         addPlatformDoors(doors);
         return doors;
     }

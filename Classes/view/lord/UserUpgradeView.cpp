@@ -44,7 +44,7 @@ public:
         const auto ids = splitText(items, "|"), numbers = splitText(counts, "|");
         for (size_t i = 0; i < std::min(ids.size(), numbers.size()); ++i) rewards.push_back(Reward::item(toInt(ids[i]), toInt(numbers[i])));
         RewardGrid::in(m_rewardlist, rewards, {.size = 96, .gap = 18, .centred = true});
-        const Dictionary* share = shareRecord();
+        const Dictionary* share = sharing::record("level_up");
         m_likeNode->setVisible(share && share->getInt("ON") == 1 && data().playerInfo->level > 3);
         celebrate();
     }
@@ -57,10 +57,6 @@ private:
              onShareBtnClick);
 
     static const Dictionary& recordOf(int level) { return *LocalController::shared()->getObjectByKey(std::to_string(100100 + level)); }
-    static const Dictionary* shareRecord() {
-        const auto share = socialState().fbShareMap.find("level_up");
-        return share == socialState().fbShareMap.end() ? nullptr : share->second.get();
-    }
 
     void celebrate() {
         for (Node* label : {static_cast<Node*>(m_powNumLabel), static_cast<Node*>(m_skillNumLabel)})
@@ -74,9 +70,7 @@ private:
                 const Size size = getContentSize();
                 const Vec2 spot(float(data().getRand(40, int(size.width) - 40)),
                                 float(data().getRand(int(size.height / 2), int(size.height) - 60)));
-                runAction(Sequence::create(DelayTime::create(0.2f * float(i)), CallAction::create([this, spot] {
-                                               ParticleController::burst(this, "Fireworks_", 5, spot, 1000);
-                                           })));
+                runAction(callAfter(0.2f * float(i), [this, spot] { ParticleController::burst(this, "Fireworks_", 5, spot, 1000); }));
             }
         });
     }
@@ -90,7 +84,7 @@ private:
     }
 
     void onShareBtnClick() {
-        const Dictionary* share = shareRecord();
+        const Dictionary* share = sharing::record("level_up");
         if (!share) return;
         m_fbShareBtn->setEnabled(false);
         m_busy.show(m_fbShareBtn);

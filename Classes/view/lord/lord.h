@@ -39,5 +39,4 @@ Node* talentGuideNode(PopupBaseView* window, const std::string& name);  // "slot
 // --- others
 bool isLordAway();  // captured, or worse
 PopupBaseView* openPortraits();
-PopupBaseView* makeLevelUpView();                                  // null while one waits or is shown, and when nothing is to be claimed
-Node* generalHeadPic(const std::string& id, int color, int kind);  // in its quality's frame; kind 7: an item, 8: a general, else a resource
+PopupBaseView* makeLevelUpView();  // null while one waits or is shown, and when nothing is to be claimed

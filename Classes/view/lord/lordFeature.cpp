@@ -1,7 +1,6 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows, and what others ask of it.
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/utilHooks.h"
 #include "commands/lord/GeneralCommands.h"
 #include "controller/Features.h"
@@ -24,7 +23,7 @@
 #include "records/lord/AnniversaryState.h"
 #include "records/lord/SkillCDInfo.h"
 #include "view/account/account.h"
-#include "view/hud/hudHooks.h"
+#include "view/hud/hudIcons.h"
 #include "view/store/store.h"
 
 // --- pushes
@@ -148,11 +147,10 @@ bool canLearnTowerTalent() {
 void registerLord() {
     gameHooks().makeLevelUpView = makeLevelUpView;
     utilHooks().generalEffect = [](int effect) { return GeneralManager::getInstance()->getValueByEffect(effect); };
-    hudHooks().openProfile = [] { openProfile(); };
     constexpr int kHistoryIcon = 4;
-    hudHooks().icons[kHistoryIcon] = {.make = [] { return CCLoadSprite::createSprite("u_playerCourseTubiao.png"); },
-                                      .tap = [] { openHistory(); },
-                                      .isOn = [] { return yearStory() != nullptr; }};
+    hudIcons()[kHistoryIcon] = {.make = [] { return CCLoadSprite::createSprite("u_playerCourseTubiao.png"); },
+                                .tap = [] { openHistory(); },
+                                .isOn = [] { return yearStory() != nullptr; }};
     addItemWay({.id = 200021, .use = [](int) { openRenaming(); }});
     addItemWay({.id = 200026, .use = [](int) { openPortraitChoice(); }});
     addItemWay({.type = 3, .type2 = 16, .use = [](int) { openProfile(); }});
@@ -160,24 +158,4 @@ void registerLord() {
     features::add(lordInit);
     features::add(lordLogout);
     features::add(lordWindows);
-}
-
-// --- a picture for lists of generals, items and resources
-
-Node* generalHeadPic(const std::string& id, int color, int kind) {
-    constexpr int kItem = 7, kGeneral = 8;
-    constexpr float kSize = 114;
-    Node* holder = Node::create();
-    holder->setContentSize({kSize, kSize});
-    const int quality = color == -1 ? toInt(CCCommonUtils::getPropById(id, "color")) : color;
-    const auto add = [&](const std::string& frame, float size) {
-        Node* place = Node::create();
-        place->setPosition({kSize / 2, kSize / 2});
-        holder->addChild(place);
-        icon(place, frame, size);
-    };
-    add("bgKuang_3.png", kSize);
-    add(CCCommonUtils::getToolBgByColor(quality), kSize - 20);
-    add(kind == kItem || kind == kGeneral ? CCCommonUtils::getIcon(id) : CCCommonUtils::getResourceIconByType(kind), kSize - 10);
-    return holder;
 }

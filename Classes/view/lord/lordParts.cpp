@@ -8,7 +8,6 @@
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "view/alliance/alliance.h"
-#include "view/hud/hudHooks.h"
 #include "view/social/social.h"
 
 template <int PlayerInfo::* member> static std::string count(const PlayerInfo& player) { return CC_CMDITOA(player.*member); }

@@ -68,7 +68,7 @@ public:
         const auto current = std::ranges::find(portraits, own, [](const Portrait& portrait) { return std::string(portrait.pic); });
         m_index = current == std::end(portraits) ? 0 : int(current - portraits);
         m_observers.on("msg_change_player_pic", [this] { closeSelf(); });
-        m_setUserPicBtn->setVisible(data().canUploadPictures && !data().isCafebazaar());
+        m_setUserPicBtn->setVisible(CCCommonUtils::mayUploadPictures());
         CCCommonUtils::setButtonTitle(m_setUserPicBtn, lang(UploadImageController::isInReview() ? "4100006" : "4100000"));
         m_observers.on("msg_refreash_tool_data", [this] { refreshView(); });
         refreshView();

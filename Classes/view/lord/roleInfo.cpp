@@ -15,7 +15,6 @@
 #include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
 #include "view/account/account.h"
-#include "view/hud/hudHooks.h"
 
 class RoleInfoView : public PopupBaseView {
 public:

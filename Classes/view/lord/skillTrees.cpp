@@ -2,6 +2,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
 #include "commands/lord/GeneralCommands.h"
 #include "controller/core/SceneController.h"
@@ -159,7 +160,7 @@ public:
         const int scene = needsStages ? kStageMapScene : kWorldScene;
         if (SceneController::getInstance()->currentSceneId == scene) return closeSelf();
         if (needsStages && stageState().stageSelectMap[1].size() <= kStagesToBegin) return toast("192395");
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         SceneController::getInstance()->gotoScene(scene);
     }
 
@@ -334,7 +335,7 @@ private:
         }
         for (const std::string& next : nodeOf(id)->skill().config->relations)
             if (SkillNode* node = nodeOf(next); node && node->skill().level == 0)
-                node->runAction(Sequence::create(DelayTime::create(delay), CallAction::create([node] { node->showUnlocked(); })));
+                node->runAction(callAfter(delay, [node] { node->showUnlocked(); }));
         m_waits.once(delay + 0.7f, [this] { refresh(); });
     }
 
@@ -369,7 +370,7 @@ public:
         refresh();
         return true;
     }
-    void onShown() override { postNotification("guide_index_change", String::create("TowerTalent_slot")); }
+    void onShown() override { tellGuide("TowerTalent_slot"); }
     void onExit() override {
         PopupBaseView::onExit();
         if (m_skill->level == m_levelBefore) return;
@@ -424,7 +425,7 @@ private:
 
     void answered() {
         if (m_skill->level == m_levelBefore) m_isSaved = false;  // refused: what is learned next is to be saved again
-        else postNotification("guide_index_change", String::create("TowerTalent_study"));
+        else tellGuide("TowerTalent_study");
         if (m_skill->isComplete() && m_skill->level > m_levelBefore) return closeSelf();
         refresh();
     }

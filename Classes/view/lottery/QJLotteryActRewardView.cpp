@@ -7,7 +7,6 @@
 #include "engine/scene/actions.h"
 #include "lottery.h"
 #include "records/data.h"
-#include "view/hud/hudHooks.h"
 #include "view/kit/kit.h"
 #include "view/store/store.h"
 #include "view/tutorial/tutorial.h"

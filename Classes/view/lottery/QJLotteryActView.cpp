@@ -11,7 +11,6 @@
 #include "lottery.h"
 #include "records/chat/chatPosts.h"
 #include "records/data.h"
-#include "view/hud/hudHooks.h"
 #include "view/kit/kit.h"
 #include "view/tutorial/tutorial.h"
 

@@ -188,8 +188,8 @@ static void bindWindows(ScriptEngine& scripts) {
             {"createPopupBaseView", S::createPopupBaseView},
             {"createPopupView", S::createPopupView},
             {"openBagView", [](int storeTab) { openStore(storeTab ? StoreTab::mall : StoreTab::bag); }},
-            {"removeAllPopup", [] { popups()->removeAllPopupView(); }},
-            {"removeAllPopupView", [] { popups()->removeAllPopupView(); }},
+            {"removeAllPopup", [] { closeAllWindows(); }},
+            {"removeAllPopupView", [] { closeAllWindows(); }},
             {"removeLastPopup", [] { popups()->removeLastPopupView(); }},
             {"removePopupView",
              [](Node* node) {

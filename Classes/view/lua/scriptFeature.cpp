@@ -8,7 +8,6 @@
 #include "controller/lua/LuaController.h"
 #include "controller/troops/RescueController.h"
 #include "controller/lua/RouteController.h"
-#include "controller/city/cityHooks.h"
 #include "controller/lua/luaHooks.h"
 #include "records/GlobalData.h"
 #include "records/payment/StoreState.h"

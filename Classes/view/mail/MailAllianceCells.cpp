@@ -105,7 +105,7 @@ private:
         (new AllianceAcceptInviteCommand(m_info->uid))
             ->then([mail = m_info](const Dictionary&) {
                 markAnswered(*mail);
-                PopupViewController::getInstance()->removeAllPopupView();
+                closeAllWindows();
                 openAllianceHome();
             })
             ->sendAndRelease();
@@ -141,7 +141,7 @@ private:
 
     void goTo(int tile) {
         const std::string uid = m_info->uid;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         offerMoveTo(tile, uid);
     }
     void onAcceptBtnClick() { goTo(m_info->targetPoint); }

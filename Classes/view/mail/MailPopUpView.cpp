@@ -154,7 +154,7 @@ public:
         mails().initTranslateMails();
         return loadList();
     }
-    bool onBackKey() override { return PopupViewController::getInstance()->removeAllPopupView(), true; }
+    bool onBackKey() override { return closeAllWindows(), true; }
 
 private:
     const char* title() const override { return "105513"; }

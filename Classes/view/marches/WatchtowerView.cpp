@@ -115,7 +115,7 @@ public:
 private:
     BIND_ALL(m_picNode, m_nameLabel, m_nextLabel, m_rewardNode, m_claimBtn, onClaimClick);
     void onClaimClick() {
-        tellLesson("first_kill_reward");
+        tellGuide("first_kill_reward");
         closeSelf();
     }
     CCSafeObject<Node> m_picNode, m_rewardNode, m_claimBtn;

@@ -6,7 +6,6 @@
 #include "scene/world/MapMarches.h"
 #include "scene/world/mapKit.h"
 #include "view/hud/UIComponent.h"
-#include "view/hud/hudHooks.h"
 #include "view/store/store.h"
 #include "view/world/world.h"
 #include "Ext/GUI/uiHooks.h"
@@ -60,12 +59,6 @@ void registerMarches() {
     registerWorldData();
     features::add(marchWindows);
 
-    HudHooks& hud = hudHooks();
-    hud.openFavorites = openFavorites;
-    hud.openMiniMap = openMinimap;
-    hud.openMoveTo = openMoveTo;
-    hud.openWatchtower = [](bool zombies) { zombies ? openMonsterAttackUp() : openWatchtower(); };
-    hud.makeMarchRow = createMarchRow;
     uiHooks().shootArrow = shootAtMarch;
     uiHooks().removeArrows = [](const std::string& uuid) {
         if (Node* figure = figureOfMarch(uuid)) Arrow::clearAll(figure);

@@ -95,7 +95,7 @@ private:
     static void buyRow(const std::string& packageId) {
         const CCSafeObject<GoldExchangeItem> offer = offerOfRow(packageId);
         if (!offer || offer->isSoldOut()) return;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         if (isInvitation(*offer)) openInvitations();
         else PayController::getInstance()->callPayment(offer, "GoldExchangeItemView");
     }

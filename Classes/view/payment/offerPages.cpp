@@ -98,7 +98,7 @@ private:
         const std::string key = settings().getStringForKey("game_uid") + "_VateranPlayerImport";
         closeTopWindow();
         if (goldFactor() == 1 || !settings().getBoolForKey(key, true)) return;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         postNotification("Veteran_Player_Import", Integer::create(1));
         settings().setBoolForKey(key, false);
     }
@@ -162,7 +162,7 @@ private:
         PayController::getInstance()->callPayment(card, "GoldExchangeView");
     }
     void onCloseBtnClick() { closeTopWindow(); }
-    void onTipClick() { openDialog(TipsView::create(lang("101286") + "\n" + lang("101289") + "\n" + lang("101288"))); }
+    void onTipClick() { explainMonthCard(); }
 
     CCSafeObject<CCLabelVQ> m_percentLabel, m_priceLabel;
     CCSafeObject<Node> m_rewardNode, m_touchNode;
@@ -263,3 +263,5 @@ PopupBaseView* openOffers(const std::string& firstId) {
     if (ids.empty() || !sellsOffers()) return nullptr;
     return asDialog(GoldExchangePopUpView::create(ids, firstId));
 }
+
+void explainMonthCard() { openDialog(TipsView::create(lang("101286") + "\n" + lang("101289") + "\n" + lang("101288"))); }

@@ -108,7 +108,7 @@ void OfferNode::startCountdown(Label* label, int period) {
     m_ticks.every(1, [=, this] {
         if (!package()) return;
         label->setString(CC_SECTOA(package()->secondsLeft(period)));
-        if (package()->hasEnded()) PopupViewController::getInstance()->removeAllPopupView();
+        if (package()->hasEnded()) closeAllWindows();
     });
 }
 

@@ -15,7 +15,7 @@
 #include "offerParts.h"
 #include "paymentWindows.h"
 #include "records/data.h"
-#include "view/hud/hudHooks.h"
+#include "view/hud/hudIcons.h"
 
 static void onPaid(Dictionary* params) {
     if (params->has("buy_gold_pack")) {
@@ -87,9 +87,6 @@ void registerPayment() {
     luaHooks().openHeroOffer = openHeroOffer;
     luaHooks().openOfferItems = [](int id) { openPackageContents(std::to_string(id)); };
     luaHooks().openRechargeEvent = [] { openOffer(12); };
-    hudHooks().openOffers = [] {
-        if (!data().exchangeSwitch || !openOffers()) openOffer();
-    };
-    hudHooks().icons[kFirstPurchasesIcon] = {
+    hudIcons()[kFirstPurchasesIcon] = {
         .make = makeFreshRechargeIcon, .tap = openFreshRecharge, .isOn = [] { return data().freshRechargeOpen; }};
 }

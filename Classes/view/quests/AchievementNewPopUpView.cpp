@@ -1,11 +1,12 @@
 // The short list of quests, for servers without groups: the recommended one and three more, of which one at a time shows what it pays.
 // The recommended one does so apart from them, and begins folded.
 // And the note that tells of a finished quest.
-#include "controller/city/cityHooks.h"
+#include "Ext/GUI/screenOwner.h"
 #include "engine/base/convert.h"
 #include "questKit.h"
 #include "questWindows.h"
 #include "quests.h"
+#include "view/tutorial/tutorial.h"
 
 namespace {
 constexpr size_t kShown = 3;
@@ -56,7 +57,7 @@ private:
         for (auto [name, kind] : falling)
             if (m_quest->rewardshow == name) postNotification("msg.play.drop.rd", Integer::create(kind));
         quests().getReward(m_quest->id, true, m_btnReward);
-        postNotification("guide_index_change", String::create("AC_reward"));
+        tellGuide("AC_reward");
     }
     CCSafeObject<Node> m_picHead, m_progress, m_btnGoTo;
     CCSafeObject<CCLabelVQ> m_titleTxt, m_descTxt, m_progressTxt;
@@ -144,7 +145,7 @@ private:
     void leave() {
         const QuestInfo* quest = quests().find(m_id);
         closeSelf();
-        if (quest && !quest->guide.empty()) cityHooks().startGuide(quest->guide);
+        if (quest && !quest->guide.empty()) startGuide(quest->guide);
     }
     std::string m_id;
     CCSafeObject<ControlButton> m_btnOk;

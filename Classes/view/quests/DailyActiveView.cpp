@@ -126,7 +126,7 @@ private:
     BIND_ALL(m_touchNode, m_titleTTF, m_descripTTF, m_infoTTF11, m_jinduTTF, m_goBtn, onGoClick);
     void onGoClick() {
         const DailyActiveItemInfo task = m_task;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         goToDailyTask(task);
     }
     DailyActiveItemInfo m_task;
@@ -243,7 +243,7 @@ private:
             m_tasks.refresh();
             Node* card = m_tasks.cellAt(place);
             if (!card) continue;
-            const Vec2 from = m_particleNode->convertToNodeSpace(card->convertToWorldSpace(Vec2(card->getContentSize()) / 2)),
+            const Vec2 from = m_particleNode->convertToNodeSpace(middleOf(card)),
                        to = m_particleNode->convertToNodeSpace(m_headNode->getParent()->convertToWorldSpace(m_headNode->getPosition()));
             for (int i = 1; i <= 4; ++i)
                 if (Node* spark = ParticleController::createParticle(fmt::format("Collection_expF_{}", i), from)) {

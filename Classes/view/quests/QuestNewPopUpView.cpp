@@ -149,7 +149,7 @@ private:
     void onCloseClick() { closeSelf(); }
     void onGoClick() {
         const CCSafeObject<QuestInfo> quest = m_quest;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         goToQuestTarget(quest);
     }
     CCSafeObject<QuestInfo> m_quest;

@@ -1,6 +1,7 @@
 // The running chapter: its tasks, what each pays, and what the whole brings.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/screenOwner.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/log.h"
 #include "engine/scene/director.h"
@@ -12,8 +13,6 @@
 namespace {
 constexpr float kRowHeight = 70;
 constexpr int kMostRows = 5;
-
-void tellTutorial(const std::string& step) { postNotification("guide_index_change", String::create(step)); }
 }
 
 class FreeTaskChapterCell : public LayoutCell<FreeTaskChapterCell> {
@@ -49,11 +48,11 @@ private:
         constexpr int kResearch = 6, kAllianceButton = 0;
         const CCSafeObject<QuestInfo> task = m_task;
         if (task->gotype == kResearch) return void(openDialog(TipsView::create(lang("83300081"))));
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         UIComponent* hud = UIComponent::getInstance();
         if (task->id == "2105002" && hud) hud->onMoveAndPlay(kAllianceButton);
         else goToQuestTarget(task);
-        tellTutorial("FreeTaskChapterView_" + task->id);
+        tellGuide("FreeTaskChapterView_" + task->id);
     }
 
     void onReceiveClick() {
@@ -62,7 +61,7 @@ private:
         showState(QuestInfo::kTaken);  // a refusal puts the button back
         quests().getReward(m_task->id, false);
         postNotification("checkRewardFly", String::create(m_task->id));
-        tellTutorial("AC_reward");
+        tellGuide("AC_reward");
     }
 
     CCSafeObject<CCLabelVQ> m_introLabel, m_expLabel, m_receivedLabel;

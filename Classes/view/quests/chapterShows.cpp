@@ -49,7 +49,7 @@ private:
         std::vector<float> delays;
         for (size_t i = 1; i <= m_rewards.size(); ++i) delays.push_back(0.1f * float(i));
         for (size_t i = 1; i < delays.size(); ++i) std::swap(delays[i], delays[randomInt(0, int(i))]);
-        const Vec2 middle = m_rewardlist->convertToWorldSpace(Vec2(m_rewardlist->getContentSize()) / 2);
+        const Vec2 middle = middleOf(m_rewardlist);
         for (size_t i = 0; i < m_rewards.size(); ++i) {
             const Vec2 aside((float(i % 4) - 1.5f) * 130, -float(i / 4) * 130);
             FlyRewardPic::addFlyRewardAnim("goods", middle + aside, rewardPicture(m_rewards[i]), delays[i]);

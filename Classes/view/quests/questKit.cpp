@@ -1,6 +1,7 @@
 #include "questKit.h"
 #include "Ext/GUI/GainAnimations.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "quests.h"
 #include "view/hud/hudCalls.h"
 
@@ -40,11 +41,11 @@ void QuestRecommendedCell::onRewardBtnClick() {
     if (quests().gettingReward || !m_quest) return;
     if (!m_quest->isDone()) {
         const CCSafeObject<QuestInfo> quest = m_quest;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         return void(goToQuestTarget(quest));
     }
     quests().getReward(m_quest->id, true, m_btnReward);
-    postNotification("guide_index_change", String::create("AC_reward"));
+    tellGuide("AC_reward");
 }
 
 // --- the windows
@@ -62,7 +63,7 @@ void QuestWindow::onShown() {
 }
 
 bool QuestWindow::onBackKey() {
-    postNotification("guide_index_change", String::create("AC_back"));
+    tellGuide("AC_back");
     return false;
 }
 

@@ -6,7 +6,6 @@
 #include "Ext/GUI/screenOwner.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityHooks.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
 #include "controller/quests/QuestController.h"
@@ -28,15 +27,15 @@
 #include "view/research/research.h"
 #include "view/social/social.h"
 #include "view/stages/defence.h"
+#include "view/tutorial/tutorial.h"
 
 namespace {
 constexpr int kCityScene = 1;
 
 FunBuildController& buildings() { return *FunBuildController::getInstance(); }
-void closeWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
 
 void goToMap() {
-    closeWindows();
+    closeAllWindows();
     if (!WorldMap::shown()) SceneController::getInstance()->gotoScene(WorldMap::kScene, false, true);
 }
 
@@ -44,7 +43,7 @@ void goToMap() {
 DozizedoScene* cityFor(const QuestInfo& quest) {
     if (DozizedoScene* city = DozizedoScene::shown()) return city;
     quests().targetOnEntry = quest.id;
-    closeWindows();
+    closeAllWindows();
     if (WorldMap* map = WorldMap::shown()) map->leaveWorld();
     else SceneController::getInstance()->gotoScene(kCityScene);
     return nullptr;
@@ -114,14 +113,14 @@ bool goToBuilding(const QuestInfo& quest) {
 
 bool goToLastLine(const QuestInfo& quest) {
     if (isInNewGuide()) return false;
-    if (DozizedoScene* city = cityFor(quest)) closeWindows(), city->onMoveToSpeBuildAndPlay(specialIds::kLastLine, false);
+    if (DozizedoScene* city = cityFor(quest)) closeAllWindows(), city->onMoveToSpeBuildAndPlay(specialIds::kLastLine, false);
     postNotification("msg_quest_vaz_enter");
     return true;
 }
 
 // --- elsewhere
 
-bool startLesson(const QuestInfo& quest) { return cityHooks().startGuide(std::to_string(quest.go)), true; }
+bool startLesson(const QuestInfo& quest) { return startGuide(std::to_string(quest.go)), true; }
 
 bool goToField(const QuestInfo& quest) {
     worldLesson().gathersResource = quest.go;
@@ -184,7 +183,7 @@ bool goToQuestTarget(const QuestInfo* quest) {
         worldLesson().huntsMonster = false;
         goToMap();
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
-        postNotification("guide_index_change", String::create("UI_world_go"));
+        tellGuide("UI_world_go");
         isThere = true;
     }
     if (leadsOutside(*quest)) goOutside(quest->id), isThere = true;

@@ -1,6 +1,7 @@
 // How this feature plugs in: what the server tells, its windows, and what follows a chapter's claim.
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/JsonConverters.h"
 #include "achievements.h"
 #include "controller/Features.h"
@@ -20,7 +21,7 @@ static DailyActiveController& daily() { return *DailyActiveController::shared();
 
 void openQuests() {
     CCCommonUtils::checkIsOpenByKey("new_mission_switch") ? openQuestGroups() : openShortQuestList();
-    postNotification("guide_index_change", String::create("UI_achievement"));
+    tellGuide("UI_achievement");
 }
 
 // --- pushes

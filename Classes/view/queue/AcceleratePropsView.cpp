@@ -1,4 +1,5 @@
 #include "AcceleratePropsView.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/CCTableViewTouchVQCell.h"
@@ -17,7 +18,6 @@
 #include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "view/hud/hudCalls.h"
-#include "view/hud/hudHooks.h"
 #include "view/alliance/alliance.h"
 
 using SpeedUpView = AcceleratePropsView;
@@ -79,7 +79,7 @@ private:
     void onBuyToolClick();
     void onUseClick() {
         m_view->useItem(m_row, false);
-        postNotification(cityNotices::kGuideStep, String::create("AV_use"));
+        tellGuide("AV_use");
     }
 
     int m_row = 0;

@@ -24,7 +24,6 @@
 #include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
-#include "view/hud/hudHooks.h"
 #include "view/store/store.h"
 #include "view/tutorial/tutorial.h"
 
@@ -262,7 +261,7 @@ void BuildQueueCell::onTouchEnded(Touch* touch, Event*) {
         if (m_qid == kFirst) return void(openVip(true));
     }
     SoundController::sharedSound()->playEffects("city_building");
-    postNotification("guide_index_change", String::create("BQC_cd"));
+    tellGuide("BQC_cd");
     const QueueInfo* queue = queues().getQueueInfoById(m_qid);
     if (!queue) return;
     GATrackingController::getInstance()->changeScreen(m_qid == kFirst ? "BuildQ1" : "BuildQ2");

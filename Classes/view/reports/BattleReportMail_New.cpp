@@ -208,13 +208,7 @@ public:
     static BattleReportMailPopUpView* create(MailInfo& mail) { return make<BattleReportMailPopUpView>(mail); }
 
 private:
-    void addLoot() override {
-        const Rewards loot = amountsOf(m_info->reward);
-        if (loot.empty()) return;
-        DetectBgCell* section = DetectBgCell::create(lang("104904"));
-        for (const Reward& reward : loot) section->addRow(RewardLine::create(reward));
-        m_column.add(section, 10);
-    }
+    void addLoot() override { addGoods(); }
 
     void fillBattle(const BattleReport& report) override {
         addCapture(report);

@@ -1,4 +1,5 @@
 #include "ReportView.h"
+#include "reportRows.h"
 #include "commands/chat/ChatCommands.h"
 #include "controller/world/WorldMap.h"
 #include "records/data.h"
@@ -80,6 +81,14 @@ void ReportView::addNote(const std::string& text) {
     addPlate(plate, "list_cell_bg1.png", {{}, size})->setLocalZOrder(-1);
     label->setPositionY(size.height / 2);
     m_column.add(plate, 14);
+}
+
+void ReportView::addGoods() {
+    const Rewards goods = amountsOf(m_info->reward);
+    if (goods.empty()) return;
+    DetectBgCell* section = DetectBgCell::create(lang("104904"));
+    for (const Reward& reward : goods) section->addRow(RewardLine::create(reward));
+    m_column.add(section, 10);
 }
 
 // --- places and lords

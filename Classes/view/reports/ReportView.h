@@ -17,6 +17,7 @@ protected:
     void showEvent(const std::string& picture, const std::string& headline, const std::string& text);
     void showPlace(const std::string& caption, int tile, int server = -1);
     void addNote(const std::string& text);  // what stands in place of a report
+    void addGoods();                        // what the march brings home, if anything
 
     bool isOwn() const { return !m_info->isSharedReport && !m_info->isSharedCopy; }
     // To the alliance's chat, or for gold to the kingdom's.

@@ -15,5 +15,6 @@ PopupBaseView* makeSingleHunt(MailInfo& mail);
 PopupBaseView* makeHarvestList(MailInfo& mail);
 PopupBaseView* makeGoodsList(MailInfo& mail);
 PopupBaseView* makeHuntList(MailInfo& mail);
+void openHunts();  // that list, from the HUD
 PopupBaseView* makeWaveList(MailInfo& mail);
 PopupBaseView* makeMissileList(MailInfo& mail);

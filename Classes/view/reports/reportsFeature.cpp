@@ -6,7 +6,6 @@
 #include "records/mail/MailGroups.h"
 #include "battleCells.h"
 #include "reportWindows.h"
-#include "view/hud/hudHooks.h"
 
 constexpr MailWindowRow reportMailWindows[] = {
     {mailType::battle, makeBattleReport},    {mailType::scouted, makeScoutReport},  {mailType::scouting, makeScoutReport},
@@ -69,7 +68,7 @@ constexpr WindowRow reportWindowRows[] = {
 };
 // clang-format on
 
-static void openHunts() {
+void openHunts() {
     if (const MailGroupInfo* hunts = mails().findGroup(mailType::hunt)) mails().openMailReadPop(hunts->uid);
     else toast("report_empty");
 }
@@ -77,5 +76,4 @@ static void openHunts() {
 void registerReports() {
     MailController::addWindows(reportMailWindows);
     features::add(reportWindowRows);
-    hudHooks().openMonsterReport = openHunts;
 }

@@ -74,7 +74,7 @@ private:
         const long long life = boss().getLong("mmhp"), left = boss().getLong("mchp");
         m_monsterNameText->setString(bossName());
         m_monsterLifeText->setString(percentOf(left, life));
-        m_bar->setScaleX(life > 0 ? float(std::clamp(double(left) / double(life), 0., 1.)) : 0);
+        m_bar->setScaleX(shareOf(double(left), double(life)));
         m_column.add(m_bossNode);
 
         const Dictionary* own = nullptr;
@@ -154,13 +154,7 @@ private:
         showEvent("Mail_caiji.png", lang("105516"), field.empty() ? lang("108896") : lang("105517", field));
         showPlace(lang("105577"), m_info->pointId);
     }
-    void fillReport() override {
-        const Rewards load = amountsOf(m_info->reward);
-        if (load.empty()) return;
-        DetectBgCell* section = DetectBgCell::create(lang("104904"));
-        for (const Reward& reward : load) section->addRow(RewardLine::create(reward));
-        m_column.add(section, 10);
-    }
+    void fillReport() override { addGoods(); }
 };
 
 class MonsterAttackPopUpView : public ReportView {

@@ -92,7 +92,7 @@ void SciencePopupView::showHead() {
     m_desLabel->setString(shown.getDescription());
     m_aboutLabel->setString(lang(CCCommonUtils::getPropById(std::to_string(m_scienceId), "about")));
     m_barLabel->setString(fmt::format("{}/{}", shown.level, shown.maxLevel));
-    m_bar->setScaleX(shown.maxLevel > 0 ? std::min(1.f, float(shown.level) / shown.maxLevel) : 0);
+    m_bar->setScaleX(shareOf(shown.level, shown.maxLevel));
 
     const auto value = [&](int amount) { return "+" + written::count(amount) + (shown.show == 1 ? "%" : ""); };
     m_curLabel->setString(lang("181057") + " " + shown.getDescription());
@@ -198,7 +198,7 @@ void SciencePopupView::lastResearch() {
     m_pressed = m_upBtn;
     ScienceController::getInstance()->startResearchScience(m_scienceId, m_needs.missingGold);
     if (isInTutorial()) m_closing.once(2, [this] { closeSelf(); });
-    postNotification(cityNotices::kGuideStep, String::create(fmt::format("SC3_{}_research", m_scienceId)));
+    tellGuide(fmt::format("SC3_{}_research", m_scienceId));
 }
 
 void SciencePopupView::onInstantClick() {

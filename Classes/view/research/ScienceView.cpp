@@ -1,8 +1,8 @@
 #include "ScienceView.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
-#include "controller/city/cityNotices.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
@@ -112,7 +112,7 @@ private:
     void openPopup() {
         if (!dynamic_cast<ScienceView*>(PopupViewController::getInstance()->getCurrentPopupView()))
             return;  // a tap was quicker than the hand
-        postNotification(cityNotices::kGuideStep, String::create(fmt::format("SC2_{}", m_scienceId)));
+        tellGuide(fmt::format("SC2_{}", m_scienceId));
         SoundController::sharedSound()->playEffects("ui_confirm");
         openSciencePopup(m_scienceId, m_buildingId);
     }

@@ -1,4 +1,5 @@
 #include "researchParts.h"
+#include "Ext/GUI/screenOwner.h"
 #include "ScienceView.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
@@ -69,7 +70,7 @@ void ScienceFieldsPage::openTree(int fieldId, int focusId, int handId) {
     play("FadeOut");
     m_leaving.once(0.15f, [=, this] {
         openPanel(ScienceView::create(m_buildingId, fieldId, ScienceView::kAtTop, focusId, handId, true));
-        postNotification(cityNotices::kGuideStep, String::create(fmt::format("SC1_{}", fieldId)));
+        tellGuide(fmt::format("SC1_{}", fieldId));
     });
 }
 

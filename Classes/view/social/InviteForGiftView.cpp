@@ -39,7 +39,7 @@ void RequestFriendCell::onAcceptClick() {
         (new InviteFBIdAcceptCommand(id))
             ->withSpinner()
             ->then([](const Dictionary&) {
-                PopupViewController::getInstance()->removeAllPopupView();
+                closeAllWindows();
                 openInvitations();
             })
             ->sendAndRelease();

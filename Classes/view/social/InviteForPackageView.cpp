@@ -66,7 +66,7 @@ public:
     }
     void onBtnReceive() {
         PayController::getInstance()->getFacebookReward(m_id);
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
     }
     void onInfoBtnClick() { CCCommonUtils::showSingleFAQ("45213"); }
 
@@ -74,10 +74,7 @@ private:
     BIND_ALL(m_rewardBtn, m_inviteBtn, m_tableNode, m_timeLabel, m_inviteLabel1, m_progressBar, m_valueText, onBtnInvite, onBtnReceive,
              onInfoBtnClick);
 
-    GoldExchangeItem* package() const {
-        const auto found = storeState().goldExchangeMap.find(m_id);
-        return found == storeState().goldExchangeMap.end() ? nullptr : found->second.get();
-    }
+    GoldExchangeItem* package() const { return storeState().find(m_id); }
 
     void pickFriends() {
         m_waitsForPeople = true;
@@ -98,7 +95,7 @@ private:
         m_inviteLabel1->setString(
             lang("171031", std::max(0, m_needed - came), offer ? PayController::getDollarText(offer->dollar, offer->product_id) : ""));
         m_valueText->setString(fmt::format("{}/{}", came, m_needed));
-        m_progressBar->setScaleX(m_needed > 0 ? std::min(1.f, float(came) / float(m_needed)) : 0);
+        m_progressBar->setScaleX(shareOf(came, m_needed));
         m_list.show(m_friends);
         showTime();
     }

@@ -2,6 +2,7 @@
 #include "Ext/GUI/WebImages.h"
 #include "commands/social/MineCommands.h"
 #include "controller/social/FBUtilies.h"
+#include "engine/base/find.h"
 
 bool isSignedInToMine() { return !linkedOutsideId().empty() && FBUtilies::fbIsLogin(); }
 
@@ -56,10 +57,7 @@ void MineFriends::make(Node* area, std::function<void()> invite) {
 
 void MineFriends::ask() { FBUtilies::getFBFriendList(); }
 
-FBFriendInfo* MineFriends::find(const std::string& id) {
-    const auto found = std::ranges::find(m_friends, id, &FBFriendInfo::id);
-    return found == m_friends.end() ? nullptr : &*found;
-}
+FBFriendInfo* MineFriends::find(const std::string& id) { return firstWith(m_friends, id, &FBFriendInfo::id); }
 
 void MineFriends::read(Ref* posted) {
     m_friends.clear();

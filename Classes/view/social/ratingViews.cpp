@@ -1,6 +1,7 @@
 // Where to follow the game, its rating, likes and posts.
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
@@ -167,7 +168,7 @@ private:
     }
     void finish() {
         (m_likes ? data().likeTaskRewarded : data().rateTaskRewarded) = true;
-        postNotification("guide_index_change", String::create("AC_reward"));
+        tellGuide("AC_reward");
         closeSelf();
     }
 

@@ -2,7 +2,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
-#include "controller/city/cityNotices.h"
+#include "Ext/GUI/screenOwner.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/troops/ArmyController.h"
 #include "Ext/shorthands.h"
@@ -13,11 +13,6 @@
 #include "stages.h"
 #include "view/troops/troops.h"
 #include "zones.h"
-
-static const CityZone* zoneOfTip(int id) {
-    const auto found = buildings().zones.find(id);
-    return found == buildings().zones.end() ? nullptr : &found->second;
-}
 
 // --- an ally speaks; a touch leads on
 
@@ -30,7 +25,7 @@ public:
         m_kind = kind;
         m_other = other;
         const int next = buildings().currentZoneOrder;
-        const CityZone* zone = zoneOfTip(kind == ZoneTip::kAfter ? std::min(next - 1, buildings().zoneMaxCount) : next);
+        const CityZone* zone = buildings().getCityZone(kind == ZoneTip::kAfter ? std::min(next - 1, buildings().zoneMaxCount) : next);
         std::string text = kind == ZoneTip::kBefore ? "3040002" : kind == ZoneTip::kAfter ? "3040001" : "91000200";
         if (zone && kind != ZoneTip::kWorld) text = kind == ZoneTip::kBefore ? zone->beforeDialog : zone->afterDialog;
         m_contentText->setString(lang(text));
@@ -67,8 +62,8 @@ private:
             if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityLand>().searchCurrent();
             return;
         }
-        postNotification(cityNotices::kGuideStep, String::create("WZ_attack"));
-        PopupViewController::getInstance()->removeAllPopupView();
+        tellGuide("WZ_attack");
+        closeAllWindows();
         openCityZoneMarch(buildings().currentZoneOrder);
     }
     void onCencel() { closeSelf(); }
@@ -135,7 +130,7 @@ public:
         for (auto& [id, entry] : result.armyLost) lost.push_back(entry);
         m_lost.show(lost);
         if (result.isWin) {
-            const CityZone* zone = zoneOfTip(result.zone);
+            const CityZone* zone = buildings().getCityZone(result.zone);
             showStrength(result.monsterLeft + result.monsterDead, zone ? zone->armyTotal : 0);
         }
         return true;
@@ -171,7 +166,7 @@ private:
         if (Node* confetti = ParticleController::createParticle("shengli1")) m_aniNode->addChild(confetti);
     }
     void onClose() {
-        postNotification(cityNotices::kGuideStep, String::create("WZR_close"));
+        tellGuide("WZR_close");
         closeSelf();
     }
     void onTraining() {

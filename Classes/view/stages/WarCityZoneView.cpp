@@ -1,6 +1,6 @@
 // The district that is next: what stands in it, what it will bring, and the ways to free it.
+#include "Ext/GUI/screenOwner.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/stages/TDGameController.h"
 #include "scene/cropscene/special/CityLand.h"
@@ -8,13 +8,8 @@
 #include "stages.h"
 #include "zones.h"
 
-static const CityZone* zoneAt(int id) {
-    const auto found = buildings().zones.find(id);
-    return found == buildings().zones.end() ? nullptr : &found->second;
-}
-static const CityZone* nextZone() { return zoneAt(buildings().currentZoneOrder); }
+static const CityZone* nextZone() { return buildings().getCityZone(buildings().currentZoneOrder); }
 static std::string nameOfZone(int id) { return lang(fmt::format("910{}", id)); }
-static void tellZoneGuide(const char* step) { postNotification(cityNotices::kGuideStep, String::create(step)); }
 
 static CityLand* land() {
     DozizedoScene* city = DozizedoScene::shown();
@@ -100,7 +95,7 @@ private:
             ->sendAndRelease();
     }
     void onScouts() {
-        tellZoneGuide("WZ_instant");
+        tellGuide("WZ_instant");
         openZoneTroops();
     }
     void onClose() { closeSelf(); }
@@ -151,7 +146,7 @@ public:
 private:
     BIND_ALL(m_infoList, m_btnClose, m_effective, m_effectiveDesc, onClose);
     void onClose() {
-        tellZoneGuide("WZT_close");
+        tellGuide("WZT_close");
         closeSelf();
     }
     ListOf<WarCityZoneTroopsViewCell> m_troops;
@@ -170,7 +165,7 @@ public:
     bool init() override {
         if (!load("WarCityZoneUnlockView", {common(110)})) return false;
         const int before = buildings().currentZoneOrder - 1;
-        const CityZone* zone = zoneAt(std::min(before, buildings().zoneMaxCount));  // the last one, when all are free
+        const CityZone* zone = buildings().getCityZone(std::min(before, buildings().zoneMaxCount));  // the last one, when all are free
         showUnlocks(m_unlocks, m_infoList, zone);
         if (zone) m_descText->setString(lang(zone->areaDescribe));
         return true;

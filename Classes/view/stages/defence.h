@@ -11,3 +11,6 @@ void showDefencePrize();                                    // the same, but beh
 PopupBaseView* openDefenceTip(std::function<void()> then);  // before a new player's first battle
 PopupBaseView* openAlarmTip(std::function<void()> then);    // what the alarm's light means
 PopupBaseView* openCityHealth();
+
+bool isDefenceRunning();
+bool showNewestZombie();  // false: there is none

@@ -4,7 +4,6 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/screenOwner.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "controller/stages/QHTDGameController.h"
@@ -36,13 +35,13 @@ public:
 private:
     BIND_ALL(m_bg, m_btnOK, m_infoList, m_costLabel, onClickBtn);
     void onClickBtn() {
-        postNotification(cityNotices::kGuideStep, String::create("MusicZombieView_start"));
+        tellGuide("MusicZombieView_start");
         if (!cityDefenceGame().isFirst()) {
             if (cityDefenceGame().stage()) return toast("191004");
             if (!cityDefenceGame().hasStrength()) return toast("stage_no_energy");
         }
         CommandBase* request = cityDefenceGame().begin();
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         request->withSpinner()->sendAndRelease();
         if (cityDefenceGame().isFirst()) CCCommonUtils::recordQHLog(24, "");
     }
@@ -191,7 +190,7 @@ private:
         m_defMsgLabel->setString(isWhole ? "" : lang("190995"));
         m_defMsgLabel2->setString(isWhole ? "" : lang("190994"));
         m_fullTip->setString(isWhole ? lang("191000") : "");
-        m_defbar->setScaleX(std::clamp(float(health()) / kCityHealth, 0.f, 1.f));
+        m_defbar->setScaleX(shareOf(health(), kCityHealth));
         m_defbarLabel->setString(fmt::format("{}: {}/{}", lang("190992"), health(), kCityHealth));
     }
 

@@ -10,9 +10,9 @@
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "stageWindows.h"
-#include "view/hud/hudHooks.h"
 #include "controller/city/cityShorthands.h"
 #include "stages.h"
+#include "view/hud/hudIcons.h"
 #include "zones.h"
 #include "defence.h"
 #include "controller/stages/QHTDGameController.h"
@@ -112,6 +112,15 @@ constexpr WindowRow defenceWindows[] = {
     {"StartQHTDBattleView", openDefenceStart},
 };
 
+bool isDefenceRunning() { return DozizedoScene::shown() && DozizedoScene::shown()->part<CityDefence>().isRunning(); }
+
+bool showNewestZombie() {
+    const Vec2 at = DozizedoScene::shown() ? DozizedoScene::shown()->part<CityDefence>().getNewZombiePos() : Vec2();
+    if (at == Vec2()) return false;
+    DozizedoScene::shown()->onMoveToPos(at.x, at.y, kMoveCentre, 0.5f, 1, true);
+    return true;
+}
+
 void registerStages() {
     features::add(zoneWindows);
     features::add(stageScenes);
@@ -128,18 +137,10 @@ void registerStages() {
         return map && map->battle() && !map->battle()->battle().isOver();
     };
     constexpr int kStagesIcon = 11;
-    hudHooks().icons[kStagesIcon] = {.make = []() -> Node* { return VAZEnterIcon::create(); },
-                                     .tap = [] { TDStageSelectScene::open(); },
-                                     .isOn = [] { return data().tdSwitch; }};
+    hudIcons()[kStagesIcon] = {.make = []() -> Node* { return VAZEnterIcon::create(); },
+                               .tap = [] { TDStageSelectScene::open(); },
+                               .isOn = [] { return data().tdSwitch; }};
     features::add(defencePushes);
     features::add(defenceWindows);
-    hudHooks().openHealth = [] { openCityHealth(); };
-    hudHooks().showNewestZombie = [] {
-        const Vec2 at = DozizedoScene::shown() ? DozizedoScene::shown()->part<CityDefence>().getNewZombiePos() : Vec2();
-        if (at == Vec2()) return false;
-        DozizedoScene::shown()->onMoveToPos(at.x, at.y, kMoveCentre, 0.5f, 1, true);
-        return true;
-    };
-    hudHooks().isDefenceRunning = [] { return DozizedoScene::shown() && DozizedoScene::shown()->part<CityDefence>().isRunning(); };
     utilHooks().towerChapter = [](int chapter) { return stages().getChapterInfo(chapter); };
 }

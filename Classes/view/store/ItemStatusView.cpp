@@ -8,6 +8,7 @@
 #include "storeKit.h"
 #include "records/core/EffectState.h"
 #include "controller/troops/TroopsController.h"
+#include "engine/base/find.h"
 
 namespace {
 constexpr int kMarchSizeStatus = 14, kResourceShieldStatus = 18, kSkinStatus = 100, kPrankStatus = 201, kFirstConfiguredStatus = 1000;
@@ -42,10 +43,7 @@ constexpr StatusKind statusKinds[] = {
 };
 // clang-format on
 
-const StatusKind* statusKindOf(int key) {
-    const auto* kind = std::ranges::find(statusKinds, key, &StatusKind::key);
-    return kind == std::end(statusKinds) ? nullptr : kind;
-}
+const StatusKind* statusKindOf(int key) { return firstWith(statusKinds, key, &StatusKind::key); }
 
 std::string aboutStatus(int key, const char* attribute) {
     const auto state = toolBox().stateMap.find(key);

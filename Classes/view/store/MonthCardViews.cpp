@@ -198,7 +198,7 @@ private:
     BIND_ALL(m_bgNode, m_switch1, m_switch2, m_unSelect1, m_unSelect2, m_contentBg3, m_contentBg4, m_useBtn, onUseClick);
     void saveAndClose();
     void onUseClick() {
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         openMonthCard(kBadgeWelfare);
     }
     std::string m_cardId;  // empty: there is nothing to save

@@ -1,10 +1,10 @@
 // The spend-and-get event: the points, the next tier's rewards, and all tiers; and its icon on the HUD.
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
-#include "Ext/GUI/uiHooks.h"
 #include "controller/events/RepayController.h"
 #include "offerViews.h"
 #include "storeKit.h"
+#include "view/payment/paymentWindows.h"
 
 static RepayController& repay() { return *RepayController::getInstance(); }
 static std::string tierText(int tier, int points) { return lang("133258", tier, CC_CMDITOA(points)); }
@@ -48,7 +48,7 @@ private:
     void initPointNode();
     void onGoToPayClick() {
         closeSelf();
-        uiHooks().openGoldStore();
+        openGoldStore();
     }
     void onTipClick() { openDialog(TipsView::create(lang("133249"))); }
     void onCloseClick() { closeSelf(); }
@@ -93,7 +93,7 @@ void RepayView::initPointNode() {
     m_lblPointNum->setString(lang("133247") + ": " + CC_CMDITOA(points));
     m_before_text->setString(CC_CMDITOA(from));
     m_after_text->setString(CC_CMDITOA(to));
-    m_progress->setScaleX(std::min(1.f, float(points - from) / float(std::max(to - from, 1))));
+    m_progress->setScaleX(shareOf(points - from, std::max(to - from, 1)));
     m_list.show(int(repay().tiers.size()) - 1, [](RepayCell* cell, int row) { cell->setData(row + 1); });
     repay().resetChangeLV();
 }

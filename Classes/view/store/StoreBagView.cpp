@@ -1,6 +1,8 @@
 #include "StoreBagView.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
+#include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "view/hud/UIComponent.h"
 
@@ -105,7 +107,7 @@ StoreBagView::~StoreBagView() = default;
 bool StoreBagView::init() {
     if (!load("StoreBagView", {itemIcons()})) return false;
     auto lengthOf = [this](int row) {
-        const int chosen = placeOf(toolBox().bagSelectedItemId);
+        const int chosen = indexIn(m_ids, toolBox().bagSelectedItemId);
         return kBagRow + (chosen >= 0 && chosen / kSlots == row ? kBagPanel : 0);
     };
     m_list = std::make_unique<ListOf<StoreBagCell>>();
@@ -120,7 +122,7 @@ bool StoreBagView::init() {
         if (UIComponent* hud = UIComponent::getInstance(); hud && m_guided) hud->shineOnBackBtn();
     });
     m_observers.on("addWaitInterface", [this](CommandBase* request) {
-        const int place = placeOf(toolBox().bagSelectedItemId);
+        const int place = indexIn(m_ids, toolBox().bagSelectedItemId);
         if (StoreBagCell* row = place < 0 ? nullptr : m_list->cellAt(place / kSlots)) request->busy(row->useButton());
     });
     return true;
@@ -153,18 +155,13 @@ Node* StoreBagView::getGuideNode(const std::string& name) {
     return !first ? nullptr : name == "GD_first" ? first->slot(0) : name == "GD_use" ? first->useButton() : nullptr;
 }
 
-int StoreBagView::placeOf(int itemId) const {
-    const auto found = std::ranges::find(m_ids, itemId);
-    return found == m_ids.end() ? -1 : int(found - m_ids.begin());
-}
-
 void StoreBagView::refreshView() {
     constexpr int kLeastRows = 10;
     m_ids.clear();
     std::ranges::copy_if(toolBox().bagList, std::back_inserter(m_ids),
                          [](int id) { return toolOf(id).getCNT() > 0 && toolOf(id).isShow != 1; });
     std::ranges::stable_sort(m_ids, {}, [](int id) { return toolOf(id).orderNum; });
-    if (placeOf(toolBox().bagSelectedItemId) < 0) toolBox().bagSelectedItemId = 0;
+    if (indexIn(m_ids, toolBox().bagSelectedItemId) < 0) toolBox().bagSelectedItemId = 0;
     m_list->show(std::max(kLeastRows, (int(m_ids.size()) + kSlots - 1) / kSlots), [this](StoreBagCell* cell, int row) {
         const size_t first = std::min<size_t>(row * kSlots, m_ids.size());
         cell->setData(std::span(m_ids).subspan(first, std::min<size_t>(kSlots, m_ids.size() - first)), this);
@@ -178,11 +175,11 @@ void StoreBagView::select(int itemId) {
     refreshView();
     if (!opens) return;
     bringPanelIntoSight();
-    postNotification("guide_index_change", String::create("GD_first"));
+    tellGuide("GD_first");
 }
 
 void StoreBagView::bringPanelIntoSight() {
-    const int place = placeOf(toolBox().bagSelectedItemId);
+    const int place = indexIn(m_ids, toolBox().bagSelectedItemId);
     if (place < 0) return;
     TableView* table = m_list->table();
     const float below = float(m_list->count() - 1 - place / kSlots) * kBagRow;
@@ -191,7 +188,7 @@ void StoreBagView::bringPanelIntoSight() {
 }
 
 void StoreBagView::playUseEffect(int itemId) {
-    const int place = placeOf(itemId);
+    const int place = indexIn(m_ids, itemId);
     StoreBagCell* row = place < 0 ? nullptr : m_list->cellAt(place / kSlots);
     if (!row) return refreshView();
     Node* slot = row->slot(place % kSlots);
@@ -199,7 +196,7 @@ void StoreBagView::playUseEffect(int itemId) {
     row->useButton()->setVisible(toolOf(itemId).getCNT() > 0);
 
     Node* effect = Node::create();
-    effect->setPosition(m_infoList->convertToNodeSpace(slot->convertToWorldSpace(Vec2(slot->getContentSize()) / 2)));
+    effect->setPosition(m_infoList->convertToNodeSpace(middleOf(slot)));
     m_infoList->addChild(effect, 1);
     ItemCell* picture = ItemCell::create(Reward::item(itemId, 0), 120, {.tip = false});
     effect->addChild(picture);
@@ -208,8 +205,8 @@ void StoreBagView::playUseEffect(int itemId) {
     else
         picture->runAction(Sequence::create(ScaleTo::create(0.35f, 1.5f), ScaleTo::create(0.15f, 1.2f), ScaleTo::create(0.15f, 1.5f),
                                             ScaleTo::create(0.35f, 0)));
-    effect->runAction(Sequence::create(DelayTime::create(1), CallAction::create([this, effect] {
-                                           refreshView();
-                                           effect->removeFromParent();
-                                       })));
+    effect->runAction(callAfter(1, [this, effect] {
+        refreshView();
+        effect->removeFromParent();
+    }));
 }

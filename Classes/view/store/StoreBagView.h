@@ -21,7 +21,6 @@ public:
 private:
     BIND_ALL(m_infoList);
     void refreshView();
-    int placeOf(int itemId) const;  // -1: not in the bag
     void bringPanelIntoSight();
     void playUseEffect(int itemId);
 

@@ -2,10 +2,10 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "Ext/GUI/uiHooks.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "storeKit.h"
+#include "view/payment/paymentWindows.h"
 
 Purchase Purchase::ofItem(int itemId) {
     const ToolInfo& item = toolOf(itemId);
@@ -18,7 +18,7 @@ Purchase Purchase::ofItem(int itemId) {
 }
 
 static void topUp(int costType) {
-    if (costType == Purchase::kGold) uiHooks().openGoldStore();
+    if (costType == Purchase::kGold) openGoldStore();
     else if (costType == Purchase::kStorePoints) openUseTool("use.vip");
     else openResourceItems(costType);
 }
@@ -31,11 +31,11 @@ public:
     void onShown() override;
 
 private:
-    BIND_ALL(m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_lblTitle, m_subNode, m_lblDesc, m_numNode, m_barNode, m_editNode,
-             m_costNode, m_costNum, m_sprEffect, m_lblEffect, keyPressedBtnOk, onAddClick, onSubClick);
+    BIND_ALL(m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_lblTitle, m_subNode, m_numNode, m_barNode, m_editNode, m_costNode,
+             m_costNum, m_sprEffect, m_lblEffect, keyPressedBtnOk, onAddClick, onSubClick);
     void onRemoveAnimationPlayBack(bool keep) override;
     void dropSelector();
-    Vec2 placeOf(Node* node) const { return convertToNodeSpace(node->convertToWorldSpace(Vec2(node->getContentSize()) / 2)); }
+    Vec2 placeOf(Node* node) const { return convertToNodeSpace(middleOf(node)); }
     long long total() const { return (long long)m_purchase.unitPrice * m_picker.amount(); }
     bool canPay() const;
     void keyPressedBtnOk();
@@ -49,7 +49,7 @@ private:
     std::optional<Vec2> m_from, m_target;  // in the window's points
     bool m_bought = false;
     CCSafeObject<Node> m_sprBG, m_plate, m_topNode, m_sprIconBG, m_nodeIcon, m_subNode, m_numNode, m_costNode, m_sprEffect, m_lblEffect;
-    CCSafeObject<CCLabelVQ> m_lblTitle, m_lblDesc, m_costNum;
+    CCSafeObject<CCLabelVQ> m_lblTitle, m_costNum;
     Busy m_waiting;
     Observers m_observers{this};
 };

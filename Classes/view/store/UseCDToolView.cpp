@@ -53,7 +53,7 @@ private:
     }
     void onEnterFrame() {
         if (secondsLeft() > 0) showTime();
-        else PopupViewController::getInstance()->removeAllPopupView();
+        else closeAllWindows();
     }
     std::vector<int> listedItems() override {
         constexpr int kForMarches = 2;

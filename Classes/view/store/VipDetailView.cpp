@@ -151,7 +151,7 @@ void VipDetailView::setVipProgress() {
     m_vipNextPointNumText->setString("/ " + CC_CMDITOA(to));
     m_lblVIP2->setString("VIP" + CC_ITOA(level));
     m_lblVIP4->setString("VIP" + CC_ITOA(level + 1));
-    m_progress->setScaleX(float(std::clamp(double(player.vipScore - from) / std::max(to - from, 1), 0., 1.)));
+    m_progress->setScaleX(shareOf(player.vipScore - from, std::max(to - from, 1)));
     m_barNode->setVisible(level < VipUtil::kTopLevel);
     m_vip10Node->setVisible(level >= VipUtil::kTopLevel);
     showStorePoints();

@@ -1,12 +1,12 @@
 // What the bag's buttons do with an item: the first rule that applies ends it.
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
 #include "StoreBagView.h"
 #include "commands/city/CityCommands.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
-#include "view/hud/hudHooks.h"
 #include "view/items/itemWindows.h"
 #include "commands/marches/PlaceCommands.h"
 
@@ -55,7 +55,7 @@ void usePlainly(const BagUse& use) {
 }
 
 void moveAnywhere(const BagUse& use) {
-    if (moveCityByItem(0, use.id)) PopupViewController::getInstance()->removeAllPopupView();
+    if (moveCityByItem(0, use.id)) closeAllWindows();
 }
 
 void moveToAllies(const BagUse&) {
@@ -66,7 +66,7 @@ void moveToAllies(const BagUse&) {
 void moveBuilding(const BagUse&) {
     constexpr int kWorldScene = 11;
     if (SceneController::getInstance()->currentSceneId == kWorldScene) return hintOfBag(lang("108895"));
-    PopupViewController::getInstance()->removeAllPopupView();
+    closeAllWindows();
     buildings().OpenMoveBuild();
 }
 
@@ -90,7 +90,7 @@ void sureToUseTool(const BagUse& use) {
     if (own != std::end(confirmedUses)) own->run(use);
     else if (wayOf(use.item())) goByWay(use);
     else usePlainly(use);
-    postNotification("guide_index_change", String::create("GD_use"));
+    tellGuide("GD_use");
 }
 
 void askToUse(const BagUse& use, const char* key) { confirm(lang(key, use.item().getName()), holding(use, sureToUseTool)); }

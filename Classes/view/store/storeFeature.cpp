@@ -8,7 +8,7 @@
 #include "offerViews.h"
 #include "records/fillRecord.h"
 #include "storeKit.h"
-#include "view/hud/hudHooks.h"
+#include "view/hud/hudIcons.h"
 #include "view/payment/paymentWindows.h"
 #include "view/payment/offerParts.h"
 #include "controller/marches/WorldController.h"
@@ -77,24 +77,23 @@ constexpr WindowRow storeWindows[] = {
 
 static void addOfferIcons() {
     constexpr int kRandomOfferIcon = 1, kRepayIcon = 5;
-    hudHooks().icons[kRandomOfferIcon] = {.make =
-                                              [] {
-                                                  Node* box = makeOfferBox(kRandomOfferBox);
-                                                  if (box) box->setPosition({75, 60});
-                                                  return box;
-                                              },
-                                          .tap =
-                                              [] {
-                                                  if (LuaController::getInstance()->getIsPaying()) tell("79022081");
-                                                  else openOffer(kRandomOffer);
-                                              },
-                                          .isOn =
-                                              [] {
-                                                  return sellsOffers() && CCCommonUtils::checkIsOpenByKey("random_gift_switch") &&
-                                                         LuaController::getInstance()->getRandItem();
-                                              }};
-    hudHooks().icons[kRepayIcon] = {
-        .make = makeRepayIcon, .tap = openRepay, .isOn = [] { return RepayController::getInstance()->isBegin(); }};
+    hudIcons()[kRandomOfferIcon] = {.make =
+                                        [] {
+                                            Node* box = makeOfferBox(kRandomOfferBox);
+                                            if (box) box->setPosition({75, 60});
+                                            return box;
+                                        },
+                                    .tap =
+                                        [] {
+                                            if (LuaController::getInstance()->getIsPaying()) tell("79022081");
+                                            else openOffer(kRandomOffer);
+                                        },
+                                    .isOn =
+                                        [] {
+                                            return sellsOffers() && CCCommonUtils::checkIsOpenByKey("random_gift_switch") &&
+                                                   LuaController::getInstance()->getRandItem();
+                                        }};
+    hudIcons()[kRepayIcon] = {.make = makeRepayIcon, .tap = openRepay, .isOn = [] { return RepayController::getInstance()->isBegin(); }};
 }
 
 void registerStore() {

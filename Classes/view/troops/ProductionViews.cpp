@@ -16,6 +16,7 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
 #include "records/lord/SkillCDInfo.h"
@@ -30,7 +31,6 @@ constexpr int kSpotOnUnit = 5, kTrainingStatistics = 2, kTrainingSpeedUps = 3;
 
 bool isGuideStep(std::initializer_list<std::string_view> steps) { return std::ranges::count(steps, guideStep()) > 0; }
 bool staysAfterTraining() { return CCCommonUtils::checkIsOpenByKey("trainsoldiers_improve_switch"); }
-void closeAllWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
 
 class ProductionView : public ArcPopupBaseView, public GuidedTroopsWindow {
 public:
@@ -102,10 +102,6 @@ protected:
     ArmyInfo* getCurArmy() const { return m_index < int(m_ids.size()) ? armies().getUnit(m_ids[m_index]) : nullptr; }
     std::string hero() const { return buildings().getHeroIDByBuildId(m_buildingId); }
     int getTrainMax(const ArmyInfo& type) const { return armies().getTrainMax(type, hero()); }
-    int indexOf(const std::string& id) const {
-        const auto found = std::ranges::find(m_ids, id);
-        return found == m_ids.end() ? -1 : int(found - m_ids.begin());
-    }
 
     // The highest that can be made; the lowest when none can.
     int bestOpenIndex() const {
@@ -136,7 +132,7 @@ private:
 
     void chooseFirstType() {
         const QueueInfo* running = runningQueue();
-        const int inWork = running ? indexOf(std::to_string(QueueController::getItemId(running->key))) : -1;
+        const int inWork = running ? indexIn(m_ids, std::to_string(QueueController::getItemId(running->key))) : -1;
         m_index = inWork >= 0 ? inWork : preferredIndex();
     }
 
@@ -296,7 +292,7 @@ private:
     void batchBegan(bool atOnce) {
         constexpr int kStaysFromLevel = 6;
         m_triedToCollect = atOnce;
-        if (atOnce) postNotification(cityNotices::kGuideStep, String::create("SO_train"));
+        if (atOnce) tellGuide("SO_train");
         postNotification(cityNotices::kTroopsReady, String::create(fmt::format("{};{:d}", m_buildingId, atOnce)));
         if (atOnce) collectTraining(m_buildingId, false);  // unless the city's bubble has done it
         else if (staysOpen() && buildings().getMainCityLv() >= kStaysFromLevel) tick();
@@ -352,7 +348,7 @@ private:
 
     int preferredIndex() const override {
         if (followsQuest(kGunners, kGunnersQuest)) return std::clamp(int(m_ids.size()) - 1, 0, 10);
-        const int remembered = indexOf(settings().getStringForKey(rememberedKey()));
+        const int remembered = indexIn(m_ids, settings().getStringForKey(rememberedKey()));
         // A lesson goes on with a type that can be made: barracks that stood here before may have been higher.
         const bool fits = remembered >= 0 && (!isInTutorial() || canBeMade(*armies().getUnit(m_ids[remembered])));
         return fits ? remembered : bestOpenIndex();
@@ -545,7 +541,7 @@ public:
     }
 
     bool onBackKey() override {
-        postNotification(cityNotices::kGuideStep, String::create("SO_back"));
+        tellGuide("SO_back");
         closeAllWindows();
         return true;
     }

@@ -13,7 +13,6 @@
 #include "troops.h"
 #include "troopsWindows.h"
 #include "unitParts.h"
-#include "view/hud/hudHooks.h"
 #include "view/tutorial/tutorial.h"
 
 namespace {

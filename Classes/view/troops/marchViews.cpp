@@ -1,4 +1,5 @@
 // The set-up of a march, that of a bounty march, and the editor of formations.
+#include "Ext/GUI/screenOwner.h"
 #include "controller/quests/QuestController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -11,7 +12,6 @@
 #include "commands/troops/TroopsCommands.h"
 #include "controller/battle/BattleManager.h"
 #include "controller/battle/GmController.h"
-#include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
@@ -28,11 +28,9 @@
 #include "troops.h"
 #include "unitParts.h"
 #include "view/alliancewar/alliancewar.h"
-#include "view/hud/hudHooks.h"
 #include "view/store/store.h"
 
 namespace {
-void closeForMarch() { PopupViewController::getInstance()->removeAllPopupView(); }
 
 void goToWorld() {
     constexpr int kWorldScene = 11;
@@ -204,11 +202,11 @@ private:
         std::vector<FillRow> rows;
         for (const std::string& id : m_ids) rows.push_back({id, mostOfType(id), troops.loadOfOne(id)});
         troops.setSelection(fillMarch(rows, maximum(), wantedLoad()));
-        postNotification(cityNotices::kGuideStep, String::create("ED_quick"));
+        tellGuide("ED_quick");
     }
 
     void onClickQuickBtn() {
-        postNotification(cityNotices::kGuideStep, String::create("CZ_quick"));
+        tellGuide("CZ_quick");
         if (m_ids.empty()) return;
         if (marchTroops().chosenTotal() == 0) selectAll();
         else {
@@ -276,7 +274,7 @@ private:
         if (!mayHaveChanged || m_cityZone || marchTroops().chosenTotal() == 0) return march();
         auto* check = new WorldMarchCheck(m_setUp.targetIndex, m_tile.type, ::world().wantToFight);
         check->withHint()->then(this, [this](const Dictionary& reply) { checkCanMarch(reply); })->orElse(this, [check] {
-            if (check->getRecieve()) closeForMarch();  // the server says that the march is off
+            if (check->getRecieve()) closeAllWindows();  // the server says that the march is off
         });
         ask(check);
     }
@@ -291,7 +289,7 @@ private:
     }
 
     void march() {
-        if (worldLesson().fieldMonster) postNotification(cityNotices::kGuideStep, String::create("ED_attack"));
+        if (worldLesson().fieldMonster) tellGuide("ED_attack");
         if (hasLimitedRoom() && marchTroops().chosenTotal() > m_setUp.troopLimit)
             return void(YesNoDialog::showYesDialog(lang(m_setUp.method == kJoinRallyMarch ? "115194" : "115166", m_setUp.troopLimit)));
         Dictionary* soldiers = soldiersToSend();
@@ -307,14 +305,14 @@ private:
         CommandBase* request = new Request("world.demo.battle");
         request->with("point", m_setUp.targetIndex)->with("type", std::max(0, m_setUp.method))->with("heroId", toInt(m_heroId));
         request->then([](const Dictionary& reply) { BattleManager::shared()->parseBattleReport(&reply); });
-        ask(request->with("soldiers", soldiers)->then(this, [] { closeForMarch(); }));
+        ask(request->with("soldiers", soldiers)->then(this, [] { closeAllWindows(); }));
     }
 
     void attackCityZone(Dictionary* soldiers) {
         marchTroops().cancelSavedBattle();  // no march of the map comes of it
         if (buildings().isCityZoneUnlocking(m_cityZone))
             (new UnlockCityZoneCommand(m_cityZone, soldiers, toInt(m_heroId)))->sendAndRelease();
-        closeForMarch();
+        closeAllWindows();
     }
 
     void sendMarch(Dictionary* soldiers) {
@@ -328,7 +326,7 @@ private:
             const bool isSent = afterMarchDeploy({m_setUp.targetIndex, m_setUp.haveOwner, method, m_setUp.targetType, soldiers,
                                                   Array::create(), m_setUp.rallyWait, m_setUp.team, hero, item});
             if (!isSent || worldLesson().fieldMonster) marchTroops().cancelSavedBattle();
-            if (isSent) closeForMarch();
+            if (isSent) closeAllWindows();
             return;
         }
         CommandBase* request = new WorldMarchCommand({.targetIndex = m_setUp.targetIndex,
@@ -341,7 +339,7 @@ private:
                                                       .itemId = item,
                                                       .stamina = isBoss() ? data().worldConfig.bossEnergyCost : 0});
         ask(request->then(this, [method](const Dictionary& reply) {
-            closeForMarch();
+            closeAllWindows();
             if (const Dictionary* rally = reply.getDictionary("allianceBattleTeam")) {
                 auto* team = autoreleased(new AllianceTeamInfo());
                 team->parseInfo(*rally);
@@ -405,7 +403,7 @@ private:
             ->orElse(this, [this] { m_isAsking = false; })
             ->then(this,
                    [] {
-                       closeForMarch();
+                       closeAllWindows();
                        CCCommonUtils::flyText(lang("79010952"));
                        goToWorld();
                    })

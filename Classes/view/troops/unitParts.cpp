@@ -10,7 +10,6 @@
 #include "records/data.h"
 #include "records/troops/RefitState.h"
 #include "troops.h"
-#include "view/hud/hudHooks.h"
 #include "view/store/store.h"
 #include "view/tutorial/tutorial.h"
 

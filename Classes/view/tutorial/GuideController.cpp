@@ -29,9 +29,6 @@
 #include "view/hud/UIComponent.h"
 #include "view/quests/quests.h"
 
-void tellGuide(const char* done) { postNotification("guide_index_change", String::create(done)); }
-void closeOpenWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
-
 constexpr const char* kFirstScene = "50000100";
 constexpr float kTick = 0.1f;
 

@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/CCLabelVQ.h"
+#include "Ext/GUI/screenOwner.h"
 #include "engine/scene/nine_slice.h"
 #include "Ext/GUI/fireBorder.h"
 #include "GuideController.h"

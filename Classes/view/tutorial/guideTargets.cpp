@@ -196,8 +196,3 @@ Node* findGuideTarget(const std::string& text) {
     Node* node = source ? source->find(key) : nullptr;
     return node && node->getParent() && node->hasVisibleParents() ? node : nullptr;
 }
-
-bool isKnownTarget(std::string_view text) {
-    const Key key{std::string(text), CCCommonUtils::splitString(std::string(text), "_")};
-    return text == "World_attackFakeMonster" || sourceOf(key);
-}

@@ -1,6 +1,7 @@
 // What to build next: an icon in the HUD, and somebody who explains it. Stages stand in the group "guide_tip"; the first that isn't done
 // is the present one.
 #include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "GuideController.h"
@@ -13,7 +14,7 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/special/CitySpecials.h"
 #include "tutorialParts.h"
-#include "view/hud/hudHooks.h"
+#include "view/hud/hudIcons.h"
 #include "view/kit/kit.h"
 #include "view/research/research.h"
 
@@ -99,13 +100,13 @@ private:
         DozizedoScene* city = DozizedoScene::shown();
         const std::string wanted = m_record->getString("buildkey");
         if (city && !isMet(*m_record)) {
-            closeOpenWindows();
+            closeAllWindows();
             if (asksForScience(*m_record)) goToScience(m_record->getInt("scienceReqId"));
             else city->onMoveToBuildAndPlay(buildings().getMaxLvBuildByType(m_record->getInt("buildReqkey")), false, false, true);
         } else if (city) {
             settings().setBoolForKey(usedKey(m_stage), true);
             settings().flush();
-            closeOpenWindows();
+            closeAllWindows();
             const int site = city->findCanBuildTile(0, wanted);
             if (city->part<CitySpecials>().find(toInt(wanted))) city->part<CitySpecials>().onMoveToSpeBuildAndPlay(toInt(wanted), false);
             else if (site < 0) toast("77775135");
@@ -128,9 +129,9 @@ PopupBaseView* openGuideTip(int stage) { return asDialog(GuideTipView::create(st
 
 void addTipHooks() {
     constexpr int kTipIcon = 9;
-    hudHooks().icons[kTipIcon] = {.make = []() -> Node* { return GuideTipIcon::create(); },
-                                  .tap = [] { openGuideTip(guideTips::currentStage()); },
-                                  .isOn = [] { return !guide().isInTutorial() && guideTips::currentStage() > 0; },
-                                  .isListed = [] { return !isInNewGuide() && guideTips::currentStage() > 0; },
-                                  .bounces = [] { return guideTips::bounces(guideTips::currentStage()); }};
+    hudIcons()[kTipIcon] = {.make = []() -> Node* { return GuideTipIcon::create(); },
+                            .tap = [] { openGuideTip(guideTips::currentStage()); },
+                            .isOn = [] { return !guide().isInTutorial() && guideTips::currentStage() > 0; },
+                            .isListed = [] { return !isInNewGuide() && guideTips::currentStage() > 0; },
+                            .bounces = [] { return guideTips::bounces(guideTips::currentStage()); }};
 }

@@ -17,9 +17,9 @@
 #include "records/world/worldState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/special/CitySpecials.h"
+#include "tutorial.h"
 #include "tutorialParts.h"
 #include "view/alliance/alliance.h"
-#include "view/hud/hudHooks.h"
 #include "view/kit/kit.h"
 #include "view/lord/lord.h"
 #include "view/marches/marches.h"
@@ -93,7 +93,7 @@ void goBuild() {
     constexpr int kUsual = 2;
     if (!cityNow()) return;
     const int site = cityNow()->findCanBuildTile(kUsual, "");
-    closeOpenWindows();
+    closeAllWindows();
     if (site >= 0) cityNow()->onMoveToBuildAndPlay(site, false, false, false);
     else if (const int coming = comingBuilding()) cityNow()->part<CitySpecials>().onMoveToSpeBuildAndPlay(coming, true);
 }
@@ -107,7 +107,7 @@ int freeSiteFor(int type) {  // in the inner city; -1: none
 }
 void goToMap(bool WorldLesson::* wish) {
     worldLesson().*wish = true;
-    closeOpenWindows();
+    closeAllWindows();
     SceneController::getInstance()->gotoScene(kWorld);
     tellGuide("UI_world_go");
 }
@@ -115,19 +115,19 @@ void goTrain() {
     const std::vector<int> types = idleBarracks();
     if (!cityNow() || types.empty()) return;
     const int type = guide().isInTutorial() && !isInNewGuide() ? 425000 : types[randomInt(0, int(types.size()) - 1)];
-    closeOpenWindows();
+    closeAllWindows();
     cityNow()->onMoveToBuildAndPlay(buildings().getMaxLvBuildByType(type), false, false, false);
 }
 void goResearch() {
     if (!cityNow()) return;
     if (const int institute = buildings().getMaxLvBuildByType(buildingTypes::kResearch)) {
-        closeOpenWindows();
+        closeAllWindows();
         return cityNow()->onMoveToBuildAndPlay(institute, false, false, false);
     }
     if (buildings().getMainCityLv() <= 1) return CCCommonUtils::flyHint("", "", lang("170667", 2), 0, 3);
     const int site = freeSiteFor(buildingTypes::kResearch);
     if (site < 0) return;
-    closeOpenWindows();
+    closeAllWindows();
     guide().setWillBuildItemId(buildingTypes::kResearch);
     cityNow()->onMoveToBuildAndPlay(site, false, false, false);
 }
@@ -135,7 +135,7 @@ void goResearch() {
 void goRename() {
     constexpr int kShowsTheWay = 3;
     guide().renameStage = kShowsTheWay;
-    closeOpenWindows();
+    closeAllWindows();
     openProfile();
 }
 
@@ -147,7 +147,7 @@ void go(int item) {
         case kHordes: return goToMap(&WorldLesson::findsMonster);
         case kTrain: return goTrain();
         case kResearch: return goResearch();
-        case kAlliance: return closeOpenWindows(), void(openAllianceLobby());
+        case kAlliance: return closeAllWindows(), void(openAllianceLobby());
         case kRename: return goRename();
         case kMoveCity: return offerMoveTo(leaderTile());
         default: return;
@@ -155,8 +155,9 @@ void go(int item) {
 }
 }
 
+PopupBaseView* openNewUserHelp() { return asDialog(HelpPopupView::create()); }
+
 void addHelpHooks() {
     uiHooks().helpItems = itemsOf;
     uiHooks().goToHelpItem = go;
-    hudHooks().openNewUserHelp = [] { openDialog(HelpPopupView::create()); };
 }

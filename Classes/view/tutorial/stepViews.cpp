@@ -1,6 +1,7 @@
 #include "stepViews.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/VQSkeleton.h"
+#include "Ext/GUI/screenOwner.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/data.h"

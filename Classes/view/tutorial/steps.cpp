@@ -40,9 +40,7 @@ static void lockClicks() { settings().setStringForKey("GuideLockClick", "Lock");
 
 // --- tools of the steps
 
-void GuideController::after(float seconds, std::function<void()> then) {
-    m_actions->runAction(Sequence::create(DelayTime::create(seconds), CallAction::create(std::move(then))));
-}
+void GuideController::after(float seconds, std::function<void()> then) { m_actions->runAction(callAfter(seconds, std::move(then))); }
 void GuideController::nextAfter(float seconds) {
     after(seconds, [this] { next(); });
 }
@@ -57,9 +55,9 @@ void GuideController::limit(float seconds) {
 void GuideController::nextWhen(std::function<bool()> isOver, float seconds) {
     constexpr float kLook = 0.1f;
     limit(seconds);
-    m_actions->runAction(RepeatForever::create(Sequence::create(DelayTime::create(kLook), CallAction::create([this, isOver] {
-                                                                    if (isOver()) next();
-                                                                }))));
+    m_actions->runAction(RepeatForever::create(callAfter(kLook, [this, isOver] {
+        if (isOver()) next();
+    })));
 }
 
 // --- scenes
@@ -178,7 +176,7 @@ constexpr Played scenes[] = {
      }, inCity},
     {"gps_scan",                byName,   10,   [](Guide) { postNotification("msg_guide_startscene_first"); }, inCity},
     {"hidebadman",              atOnce,   0,    [](Guide guide) {
-         guide.runAction(Sequence::create(DelayTime::create(0.5f), CallAction::create([] { postNotification("showbadman", Integer::create(0)); })));
+         guide.runAction(callAfter(0.5f, [] { postNotification("showbadman", Integer::create(0)); }));
      }},
     {"ka_appear",               byName,   20,   [](Guide) { lockClicks(); postNotification("ka_appear"); }, inFirstBattle},
     {"mailMonster_List_Change", byItself, 1.2f, [](Guide) { postNotification("mailMonster_List_Change"); }},
@@ -210,7 +208,7 @@ constexpr Played scenes[] = {
     {"resetScale",              byItself, 0.5f, [](Guide) { look(1362, 2125, 0.25f, 0.68f); }},
 
     // the map
-    {"UI_world_back_force",     byItself, 1,    [](Guide) { closeOpenWindows(); SceneController::getInstance()->gotoScene(1); }},
+    {"UI_world_back_force",     byItself, 1,    [](Guide) { closeAllWindows(); SceneController::getInstance()->gotoScene(1); }},
     {"go_explore",              byName,   10,   [](Guide) { map()->guide().gotoExplorePoint(0); }, onMap},
     {"go_explore_1",            byName,   10,   [](Guide) { map()->guide().gotoExplorePoint(1); }, onMap},
     {"heimu",                   byItself, 0,    fadeToLater, onMap},
@@ -267,7 +265,7 @@ void GuideController::playCartoon(const std::string& name) {
     const auto clock = std::ranges::find(cityClocks, std::string_view(name), &std::pair<const char*, float>::first);
     const bool isOfCity = scene == std::end(scenes);
     if (name == "fengshou1" && map()) {  // the fields lie in the city
-        closeOpenWindows();
+        closeAllWindows();
         map()->leaveWorld();
     }
     if (!(isOfCity ? inCity : scene->isPossible)()) {  // the way there may have begun

@@ -3,6 +3,7 @@
 #include "Ext/GUI/CCRichText.h"
 #include "Ext/GUI/LabelType.h"
 #include "Ext/GUI/VQSkeleton.h"
+#include "Ext/GUI/screenOwner.h"
 #include "GuideController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"

@@ -2,11 +2,20 @@
 // What the rest of the game asks of the tutorial.
 #include <string>
 
+class PopupBaseView;
+
 std::string guideStep();  // that runs; "": none
 void setGuideStep(const std::string& step);
 void clearGuideStep();
 void nextGuideStep();
-void startTutorial();        // after a login: where it was left
+void startTutorial();                          // after a login: where it was left
+void startGuide(const std::string& step);      // the chain that begins there, once no other runs, and unless it is pointless
+bool startFortGuide(const std::string& step);  // at once; false: it can't run now
+PopupBaseView* openNewUserHelp();
+bool isReportHeldBack();  // the HUD's way to the hunts waits for the running step
+bool offersRenaming();    // he has his first name yet
+// How far he is led to another: 1 the HUD asks for it, 2 he agrees, 3 his profile is to point to the button, 4 it has.
+int& renameStage();
 bool isGuideSite(int site);  // kept for one of its buildings
 void reportLostTap(int reason);
 int guideTrainCount();  // of the batch that it has trained

@@ -11,7 +11,6 @@
 #include "records/data.h"
 #include "stepViews.h"
 #include "tutorialParts.h"
-#include "view/hud/hudHooks.h"
 #include "tutorial.h"
 
 constexpr SceneRow tutorialScenes[] = {
@@ -37,18 +36,7 @@ void registerTutorial() {
     };
     gameHooks().showLevelUpInTutorial = [](PopupBaseView* window) { guide().holdLevelUp(window); };
     cityHooks().buildingUpdated = [](int id) { guide().buildingUpdate(id); };
-    cityHooks().startGuide = [](const std::string& step) {
-        if (!isPointless(step)) guide().willGuide(step);
-    };
-    hudHooks().makeStartScene = makeScan;
-    hudHooks().hasStepsLeft = GuideController::needGuide;
-    hudHooks().startFortGuide = [](const std::string& step) { return guide().startFortGuide(step); };
-    hudHooks().monsterGuideCartoon = [] {
-        return guide().of("filed") == "1" ? std::optional(guide().of("cartoon")) : std::optional<std::string>();
-    };
-    hudHooks().offersRenaming = [] { return GuideController::mayGuide() && data().playerInfo->chNameCount == 0; };
-    hudHooks().renameStep = [] { return guide().renameStage; };
-    hudHooks().setRenameStep = [](int stage) { guide().renameStage = stage; };
+    cityHooks().startGuide = startGuide;
     addTipHooks();
     addHelpHooks();
 }
@@ -60,6 +48,13 @@ void setGuideStep(const std::string& step) { guide().wantGuide(step); }
 void clearGuideStep() { guide().setGuide(""); }
 void nextGuideStep() { guide().next(); }
 void startTutorial() { guide().start(); }
+void startGuide(const std::string& step) {
+    if (!isPointless(step)) guide().willGuide(step);
+}
+bool startFortGuide(const std::string& step) { return guide().startFortGuide(step); }
+bool isReportHeldBack() { return guide().of("filed") == "1" && guide().of("cartoon") != "mailMonster_List_Change"; }
+bool offersRenaming() { return GuideController::mayGuide() && data().playerInfo->chNameCount == 0; }
+int& renameStage() { return guide().renameStage; }
 bool isGuideSite(int site) { return GuideController::isFakePosition(site); }
 void reportLostTap(int reason) { guide().checkSpeStepForRecord(reason); }
 int guideTrainCount() { return GuideController::getTrainNum(); }

@@ -6,11 +6,8 @@
 class TDDozizedoScene;
 
 constexpr int kCity = 1, kWorld = 11;  // scenes
-void tellGuide(const char* done);      // that something is over which a step may wait for
-void closeOpenWindows();
 
 Node* findGuideTarget(const std::string& key);  // what a step's key means now; null: it isn't on screen yet
-bool isKnownTarget(std::string_view key);       // for the check of the steps
 bool isKnownCartoon(std::string_view name);
 TDDozizedoScene* towerBattle();               // of the last line; null: there is none
 void tellMapOfLesson();                       // it keeps tiles of its own while a lesson wants them

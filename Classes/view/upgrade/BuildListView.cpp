@@ -1,3 +1,4 @@
+#include "Ext/GUI/screenOwner.h"
 #include "controller/quests/QuestController.h"
 #include "BuildListView.h"
 #include "BuildUpgradeView.h"
@@ -10,7 +11,6 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/city/buildingFacts.h"
-#include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
@@ -31,7 +31,6 @@ constexpr struct IslandSite {
 };
 
 static int mostOf(int type) { return toInt(getPropById(std::to_string(type), "num")); }  // 0: any number
-static void tellGuide(const std::string& what) { postNotification(cityNotices::kGuideStep, String::create("LI_" + what)); }
 
 static void popIn(Node* node, float height) {
     node->stopAllActions();
@@ -159,7 +158,7 @@ void BuildListView::arcButtonClick() {
     if (m_buildIds[index] != m_selectedId) refeash(index);
     if (m_selectedId != m_guideTargetId) return;
     play("Loop");
-    tellGuide(std::to_string(m_selectedId));
+    tellGuide(fmt::format("LI_{}", m_selectedId));
 }
 
 Node* BuildListView::getGuideNode(const std::string& name) {
@@ -172,14 +171,14 @@ Node* BuildListView::getGuideNode(const std::string& name) {
         m_arcView->setShowPos(index);
         refeash(index);
     }
-    tellGuide(std::to_string(m_selectedId));
+    tellGuide(fmt::format("LI_{}", m_selectedId));
     return nullptr;
 }
 
 void BuildListView::onCreateOrUpClick() {
     showSite(kMoveAbovePlate);
     openPanel(BuildUpgradeView::create(m_selectedId, m_pos));
-    tellGuide("build");
+    tellGuide("LI_build");
 }
 
 void BuildListView::onCloseView() {

@@ -5,6 +5,7 @@
 #include "UpgradeGains.h"
 #include "UpgradeUnlockCell.h"
 #include "controller/platform/SoundController.h"
+#include "engine/base/find.h"
 #include "engine/scene/actions.h"
 
 namespace {
@@ -30,10 +31,7 @@ constexpr AdviserFigure adviserFigures[] = {
     {460000, "79010308", "ui_click_levelup_Gordon", "guide_infantry.png"},
 };
 
-const AdviserFigure* adviserOf(int type) {
-    auto found = std::ranges::find(adviserFigures, type, &AdviserFigure::type);
-    return found == std::end(adviserFigures) ? nullptr : found;
-}
+const AdviserFigure* adviserOf(int type) { return firstWith(adviserFigures, type, &AdviserFigure::type); }
 }
 
 bool BuildUpgradeView2::isFor(int type) { return adviserOf(type); }

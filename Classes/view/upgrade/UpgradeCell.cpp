@@ -316,11 +316,11 @@ RequirementRow::Way RequirementRow::wayToBuilding() {
         auto* mainCity = dynamic_cast<DozizedoScene*>(city);
         if (m_newer || !mainCity) {
             city->onMoveToBuildAndPlay(target, true, true, false);
-            return popups()->removeAllPopupView();
+            return closeAllWindows();
         }
         popups()->cityBuildIndex = target;
         if (isWorkedOn(buildingIds::typeOf(target))) {
-            popups()->removeAllPopupView();
+            closeAllWindows();
             return city->onShowBuildBtnsView(target);
         }
         const int type = buildingIds::typeOf(target);

@@ -67,11 +67,6 @@ struct Amount {
     Style style = plain;
 };
 
-std::string part(std::string_view text, std::string_view separator, int index) {
-    const auto parts = splitText(text, separator);
-    return index >= 0 && index < int(parts.size()) ? std::string(parts[index]) : "";
-}
-
 std::vector<Amount> tableValues(const FunBuildInfo& building, Form form) {
     const bool produces = producer(building.type);
     const FunBuildController& city = *FunBuildController::getInstance();
@@ -81,7 +76,7 @@ std::vector<Amount> tableValues(const FunBuildInfo& building, Form form) {
     for (const ValueRow& line : valueRows) {
         if (line.type != (produces ? kAnyProducer : building.type) || !(line.form & form)) continue;
         auto para = building.paraTexts.find(line.para);
-        Amount value{line.title, para == building.paraTexts.end() ? "" : para->second, part(building.nextLevelParas, ",", line.para - 1),
+        Amount value{line.title, para == building.paraTexts.end() ? "" : para->second, pieceAt(building.nextLevelParas, ",", line.para - 1),
                      line.style};
         if (building.type == kFoodShop && line.para == 4) value.now = std::to_string(building.levelInfoValue);
         whole &= !value.now.empty() && !value.next->empty();
@@ -97,15 +92,16 @@ std::vector<Amount> tableValues(const FunBuildInfo& building, Form form) {
 
 // Its values stand in the table of all levels: "5,5;key,150;key,4|6,6;key,190;key,4".
 std::vector<Amount> watchtowerValues(const FunBuildInfo& building) {
-    const std::string now = part(building.information, "|", building.level), next = part(building.information, "|", building.level + 1);
+    const std::string now = pieceAt(building.information, "|", building.level),
+                      next = pieceAt(building.information, "|", building.level + 1);
     const bool known = splitText(now, ";").size() >= 3 && splitText(next, ";").size() >= 3;
-    auto cell = [known](const std::string& line, int column) { return known ? part(part(line, ";", column), ",", 1) : ""; };
+    auto cell = [known](const std::string& line, int column) { return known ? pieceAt(pieceAt(line, ";", column), ",", 1) : ""; };
     return {{"102259", cell(now, 1), cell(next, 1)}, {"102260", cell(now, 2), cell(next, 2), percent}};
 }
 
 Amount hours(const char* title, const std::string& secondsByLevel, int level) {
-    const long long now = toInt(part(secondsByLevel, ";", level - 1));
-    const std::string next = part(secondsByLevel, ";", level);
+    const long long now = toInt(pieceAt(secondsByLevel, ";", level - 1));
+    const std::string next = pieceAt(secondsByLevel, ";", level);
     const long long more = next.empty() ? 0 : (toInt(next) - now) / 3600;
     return {title, std::to_string(now / 3600), std::to_string(now / 3600 + more), inHours};
 }

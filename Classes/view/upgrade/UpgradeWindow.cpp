@@ -278,7 +278,7 @@ bool UpgradeWindow::send(int gold, bool forMissing) {
 void UpgradeWindow::onLastUp(int missingGold) {
     if (!send(missingGold, missingGold > 0)) return;
     if (!isNew()) buildings().isProceedingQuest(buildings().getFunbuildById(m_buildId));
-    PopupViewController::getInstance()->removeAllPopupView();  // the city takes its preview away then
+    closeAllWindows();  // the city takes its preview away then
     if (CityActors* city = CityActors::shown(); city && !isNew()) city->showBuildBtns(m_buildId);
 }
 
@@ -301,7 +301,6 @@ void UpgradeWindow::showWarningInstantUp() {
 void UpgradeWindow::onOkInstantUp(int gold) {
     const int nextLevel = building().value_or(FunBuildInfo()).level + 1;
     if (!send(gold, false)) return;
-    if (isNew() || buildings().getMainCityLv() < kStaysOpenFrom || nextLevel >= maxBuildLevel(type()))
-        PopupViewController::getInstance()->removeAllPopupView();
+    if (isNew() || buildings().getMainCityLv() < kStaysOpenFrom || nextLevel >= maxBuildLevel(type())) closeAllWindows();
     else showButtons(false, false);  // until the city tells of the new level, or the request is undone
 }

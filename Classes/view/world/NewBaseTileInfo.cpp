@@ -49,7 +49,7 @@ bool NewBaseTileInfo::init() {
     play("FadeIn", [this] {
         play("Loop");
         m_isOpen = true;
-        for (const char* field : {"WL_wood", "WL_food"}) tellLesson(field);
+        for (const char* field : {"WL_wood", "WL_food"}) tellGuide(field);
     });
     m_observers.on("worldMapRefresh", [this] { onMapRefresh(); });
     m_observers.on(worldNotices::kFavoriteAdded, [this] { showFavorite(); });

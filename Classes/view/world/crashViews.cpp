@@ -3,7 +3,6 @@
 #include "controller/holidays/AprilFoolActController.h"
 #include "controller/items/ToolController.h"
 #include "scene/world/mapKit.h"
-#include "view/hud/hudHooks.h"
 #include "world.h"
 #include "view/tutorial/tutorial.h"
 #include "view/stages/defence.h"
@@ -19,7 +18,7 @@ public:
     template <class View> static void show() {
         Node* level = SceneController::getInstance()->getLevelNode(kCrashLevel);
         if (!level || level->findByName(kCrashName)) return;
-        PopupViewController::getInstance()->removeAllPopupView();
+        closeAllWindows();
         if (View* view = make<View>()) {
             view->setName(kCrashName);
             SceneController::getInstance()->getCurrentLayerByLevel(kCrashLevel)->addChild(view);

@@ -156,7 +156,7 @@ public:
 private:
     BIND_ALL(m_bg, m_iconNode, m_nameAndLvText, m_dropText, m_text, m_btn, m_bar, m_hpLabel, onAttackButton, onCloseClick);
     void showHealth(int left, int most) {
-        const float share = most > 0 ? std::clamp(float(left) / float(most), 0.f, 1.f) : 0;
+        const float share = shareOf(left, most);
         m_hpLabel->setString(fmt::format("{:.1f}%", share * 100));
         m_bar->setScaleX(share);
     }
@@ -176,7 +176,7 @@ class MonsterAttackUp : public HordeWindow {
 public:
     static MonsterAttackUp* create() { return make<MonsterAttackUp>(); }
     bool init() override {
-        const EnemyInfo* horde = getEnemyInfo();
+        const EnemyInfo* horde = enemyInfo().firstOfType(kZombieMarch);
         if (!horde || !load("MonsterAttackMSG", {common(109), itemIcons()})) return false;
         showHorde(horde->uid);
         m_nameAndLvText->setString(lang("77001000"));
@@ -196,16 +196,12 @@ public:
 private:
     BIND_ALL(m_bg, m_iconNode, m_nameAndLvText, m_dropText, m_vs_label, m_coordText, m_recommended_forceNum, m_player_forceNum,
              m_progressText, onScoutBtnClick, onCloseClick);
-    static const EnemyInfo* getEnemyInfo() {
-        const auto found = std::ranges::find(enemyInfo().enemies, int(kZombieMarch), &EnemyInfo::type);
-        return found == enemyInfo().enemies.end() ? nullptr : &*found;
-    }
     void update(float) override {
-        if (const EnemyInfo* horde = getEnemyInfo())
+        if (const EnemyInfo* horde = enemyInfo().firstOfType(kZombieMarch))
             m_progressText->setString(CC_SECTOA(std::max(0LL, (long long)horde->arrival - data().getWorldTime())));
     }
     void onScoutBtnClick() {
-        if (const EnemyInfo* horde = getEnemyInfo()) showOnWorldMap(horde->attackIndex, ::world().getSelfServerId());
+        if (const EnemyInfo* horde = enemyInfo().firstOfType(kZombieMarch)) showOnWorldMap(horde->attackIndex, ::world().getSelfServerId());
     }
 
     CCSafeObject<CCLabelVQ> m_vs_label, m_coordText, m_recommended_forceNum, m_player_forceNum, m_progressText;
@@ -271,7 +267,7 @@ private:
         const int index = m_tile.objectIndex();
         closeSelf();
         ::world().openMarchDeploy({.targetIndex = index, .haveOwner = duration + 2, .targetType = kRuinTile});
-        if (duration == 0) tellLesson("TX_15");
+        if (duration == 0) tellGuide("TX_15");
     }
     void onClickButton1() { explore(0); }
     void onClickButton2() { explore(1); }

@@ -421,7 +421,7 @@ private:
             holding(m_tile.index, [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); });
         isHeld ? askPastOwnShield(go) : go();
         if (!isHeld) report("Occupy");
-        tellLesson("WR_attack");
+        tellGuide("WR_attack");
     }
 
     void explain() {
@@ -525,7 +525,7 @@ static void openRuinPopup(const WorldCityInfo& ruin) {
     if (isAtHome(ruin) && ::world().ownMarchStayingAt(index)) openAfterFlash(ruin, [index] { openRuinSearch(index); });
     else if (isAtHome(ruin) && ::world().isHasMonsterAttackMarch()) tell("108668");
     else NewBaseTileInfo::open<MonsterTile>(ruin);
-    tellLesson("WL_relic");
+    tellGuide("WL_relic");
     reportMapScreen("Ruin");
 }
 

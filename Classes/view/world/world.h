@@ -6,6 +6,7 @@
 class NewBaseTileInfo;
 class Node;
 class PopupBaseView;
+class Touch;
 
 // What a tap on a type of tile opens. A feature that brings a type adds its row.
 struct TilePopupRow {
@@ -31,6 +32,7 @@ PopupBaseView* openWarNotice(const WorldActivityTimeInfo& times);
 PopupBaseView* openKingdomMoveQuestion(int mode);                      // 1, then 2
 Node* worldGuideNode(PopupBaseView* window, const std::string& name);  // the button that the tutorial points to, or null
 
+bool mapTakesTouch(Touch* touch);               // one of its own buttons lies there, over the HUD
 Node* findWorldPlace(const std::string& name);  // for stories: "tile:512,384", or a march by its owner as "march:Ann"
 
 void showCityCrash();  // blocks all play until the city is built again

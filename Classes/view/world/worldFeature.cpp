@@ -8,7 +8,6 @@
 #include "scene/world/MapEffects.h"
 #include "scene/world/MapTaps.h"
 #include "scene/world/mapKit.h"
-#include "view/hud/hudHooks.h"
 #include "world.h"
 
 void registerWorldSamples();
@@ -75,11 +74,9 @@ static void answerLowerLayers() {
         if (WorldMapView* view = WorldMapView::instance()) view->gotoMonsterAndOpen(WorldController::getPointByIndex(index));
         else showOnWorldMap(index, -1, true);
     };
-    hudHooks().mapTakesTouch = [](Touch* touch) { return WorldMapView::instance() && WorldMapView::instance()->compass().takes(touch); };
-    hudHooks().goToTile = [](int index) { showOnWorldMap(index, world().getSelfServerId()); };
-    hudHooks().leaveWorld = [] { onShownMap([](WorldMapView& view) { view.leaveWorld(); }); };
-    hudHooks().showDestroyedBuildings = openBuildingCrash;
 }
+
+bool mapTakesTouch(Touch* touch) { return WorldMapView::instance() && WorldMapView::instance()->compass().takes(touch); }
 
 struct FallenCityWatch : Ref {
     void onFell(Ref*) { showCityCrash(); }

@@ -1,7 +1,7 @@
 """The buildings of an alliance's territory, whole and in ruins."""
-from . import buildings as b
+from . import parts
 from .materials import paint
-from .world import WALL, _shell_of_house, stones
+from .world import _shell_of_house, stones
 
 
 def _yard(s, dirt=0.3):
@@ -15,7 +15,7 @@ def hall(s):
     s.box(0, 0, 4.8, 7.6, 7.6, 0.4, paint('#3f6f86'))
     s.drum(0, 0, 5.2, 2.6, 3.2, paint('#9aa3a6', 'windows'), sides=8)
     s.drum(0, 0, 8.4, 3.0, 1.6, paint('#2f6f93'), top=0.05, sides=8)
-    b.flag(s, 0, 0, 9.6, '#d08f35', 4)
+    parts.flag(s, 0, 0, 9.6, '#d08f35', 4)
     for turn in (45, 135, 225, 315):
         with s.at(turn=turn):
             s.drum(6.2, 0, 0.4, 1.5, 5.2, paint('#8f9088', 'slabs'), sides=10)
@@ -41,8 +41,8 @@ def depot(s):
         s.drum(x, y, 0.4 + high, 2.1, 0.7, paint('#a8432b'), top=0.3)
     s.gable(-3.2, 2.6, 0.4, 6.4, 5.0, 3.6, paint('#5d7a4a', 'ribbed'), 'y')
     for x, y in ((3.4, 1.0), (5.4, 1.4), (3.8, 3.4), (5.6, 3.8)):
-        b.crate(s, x, y, 0.4, 1.7, x * 20)
-    b.flag(s, 6.0, -4.8, 0.4, '#5d7a4a', 6)
+        parts.crate(s, x, y, 0.4, 1.7, x * 20)
+    parts.flag(s, 6.0, -4.8, 0.4, '#5d7a4a', 6)
 
 
 def depot_ruin(s):
@@ -51,6 +51,6 @@ def depot_ruin(s):
     with s.at(-2.6, 2.2, 0.4):
         _shell_of_house(s, 0, 0, 5.6, 4.6, 2, '#6f7a60')
     for x, y in ((3.4, 1.0), (5.2, 3.2)):
-        b.barrel(s, x, y, 0.4)
+        parts.barrel(s, x, y, 0.4)
     with s.at(0, 0, 0.4, scale=1.7):
         stones(s)

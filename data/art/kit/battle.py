@@ -1,9 +1,10 @@
 """Figures and things of the battles over the city and of the siege."""
 from math import cos, pi, sin
 
-from .buildings import barrel, crate, gate, sandbags
+from .buildings import gate
 from .figures import FIRE, FLASH, SMOKE, blast, person
 from .materials import DARK, HAZARD, RED, RUST, STEEL, paint
+from .parts import barrel, crate, sandbags
 
 WHITE_HOT = paint('#fff3c8', glow=1.0, dirt=0)
 CONCRETE = paint('#97958a', 'slabs')

@@ -1,7 +1,7 @@
 """The headquarters' skins, and the heaps that the gold store sells."""
 from math import cos, pi, sin
 
-from .buildings import block, dish, flag, pad, tree
+from .parts import block, dish, flag, pad, tree
 from .materials import CONCRETE, FURNACE, GLOW, GRASS, HAZARD, RUST, STEEL, WHITE, paint
 from .things import GOLD, bars, chest, coins, treasure
 

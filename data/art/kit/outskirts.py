@@ -5,8 +5,8 @@ Each fills about 10 x 10 units, as a building does; the scene's dice make it dif
 from math import cos, pi, sin
 
 from . import buildings as b
-from . import figures, vehicles
-from .materials import CANVAS, CONCRETE, DARK, GLOW, HAZARD, LEAF, RIBBED, RUST, STEEL, TRUNK, WHITE, WOOD, paint
+from . import figures, parts, vehicles
+from .materials import CONCRETE, DARK, GLOW, HAZARD, LEAF, RIBBED, RUST, STEEL, TRUNK, WHITE, WOOD, paint
 from .world import dead_trees, forest, grove, pond, rocks  # noqa: F401 (districts name them too)
 
 RUBBLE = paint('#857d72', 'rubble')
@@ -46,8 +46,8 @@ def wall(s):
         s.box(x, 0, 0, 1.0, 2.9, 3.3, paint('#8b897f', 'slabs'), top=0.68)
     for x, high, skin in ((-5.2, 2.2, RUST), (4.4, 1.7, RIBBED), (5.7, 2.4, RUST)):      # where it was mended
         s.box(x, 0, 0, 1.7, 1.9, high, skin)
-    b.lamp(s, 0, -0.6, 3.6, 1.4)
-    b.sandbags(s, -1.6, 1.4, 1.6, 1.4, 0, 2)
+    parts.lamp(s, 0, -0.6, 3.6, 1.4)
+    parts.sandbags(s, -1.6, 1.4, 1.6, 1.4, 0, 2)
 
 
 def wall_across(s):
@@ -82,23 +82,23 @@ def foundation(s):
 def tents(s):
     for x, y in ((-2.6, -2.4), (1.6, -2.8), (-2.8, 1.9)):
         cloth = paint(any_of(s, ('#8a8a58', '#b8a878', '#5f7f8a', '#b5653a')), dirt=0.4)
-        b.hut(s, x, y, 0, 2.8, 3.0, 0.7, cloth, cloth, 1.4, 'y', 0.2)
+        parts.hut(s, x, y, 0, 2.8, 3.0, 0.7, cloth, cloth, 1.4, 'y', 0.2)
         s.box(x, y + 1.6, 0, 0.7, 0.06, 1.2, DARK)
     for x in (0.4, 4.4):
         s.drum(x, 1.2, 0, 0.06, 1.9, WOOD, sides=6)
     for i in range(4):                                      # washing
         s.box(1.0 + i * 0.92, 1.2, 1.0, 0.7, 0.04, 0.8, paint(any_of(s, PAINTS), dirt=0.1))
-    b.barrel(s, 1.4, 3.4, 0, '#3e7288')
-    b.crate(s, 2.8, 3.4, 0, 0.9, 20)
+    parts.barrel(s, 1.4, 3.4, 0, '#3e7288')
+    parts.crate(s, 2.8, 3.4, 0, 0.9, 20)
 
 
 def cabins(s):
     for x, y, along in ((-2.2, -2.0, 'x'), (2.5, 0.6, 'y')):
-        b.hut(s, x, y, 0, 3.6, 3.2, 1.8, paint(any_of(s, ('#b09a74', '#9aa8a0', '#b58a6a')), 'windows', size=0.9),
+        parts.hut(s, x, y, 0, 3.6, 3.2, 1.8, paint(any_of(s, ('#b09a74', '#9aa8a0', '#b58a6a')), 'windows', size=0.9),
               paint(any_of(s, ('#8a4a36', '#56707c', '#6a6a58')), 'ribbed'), 1.1, along)
     s.drum(-3.0, -2.4, 2.2, 0.18, 1.4, DARK, sides=8)
-    b.fence(s, -4.2, 4.0, 0.4, 4.0, 0, 0.9)
-    b.tree(s, -2.6, 2.0, 0, 1.0)
+    parts.fence(s, -4.2, 4.0, 0.4, 4.0, 0, 0.9)
+    parts.tree(s, -2.6, 2.0, 0, 1.0)
 
 
 def garden(s):
@@ -113,7 +113,7 @@ def garden(s):
 def orchard(s):
     for x in (-2.6, 2.6):
         for y in (-2.6, 2.6):
-            b.tree(s, x, y, 0, 1.15)
+            parts.tree(s, x, y, 0, 1.15)
             for i in range(5):
                 s.ball(x + cos(i * 0.6 - 0.3), y + sin(i * 0.6 - 0.3), 1.8 + i % 3 * 0.35, 0.16, paint('#d9502f', dirt=0))
 
@@ -124,8 +124,8 @@ def water_tower(s):
         s.beam((x, y, 0.4), (-y * 0.75, x * 0.75, 3.2), 0.1, 0.1, STEEL)
     s.drum(0, 0, 3.8, 1.8, 2.1, paint('#7fa0a8', 'ribbed'))
     s.drum(0, 0, 5.9, 1.95, 0.8, RUST, top=0.1)
-    b.barrel(s, 2.8, 1.6, 0, '#3e7288')
-    b.barrel(s, 2.2, 2.6, 0, '#3e7288')
+    parts.barrel(s, 2.8, 1.6, 0, '#3e7288')
+    parts.barrel(s, 2.2, 2.6, 0, '#3e7288')
 
 
 def solar(s):
@@ -139,7 +139,7 @@ def stores(s):
     container(s, -1.0, -0.4)
     container(s, -1.2, -2.2, 1.9, 8)
     for x, y in ((2.8, 2.4), (1.4, 2.8), (3.2, 0.8)):
-        b.crate(s, x, y, 0, 1.1, s.rng.uniform(0, 40))
+        parts.crate(s, x, y, 0, 1.1, s.rng.uniform(0, 40))
     for i in range(3):
         s.rod((-4, 2.2 + i * 0.62, 0.3), (-0.4, 2.2 + i * 0.62, 0.3), 0.3, TRUNK)
 
@@ -148,11 +148,11 @@ def motor_pool(s):
     for y, machine in ((-2.0, vehicles.jeep), (1.6, vehicles.pickup)):
         with s.at(0, y, 0, turn=s.rng.uniform(-8, 8), scale=0.85):
             machine(s)
-    b.barrel(s, -3.2, 3.0, 0)
+    parts.barrel(s, -3.2, 3.0, 0)
 
 
 def street_tree(s):
-    b.tree(s, 0, 0, 0, s.rng.uniform(0.85, 1.15))
+    parts.tree(s, 0, 0, 0, s.rng.uniform(0.85, 1.15))
 
 
 def shrubs(s):
@@ -162,8 +162,8 @@ def shrubs(s):
 
 
 def supplies(s):
-    b.crate(s, -0.4, -0.4, 0, 1.0, s.rng.uniform(0, 60))
-    b.barrel(s, 0.7, 0.5, 0, any_of(s, PAINTS[:3]))
+    parts.crate(s, -0.4, -0.4, 0, 1.0, s.rng.uniform(0, 60))
+    parts.barrel(s, 0.7, 0.5, 0, any_of(s, PAINTS[:3]))
 
 
 # ---------------------------------------------------------------- outside
@@ -255,7 +255,7 @@ def petrol_station(s):
     for x in (-2.4, 2.4):
         s.box(x, 2.8, 0, 0.25, 0.25, 2.5 - x * 0.2, STEEL)
         s.box(x * 0.4, 3.4, 0, 0.7, 0.5, 1.3, paint('#c9982f'))
-    b.barrel(s, 3.8, -1.6, 0)
+    parts.barrel(s, 3.8, -1.6, 0)
 
 
 def crashed_plane(s):
@@ -300,7 +300,7 @@ def stubble(s):
 
 
 def barn(s):
-    b.hut(s, -1, -1, 0, 5, 6, 2.4, paint('#8a4434', 'planks', dirt=0.6), RUST, 2.0, 'y')
+    parts.hut(s, -1, -1, 0, 5, 6, 2.4, paint('#8a4434', 'planks', dirt=0.6), RUST, 2.0, 'y')
     s.box(-1, 2.02, 0, 2, 0.1, 1.9, paint('#1c1a18'))
     for x, y in ((3.2, 1.0), (3.4, -1.0), (2.0, 3.6)):
         s.rod((x - 0.55, y, 0.65), (x + 0.55, y, 0.65), 0.65, STRAW, sides=14)

@@ -1,6 +1,5 @@
 """The last line: its battlefields, and the posts that heroes turn into turrets."""
-from . import buildings as b
-from . import ground
+from . import ground, parts
 from .materials import DARK, HAZARD, RUST, SAND, STEEL, WOOD, paint
 from .painters import actor, painter, solid_picture
 from .plates import place
@@ -26,8 +25,8 @@ def battlefield(w, h, roads, places, base='dry', patch='dirt'):
 def _post(s):
     """What all posts stand on."""
     s.drum(0, 0, 0, 2.5, 0.5, paint('#8b897f', 'slabs'), top=0.94)
-    b.sandbags(s, -2.0, 1.9, 2.0, 1.9, 0.45, 2)
-    b.sandbags(s, 1.9, -1.6, 1.9, 1.6, 0.45, 2)
+    parts.sandbags(s, -2.0, 1.9, 2.0, 1.9, 0.45, 2)
+    parts.sandbags(s, 1.9, -1.6, 1.9, 1.6, 0.45, 2)
 
 
 def gun_post(s):
@@ -55,7 +54,7 @@ def tar_post(s):
 
 def aid_post(s):
     _post(s)
-    b.hut(s, 0, 0, 0.5, 2.8, 2.6, 1.2, SAND, paint('#d9d6c8', 'plain'), 1.1, 'y', 0.2)
+    parts.hut(s, 0, 0, 0.5, 2.8, 2.6, 1.2, SAND, paint('#d9d6c8', 'plain'), 1.1, 'y', 0.2)
     s.box(0, 1.36, 0.9, 0.9, 0.06, 0.3, paint('#b23c2c', dirt=0))
     s.box(0, 1.36, 0.6, 0.3, 0.06, 0.9, paint('#b23c2c', dirt=0))
     s.drum(-1.3, -1.2, 0.5, 0.08, 3.4, DARK, sides=6)

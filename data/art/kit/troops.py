@@ -4,7 +4,7 @@ from math import cos, pi, sin
 import numpy as np
 
 from . import puppets
-from .buildings import barrel
+from .parts import barrel
 from .materials import CRATE, DARK, DIRT, FURNACE, HAZARD, RED, RUST, STEEL, WOOD, paint
 from .painters import _solid, painter, vehicle
 from .heads import cap, face, gas_mask, hair, helmet, hood, zombie_face

@@ -4,11 +4,11 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/shorthands.h"
 #include "commands/city/CityCommands.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "engine/host/settings.h"
@@ -16,6 +16,7 @@
 #include "records/GlobalData.h"
 #include "view/hud/UIComponent.h"
 #include "view/stages/zones.h"
+#include "view/tutorial/tutorial.h"
 
 using namespace specialIds;
 
@@ -24,15 +25,11 @@ constexpr int kFirstCloud = 9922, kAttackNodes = 9;
 
 static bool isCovered() { return settings().getBoolForKey(kCovered, true); }
 
-static const CityZone* zoneOf(int id) {
-    const auto found = buildings().zones.find(id);
-    return found == buildings().zones.end() ? nullptr : &found->second;
-}
-
 // A zone's words are said once for each block.
 static bool takeDialog(int zone, const char* key) {
     const std::string mark = key + std::to_string(buildings().currentBlockId);
-    if (!zoneOf(zone) || zoneOf(zone)->afterDialog.empty() || !settings().getBoolForKey(mark, true)) return false;
+    if (!buildings().getCityZone(zone) || buildings().getCityZone(zone)->afterDialog.empty() || !settings().getBoolForKey(mark, true))
+        return false;
     settings().setBoolForKey(mark, false);
     return true;
 }
@@ -100,7 +97,7 @@ static Scale9Sprite* addBar(Node* parent, const char* frame, Size size, Vec2 pla
 
 static void addZoneName(Node* parent, Vec2 place) {
     addBar(parent, "WarCityZone_1name_bg.png", {246, 30}, place)->setInsets(10, 20, 8, 8);
-    const CityZone* zone = zoneOf(buildings().currentZoneOrder);
+    const CityZone* zone = buildings().getCityZone(buildings().currentZoneOrder);
     if (!zone) return;
     CCLabelVQ* name = CCLabelVQ::create(lang(zone->name), 20);
     name->setAnchorPoint(kAnchorMiddle);
@@ -159,11 +156,11 @@ void CityZoneBuild::showStrength(Node* plate) {
     bar->setInsets(4, 4, 4, 4);
     bar->setAnchorPoint({0, 0.5f});
     bar->setName("strength");
-    const CityZone* zone = zoneOf(buildings().currentZoneOrder);
+    const CityZone* zone = buildings().getCityZone(buildings().currentZoneOrder);
     if (!zone) return;
     double left = 0;
     for (auto& [index, army] : buildings().remainArmy) left += army.second;
-    bar->setScaleX(zone->armyTotal > 0 ? float(std::clamp(left / zone->armyTotal, 0., 1.)) : 0);
+    bar->setScaleX(shareOf(left, zone->armyTotal));
 }
 
 Node* CityZoneBuild::getMovePosition() const {
@@ -216,7 +213,7 @@ void CityZoneBuild::tapCloud() {
             cloud->runAction(Sequence::create(DelayTime::create(0.7f), FadeOut::create(0.8f)));
         }
     }
-    for (const char* key : {"MC_9922", "REWARD_9922"}) postNotification(cityNotices::kGuideStep, String::create(key));
+    for (const char* key : {"MC_9922", "REWARD_9922"}) tellGuide(key);
 }
 
 void CityZoneBuild::openZoneWindow() {
@@ -307,7 +304,7 @@ void CityZoneBuild::onCityZoneWarEnd() {
 
 void CityZoneBuild::unlockCityZoneReward() {
     postNotification(cityNotices::kTileOpened);
-    if (m_itemId == kFirstCloud) cityHooks().startGuide("71000750");  // it brings the last line
+    if (m_itemId == kFirstCloud) startGuide("71000750");  // it brings the last line
     else if (takeDialog(buildings().currentZoneOrder - 1, "WarCityZoneUnlockView_Open_")) openZoneTip(ZoneTip::kAfter, false);
     else openZoneUnlocked();
     endWar();

@@ -6,7 +6,6 @@
 #include "SpeBuild.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
-#include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
 #include "controller/exploration/HelicopterController.h"
 #include "controller/platform/SoundController.h"
@@ -16,7 +15,6 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/citySites.h"
 #include "view/exploration/exploration.h"
-#include "view/hud/hudHooks.h"
 #include "view/upgrade/UnlockViews.h"
 #include "view/tutorial/tutorial.h"
 
@@ -199,7 +197,7 @@ void RescueHelicopter::prepareToLand() {
 void RescueHelicopter::helicopterLanded() {
     m_away = m_busy = false;
     showState(true);
-    if (std::exchange(m_isNew, false) && isAllowed()) cityHooks().startGuide("71001200");
+    if (std::exchange(m_isNew, false) && isAllowed()) startGuide("71001200");
     if (!m_helicopter) return;
     m_helicopter->stopAllActions();
     m_helicopter->setSpriteFrame(CCLoadSprite::loadResource("helicopter_jingzhi.png"));

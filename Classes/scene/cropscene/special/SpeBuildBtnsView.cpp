@@ -5,7 +5,6 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/GUI/uiHooks.h"
 #include "SpeBuild.h"
 #include "controller/exploration/HelicopterController.h"
 #include "controller/items/ToolController.h"

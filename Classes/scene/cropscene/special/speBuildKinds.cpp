@@ -14,7 +14,6 @@
 #include "controller/items/ToolController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/core/SceneController.h"
-#include "controller/city/cityHooks.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/dailyrewards/SevenDayController.h"
 #include "view/dailyrewards/dailyrewards.h"
@@ -30,7 +29,6 @@
 #include "scene/stages/TDStageSelectScene.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "view/city/TileOpenView.h"
-#include "view/hud/hudHooks.h"
 #include "view/kit/Badge.h"
 #include "view/social/social.h"
 #include "view/upgrade/UnlockViews.h"
@@ -404,7 +402,7 @@ void SpeBuild::tapCargo() {
     checkCargo();
     if (!getRewardBtn()) return;
     openDefenceStart();
-    postNotification(cityNotices::kGuideStep, String::create("CARGO_truck"));
+    tellGuide("CARGO_truck");
 }
 
 void SpeBuild::showParticalVisible(bool shown) {

@@ -2,7 +2,6 @@
 #include "CityLand.h"
 #include "CitySpecials.h"
 #include "Ext/CCCommonUtils.h"
-#include "Ext/GUI/uiHooks.h"
 #include "RescueHelicopter.h"
 #include "controller/download/DynamicResourceController.h"
 #include "controller/Features.h"

@@ -1,4 +1,0 @@
-// How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
-#include "controller/Features.h"
-
-void registerEventViews() {}

@@ -1,7 +1,0 @@
-#include "server/handlers.h"
-
-namespace server {
-
-void addEventViewRules(Rules&) {}
-
-}  // namespace server
