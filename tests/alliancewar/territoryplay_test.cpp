@@ -52,8 +52,8 @@ TEST_CASE("what a territory gives is read in its window and counts for each memb
 }
 
 TEST_CASE("a garrison is thinned, a full one takes nobody, and a tower that was given up rests beside a locked one") {
-    Pack game;
     const ServerRule fullWith(6001, "garrison", 500);
+    Pack game;
     const worldGrid::Tile hall = game.put("territory 6001 3 1"), tower = game.put("territory 6002 3 1");
     const std::string march = fmt::format(R"({{"point": {}, "soldiers": {{"107000": 500}}}})", tileAt(hall.x, hall.y));
     REQUIRE(game.as(game.ben, "world.march", march).getString("errorCode") == "");

@@ -1,4 +1,3 @@
-#include "view/quests/quests.h"
 #include "BuildQueueCell.h"
 #include "AcceleratePropsView.h"
 #include "Ext/CCCommonUtils.h"
@@ -24,6 +23,7 @@
 #include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
+#include "view/quests/quests.h"
 #include "view/store/store.h"
 #include "view/tutorial/tutorial.h"
 
