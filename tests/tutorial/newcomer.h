@@ -26,14 +26,14 @@ inline void leadOn(Game& game) {
 inline void dragToHeadquarters(Game& game) {
     constexpr float kFar = 200, kNear = 60;
     const Vec2 middle(320, 568);
-    Vec2 way(kFar, kFar);
-    for (int drags = 0; drags < 12 && way.length() > kNear; ++drags) {
+    for (int drags = 0; drags < 12; ++drags) {
         const DozizedoScene& city = *DozizedoScene::shown();
-        way = middle - city.getTopLayer()->convertToWorldSpace(city.getFunBuildByBuild(buildingIds::kMain)->centre());
+        const Vec2 way = middle - city.getTopLayer()->convertToWorldSpace(city.getFunBuildByBuild(buildingIds::kMain)->centre());
+        if (way.length() <= kNear) return;
         const Vec2 to = middle + Vec2(std::clamp(way.x, -kFar, kFar), std::clamp(way.y, -kFar, kFar));
         game.play(fmt::format("drag {:.0f},{:.0f} {:.0f},{:.0f} .5; wait .5", middle.x, middle.y, to.x, to.y));
     }
-    CHECK(way.length() <= kNear);
+    FAIL_CHECK("the map can't be dragged");
 }
 
 // Nothing of a step is left: the client agrees with the server, and a building can be tapped.
