@@ -1,5 +1,6 @@
 // The whole game of a player of level 25 with 1,000 mails: his start, frames, windows, trips and memory, and what a day leaves behind.
-// Frames are put together as for a screen, but nothing paints them. WINDOWS=no leaves out the windows, DAY=no the day.
+// Frames are put together as for a screen, but nothing paints them; only memory is measured with a painter, in a process of its own.
+// WINDOWS=no leaves out the windows, DAY=no the day, MEMORY=no the memory.
 #include "engine/pch.h"
 #include "measure.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -14,6 +15,7 @@
 #include "scene/world/MapMarches.h"
 #include "scene/world/WorldMapView.h"
 #include "view/hud/UIComponent.h"
+#include <csignal>
 #include <fstream>
 #include <iostream>
 #include <sstream>
@@ -136,6 +138,53 @@ void measureWindows() {
     compare("every window", before);
 }
 
+long statusOf(const char* name) {
+    std::ifstream status("/proc/self/status");
+    for (std::string word; status >> word;)
+        if (long kilobytes = 0; word == name && status >> kilobytes) return kilobytes >> 10;
+    return 0;
+}
+
+// The player's process alone: the server runs in another, and time is real. A painter in software keeps in this memory what a phone's
+// graphics card holds, and itself.
+void measureMemory(Options options) {
+    options.listen = fmt::format("127.{}.{}.{}", 1 + (getpid() >> 16) % 250, (getpid() >> 8) & 255, getpid() & 255);
+    const pid_t server = fork();
+    if (server == 0) {
+        options.serverOnly = true;
+        Host alone(options, *makeApplication());
+        _exit(serverHook().runAlone(options));
+    }
+    if (fork() == 0) {
+        sleep(3);
+        options.connect = std::exchange(options.listen, "127.0.0.1");
+        options.pictures = true;
+        host = new Host(options, *makeApplication());
+        const auto tell = [](const char* place) {
+            std::printf("memory %s: %ld MB, of that %zu of pictures, %ld of program files\n", place, statusOf("VmRSS:"),
+                        TextureCache::getInstance().bytes() >> 20, statusOf("RssFile:"));
+        };
+        play("until UIComponent 200\nwait 5\nclose\nwait 15\nwait 1\n");
+        tell("in the city (aim: 300)");
+        play("tap m_homeBG\nwait 20\nwait 1\n");
+        tell("in the world");
+        play("tap m_homeBG\nwait 5\n");
+        for (const WindowRow* row : features::windows()) {
+            if (*row->fixture || !row->open()) continue;
+            play("wait 0.5\n");
+            PopupViewController::getInstance()->removeAllPopupView();
+            play("wait 0.2\n");
+        }
+        tell("after the windows");
+        std::printf("memory at most: %ld MB (aim: 450)\n", statusOf("VmHWM:"));
+        std::fflush(stdout);
+        _exit(0);
+    }
+    wait(nullptr);
+    kill(server, SIGTERM);
+    wait(nullptr);
+}
+
 void measureDay() {
     goHome();
     const Census before;
@@ -162,13 +211,13 @@ int main() {
         _exit(0);
     }
     wait(nullptr);
+    const auto wanted = [](const char* part) { return std::string_view(std::getenv(part) ? std::getenv(part) : "") != "no"; };
+    if (wanted("MEMORY")) measureMemory(options);
     liveObjects::startCounting();
     measureStart(options);
     measureFrames();
-    const auto wanted = [](const char* part) { return std::string_view(std::getenv(part) ? std::getenv(part) : "") != "no"; };
     if (wanted("WINDOWS")) measureWindows();
     if (wanted("DAY")) measureDay();
-    std::printf("memory: %ld MB\n", Census().megabytes);
     FileUtils::remove(options.home);
     std::fflush(stdout);
     _exit(0);

@@ -12,12 +12,12 @@
 // A busy machine may be slow. Only a program that has stopped answering takes as long.
 constexpr int kPatience = 180, kLongestAnswer = 600;  // seconds
 
-static std::string homesFolder() {
-    static const std::string folder = [] {
-        std::atexit([] { FileUtils::remove(homesFolder()); });
-        return fmt::format("{}/test-homes/{}-processes", BUILD_DIR, getpid());
-    }();
-    return folder;
+static const std::string& homesFolder() {
+    static const struct Folder {
+        std::string path = fmt::format("{}/test-homes/{}-processes", BUILD_DIR, getpid());
+        ~Folder() { FileUtils::remove(path); }
+    } folder;
+    return folder.path;
 }
 
 static std::string realPath(const std::string& path) { return std::filesystem::weakly_canonical(path); }  // each process has its own folder

@@ -277,7 +277,7 @@ void ParticleSystemQuad::update(float seconds) {
         float duration = m_settings.duration, emitting = duration < 0 ? seconds : std::clamp(duration - m_elapsed, 0.f, seconds);
         m_elapsed += seconds;
         float room = float(m_count - std::min(m_count, m_particles.size()));
-        m_due = std::min(m_due + emitting * float(m_count) / m_settings.life, room);
+        if (m_count > 0) m_due = std::min(m_due + emitting * float(m_count) / m_settings.life, room);
         int whole = int(m_due + 1e-3f);
         emit(whole);
         m_due -= float(whole);

@@ -202,12 +202,17 @@ TEST_CASE("chat: from the phone's module to a lord's profile, and back when it c
 TEST_CASE("chat: a red packet is filled, grabbed from its line and shared out") {
     Game game({.level = 12});
     server::Player& ben = game.addLord("Ben");
-    game.play("open HongBaoUseView; wait 1; tap m_totalBox; type 10\\n; tap m_countBox; type 20\\n; wait .5");
+    strike(game, "send.red.pack",
+           "close; open HongBaoUseView; wait 1; tap m_totalBox; type 100\\n; tap m_countBox; type 2\\n; wait 3; tap m_downBtn; wait 1; "
+           "tap m_btnOk; wait 1");
+    game.play("close; open HongBaoUseView; wait 1; tap m_totalBox; type 10\\n; tap m_countBox; type 20\\n; wait .5");
     CHECK(game.find(lang("79010967", 20)));
     const int before = gold();
     game.play("tap m_totalBox; type 0\\n; tap m_countBox; type 2\\n; wait 3; tap m_downBtn; wait 1; tap m_btnOk; wait 2");
     CHECK(gold() == before - 100);
-    game.play("wait 1; tap m_joinBtn; wait 2");
+    game.wait(1);
+    strike(game, "get.red.pack", "tap m_joinBtn; wait 1");
+    game.play("tap m_joinBtn; wait 2");
     const int own = gold() - before + 100;
     CHECK((own >= 1 && own <= 99 && game.text("m_goldGetTxt") == std::to_string(own)));
     const std::string id = chats().channel(heldLines() ? chatChannel::country : chatChannel::alliance).lines.back()->redPackets;

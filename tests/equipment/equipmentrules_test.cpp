@@ -1,9 +1,9 @@
 // Forging, wearing and making materials, from the client's controller to the server's rules and back.
 #include "tests/test.h"
 #include "Ext/CCCommonUtils.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
-#include "controller/queue/QueueController.h"
 #include "records/data.h"
 #include "records/equipment/MaterialMakeInfo.h"
 #include "records/equipment/forging.h"
@@ -91,31 +91,30 @@ TEST_CASE("a piece is forged, survives a restart, and is collected once") {
     game.wait(0.2);
     CHECK(held(kPlate + 1) == plates - 2);
     CHECK(held(kOil) == oil - 20);
-    QueueController& queues = *QueueController::getInstance();
-    CHECK(queues.getQueueNumByType(queueTypes::kForging) == 1);
+    CHECK(queues().getQueueNumByType(queueTypes::kForging) == 1);
 
     equipment().startCreateEquipment(recipeOf(kHammer), {kPlate, kPlate, kSpring}, false);  // one at a time
     game.wait(0.2);
     CHECK(held(kPlate + 1) == plates - 2);
 
     SUBCASE("stopped, all comes back") {
-        queues.startCancelQueue(queues.getMinTimeQidByType(queueTypes::kForging));
+        queues().startCancelQueue(queues().getMinTimeQidByType(queueTypes::kForging));
         game.wait(0.2);
         CHECK(held(kPlate + 1) == plates);
         CHECK(held(kOil) == oil);
-        CHECK(queues.getQueueNumByType(queueTypes::kForging) == 0);
+        CHECK(queues().getQueueNumByType(queueTypes::kForging) == 0);
     }
     SUBCASE("done") {
         game.jump(3200);
         game.logInAgain();
-        const int qid = queues.getCanRecQidByType(queueTypes::kForging);
+        const int qid = queues().getCanRecQidByType(queueTypes::kForging);
         REQUIRE(qid != QUEUE_NONE);
-        const std::string uuid = queues.getQueueInfoById(qid)->uuid;
+        const std::string uuid = queues().getQueueInfoById(qid)->uuid;
         game.refuse("user.equip");
-        queues.autoHavestEquip(qid, 0);
+        queues().autoHavestEquip(qid, 0);
         game.wait(0.2);
-        CHECK(queues.getCanRecQidByType(queueTypes::kForging) == qid);  // refused, it is still there
-        queues.autoHavestEquip(qid, 0);
+        CHECK(queues().getCanRecQidByType(queueTypes::kForging) == qid);  // refused, it is still there
+        queues().autoHavestEquip(qid, 0);
         game.wait(0.2);
         CHECK(equipment().getAllBagEquipments().size() == before + 1);
         equipment().startFinishCrtEquip(uuid);
@@ -224,7 +223,6 @@ TEST_CASE("what may not be worn stays in the bag") {
 TEST_CASE("materials are made one after another, also while the player is away") {
     Game game({.level = 12});
     const int plates = held(kPlate), springs = held(kSpring);
-    QueueController& queues = *QueueController::getInstance();
     equipment().buyMaterialPlace();
     game.wait(0.2);
     CHECK(materialMakeInfo().unlockMaterialNum == 3);
@@ -234,37 +232,37 @@ TEST_CASE("materials are made one after another, also while the player is away")
     game.wait(0.2);
     equipment().makeMaterials(kSpring, 1, std::to_string(kBuilderSet));
     game.wait(0.2);
-    const int qid = queues.getMinTimeQidByType(queueTypes::kSynthesis);
+    const int qid = queues().getMinTimeQidByType(queueTypes::kSynthesis);
     REQUIRE(qid != QUEUE_NONE);
-    CHECK(queues.getQueueInfoById(qid)->allianceId == "220010;220010;220020");
+    CHECK(queues().getQueueInfoById(qid)->allianceId == "220010;220010;220020");
 
     SUBCASE("all are collected once") {
         game.jump(2 * 3600);
         game.logInAgain();
-        queues.autoHavestMateTool(queues.getMinTimeQidByType(queueTypes::kSynthesis), 0);
+        queues().autoHavestMateTool(queues().getMinTimeQidByType(queueTypes::kSynthesis), 0);
         game.wait(1);
         CHECK(held(kPlate) == plates + 2);
         CHECK(held(kSpring) == springs + 1);
-        CHECK(queues.getMinTimeQidByType(queueTypes::kSynthesis) == QUEUE_NONE);
+        CHECK(queues().getMinTimeQidByType(queueTypes::kSynthesis) == QUEUE_NONE);
     }
     SUBCASE("only a waiting order is cancelled") {
         equipment().cancelMaterial(1);
         game.wait(0.2);
-        CHECK(queues.getQueueInfoById(qid)->allianceId == "220010;220020");
+        CHECK(queues().getQueueInfoById(qid)->allianceId == "220010;220020");
         equipment().cancelMaterial(0);
         game.wait(0.2);
-        CHECK(queues.getQueueInfoById(qid)->allianceId == "220010;220020");
+        CHECK(queues().getQueueInfoById(qid)->allianceId == "220010;220020");
     }
     SUBCASE("a speed-up brings the next ones forward") {
-        const double end = queues.getQueueInfoById(qid)->finishTime;
+        const double end = queues().getQueueInfoById(qid)->finishTime;
         server::addItem(game.player(), 200200, 1);
         game.as(game.player(), "queue.ccd",
-                R"({"qUUID": ")" + queues.getQueueInfoById(qid)->uuid + R"(", "itemUUID": "item200200", "count": 1})");
+                R"({"qUUID": ")" + queues().getQueueInfoById(qid)->uuid + R"(", "itemUUID": "item200200", "count": 1})");
         game.logInAgain();
-        CHECK(queues.getQueueInfoById(qid)->finishTime == end - 300);
+        CHECK(queues().getQueueInfoById(qid)->finishTime == end - 300);
         game.jump(3 * 1800 - 290);
         game.logInAgain();
-        CHECK(queues.getQueueInfoById(qid)->para == 3);
+        CHECK(queues().getQueueInfoById(qid)->para == 3);
     }
     equipment().makeMaterials(220050, 1, std::to_string(kRangerSet));  // waits for the Armory's level 15
     game.wait(0.2);

@@ -1,4 +1,5 @@
 // A player's first two days: from the comic through the tutorial to headquarters 10, by taps alone. What he has, he has earned.
+#include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
 #include "controller/city/buildingJobs.h"
@@ -7,13 +8,14 @@
 #include "controller/research/ScienceController.h"
 #include "controller/stages/TDGameController.h"
 #include "desktop/screen_names.h"
+#include "engine/base/clock.h"
 #include "engine/base/convert.h"
-#include "controller/events/ActivityController.h"
 #include "controller/marches/WorldController.h"
 #include "engine/ui/control.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/city/CityState.h"
 #include "records/heroes/HeroState.h"
+#include "records/mail/MailState.h"
 #include "records/city/buildingTypes.h"
 #include "records/troops/TroopState.h"
 #include "scene/cropscene/CityGuide.h"
@@ -31,6 +33,14 @@ using namespace buildingTypes;
 namespace {
 constexpr double kHour = 3600;
 constexpr int kWells = 413000, kMills = 414000, kFarms = 415000;
+constexpr const char* kRace = "57000";  // from Monday to Saturday. Its first task is to gather.
+
+// He begins at noon of the next such day.
+Game::Start bornOn(int weekday) {
+    const std::time_t today = std::time_t(gameClock::wall()) + 12 * 3600 - 1;
+    gameClock::setLead(gameClock::lead() + (weekday - std::gmtime(&today)->tm_wday + 7) % 7 * 86400.);
+    return {.neighbours = true};
+}
 
 struct Life : Newcomer {
     double birth = 0, collected = 0;  // UTC seconds; seconds of age
@@ -38,7 +48,7 @@ struct Life : Newcomer {
     std::map<int, double> reached;    // the headquarters' level, hours
     std::vector<std::string> diary;
 
-    Life() : Newcomer({.neighbours = true}) {
+    Life() : Newcomer(bornOn(2)) {
         play("server calendar on");
         begin();
         birth = now();
@@ -388,6 +398,30 @@ struct Life : Newcomer {
         CHECK(!isArmyHome());
     }
 
+    // Looks around on the map until he sees a free field.
+    bool openField() {
+        const auto isInSight = [this](const WorldCityInfo& tile) {
+            const Node* place = find(fmt::format("tile:{:.0f},{:.0f}", tile.point.x, tile.point.y));
+            return place && Rect(60, 260, 520, 600).containsPoint(middleOf(place));
+        };
+        for (const char* drag : {"", "320,400 320,800", "100,600 540,600", "320,800 320,400", "320,800 320,400", "540,600 100,600"}) {
+            if (*drag) play(fmt::format("drag {} .4; wait 2", drag));
+            for (const auto& [index, tile] : std::map(world().tiles.begin(), world().tiles.end()))
+                if (tile.type == kResourceTile && tile.ownerName.empty() && isInSight(tile) &&
+                    attempt(fmt::format("tap tile:{:.0f},{:.0f}; until occupy 1.5", tile.point.x, tile.point.y)))
+                    return true;
+        }
+        return false;
+    }
+    void gather() {
+        play("tap m_homeBG; until WorldMapView 8; wait 3");
+        if (openField()) {
+            play("wait .6; tap occupy");
+            march("gathers for the race");
+        } else note("found no field");
+        goHome();
+    }
+
     // --- research
 
     void research(std::initializer_list<int> sciences) {
@@ -429,12 +463,15 @@ struct Life : Newcomer {
         done.insert("help");
         goHome();
     }
+    void takeFromMail(const std::string& row) {
+        play("tap m_mailBG; wait 1; tap " + row + "; wait 1; tap m_rewardBtn; wait 1");
+        note("read a mail: " + row);
+        goHome();
+    }
     void readMail() {
         const int before = held(kFiveMinutes);
-        play("tap m_mailBG; wait 1; tap Notices; wait 1; tap Welcome, Commander; wait 1; tap m_rewardBtn; wait 1");
-        note("read a mail");
+        takeFromMail("Notices; wait 1; tap Welcome, Commander");
         CHECK(held(kFiveMinutes) > before);
-        goHome();
     }
     void teachHero() {
         constexpr int kFieldNotes = 210031;
@@ -478,12 +515,21 @@ struct Life : Newcomer {
         CHECK(ownHero("240049"));
         goHome();
     }
-    void takePartInEvent() {
+    // What he does for his city counts, and each target that he reaches sends a crate.
+    static std::string nameOfRace() { return lang("event_57000"); }
+    static bool hasWonCrate() {
+        return std::ranges::any_of(mailState().mailMap,
+                                   [](auto& mail) { return mail.second->title == nameOfRace() && mail.second->holdsReward(); });
+    }
+    void takePartInRace() {
         tapEventIcon(*this, "TheActivity");
-        play("until ActivityListView 3; wait 1; tap event:57000; wait 2");
-        note("event " + openWindow());
-        CHECK(openWindow() != "ActivityListView");
+        play(fmt::format("until ActivityListView 3; wait 1; tap event:{}; until ActivityBeginView 3; wait 1", kRace));
+        note("has points in the race: " + text("m_sorceNum"));
+        CHECK(text("m_trTxt1") == lang("115216"));
         goHome();
+        const int before = gold();
+        takeFromMail(nameOfRace());
+        CHECK(gold() > before);
     }
 
     bool once(const std::string& what, bool condition = true) { return condition && done.insert(what).second; }
@@ -491,7 +537,8 @@ struct Life : Newcomer {
         const int level = levelOf(kMain);
         if (once("hero", held(210031) > 0)) teachHero();
         if (once("mail", level >= 4)) readMail();
-        if (once("event", events().getActObj("57000") && events().getActObj("57000")->isRunning())) takePartInEvent();
+        if (once("event", hasWonCrate())) takePartInRace();
+        if (!done.contains("event") && level >= 6 && !quests().inChapter && isArmyHome()) gather();
         const int zone = buildings().currentZoneOrder;
         if (level >= 5 && (zone == 10001 || (zone == 10002 && level >= 6))) freeDistrict();
         if (level >= 7 && zone > 10002 && !stages().victoryIn(101)) winStage();
@@ -558,7 +605,7 @@ TEST_CASE("headquarters 10 within two days, from nothing") {
         CHECK(life.reached[level] >= from);
         CHECK(life.reached[level] <= to);
     }
-    for (const char* thing : {"hero", "mail", "event", "recruit", "help"}) CHECK_MESSAGE(life.done.contains(thing), thing);
+    for (const char* thing : {"hero", "mail", "event", "recruit", "help"}) CHECK_MESSAGE(life.done.contains(thing), std::string(thing));
     CHECK(stages().victoryIn(101));
     CHECK(!quests().inChapter);
     CHECK(data().playerInfo->isInAlliance());

@@ -223,6 +223,8 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
     Array* buildings = init ? init->getArray("building") : nullptr;
     if (!buildings) return GameController::getInstance()->removeWaitInterface();
     ++m_loads;
+    const FunBuildInfo* main = getFunbuildById(buildingIds::kMain);
+    const int levelBefore = main ? main->level : INT_MAX;  // at the first login, nothing has risen
     readField(init, true);
     std::set<int> standing;
     eachDictionary(buildings, [&](const Dictionary& dict) {
@@ -244,6 +246,7 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
                   [&](auto& entry) { return !standing.contains(entry.first); });  // torn down or moved while the game was away
     updateAllOutPut();
     updateHavestPush();
+    if (getMainCityLv() > levelBefore) postNotification(cityNotices::kMainUpgraded);  // while the phone slept
     postNotification("_msg_transition_finished");
 }
 

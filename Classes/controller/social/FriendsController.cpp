@@ -154,7 +154,8 @@ std::map<Contact, FriendsController::Count> FriendsController::getNumByGroup() c
 
 static std::vector<std::string> seenApplies() {
     std::vector<std::string> uids;
-    for (std::string_view uid : splitText(UserDefault::getInstance().getStringForKey(kSeen), ";"))
+    const std::string seen = UserDefault::getInstance().getStringForKey(kSeen);
+    for (std::string_view uid : splitText(seen, ";"))
         if (!uid.empty()) uids.emplace_back(uid);
     return uids;
 }
