@@ -214,8 +214,11 @@ TEST_CASE("other features begin their lessons") {
     settings().setIntegerForKey("FirstTransformSoldiersTools", 0);
     Game game({.level = 9, .prepare = [](server::Player& lord) { setItems(lord, kPart, 0); }});
     leadOn(game);
+    goTo(game, kWorld);
     guide().buildingUpdate(buildingIds::kMain);  // as when it reaches this level
     game.wait(1);
+    CHECK(step().empty());  // it is told at home
+    goTo(game, kCity);
     CHECK(step() == "71001300");
     for (int i = 0; i < 4 && step() != "71001320"; ++i) game.play("guide follow; wait .5");
     CHECK(step() == "71001320");

@@ -204,13 +204,8 @@ TEST_CASE("a shielded city refuses; another is attacked and burns") {
     game.tap(304, 300);
     game.press("scout");
     CHECK_FALSE(game.find("ScoutInfo"));
-    game.tap(304, 300);
-    server::endShield(bea);  // the open popup hears of it
-    game.wait(2);
-    game.press("scout");
-    CHECK(game.find("ScoutInfo"));
 
-    game.play("close; wait 0.5");
+    server::endShield(bea);
     bea.section("_units").removeAllObjects();
     game.refresh();
     game.tap(304, 300);

@@ -89,7 +89,8 @@ void GuideController::checkSpeStepForRecord(int touch) {
 void GuideController::buildingUpdate(int id) {
     if (!id || !mayGuide()) return;
     m_changedBuilding = id;
-    if (!m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView() || needGuide()) return;  // it waits
+    if (!m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView() || needGuide() || !DozizedoScene::shown())
+        return;  // it waits
     m_changedBuilding = 0;
     const FunBuildInfo* building = buildings().getFunbuildById(id);
     if (!building) return;
