@@ -45,8 +45,7 @@ void CCFloatingText::startAnimation() {
         runAction(MoveBy::create(0.6f, row.move));
         return fade(0.3f, 0.3f);
     }
-    constexpr float kDuration = 0.5f, kGrowth = 1.8f, kFadeOut = 0.8f;
-    runAction(MoveBy::create(kDuration, Vec2(0, 30)));
-    if (m_type == kFloatGrowing) runAction(ScaleBy::create(kDuration, kGrowth));
-    fade(kDuration, kFadeOut);
+    runAction(MoveBy::create(m_duration, m_moveBy));
+    if (m_type == kFloatGrowing) runAction(ScaleBy::create(m_duration, m_actionScale));
+    fade(m_delay, m_fadeOut);
 }
