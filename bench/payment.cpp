@@ -29,6 +29,7 @@ TEST_CASE("the gold store and a chest") {
     measureOpening(fmt::format("a chest with {} rewards", rewards.size()).c_str(), [&] { openChest(*reply); });
     measureOpening(fmt::format("the store with {} offers", offersWhere(isAdvertised).size()).c_str(), openGoldStore);
 
+    openGoldStore();
     game.wait(9);
     const double resting = framesOf([&] { game.wait(0.75); }) / 30, turning = framesOf([&] { game.wait(0.75); }) / 30;
     std::printf("%-28s %5.1f%% of a frame, at rest %5.1f%%\n", "all, while the carousel turns", turning * 100, resting * 100);

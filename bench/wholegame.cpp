@@ -50,13 +50,17 @@ Frames frames(int count) {
     return all;
 }
 
+// Megabytes, as the system counts them for this process.
+long statusOf(const char* name) {
+    std::ifstream status("/proc/self/status");
+    for (std::string word; status >> word;)
+        if (long kilobytes = 0; word == name && status >> kilobytes) return kilobytes >> 10;
+    return 0;
+}
+
 struct Census {
     size_t objects = liveObjects::count(), timers = Scheduler::getInstance().timerCount();
-    long megabytes = [] {
-        long pages = 0, resident = 0;
-        std::ifstream("/proc/self/statm") >> pages >> resident;
-        return resident * 4096 >> 20;
-    }();
+    long megabytes = statusOf("VmRSS:");
 };
 void compare(const char* what, const Census& before) {
     const Census now;
@@ -138,13 +142,6 @@ void measureWindows() {
     compare("every window", before);
 }
 
-long statusOf(const char* name) {
-    std::ifstream status("/proc/self/status");
-    for (std::string word; status >> word;)
-        if (long kilobytes = 0; word == name && status >> kilobytes) return kilobytes >> 10;
-    return 0;
-}
-
 // The player's process alone: the server runs in another, and time is real. A painter in software keeps in this memory what a phone's
 // graphics card holds, and itself.
 void measureMemory(Options options) {
@@ -172,7 +169,7 @@ void measureMemory(Options options) {
         for (const WindowRow* row : features::windows()) {
             if (*row->fixture || !row->open()) continue;
             play("wait 0.5\n");
-            PopupViewController::getInstance()->removeAllPopupView();
+            closeAllWindows();
             play("wait 0.2\n");
         }
         tell("after the windows");

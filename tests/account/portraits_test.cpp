@@ -81,6 +81,7 @@ TEST_CASE("a photo is looked at before others see it, and the next one waits an 
 TEST_CASE("a photo that the server refuses or never answers for leaves the old portrait, and no spinner") {
     Game game({.level = 5});
     strike(game, "user.update.picVer", [&] { upload(game); }, [] { CHECK(data().playerInfo->picVer == 0); });
+    CHECK(game.sent("user.update.picVer").size() == 2);  // once for each photo
 }
 
 TEST_CASE("what is no picture, or comes for a stranger, isn't taken") {

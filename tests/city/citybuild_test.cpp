@@ -39,7 +39,7 @@ void tap(Game& game, int id) {
     game.wait(0.7);
 }
 void closeWindows(Game& game) {
-    ::closeAllWindows();
+    closeAllWindows();
     game.wait(1);
 }
 

@@ -109,7 +109,7 @@ TEST_CASE("the ring of a building at the screen's edge is seen whole, and the HU
             INFO(place.x, " ", std::string(name));
             REQUIRE(game.find(name));
             const Rect box = rectangleOf(game.find(name));
-            CHECK(box.origin.x + box.size.width <= 560);  // there the events begin
+            CHECK((box.origin.x >= 0 && box.origin.x + box.size.width <= 560));  // there the events begin
             for (const char* part : {"m_buildNode", "m_questBG", "m_chatBG"}) {
                 INFO(std::string(part));
                 REQUIRE(game.find(part));

@@ -2,7 +2,6 @@
 #include "Ext/javaMethods.h"
 #include "Ext/utils/textUtils.h"
 #include "desktop/screen_names.h"
-#include "server/alliance/alliance.h"
 #include "tests/sameLord.h"
 #include "tests/world/map.h"
 
@@ -24,7 +23,7 @@ TEST_CASE("an officer sends the masks out; a gate that keeps shut is marked, and
 }
 
 TEST_CASE("sweets that didn't reach the masks can be given again while those wait") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { server::foundAlliance(player, "Iron Wolves", "IRW"); }});
+    Game game({.level = 12, .prepare = foundWolves});
     game.play("server event 57019 start; login; server halloween; until HalloweenActivityGiveCandyPopUpView 30; wait .5");
     game.refuse("al.reward.send");
     game.play("tap m_jumpBtn; wait 1");
