@@ -1,6 +1,6 @@
 #pragma once
-// What the city does for the tutorial and for quests: hands that point, the steps' cartoons, battles played over the map. A step that ends
-// here posts "guide_index_change" with its name.
+// What the city does for the tutorial and for quests: hands that point, the steps' cartoons, battles played over the map. Whatever ends
+// here says so with `tellGuide` and its name.
 #include "DozizedoScene.h"
 #include <span>
 

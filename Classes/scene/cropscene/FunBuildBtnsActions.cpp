@@ -19,7 +19,6 @@
 #include "records/troops/UnitCost.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
-#include "records/data.h"
 #include "view/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/city/FunBuildView.h"

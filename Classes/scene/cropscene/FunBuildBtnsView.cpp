@@ -33,8 +33,8 @@ static int itemCount(int id) { return ToolController::getInstance()->getToolInfo
 static bool isCamp(int type) { return type >= kInfantry && type <= kChariots; }
 
 static HeroStateType lordState() {
-    const auto lord = heroState().heroMap.find(data().playerInfo->uid + "240030");
-    return lord != heroState().heroMap.end() ? lord->second.getHeroState() : HERO_FREE;
+    const HeroInfo* lord = ownHero(kLordHero);
+    return lord ? lord->getHeroState() : HERO_FREE;
 }
 
 void FunBuildBtnsView::bindLayout(const Layout& layout) {

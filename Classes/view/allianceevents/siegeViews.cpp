@@ -99,7 +99,7 @@ private:
         for (auto& [name, count] : counts) {
             addText(m_sNode, "name", {0, y}, {.font = 20, .color = palette::dim, .max = 300})->setString(name);
             addText(m_sNode, "count", {m_sNode->getContentSize().width, y}, {.font = 20, .color = palette::red, .anchor = 1})
-                ->setString("X " + std::to_string(count));
+                ->setString(written::times(count));
             y -= kStep;
         }
     }

@@ -1,5 +1,4 @@
 // The alliance's buildings: which there are, what they ask for and give, and the stones in stock.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/written.h"

@@ -3,11 +3,11 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/utils/utilHooks.h"
 #include "buildingTexts.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/lord/GeneralManager.h"
 #include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
@@ -201,7 +201,8 @@ public:
         putAfter(label("m_LabelNum1", perHour(made.base)), label("m_Label1", lang("102304")), 10);
         putAfter(label("m_LabelNum2", perHour(made.bonus())), label("m_Label2", lang("102190")), 10);
 
-        const double vip = getVipEffectValueByNum(made.producer.effect), skills = utilHooks().generalEffect(made.producer.effect);
+        const double vip = getVipEffectValueByNum(made.producer.effect);
+        const double skills = GeneralManager::getInstance()->getValueByEffect(made.producer.effect);
         const std::pair<const char*, double> sources[] = {
             {"102189", made.base * vip / 100},
             {"102175", made.base * (made.percent - vip - skills) / 100},

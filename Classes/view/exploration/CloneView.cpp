@@ -7,6 +7,7 @@
 #include "controller/exploration/CloneController.h"
 #include "controller/exploration/PrisonController.h"
 #include "controller/platform/GATrackingController.h"
+#include "engine/base/find.h"
 #include "exploration.h"
 #include "records/data.h"
 #include "view/kit/kit.h"
@@ -75,8 +76,7 @@ bool CloneView::init(int building) {
 }
 
 const HeroInfo* CloneView::hero() const {
-    const auto found = m_index < int(m_heroKeys.size()) ? heroState().heroMap.find(m_heroKeys[size_t(m_index)]) : heroState().heroMap.end();
-    return found == heroState().heroMap.end() ? nullptr : &found->second;
+    return m_index < int(m_heroKeys.size()) ? findIn(heroState().heroMap, m_heroKeys[size_t(m_index)]) : nullptr;
 }
 
 // --- what it takes

@@ -96,7 +96,7 @@ constexpr Area areas[] = {  // the first hit wins
     {"m_watchNode",         run<&W::onWatchClick>,                  "Alert"},
     {"m_greenWatchNode",    run<&W::onWatchClick>,                  "Alert"},
     {"m_powerTouchNode",    open<openTroops>,                       "Power"},
-    {"m_allianceHelpAll",   open<openAllianceHelp>,                "Alliancehelp"},
+    {"m_allianceHelpAll",   open<openAllianceHelp>,                 "Alliancehelp"},
     {"m_nodeGoldIconTouch", buyGold,                                nullptr,   nullptr, kPlain, sellsGold},
     {"m_reportNode",        open<openHunts>},
     {"m_openQueueNode",     run<&W::onQueueAnimation>},

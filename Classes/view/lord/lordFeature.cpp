@@ -136,8 +136,8 @@ constexpr WindowRow lordWindows[] = {
 // --- what others ask
 
 bool isLordAway() {
-    const auto lord = heroState().heroMap.find(data().playerInfo->uid + "240030");
-    return lord != heroState().heroMap.end() && lord->second.getHeroState() > HERO_MARCH;
+    const HeroInfo* lord = ownHero(kLordHero);
+    return lord && lord->getHeroState() > HERO_MARCH;
 }
 
 bool canLearnTowerTalent() {

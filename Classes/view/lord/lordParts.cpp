@@ -54,8 +54,8 @@ void showWornMedal(Node* holder) {
 }
 
 void fillBar(Node* bar, double part, double whole) {
-    const double share = whole > 0 ? std::clamp(part / whole, 0., 1.) : 0;
-    bar->setScaleX(float(share));
+    const float share = shareOf(part, whole);
+    bar->setScaleX(share);
     bar->setVisible(share > 0);
 }
 

@@ -9,6 +9,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/platform/SoundController.h"
+#include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "engine/ui/scroll_view.h"
 #include "linePath.h"
@@ -174,10 +175,7 @@ private:
              m_aniContainer, m_bottomNode, m_addPointBtn, onSkillReset, onGetPointBtnClick);
 
     const TreeTab& tab() const { return tabsOf(m_tree.use)[std::max(0, m_tabs.selected())]; }
-    SkillNode* nodeOf(const std::string& id) const {
-        const auto node = m_nodes.find(id);
-        return node == m_nodes.end() ? nullptr : node->second;
-    }
+    SkillNode* nodeOf(const std::string& id) const { return valueIn(m_nodes, id); }
 
     void showTab() {
         m_tint->setColor(tab().tint);

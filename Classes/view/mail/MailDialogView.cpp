@@ -3,6 +3,7 @@
 #include "Ext/GUI/levels.h"
 #include "Ext/Utf8Utils.h"
 #include "controller/mail/MailController.h"
+#include "engine/base/find.h"
 #include "mail.h"
 #include "mailWindows.h"
 #include "records/data.h"
@@ -114,7 +115,8 @@ std::string languageInWords(const std::string& code) {
                                                             {"ko", "102921"},     {"th", "102935"}, {"ja", "102928"}, {"pt", "102918"},
                                                             {"es", "102916"},     {"tr", "102936"}, {"id", "102941"}, {"zh-Hant", "102915"},
                                                             {"zh-Hans", "102914"}};
-    return keys.contains(code) ? lang(keys.at(code)) : code;
+    const auto* key = findIn(keys, code);
+    return key ? lang(*key) : code;
 }
 static std::string getModLangeage(const std::string& code) {
     const std::string name = languageInWords(code);

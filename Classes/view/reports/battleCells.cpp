@@ -1,5 +1,5 @@
-#include "Ext/utils/written.h"
 #include "battleCells.h"
+#include "Ext/utils/written.h"
 #include "reportRows.h"
 #include "engine/base/convert.h"
 #include "engine/scene/progress.h"

@@ -5,6 +5,7 @@
 #include "Ext/shorthands.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/nine_slice.h"
 #include "records/city/FunBuildInfo.h"
@@ -243,8 +244,5 @@ void ScienceView::setAttentionTo(int scienceId) {
     scrollTo(m_scrollView->getViewSize().height - cell->getPositionY() - window().height / 2);
 }
 
-ScienceCell* ScienceView::cellOf(int scienceId) const {
-    const auto found = m_cells.find(scienceId);
-    return found == m_cells.end() ? nullptr : found->second;
-}
+ScienceCell* ScienceView::cellOf(int scienceId) const { return valueIn(m_cells, scienceId); }
 Node* ScienceView::getGuideNode(int scienceId) const { return cellOf(scienceId); }

@@ -7,6 +7,7 @@
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "commands/core/smallCommands.h"
 #include "commands/social/MineCommands.h"
 #include "controller/social/FBUtilies.h"
@@ -55,7 +56,7 @@ public:
         closeOutside(m_clickArea);
         if (const Dictionary* item = won.getDictionary("goods")) {
             const int id = item->getInt("itemId"), count = item->getInt("add");
-            m_reward2->setString(CCCommonUtils::getNameById(std::to_string(id)) + " X " + std::to_string(count));
+            m_reward2->setString(CCCommonUtils::getNameById(std::to_string(id)) + " " + written::times(count));
             ItemCell::in(m_icon2, Reward::item(id, count), 100);
         }
         if (const Dictionary* gold = won.getDictionary("gold")) {

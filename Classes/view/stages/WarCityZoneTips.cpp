@@ -1,5 +1,4 @@
 // What is said around the fights for the city's districts, and what soldiers bring back from them.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"

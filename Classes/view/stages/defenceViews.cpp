@@ -1,5 +1,4 @@
 // The city's defence: how a battle begins, what it paid, and how the city is repaired.
-#include "Ext/utils/written.h"
 #include "defence.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"

@@ -1,5 +1,4 @@
 // The travelling merchant: his special goods, four offers, and new ones each day or for gold.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/shorthands.h"

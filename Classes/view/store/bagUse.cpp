@@ -7,6 +7,7 @@
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
+#include "engine/base/find.h"
 #include "view/items/itemWindows.h"
 #include "commands/marches/PlaceCommands.h"
 
@@ -31,9 +32,7 @@ void hintOfBag(const std::string& text, int kind = 2) { CCCommonUtils::flyHint("
 bool isAllied() { return data().playerInfo->isInAlliance(); }
 
 const ItemWay* wayOf(const ToolInfo& item) {
-    const auto way =
-        std::ranges::find_if(itemWays(), [&](const ItemWay& row) { return ItemMatch{row.id, row.type, row.type2}.fits(item); });
-    return way == itemWays().end() ? nullptr : &*way;
+    return firstWhere(itemWays(), [&](const ItemWay& row) { return ItemMatch{row.id, row.type, row.type2}.fits(item); });
 }
 
 void goByWay(const BagUse& use) {

@@ -275,7 +275,7 @@ void GuideController::everyTenth() {
     if (isConnected) watchOpening();
 }
 
-static bool isIn(const Node* node, const Node* whole) {
+bool isPartOf(const Node* node, const Node* whole) {
     while (node && node != whole) node = node->getParent();
     return node;
 }
@@ -286,9 +286,9 @@ void GuideController::standBack() {
     if (!m_view) return;
     PopupBaseView* top = PopupViewController::getInstance()->getCurrentPopupView();
     const bool isCutOff = !NetController::shared()->isConnected() || !data().loggedIn;
-    const bool isUnderWindow = top && m_target && isIn(m_target, SceneController::getInstance()->getCurrentLayerByLevel(0));
+    const bool isUnderWindow = top && m_target && isPartOf(m_target, SceneController::getInstance()->getCurrentLayerByLevel(0));
     const bool isCovered = m_view->hole().size.width > 0 && (hasNewWindow() || isUnderWindow);
-    const bool isAsked = (dynamic_cast<YesNoDialog*>(top) || dynamic_cast<ConfirmDialogView*>(top)) && !isIn(m_target, top);
+    const bool isAsked = (dynamic_cast<YesNoDialog*>(top) || dynamic_cast<ConfirmDialogView*>(top)) && !isPartOf(m_target, top);
     m_view->setVisible(!isCovered && !isAsked && (!isCutOff || !netHooks().isAsking()));
 }
 

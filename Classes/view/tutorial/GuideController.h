@@ -1,8 +1,7 @@
 #pragma once
 // Leads new players through chains of steps. A step is a record of the configuration (data/config/features/tutorial.txt): it speaks,
-// points at something to touch, plays a scene of the game, or waits. It ends when "guide_index_change" comes with the name of what it
-// points at, plays or says. There are two sorts of chains: the opening, which goes on after a restart from its last marked step, and
-// lessons, which don't.
+// points at something to touch, plays a scene of the game, or waits. It ends when `tellGuide` names what it points at, plays or says.
+// There are two sorts of chains: the opening, which goes on after a restart from its last marked step, and lessons, which don't.
 #include "Ext/GUI/OnScreen.h"
 #include <optional>
 #include <set>

@@ -57,10 +57,6 @@ static bool isInSight(const Rect& box) {
     const Size screen = Director::getInstance()->getWinSize();
     return Rect({0, kBars}, {screen.width, screen.height - 2 * kBars}).containsPoint({box.getMidX(), box.getMidY()});
 }
-static bool isIn(const DozizedoScene* city, const Node* target) {
-    while (target && target != city) target = target->getParent();
-    return target;
-}
 
 // Some lie elsewhere: the camera goes there first.
 void GuideController::found(const std::string& key) {
@@ -84,7 +80,7 @@ void GuideController::found(const std::string& key) {
         if (city) city->onMoveToBuild(411000, true);
         if (m_view) m_view->hold(true);
         nextAfter(1);
-    } else if (city && m_view && isIn(city, m_target) && !isInSight(m_view->boxOf(m_target))) {
+    } else if (city && m_view && isPartOf(m_target, city) && !isInSight(m_view->boxOf(m_target))) {
         const Rect box = m_view->boxOf(m_target);
         const Vec2 middle = city->getTopLayer()->convertToNodeSpace(m_view->convertToWorldSpace({box.getMidX(), box.getMidY()}));
         city->onMoveToPos(middle.x, middle.y, kMoveCentre, 1, 1, true, true);

@@ -9,9 +9,10 @@ constexpr int kCity = 1, kWorld = 11;  // scenes
 
 Node* findGuideTarget(const std::string& key);  // what a step's key means now; null: it isn't on screen yet
 bool isKnownCartoon(std::string_view name);
-TDDozizedoScene* towerBattle();               // of the last line; null: there is none
-void tellMapOfLesson();                       // it keeps tiles of its own while a lesson wants them
-bool isPointless(const std::string& lesson);  // it teaches to build what stands already, or to join whom he has joined
+bool isPartOf(const Node* node, const Node* whole);  // at any depth
+TDDozizedoScene* towerBattle();                      // of the last line; null: there is none
+void tellMapOfLesson();                              // it keeps tiles of its own while a lesson wants them
+bool isPointless(const std::string& lesson);         // it teaches to build what stands already, or to join whom he has joined
 
 void addTipHooks();
 void addHelpHooks();
