@@ -141,6 +141,7 @@ server::Player& playerOf(Game& game) {  // another one after a change of account
 }
 }
 
+std::map<std::string, long long> stockOnServer(Game& game) { return stockOfServer(playerOf(game)); }
 std::vector<std::string> stockDifferences(Game& game) { return differences(stockOfClient(), stockOfServer(playerOf(game))); }
 void checkSameStock(Game& game) {
     for (const std::string& difference : stockDifferences(game)) FAIL_CHECK(difference);

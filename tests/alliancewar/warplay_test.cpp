@@ -1,6 +1,7 @@
 // An alliance's wars and territory as its members see them: by taps from the map and the alliance's home.
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/configUtils.h"
+#include "Ext/utils/written.h"
 #include "controller/alliance/AllianceManager.h"
 #include "desktop/screen_names.h"
 #include "pack.h"
@@ -106,7 +107,7 @@ TEST_CASE("the war list has an attack, missiles from here and abroad, and hordes
         CHECK(game.find(row));
     }
     const auto [x, y] = server::cityOf(kai).tile();
-    CHECK(game.reads(fmt::format("K:2 {},{}", x, y)));
+    CHECK(game.reads(written::place(x, y, 2)));
     CHECK(game.reads(lang(QJCommonUtils::getMissilePropById("53301", "name"))));
     game.tapIn("war:Rex", "m_signClick4");
     game.wait(2);

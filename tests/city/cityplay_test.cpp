@@ -97,7 +97,7 @@ TEST_CASE("the back key closes a ring first, and leads from the island to the ci
     game.play("until DozizedoSceneEx 2; wait 2; key back; until DozizedoScene 2");
 }
 
-TEST_CASE("the ring of a building at the screen's edge is seen whole") {
+TEST_CASE("the ring of a building at the screen's edge is seen whole, and the HUD covers none of it") {
     Game game({.level = 12});
     DozizedoBaseScene& city = *DozizedoBaseScene::shown();
     const Vec2 foot = city.getFunBuildByBuild(kFarm)->foot();
@@ -109,7 +109,12 @@ TEST_CASE("the ring of a building at the screen's edge is seen whole") {
             INFO(place.x, " ", std::string(name));
             REQUIRE(game.find(name));
             const Rect box = rectangleOf(game.find(name));
-            CHECK((box.origin.x >= 0 && box.origin.x + box.size.width <= 640 && box.origin.y >= 100));
+            CHECK(box.origin.x + box.size.width <= 560);  // there the events begin
+            for (const char* part : {"m_buildNode", "m_questBG", "m_chatBG"}) {
+                INFO(std::string(part));
+                REQUIRE(game.find(part));
+                CHECK_FALSE(box.intersectsRect(rectangleOf(game.find(part))));
+            }
         }
     }
 }

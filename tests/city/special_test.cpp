@@ -170,7 +170,7 @@ TEST_CASE("signboards: to the island from level 20, and back") {
     CHECK(DozizedoScene::shown());
 
     game.logInAgain();
-    game.play("tap 9990015; wait 4; shot /tmp/island.png");
+    game.play("tap 9990015; wait 4");
     auto* island = dynamic_cast<DozizedoSceneEx*>(DozizedoBaseScene::shown());
     REQUIRE(island);
     CHECK(island->actors().size() == 20);

@@ -36,7 +36,10 @@ TEST_CASE("a look is tried on the castle and on the map, and closing gives castl
     const auto castle = [] { return DozizedoScene::shown()->getBuildById(400000, false)->convertToWorldSpace({}); };
     game.play(kRing);
     const Vec2 before = castle();
-    game.play(kLooks);
+    game.play("tap City skin; until AvatarView 3; wait .3");
+    CHECK(looks().store().empty());
+    CHECK(game.text("m_nonLabel") == lang("city_skins_coming"));
+    game.play("until Iron Keep 8; wait 1");
     for (int i = 0; i < 20 && looks().store().size() < 5; ++i) game.wait(1);  // the other packs are on their way
     CHECK(looks().store().size() == 5);
     game.play("tap Winter fortress; wait .5");

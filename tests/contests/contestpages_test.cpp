@@ -32,7 +32,7 @@ TEST_CASE("the players' contest: points open a crate and fill half the bar, and 
     CHECK(game.text("m_scoreLabel") == "3,600");
     game.play("server lord Rival 12; server score 57012 9000000 Rival");
     game.skip(60);  // the open page asks for its place each minute
-    CHECK(game.text("m_cup2Label") == "2" + lang("150594"));
+    CHECK(game.text("m_cup2Label") == lang("150594", 2));
     game.play("tap m_rankNode; until SingleScoreRankView 2; wait 1; tap m_historyBtn; until SingleScoreHistoryRankView 2; wait 1");
     game.play("tap m_nameLabel; until ChestRDView 3");
 }
@@ -100,7 +100,7 @@ TEST_CASE("an alliance's page shows its members' sum and what each brought in, a
     const Dictionary& seen = game.as(anna, "hero.event.info.get", R"({"activityId": "57013"})");
     CHECK(seen.getArray("eventList")->getDictionary(0)->getDictionary("userScore")->getInt("score") == 13000);
     game.play("tap m_rankNode; until SingleScoreRankView 2; wait 1; tap m_conRankBtn; until SingleScoreHistoryRankView 2; wait 1");
-    CHECK((game.find("+ 7,000") && game.find("+ 6,000")));
+    CHECK((game.find("+7,000") && game.find("+6,000")));
 }
 
 TEST_CASE("the merger: both phases, the leading State, its contest, and a shop that sells its last row") {

@@ -114,7 +114,7 @@ TEST_CASE("hud: the banner offers an open invitation, and keeps to it") {
     CHECK(game.sent("al.acceptinvite")[0]->getString("mailId") == "1");
     CHECK(mailState().mailMap["1"]->deal == int(joins));
     CHECK(me().sanBuQuStage == (joins ? 2 : 1));
-    CHECK(game.opened() == (joins ? Texts{"AllianceInfoView"} : Texts{}));
+    CHECK(bool(game.find("AllianceInfoView")) == joins);  // under the word that this server knows no such alliance
 }
 
 TEST_CASE("hud: the chat line shows one line of one channel") {

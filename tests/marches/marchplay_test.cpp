@@ -163,7 +163,7 @@ TEST_CASE("the Radar shows who comes; he can be ignored; his army sets the city 
     game.play("server attack Rex 20; wait 1.5; tap m_watchNode; until WatchtowerView 2; wait 0.5");
     CHECK(game.text("m_nameLabel") == "Rex");
     CHECK(game.text("m_kindLabel") == lang("radar_attack"));
-    CHECK(game.text("m_troopLabel").find("×") != std::string::npos);
+    CHECK(game.text("m_troopLabel").find(" x") != std::string::npos);
     CHECK(enemyInfo().warningLevel == kAttackMarch);
     game.press("m_ignoreBtn");
     CHECK(enemyInfo().warningLevel != kAttackMarch);

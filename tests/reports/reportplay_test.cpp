@@ -59,7 +59,10 @@ TEST_CASE("tabs and boxes open and close, and the tabs stay where they were") {
     game.read("captive", mailType::battle);
     game.scrollTo("m_detailPage");
     CHECK(game.reads(lang("200499")));  // the mark on the loser's hero
-    game.play("tap m_dataPage; wait 1.5");
+    game.scrollTo("m_legendBtn");
+    game.play("tap m_legendBtn; wait 1");
+    CHECK(shownWindow() == "MailBattlePropertyLegendView");
+    game.play("key back; wait 1; tap m_dataPage; wait 1.5");
     const float place = rectangleOf(game.find("m_dataPage")).getMidY();
     game.play("tap m_killBox; wait 1; tap m_detailPage; wait 1");
     CHECK(rectangleOf(game.find("m_dataPage")).getMidY() == doctest::Approx(place));

@@ -55,7 +55,7 @@ TEST_CASE("the month card tells its price a day; bought and claimed it counts do
 
     game.jump(86400 - std::fmod(game.now(), 86400) + 3);
     game.wait(1);
-    CHECK(buttonText(game) == lang("77004019") + " X1");
+    CHECK(buttonText(game) == lang("77004019") + " x1");
     game.play("tap m_costBtn; wait 2; close; wait .5; open MonthCardMainView; wait .5");
     CHECK(game.text("m_rewardNum") == lang("100960", 28, 30));
 }
@@ -82,7 +82,7 @@ TEST_CASE("a claim that is refused or lost can be made again") {
         game.play("open MonthCardMainView; wait .5; tap m_costBtn; wait 1");
     };
     replayWithMishaps({.level = 12}, story, [](Game& game, const Mishap& mishap) {
-        if (mishap.request == "mCard.reward") CHECK(((mishap.isLost || mishap.wasTold) && buttonText(game) == lang("77004019") + " X1"));
+        if (mishap.request == "mCard.reward") CHECK(((mishap.isLost || mishap.wasTold) && buttonText(game) == lang("77004019") + " x1"));
     });
 }
 

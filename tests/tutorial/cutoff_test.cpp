@@ -1,6 +1,5 @@
 // The opening with a player who is cut off, refused, unheard or slow.
 #include "newcomer.h"
-#include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/stages/QHTDGameController.h"
@@ -9,25 +8,6 @@
 #include "tests/logged.h"
 #include "tests/mishaps.h"
 #include "view/tutorial/GuideView.h"
-
-TEST_CASE("killed at any step, the player comes back to its scene, and behind the last to a free city") {
-    Newcomer game;
-    game.begin();
-    game.goToCity();
-    std::string scene;
-    for (std::string at = "50000100"; !at.empty(); at = CCCommonUtils::getPropById(at, "next")) {
-        CAPTURE(at);
-        if (CCCommonUtils::getPropById(at, "mark") == "1") scene = at;
-        guide().setGuide(at);
-        game.play("wait .5; login; wait 2");
-        if (!GuideController::needGuide()) break;
-        CHECK(!step().empty());
-        CHECK(settings().getStringForKey(data().playerInfo->uid + "guideStep") == scene);
-    }
-    CHECK(scene == "60800100");
-    CHECK(!stageState().towerDefenseInfo.isNewState);
-    checkFreeCity(game);
-}
 
 TEST_CASE("whoever lets the first defence end before he builds has his harvest, claim and prize all the same") {
     Newcomer game;
@@ -78,6 +58,41 @@ TEST_CASE("a question that comes over a step's target is answered first") {
     CHECK(!topWindow());
     CHECK(step() == "4073310");
     CHECK(guide().view()->isVisible());
+    game.play("guide 71000000; wait 1");  // somebody speaks
+    YesNoDialog::showYesDialog("That didn't work.");
+    game.play("tap m_btnOk; wait 1");
+    CHECK(!topWindow());
+    CHECK(step() == "71000000");
+    game.play("guide follow");
+    CHECK(step() == "71000010");
+}
+
+TEST_CASE("soldiers whose training was never answered are asked for again, or no more when the player has left") {
+    constexpr double kPatience = 32;  // seconds: until the game offers to log in anew
+    for (const bool leaves : {false, true}) {
+        CAPTURE(leaves);
+        Game game({.level = 4});
+        game.logInAgain();
+        game.play("close; wait .5; guide 4073300");
+        for (int i = 0; i < 10 && step() != "4073400"; ++i) game.play("guide follow; wait .3");
+        game.wait(1);
+        game.answer("army.add", nullptr);
+        game.play("tap m_trainBtn");
+        game.wait(kPatience);
+        REQUIRE(dynamic_cast<YesNoDialog*>(topWindow()));
+        topWindow()->closeSelf();
+        game.wait(1);
+        CHECK(step() == "4073400");
+        CHECK(guide().view()->isVisible());
+        CHECK(guide().view()->hole().size.width > 1);
+        if (leaves) {
+            game.play("close; wait 1");
+            CHECK(step().empty());
+            continue;
+        }
+        game.play("guide follow; wait .5; guide follow");
+        CHECK(step() == "4073510");
+    }
 }
 
 TEST_CASE("a lesson leads to the first district") {

@@ -4,6 +4,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/QJCommonUtils.h"
+#include "controller/city/buildingJobs.h"
 #include "controller/quests/QuestController.h"
 #include "engine/base/convert.h"
 #include "records/queue/QueueState.h"
@@ -46,6 +47,7 @@ struct FirstHour : Newcomer {
             if (now >= level) return;
             for (auto [needed, least] : pairs(configRecord(std::to_string(type + now + 1))->getString("building"))) raise(needed, least);
             closeAllWindows();
+            if (id && collectTraining(id, false)) wait(1);  // soldiers whose collecting was refused hold their barracks
             if (id) buildings().startUpFunBuild(id), buildings().isProceedingQuest(buildings().getFunbuildById(id));  // as its window does
             else buildings().startOpenFunBuild(type, DozizedoScene::shown()->findCanBuildTile(0, std::to_string(type)));
             wait(1);

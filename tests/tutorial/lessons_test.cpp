@@ -87,20 +87,26 @@ TEST_CASE("a lesson ends with what it teaches") {
 }
 
 TEST_CASE("killed in any lesson, the player finds a free city") {
-    constexpr std::pair<const char*, int> lessons[] = {
-        // and how many of its steps are done
-        {"71000000", 2}, {"6700000", 0},  {"7829990", 1},  {"71000050", 1}, {"4073300", 3}, {"6120300", 0},  {"6120399", 1},
-        {"71000300", 2}, {"71000200", 3}, {"6077010", 3},  {"71000400", 2}, {"8120300", 0}, {"71000500", 2}, {"4081600", 2},
-        {"71000700", 0}, {"71000750", 2}, {"71001000", 2}, {"8160310", 3},  {"1429300", 3}, {"71001100", 2}, {"71001200", 2},
+    const struct {
+        Game::Start start;
+        std::vector<std::pair<const char*, int>> lessons;  // and how many of its steps are done
+    } players[] = {
+        {{.level = 12},
+         {{"71000000", 2}, {"6700000", 0},  {"7829990", 1},  {"71000050", 1}, {"4073300", 3}, {"6120300", 0},  {"6120399", 1},
+          {"71000300", 2}, {"71000200", 3}, {"6077010", 3},  {"71000400", 2}, {"8120300", 0}, {"71000500", 2}, {"4081600", 2},
+          {"71000700", 0}, {"71000750", 2}, {"71001000", 2}, {"8160310", 3},  {"1429300", 3}, {"71001100", 2}, {"71001200", 2}}},
+        {{.prepare = [](Player& lord) { setLevel(lord, 5); }}, {{"71000100", 3}, {"6076900", 3}, {"71000600", 3}}},  // these build
     };
-    Game game({.level = 12});
-    leadOn(game);
-    for (auto [lesson, steps] : lessons) {
-        CAPTURE(std::string(lesson));
-        game.play(std::string("close; wait .5; guide ") + lesson + "; wait 1");
-        for (; steps > 0 && !step().empty(); --steps) game.play("guide follow; wait .3");
-        game.play("login; wait 1");
-        checkFreeCity(game);
+    for (auto& [start, lessons] : players) {
+        Game game(start);
+        leadOn(game);
+        for (auto [lesson, steps] : lessons) {
+            CAPTURE(std::string(lesson));
+            game.play(std::string("close; wait .5; guide ") + lesson + "; wait 1");
+            for (; steps > 0 && !step().empty(); --steps) game.play("guide follow; wait .3");
+            game.play("login; wait 1");
+            checkFreeCity(game);
+        }
     }
 }
 
@@ -129,6 +135,22 @@ TEST_CASE("the first trap works begin their lesson, later ones don't") {
         guide().setGuide("");
     }
     CHECK(game.sent("get.zombie").size() == 1);
+}
+
+TEST_CASE("the lesson of a building that rises during another follows that one") {
+    constexpr int kGunners = 425000, kSite = 9;
+    Game game({.prepare = [](Player& lord) {
+        setLevel(lord, 5);
+        placeBuilding(lord, kGunners, kSite, 1, 0);
+    }});
+    leadOn(game);
+    game.play("close; wait .5; guide 71000100; wait 1");
+    guide().buildingUpdate(kGunners * 1000 + kSite);
+    game.wait(1);
+    CHECK(step() == "71000100");
+    guide().setGuide("");
+    game.wait(1.5);
+    CHECK(step() == "4081600");
 }
 
 TEST_CASE("what is new to the player is explained when he first comes upon it") {

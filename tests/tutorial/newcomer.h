@@ -5,6 +5,7 @@
 #include "controller/core/SceneController.h"
 #include "records/data.h"
 #include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/FunBuild.h"
 #include "tests/game.h"
 #include "tests/sameLord.h"
 #include "tests/test.h"
@@ -21,6 +22,20 @@ inline void leadOn(Game& game) {
     game.play("login; close; wait 1");
 }
 
+// With a finger, wherever the last step has left the camera: it may hold it no more.
+inline void dragToHeadquarters(Game& game) {
+    constexpr float kFar = 200, kNear = 60;
+    const Vec2 middle(320, 568);
+    for (int drags = 0; drags < 12; ++drags) {
+        const DozizedoScene& city = *DozizedoScene::shown();
+        const Vec2 way = middle - city.getTopLayer()->convertToWorldSpace(city.getFunBuildByBuild(buildingIds::kMain)->centre());
+        if (way.length() <= kNear) return;
+        const Vec2 to = middle + Vec2(std::clamp(way.x, -kFar, kFar), std::clamp(way.y, -kFar, kFar));
+        game.play(fmt::format("drag {:.0f},{:.0f} {:.0f},{:.0f} .5; wait .5", middle.x, middle.y, to.x, to.y));
+    }
+    FAIL_CHECK("the map can't be dragged");
+}
+
 // Nothing of a step is left: the client agrees with the server, and a building can be tapped.
 inline void checkFreeCity(Game& game) {
     CHECK(step().empty());
@@ -29,8 +44,10 @@ inline void checkFreeCity(Game& game) {
     CHECK(!game.find("WaitInterface"));
     checkSameStock(game);
     for (int i = 0; i < 8 && topWindow(); ++i) game.play("close; wait .5");
-    DozizedoScene::shown()->onMoveToBuild(400000);  // wherever the last step has left the camera
-    game.play("wait 1.5; tap 400000000; wait 1");
+    game.wait(1);
+    guide().setGuide("");  // a lesson may have waited for the windows
+    dragToHeadquarters(game);
+    game.play("tap 400000000; wait 1");
     CHECK(game.find("m_btn1"));
 }
 
@@ -43,6 +60,14 @@ struct Newcomer : Game {
     void begin() {
         play("server guide on; login; wait 1");
         REQUIRE(SceneController::getInstance()->currentSceneId == 15);
+    }
+    void goOnWith(const char* scene) {  // as if he had come so far
+        const std::string uid = data().playerInfo->uid;
+        settings().setBoolForKey(uid + "firstTimeEnterGuideWorld", true);
+        settings().setStringForKey(uid + "guideStep", scene);
+        settings().setStringForKey("onFixWatchTower", "watchTowerUnFixed");
+        play("server guide on; login; wait 1");
+        REQUIRE(step().starts_with(std::string(scene).substr(0, 6)));
     }
     void goToCity() {  // past the comic, the helicopter and the battle that is only a show
         play("tap m_continueArea; wait 6; guide follow; wait 6");

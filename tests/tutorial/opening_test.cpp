@@ -7,13 +7,16 @@
 #include "view/tutorial/guideTips.h"
 
 TEST_CASE("from the comic to the first reward by what each step asks") {
+    constexpr double kLongest = 5 * 60;
     Newcomer game;
     game.begin();
+    const double birth = game.now();
     game.goToCity();
     game.wait(2);
     CHECK(step().starts_with("500001"));
     game.follow("6080100");
     game.play("guide follow; wait 2");
+    CHECK(game.now() - birth < kLongest);
     CHECK((step().empty() || step() == "71000000"));  // the first quest brings the first lesson
     CHECK(!GuideController::needGuide());
     CHECK(buildings().getBuildNumByType(415000) == 2);

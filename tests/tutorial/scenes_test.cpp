@@ -328,8 +328,8 @@ TEST_CASE("the tip leads to where its building can stand") {
     const int stage = guideTips::currentStage();
     REQUIRE(guideTips::bounces(stage));
     const int wanted = LocalController::shared()->getGroupByKey("guide_tip")->getDictionary(std::to_string(stage))->getInt("buildkey");
-    openGuideTip(stage);
-    game.play("wait 1; tap m_goBtn; wait 1.5");
+    tapEventIcon(game, "GuideTipIcon");
+    game.play("until GuideTipView 2; wait 1; tap m_goBtn; wait 1.5");
     CHECK(!topWindow());
     CHECK(!guideTips::bounces(stage));
     CHECK(guide().getWillBuildItemId() == wanted);

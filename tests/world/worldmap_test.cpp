@@ -60,7 +60,7 @@ TEST_CASE("map: a tap opens the tile under the finger at every zoom, tilted or n
                 CAPTURE(fmt::format("{}, {}: {},{}", tilted, pinch, x, y));
                 game.tap(x, y);
                 CHECK(game.offers("enter") == (x >= 299 && x <= 300));
-                if (x == 301) CHECK(game.text("m_tilePoint") == "X:301, Y:301");
+                if (x == 301) CHECK(game.text("m_tilePoint") == "X:301 Y:301");
                 game.play("key back; wait 0.3");
             }
         }

@@ -201,6 +201,9 @@ TEST_CASE("a shielded city refuses; another is attacked and burns") {
     game.tap(304, 300);
     game.press("attack");
     CHECK(game.reads(lang("108623")));
+    game.tap(304, 300);
+    game.press("scout");
+    CHECK_FALSE(game.find("ScoutInfo"));
 
     server::endShield(bea);
     bea.section("_units").removeAllObjects();

@@ -33,8 +33,6 @@ bool ConfirmDialogView::init(int gold, const std::string& tipText, const std::st
     return true;
 }
 
-void ConfirmDialogView::onShown() { uiHooks().endGuide(); }
-
 void ConfirmDialogView::addExtraRes(int chips, int diamonds) {
     addMissing("item200047.png", chips);
     addMissing("item200048.png", diamonds);

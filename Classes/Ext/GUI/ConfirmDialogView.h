@@ -18,7 +18,6 @@ public:
     void addExtraRes(int chips, int diamonds);
     void keyPressedBtnOk();
     void keyPressedBtnCancel() { closeSelf(); }
-    void onShown() override;
 
     std::string luaTag;  // not empty: the scripts asked, and hear of a yes
 

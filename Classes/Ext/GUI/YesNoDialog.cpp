@@ -397,7 +397,6 @@ void YesNoDialog::onClickNoticeBtn() {
 
 void YesNoDialog::onEnter() {
     PopupBaseView::onEnter();
-    uiHooks().endGuide();
     schedule(&YesNoDialog::tick, 1);
     setTouchEnabled(true);
     if (!getParent()->getChildByTag(5000) && !getParent()->getChildByTag(5001)) setTag(5001);

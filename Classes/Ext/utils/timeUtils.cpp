@@ -38,7 +38,7 @@ std::string CCCommonUtils::getLanguageFormatTime(double seconds) {
     auto [length, unit] = seconds >= kDay    ? std::pair(kDay, kDayUnit)
                           : seconds >= kHour ? std::pair(kHour, kHourUnit)
                                              : std::pair(kMinute, kMinuteUnit);
-    return std::to_string(std::max(1LL, (long long)(seconds / length))) + lang(unit) + " " + lang(kAgo);
+    return lang("joined", std::to_string(std::max(1LL, (long long)(seconds / length))) + lang(unit), lang(kAgo));
 }
 
 int CCCommonUtils::compareVersion(const std::string& a, const std::string& b) {

@@ -18,6 +18,10 @@ std::string percentChange(double share) { return std::llround(share * 100) == 0 
 std::string level(int number) { return lang("102272", number); }
 std::string perHourUnit() { return "/" + lang("105591"); }
 std::string perHour(long long amount) { return count(amount) + perHourUnit(); }
+std::string place(int x, int y, int kingdom) { return (kingdom > 0 ? fmt::format("K:{} ", kingdom) : "") + lang("108502", x, y); }
+std::string times(long long number) { return "x" + count(number); }
+std::string joined(const std::string& first, const std::string& second) { return lang("joined", first, second); }
+std::string titled(const std::string& title, const std::string& value) { return lang("titled", title, value); }
 std::string countdown(long long seconds) { return CC_SECTOA(seconds); }
 
 std::string span(long long seconds) {
@@ -30,6 +34,6 @@ std::string span(long long seconds) {
     while (unit->seconds > std::max(1LL, seconds)) ++unit;
     const std::string first = std::to_string(seconds / unit->seconds) + lang(unit->name);
     const long long rest = unit->seconds > 1 ? seconds % unit->seconds / unit[1].seconds : 0;
-    return rest ? lang("two_units", first, std::to_string(rest) + lang(unit[1].name)) : first;
+    return rest ? joined(first, std::to_string(rest) + lang(unit[1].name)) : first;
 }
 }

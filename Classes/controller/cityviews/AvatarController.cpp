@@ -84,6 +84,10 @@ std::vector<const AvatarInfo*> AvatarController::store() const {
     return shown;
 }
 
+bool AvatarController::awaitsArt() const {
+    return std::ranges::any_of(m_looks, [](const AvatarInfo& look) { return look.isShow && !look.isResOk(); });
+}
+
 std::vector<AvatarController::Piece> AvatarController::wardrobe() const {
     std::vector<Piece> pieces;
     for (const WardrobeInfo& owned : m_wardrobe)

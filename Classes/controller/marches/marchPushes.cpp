@@ -4,6 +4,7 @@
 #include "QJMissileController.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/configUtils.h"
+#include "Ext/utils/written.h"
 #include "WorldController.h"
 #include "controller/Features.h"
 #include "controller/city/cityShorthands.h"
@@ -290,7 +291,7 @@ void onDeleted(Dictionary* params) {
 
 void onCompeting(Dictionary* params) {
     const auto [x, y] = worldGrid::tileOf(params->getInt("targetPoint"));
-    CCCommonUtils::flyText(lang("137475", params->getString("userName"), fmt::format(" (X:{} Y:{}) ", x, y)), {255, 0, 0});
+    CCCommonUtils::flyText(lang("137475", params->getString("userName"), fmt::format(" ({}) ", written::place(x, y))), {255, 0, 0});
 }
 
 void onStatuses(Dictionary* params) {

@@ -49,6 +49,7 @@ void setCityMark(const Dictionary& params, const char* key, double PlayerTileInf
     if (!owner) return;
     owner->*end = params.getDouble(key) * 1000;
     if (WorldMap::shown()) WorldMap::shown()->createCity(*tile);
+    postNotification("worldMapRefresh");  // its popup may be open
 }
 
 void onRuinTime(Dictionary* params) {

@@ -2,6 +2,7 @@
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/timeUtils.h"
+#include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "mailContents.h"
@@ -103,7 +104,7 @@ static std::string romanOrAsItIs(const std::string& text) {
 
 static std::string placeText(const std::string& tileIndex) {
     const Vec2 point = pointOf(toInt(tileIndex));
-    return fmt::format(" (X:{} Y:{}) ", int(point.x), int(point.y));
+    return fmt::format(" ({}) ", written::place(int(point.x), int(point.y)));
 }
 
 // Some keys have arguments that are keys, times, tiles or territories themselves.

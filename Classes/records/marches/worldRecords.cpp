@@ -2,6 +2,7 @@
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "records/fillRecord.h"
@@ -34,12 +35,13 @@ MonsterSearchResultInfo::MonsterSearchResultInfo(const Dictionary& dict, int ear
         description += lang("108664", CCCommonUtils::getNameById(itemId));
     } else if (kind == kLosses) {
         if (dead)
-            for (const std::string& unit : dead->allKeys()) list += CCCommonUtils::getNameById(unit) + " * " + dead->getString(unit) + " ";
+            for (const std::string& unit : dead->allKeys())
+                list += CCCommonUtils::getNameById(unit) + " " + written::times(dead->getLong(unit)) + " ";
         description += lang("108665", list);
     } else if (kind == kResources) {
         const auto types = splitText(resType, "|"), amounts = splitText(resValue, "|");
         for (size_t i = 0; i < std::min(types.size(), amounts.size()); ++i)
-            list += CCCommonUtils::getResourceNameByType(toInt(types[i])) + " * " + std::string(amounts[i]) + " ";
+            list += CCCommonUtils::getResourceNameByType(toInt(types[i])) + " " + written::times(toLong(amounts[i])) + " ";
         description += lang("108664", list);
     }
 }

@@ -1,4 +1,5 @@
 #include "BattleReport.h"
+#include "Ext/utils/written.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/lookupUtils.h"
@@ -20,7 +21,7 @@ using CCCommonUtils::getPropById;
 bool ReportRow::has(Figure figure) const { return kind == soldier || figure == kills || (kind == trap && figure != wounded); }
 
 std::string ReportRow::name() const {
-    return kind == tower ? lang("102016") + "Lv" + std::to_string(level) : CCCommonUtils::getNameById(id);
+    return kind == tower ? lang("102016") + " " + written::level(level) : CCCommonUtils::getNameById(id);
 }
 
 std::string ReportRow::picture() const {

@@ -1,4 +1,5 @@
 // Which buttons the ring has, where they stand and what they show.
+#include "Ext/utils/written.h"
 #include "controller/quests/QuestController.h"
 #include "FunBuildBtnsView.h"
 #include "DozizedoBaseScene.h"
@@ -344,7 +345,7 @@ void FunBuildBtnsView::onEnterFrame() {
         return postGuideStep("BU", type(), "cd");
     }
     if (phase() != m_phase) return onHideShadow(true);
-    if (job) m_goldLabel->setString(CC_ITOA(CCCommonUtils::getGoldByTime(left)));
+    if (job) m_goldLabel->setString(written::count(CCCommonUtils::getGoldByTime(left)));
     if (wantedButtons() != m_buttons) return onShowInfo();
     if (boostRow(type())) showBoost();
     if (producer(type())) {

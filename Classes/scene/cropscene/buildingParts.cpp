@@ -36,7 +36,7 @@ static void sizeForThumb(const Node& ring, Node& buttons) {
 }
 
 void keepRingOnScreen(const Node& ring, Node& buttons) {
-    constexpr float kHalfButton = 58, kBelowButton = 58, kEdge = 4, kHudHeight = 110;
+    constexpr float kHalfButton = 58, kBelowButton = 58, kHudIcons = 88, kHudHeight = 232;
     sizeForThumb(ring, buttons);
     buttons.schedule([&](float) { sizeForThumb(ring, buttons); }, "size for a thumb");
     const float scale = buttons.getScale();
@@ -47,8 +47,8 @@ void keepRingOnScreen(const Node& ring, Node& buttons) {
         right = std::max(right, holder->getPositionX() + kHalfButton * holder->getScale());
         bottom = std::min(bottom, holder->getPositionY() - kBelowButton * holder->getScale());
     }
-    const Vec2 low = ring.convertToNodeSpace({kEdge, kHudHeight}),
-               high = ring.convertToNodeSpace({Director::getInstance()->getWinSize().width - kEdge, 0});
+    const Vec2 low = ring.convertToNodeSpace({kHudIcons, kHudHeight}),
+               high = ring.convertToNodeSpace({Director::getInstance()->getWinSize().width - kHudIcons, 0});
     const float least = low.x - left * scale, most = high.x - right * scale;
     buttons.setPosition(
         {least > most ? (least + most) / 2 : std::clamp(0.f, least, most), std::max(buttons.getPositionY(), low.y - bottom * scale)});

@@ -15,7 +15,7 @@ std::vector<ParticleSystemQuad*> addEffects(Node* parent, const std::string& pre
 void postGuideStep(const char* group, int number, const char* what = "");
 
 // Sizes the buttons of a ring (its layout's "m_toolNode") and its name for a thumb, whatever the map's zoom. Then moves the buttons
-// sideways until all are on the screen, and up from behind the HUD's lower bar.
+// sideways until they stand between the HUD's icons, and up from behind its quest, chat and main bar.
 void keepRingOnScreen(const Node& ring, Node& buttons);
 
 // Scaffolding and dust. Its origin is the building's foot.

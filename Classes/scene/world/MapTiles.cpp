@@ -120,6 +120,7 @@ void MapTiles::endWhatIsOver() {
         if (tile && tile->windowEnd != 0 && tile->windowEnd <= now && !m_fights.contains(index)) tile->setInfo(index, tile->serverId);
         tile ? createCity(*tile) : releaseCity(index);
     }
+    if (!due.empty()) postNotification("worldMapRefresh");
 }
 
 // --- marks

@@ -3,6 +3,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "accountWindows.h"
 #include "commands/account/LinkCommands.h"
 #include "commands/net/LogoutCommand.h"
@@ -75,7 +76,7 @@ public:
     bool init() override { return load("RelieveBindCell"); }
     void setData(const AccountKind* kind) {
         icon(m_iconNode, kind->icon, 60);
-        m_nameLabel->setString(lang(kind->label) + " " + lang("105232"));
+        m_nameLabel->setString(written::joined(lang(kind->label), lang("105232")));
     }
 
 private:
@@ -149,7 +150,9 @@ public:
         setName(entry.kind ? fmt::format("kind:{}", entry.kind->name) : "kind:mail");
         icon(m_iconNode, entry.kind ? entry.kind->icon : "icon_mail_account.png", 64);
         if (!entry.kind) m_titleLabel->setString(lang("79010600"));
-        else m_titleLabel->setString(lang(entry.kind->label) + " " + lang(entry.purpose == SignInFor::linking ? "105231" : "105253"));
+        else
+            m_titleLabel->setString(
+                written::joined(lang(entry.kind->label), lang(entry.purpose == SignInFor::linking ? "105231" : "105253")));
         m_stateLabel->setString(isLinked ? lang("105295") + "  " + linkedName(*entry.kind) : "");
         m_titleLabel->setPositionY(getContentSize().height / 2 + (isLinked ? 13 : 0));
         m_linkedSpr->setVisible(isLinked);
@@ -270,8 +273,8 @@ private:
     }
 
     void onUpdateState() {
-        m_fbActLabel->setString(lang("105269") + ":");
-        m_gpActLabel->setString(lang("105270") + ":");
+        m_fbActLabel->setString(written::titled(lang("105269")));
+        m_gpActLabel->setString(written::titled(lang("105270")));
         m_fbActMsgLabel->setString(stateOf(accountKind("fb")));
         m_gpActMsgLabel->setString(stateOf(accountKind("gp")));
         const bool isSafe = hasLinkedAccount() || isMailConfirmed();

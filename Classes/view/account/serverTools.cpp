@@ -3,6 +3,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "accountWindows.h"
 #include "commands/net/LoginCommand.h"
 #include "controller/account/accountSwitch.h"
@@ -62,7 +63,7 @@ public:
     void setData(const ServerInfo& server) {
         setName("server:" + server.zone);
         m_ipText->setString(server.name);
-        m_levelText->setString(server.level < 0 ? "" : server.nickName + "  " + lang("102203") + std::to_string(server.level));
+        m_levelText->setString(server.level < 0 ? "" : server.nickName + "  " + written::level(server.level));
         m_currentSpr->setVisible(isConnectedTo(server));
     }
 

@@ -65,7 +65,7 @@ public:
         m_nameBox->setMaxLength(20);
         if (m_recruitBtn) m_recruitBtn->setVisible(m_mode.mode == PlayerPick::kInvite);
         if (m_serverBox) makeServerBox();
-        m_titleTxt->setString(pick.officeId ? lang("110064") + ": " + CCCommonUtils::getNameById(std::to_string(pick.officeId))
+        m_titleTxt->setString(pick.officeId ? written::titled(lang("110064"), CCCommonUtils::getNameById(std::to_string(pick.officeId)))
                               : m_mode.line ? withGift(m_mode.line)
                                             : lang("alliance_lords_without"));
         m_grid.make(m_infoList, {304, 230}, nullptr, {.columns = 2, .more = [this] { askForPage(m_mode.furtherPages); }});
@@ -289,7 +289,7 @@ public:
     }
 
     void onShown() override {
-        setTitleName(m_candidate.uid.empty() ? lang("alliance_offices") : lang("110064") + ": " + m_candidate.name);
+        setTitleName(m_candidate.uid.empty() ? lang("alliance_offices") : written::titled(lang("110064"), m_candidate.name));
         (new KingdomOfficesCommand(m_type))
             ->fills(m_list)
             ->then(this, [this](const Dictionary& params) { showRows(params); })

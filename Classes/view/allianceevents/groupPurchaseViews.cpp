@@ -1,6 +1,7 @@
 // The alliance's group purchase: the grades that the members' shares reach, and the two buttons that buy some.
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/configUtils.h"
+#include "Ext/utils/written.h"
 #include "allianceevents.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "controller/chat/ChatController.h"
@@ -132,7 +133,7 @@ private:
         const allianceGroupPurchaseObj* grade = gradeAt(index);
         const int own = purchase().getPlayerBuyCount();
         holder->removeAllChildren();
-        name->setString(grade ? gradeName(*grade) + (own > 0 ? " x" + std::to_string(own) : "") : "");
+        name->setString(grade ? gradeName(*grade) + (own > 0 ? " " + written::times(own) : "") : "");
         if (grade) ItemCell::in(holder, Reward::item(toInt(grade->goodsId), 0), 120, {.tapped = [index] { openGrade(index); }});
     }
     static void openGrade(int index) { openDialog(AllianceExchangeRewardView::create(index)); }

@@ -88,7 +88,7 @@ private:
         const AllianceActivityInfo& s = siege();
         m_bTxt1->setString(lang("133035", s.round));
         m_bTxt2->setString(lang("133036"));
-        m_bTxt3->setString(fmt::format("X: {}, Y: {}", s.x, s.y));
+        m_bTxt3->setString(written::place(s.x, s.y));
         std::map<std::string, int> counts;
         eachDictionary(s.monsterInfo, [&](const Dictionary& horde) {
             counts[CCCommonUtils::getNameById(horde.getString("monsterId"))] += horde.getInt("count");

@@ -2,6 +2,7 @@
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/JsonConverters.h"
+#include "Ext/utils/written.h"
 #include "controller/events/ActivityController.h"
 #include "records/alliance/rankBoards.h"
 #include "controller/city/cityShorthands.h"
@@ -17,7 +18,7 @@ void grow(Node* node, float by) { node->setContentSize({node->getContentSize().w
 std::string titleOf(const RankBoard& board) {
     std::string title;
     for (const char* key : board.names)
-        if (key) title += (title.empty() ? "" : " ") + lang(key);
+        if (key) title = title.empty() ? lang(key) : written::joined(title, lang(key));
     return title;
 }
 

@@ -1,4 +1,5 @@
 // One rally or attack: both sides, its countdown, and who takes part.
+#include "Ext/utils/written.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/marches/WorldCommands.h"
 #include "controller/alliance/AllianceManager.h"
@@ -75,7 +76,7 @@ private:
         }
         const auto [ax, ay] = worldGrid::tileOf(m_team->attackId);
         const auto [x, y] = worldGrid::tileOf(m_team->targetId);
-        m_attPos->setString(fmt::format("{},{}", ax, ay)), m_defPos->setString(fmt::format("{},{}", x, y));
+        m_attPos->setString(written::place(ax, ay)), m_defPos->setString(written::place(x, y));
     }
 
     void showButtons() {
@@ -120,7 +121,7 @@ private:
         m_list.show(std::move(rows));
         const long long most = weAttack() ? m_team->maxSoldiers : m_team->reinforceMax,
                         present = weAttack() ? (soldiers ? soldiers : m_team->currSoldiers) : m_team->reinfoceCount;
-        m_armyNum->setString(lang("108557") + ": " + written::count(present) + "/" + written::count(most));
+        m_armyNum->setString(written::titled(lang("108557"), written::count(present) + "/" + written::count(most)));
         m_TroopsBar->setScaleX(shareOf(double(present), double(most)));
         m_shownGathering = isGathering();
         showButtons();

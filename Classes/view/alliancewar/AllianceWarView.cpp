@@ -1,4 +1,5 @@
 // All wars of the alliance: rallies and attacks by and against its members. And the bulletin of those that are over.
+#include "Ext/utils/written.h"
 #include "Ext/QJCommonUtils.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "controller/world/WorldMap.h"
@@ -42,7 +43,7 @@ struct WarSide {
     }
     std::string position(bool isAbroad) const {
         const auto [x, y] = worldGrid::tileOf(tile);
-        return (isAbroad ? fmt::format("K:{} ", server) : "") + fmt::format("{},{}", x, y);
+        return written::place(x, y, isAbroad ? server : 0);
     }
     void show() const { showOnWorldMap(tile, server, true); }
 };
@@ -187,10 +188,10 @@ public:
     static AllianceWarView* create(int tab) { return make<AllianceWarView>(tab); }
     using PopupBaseView::init;
     bool init(int tab) {
-        if (!load("AllianceWarView")) return false;
+        if (!load("AllianceWarView", {common(16)})) return false;
         const bool isMember = data().playerInfo->isInAlliance();
         m_noAllianeNode->setVisible(!isMember);
-        m_btnResult->setVisible(isMember);
+        m_bottomNode->setVisible(isMember);
         m_tabNode->setVisible(false);
         m_listHeight = m_infoList->getContentSize().height;
         m_list.make(m_infoList, {608, kRallyHeight}, [this](int row) { openRow(row); });
@@ -259,10 +260,10 @@ private:
     void openJoinAlliance() { closeAllWindows(), openAllianceLobby(); }
     void onClickResult() { openWarBulletin(); }
 
-    BIND_ALL(m_infoList, m_infoTxt, m_noAllianeNode, m_btnResult, m_tabNode, m_tabBtn1, m_tabBtn2, openJoinAlliance, onClickResult);
-    CCSafeObject<Node> m_infoList, m_noAllianeNode, m_tabNode;
+    BIND_ALL(m_infoList, m_infoTxt, m_noAllianeNode, m_bottomNode, m_tabNode, m_tabBtn1, m_tabBtn2, openJoinAlliance, onClickResult);
+    CCSafeObject<Node> m_infoList, m_noAllianeNode, m_bottomNode, m_tabNode;
     CCSafeObject<CCLabelVQ> m_infoTxt;
-    CCSafeObject<ControlButton> m_btnResult, m_tabBtn1, m_tabBtn2;
+    CCSafeObject<ControlButton> m_tabBtn1, m_tabBtn2;
     std::vector<TeamRef> m_teams, m_shown;
     bool m_isLoaded = false, m_isPlaced = false;
     float m_listHeight = 0;

@@ -1,4 +1,5 @@
 // An alliance's mine: what is left in it, and what the player's own troops there have gathered.
+#include "Ext/utils/written.h"
 #include "commands/marches/PlaceCommands.h"
 #include "commands/marches/WorldCommands.h"
 #include "controller/city/cityShorthands.h"
@@ -16,7 +17,7 @@ public:
         m_index = index;
         closeOutside(m_buildBG);
         const auto [x, y] = worldGrid::tileOf(index);
-        m_nameAndLevelText->setString(nameWithTag(nameOf(*tile), tile->territory.tag) + fmt::format("  ({},{})", x, y));
+        m_nameAndLevelText->setString(nameWithTag(nameOf(*tile), tile->territory.tag) + "  " + written::place(x, y));
         icon(m_icon, CCCommonUtils::getResourceIconByType(tile->territoryMine.resource), 44);
         m_withdrawBtn->setEnabled(isOwnAlliance(tile->territory.allianceId) && ownAlliance().rank >= kOfficerRank);
         const MarchInfo* own = ::world().ownMarchStayingAt(index);

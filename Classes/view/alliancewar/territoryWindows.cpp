@@ -1,6 +1,8 @@
 // The alliance's buildings: which there are, what they ask for and give, and the stones in stock.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "commands/alliancewar/TerritoryCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
@@ -216,11 +218,11 @@ std::vector<Condition> conditionsOf(const AllianceTerritoryInfo& info) {
         for (const Need& need : needsOf(*record, level)) {
             const std::string amount = written::count(need.amount);
             if (need.kind == Need::kMembers)
-                found.push_back({lang("115395") + ": " + amount, "event_add.png", ownAlliance().curMember, need.amount});
+                found.push_back({written::titled(lang("115395"), amount), "event_add.png", ownAlliance().curMember, need.amount});
             if (need.kind == Need::kPower)
-                found.push_back({lang("115396") + ": " + amount, "icon_combat.png", ownAlliance().fightPower, need.amount});
+                found.push_back({written::titled(lang("115396"), amount), "icon_combat.png", ownAlliance().fightPower, need.amount});
             if (need.kind == Need::kScience)
-                found.push_back({lang("115397") + ": " + amount, "science_icon.png", scienceLevels(), need.amount});
+                found.push_back({written::titled(lang("115397"), amount), "science_icon.png", scienceLevels(), need.amount});
             if (need.kind != Need::kItem) continue;
             const int given = territories().getLockTerritoryData(id, std::to_string(need.what), level);
             const auto give = [id, missing = int(need.amount) - given] {
@@ -347,7 +349,7 @@ public:
         m_lockBtn->setVisible(!isUnlocked || mayRise);
         if (isPlaced) {
             const auto [x, y] = worldGrid::tileOf(info->pointId);
-            m_coordLabel->setString(fmt::format("X:{} Y:{}", x, y));
+            m_coordLabel->setString(written::place(x, y));
             TapArea::over(m_coordNode, [at = info->pointId] { showOnWorldMap(at, -1, true); })->setSwallowsTouches(true);
             m_statPlaceLabel->setString(QJTerritoryController::getTerritoryStateName(info->level, info->stat));
         } else if (!isUnlocked) m_statPlaceLabel->setString(lang("115359"));

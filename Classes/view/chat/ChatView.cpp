@@ -11,6 +11,7 @@
 #include "view/alliance/alliance.h"
 #include "view/hud/UIComponent.h"
 #include "view/lord/lord.h"
+#include "view/mail/mail.h"
 
 constexpr int kHornItem = 200011;
 
@@ -148,7 +149,7 @@ private:
 
         m_langNode->setVisible(m_row.isTranslatable());
         m_langNode->setPosition(left, top - size.height - 54);
-        m_translateLabel->setString(m_row.isTranslated() ? lang("105321", line.originalLang) : lang("105322"));
+        m_translateLabel->setString(m_row.isTranslated() ? lang("105321", languageInWords(line.originalLang)) : lang("105322"));
         if (!chats().isTranslating(&line)) m_translating.hide();
 
         m_welcomeNode->setVisible(m_row.greets());

@@ -201,7 +201,6 @@ bool AvatarView::init() {
     m_listNode->addChild(m_line);
     CCCommonUtils::setButtonTitle(m_storeBtn, lang("104900"));
     CCCommonUtils::setButtonTitle(m_wardrobeBtn, lang("79010462"));
-    m_nonLabel->setString(lang("79010463"));
     m_tabs.use({m_storeBtn, m_wardrobeBtn}, [this](int) {
         m_chosen = -1;
         refresh();
@@ -237,6 +236,7 @@ void AvatarView::refresh() {
         for (const auto& piece : looks().wardrobe()) m_looks.push_back({piece});
     m_line->setVisible(!m_looks.empty());
     m_nonLabel->setVisible(m_looks.empty());
+    m_nonLabel->setString(lang(m_tabs.selected() == 0 && looks().awaitsArt() ? "city_skins_coming" : "79010463"));
     if (m_looks.empty()) return;
     auto chosen = before ? std::ranges::find(m_looks, *before) : m_looks.end();
     if (chosen == m_looks.end()) chosen = std::ranges::find_if(m_looks, &Look::isWorn);

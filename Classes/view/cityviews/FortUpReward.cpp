@@ -46,7 +46,7 @@ void FortUpRewardItem::setData(const LevelNews& news) {
     const bool isBuilding = news.kind == LevelNews::building, isNew = isBuilding || news.kind == LevelNews::novelty;
     _imgItem->setVisible(!isBuilding);
     _imgItemBG->setVisible(!isBuilding);
-    _lab_title->setString(isNew ? "New" : fmt::format("+{}", news.count));
+    _lab_title->setString(isNew ? lang("103767") : fmt::format("+{}", news.count));
     _node->removeAllChildren();
     if (isBuilding) icon(_node, buildingPicture(news.id), kSize);
     else if (news.id <= 9) icon(_node, CCCommonUtils::getResourceIconByType(news.id), kSize);

@@ -1,4 +1,5 @@
 // What the city is doing, in one list that slides in from the left. Each row says how far it is, or has a button that leads to its place.
+#include "Ext/utils/written.h"
 #include "cityviews.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/cityShorthands.h"
@@ -167,7 +168,7 @@ Row wellRow(int type) {
     if (buildings().getMaxLvBuildByType(type) <= 0) return missing(type);
     const SacrificeInfo& well = sacrificeInfo();
     const int free = std::max(0, well.getLeftFreeCount()), most = well.getPrayCountMax();
-    return {.time = free > 0 ? lang("102324") + ": " + std::to_string(free) : lang("77770040", most - well.getPrayCount(), most),
+    return {.time = free > 0 ? written::titled(lang("102324"), std::to_string(free)) : lang("77770040", most - well.getPrayCount(), most),
             .button = Row::go,
             .act = [type] { visit(type); }};
 }

@@ -4,6 +4,7 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/WebImages.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/written.h"
 #include "cityviews.h"
 #include "commands/items/PrayerCommands.h"
 #include "controller/city/cityShorthands.h"
@@ -153,7 +154,7 @@ void SacrificePopUpView::refresh() {
     const SacrificeInfo& well = sacrificeInfo();
     for (SacrificeOneCell* cell : m_cells) cell->refresh();
     const int free = well.getLeftFreeCount();
-    m_desText->setString(!well.canPray() ? lang("102325") : free > 0 ? lang("102324") + ": " + std::to_string(free) : "");
+    m_desText->setString(!well.canPray() ? lang("102325") : free > 0 ? written::titled(lang("102324"), std::to_string(free)) : "");
     m_desTime->setString(lang("77770040", well.getPrayCountMax() - well.getPrayCount(), well.getPrayCountMax()));
 }
 

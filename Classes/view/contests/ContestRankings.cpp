@@ -1,4 +1,5 @@
 // What places win, and who held them: for the running contest, and for the past ones.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/timeUtils.h"
 #include "contestKit.h"
@@ -121,7 +122,7 @@ private:
             addHeading(lang("150371") + "  " + lang("150372"));
             eachDictionary(table.members, [this](const Dictionary& member) {
                 RankEntry entry = entryOf(member);
-                entry.value = "+ " + CC_CMDITOA(member.getLong("score"));
+                entry.value = written::change(member.getLong("score"));
                 addRow(entry);
             });
         }
@@ -131,14 +132,14 @@ private:
                 if (contest.kingdoms) addHeading(lang("150468"));
                 eachDictionary(contest.kingdoms, [this](const Dictionary& state) {
                     RankEntry entry = entryOf(state);
-                    entry.detail = "#" + state.getString("id");
+                    entry.detail = lang("108755") + state.getString("id");
                     entry.picture = CCCommonUtils::getCountryIconByName(state.getString("banner"));
                     addRow(entry);
                 });
                 if (m_look->heading) addHeading(lang(m_look->heading));
                 eachDictionary(contest.ranking, [this](const Dictionary& ranked) {
                     RankEntry entry = entryOf(ranked);
-                    entry.detail = "#" + ranked.getString("server");
+                    entry.detail = lang("108755") + ranked.getString("server");
                     const std::string flag = ranked.getString("icon");
                     if (isOfAlliances(m_look->kind)) entry.picture = (flag.empty() ? "Allance_flay" : flag) + ".png";
                     addRow(entry, ranked.getInt("rewardId"));

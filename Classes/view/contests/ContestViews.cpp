@@ -2,6 +2,7 @@
 // HUD.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/utils/written.h"
 #include "controller/city/cityShorthands.h"
 #include "contestKit.h"
 #include "view/events/events.h"
@@ -236,7 +237,7 @@ protected:
         m_infoList->setVisible(stage);
         showTime();
         if (!stage) return;
-        m_cup2Label->setString(table().rank < 0 ? lang("150290") : rankText(table().rank) + lang("150594"));
+        m_cup2Label->setString(table().rank < 0 ? lang("150290") : lang("150594", rankText(table().rank)));
         putAfter(m_cup2Label, m_cup1Label);
         if (std::exchange(m_ways, stage->score) != stage->score) fillWaysToScore(m_wayNode, m_ways);
         showParts(*stage);
@@ -261,7 +262,7 @@ private:
         m_crates = CrateSection::in(m_crateNode, m_look->crates);
         addParts();
         m_msgLabel->setString(lang(m_look->messageKey));
-        m_cup1Label->setString(lang(m_look->rankKey) + ":");
+        m_cup1Label->setString(written::titled(lang(m_look->rankKey)));
         TapArea::over(m_rankNode, [this] {
             if (table().rank < 0) toast("150294");
             else openScoreRanking(m_look->own);

@@ -95,7 +95,7 @@ public:
     bool init() override { return load("SingleScoreCell"); }
     void setData(const std::string& wayId, int row) {
         m_nameLabel->setString(CCCommonUtils::getNameById(wayId));
-        m_scoreLabel->setString("+ " + CCCommonUtils::getPropById(wayId, "points"));
+        m_scoreLabel->setString("+" + CCCommonUtils::getPropById(wayId, "points"));
         m_cellbg->setVisible(row % 2 == 1);
     }
 

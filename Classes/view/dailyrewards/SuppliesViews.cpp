@@ -6,6 +6,7 @@
 #include "engine/base/convert.h"
 #include "records/data.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/utils/written.h"
 #include "view/kit/kit.h"
 #include "view/store/store.h"
 
@@ -27,8 +28,8 @@ public:
         if (supplies.count == 0 || !load("FightZombiesByNewMusicView", {common(12), common(15), itemIcons()})) return false;
         closeOutside(m_bg);
         const std::string name = rewardName(supplies);
-        m_nameLabel->setString(fmt::format("{} X{}", name, supplies.count));
-        m_name2Label->setString(fmt::format("{} X{}", name, supplies.count * 2));
+        m_nameLabel->setString(name + " " + written::times(supplies.count));
+        m_name2Label->setString(name + " " + written::times(supplies.count * 2));
         m_desLabel->setString(rewardDescription(supplies));
         for (Node* holder : {m_picNode.get(), m_picNode2.get()}) ItemCell::in(holder, supplies, 96, {.counted = false, .tip = false});
         updateCtrlText();

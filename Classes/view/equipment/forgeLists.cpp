@@ -373,12 +373,14 @@ void QJEquipDescriptionView::showMembers() {
         const std::vector<int>* group = suit ? suit->findEquipItemId(i + 1) : nullptr;
         const bool isWorn = group && std::ranges::any_of(*group, [](int each) { return equipment().isSuitEquipped(each); });
         Node* place = Node::create();
-        place->setPosition(step * (i + 0.5f), 62);
+        place->setPosition(step * (i + 0.5f), 76);
         m_equipNode->addChild(place);
         ItemCell::in(place, pieceReward(item), 70, {.counted = false, .gray = !isWorn});
         const QJEquipmentInfo* record = equipment().getEquipmentInfoByItemId(item);
-        addText(place, "name", {0, -52}, {.font = 16, .color = isWorn ? palette::amber : palette::dim, .anchor = 0.5f, .max = step - 6})
-            ->setString(record ? lang(record->name) : "");
+        CCLabelVQ* name = addText(place, "name", {0, -58}, {.font = 16, .color = isWorn ? palette::amber : palette::dim, .anchor = 0.5f});
+        name->Label::setDimensions(step - 4, 40);
+        name->Label::setAlignment(TextHAlignment::center, TextVAlignment::top);
+        name->setString(record ? lang(record->name) : "");
     }
 }
 

@@ -1,6 +1,7 @@
 // Materials and gems: merging them, making them in the Armory, and where to get what is missing.
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/written.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/heroes/QJHeroController.h"
@@ -170,9 +171,9 @@ void EquipMaterialsPlugInRandomListView::onShown() {
 
 void EquipMaterialsPlugInRandomListView::showLabel() {
     const std::string needed = m_heroId.empty() ? "" : CCCommonUtils::getPropById(m_heroId, "num");
-    std::string text = m_item > 0 ? goods(m_item).getNameWithoutLv() + ": " + CC_CMDITOA(goods(m_item).getCNT()) : "";
+    std::string text = m_item > 0 ? written::titled(goods(m_item).getNameWithoutLv(), CC_CMDITOA(goods(m_item).getCNT())) : "";
     if (!isOfItem() && m_item > 0)
-        text = goods(m_item).getNameWithoutLv() + ": " + CC_CMDITOA(equipment().getSeriesMateCount(goods(m_item).seriesId));
+        text = written::titled(goods(m_item).getNameWithoutLv(), CC_CMDITOA(equipment().getSeriesMateCount(goods(m_item).seriesId)));
     if (m_kind == Supply::heroCard && !needed.empty())
         text = lang("104911", goods(m_item).getName(), CC_CMDITOA(goods(m_item).getCNT()), needed);
     m_recruitmentLabel->setString(text);

@@ -1,4 +1,5 @@
 // The helicopter's missions, and above them the survivors in the camp.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -119,7 +120,7 @@ void ExploreNewCell::setData(const MissionRow& row) {
 
 void ExploreNewCell::showTime(int seconds) {
     m_timeLabel->setString(CC_SECTOA(seconds));
-    m_costPrice->setString(std::to_string(helicopter().priceToReturn()));
+    m_costPrice->setString(written::count(helicopter().priceToReturn()));
 }
 
 void ExploreNewCell::expand(bool isOpen) {

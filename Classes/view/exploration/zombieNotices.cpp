@@ -1,4 +1,6 @@
 // What the player hears of a horde that comes for his city: a banner in its last seconds, another when it was there, and how it ended.
+#include "Ext/utils/written.h"
+#include "engine/base/convert.h"
 #include "Ext/GUI/CCVQTouchNode.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
@@ -66,7 +68,7 @@ private:
         m_node_win->setVisible(hunt && !hasLost);
         if (!hunt) return;
         const std::string name = CCCommonUtils::getNameById(hunt->monsterId), level = CCCommonUtils::getPropById(hunt->monsterId, "level");
-        m_nameLV->setString(name + " Lv." + level);
+        m_nameLV->setString(name + "  " + written::level(toInt(level)));
         if (hasLost) {
             Sprite* bust = CCLoadSprite::createSprite(pictureOf(hunt->monsterId, "icon_body", "horde_bust_1.png"));
             CCCommonUtils::setSpriteMaxSize(bust, 270, true)->setAnchorPoint({0.5f, 0.06f});

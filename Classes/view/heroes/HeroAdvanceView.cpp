@@ -1,5 +1,6 @@
 // A hero's next quality.
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/items/ToolController.h"
 #include "heroTabs.h"
@@ -54,7 +55,7 @@ public:
         m_qualityDes->setColor(heroTierColor(tier));
         m_upgradeNode->setVisible(next);
         m_maxQualityNode->setVisible(!next);
-        m_desLabel->setString(next ? lang("192023") + ": " + std::to_string(next->level) : "");
+        m_desLabel->setString(next ? written::titled(lang("192023"), std::to_string(next->level)) : "");
         m_itemRow->removeAllChildren();
         if (!next) return;
         m_desLabel->setColor(hero->heroLevel < next->level ? palette::red : palette::green);

@@ -56,7 +56,7 @@ public:
     }
     void showUsed(int count) {
         m_numLabel->setString(item.count > 0 ? CC_CMDITOA(item.count - count) : "");
-        m_itemNumLabel->setString(count > 0 ? fmt::format("X{}", count) : "");
+        m_itemNumLabel->setString(count > 0 ? written::times(count) : "");
     }
     QJHeroController::ExpItem item;
 

@@ -20,8 +20,8 @@ public:
         CCLoadSprite::setTexture(m_upSpr, promoted ? "upgrade_01.png" : "shengji_01.png");
         m_nameLabel->setString(lang(config.name));
         m_nameLabel->setColor(heroTierColor(tier));
-        icon(m_heroPic, config.pic + ".png", 108);
-        m_heroPic->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(QJHeroController::getHeroQuality(tier)), 118, true));
+        icon(m_heroPic, config.pic + ".png", 92);
+        m_heroPic->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(QJHeroController::getHeroQuality(tier)), 102, true));
         std::vector<HeroAttributeLine> lines;
         for (int id : config.attributes) {
             const int now = config.attribute(id, hero->heroLevel, quality, hero->star),

@@ -87,7 +87,7 @@ public:
         m_infoList->setVisible(mode == Sources::list);
         m_gotoNode->setVisible(mode != Sources::list);
         m_goToBtn->setVisible(mode != Sources::list);
-        m_gotoNameLabel->setString(lang(mode == Sources::stars ? "192085" : "190985"));
+        m_gotoNameLabel->setString(lang(mode == Sources::stars ? "190900" : "190985"));
         m_gotoSprite->setVisible(mode == Sources::store);
         followItems(m_observers, [this] { refresh(); });
         return true;

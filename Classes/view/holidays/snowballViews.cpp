@@ -1,4 +1,5 @@
 // The snowman: each hit brings EXP by its level. The panel is a part of a window; here it has a plain one of its own.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -45,8 +46,8 @@ private:
         m_throwBtnResNum->setString(CC_CMDITOA(snowman.resourceNum));
         icon(m_resourceSprite, CCCommonUtils::getResourceIconByType(snowman.resourceType), 32);
         m_goldThrowBtnName->setString(lang("101329", snowman.goldThrowMultiply));
-        m_throwBtnGoldNum->setString(std::to_string(snowman.goldCostThrow));
-        m_buyBtnGoldNum->setString(std::to_string(snowman.goldCostRecover));
+        m_throwBtnGoldNum->setString(written::count(snowman.goldCostThrow));
+        m_buyBtnGoldNum->setString(written::count(snowman.goldCostRecover));
         m_buyNode->setVisible(!snowman.isFree);
         m_buyBtnName->setPositionY(m_buyBtn->getContentSize().height / 2 + (snowman.isFree ? 0 : 14));
         m_leftThrowCountLabel->setString(fmt::format("{} {}/{}", lang("101301"), snowman.throwsLeft(), snowman.maxThrowCount));

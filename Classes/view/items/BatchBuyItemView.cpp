@@ -1,5 +1,6 @@
 // Buying what an upgrade lacks, in the item's bundles.
 #include "BatchItemCell.h"
+#include "Ext/utils/written.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "itemWindows.h"
@@ -8,7 +9,7 @@ void BatchItemCell::setData(const Bundle& bundle) {
     m_bundle = bundle;
     const ToolInfo& tool = ToolController::getInstance()->getToolInfoById(bundle.itemId);
     ItemCell::in(m_picNode, Reward::item(bundle.itemId), 100, {.counted = false, .tip = false});
-    m_nameLabel->setString(tool.getName() + (bundle.count > 1 ? " *" + CC_CMDITOA(bundle.count) : ""));
+    m_nameLabel->setString(tool.getName() + (bundle.count > 1 ? " " + written::times(bundle.count) : ""));
     m_desLabel->setString(lang(tool.description));
     m_inBtnGoldNum->setString(CC_CMDITOA((long long)bundle.price));
     const float listPrice = tool.price * float(bundle.count);

@@ -1,6 +1,7 @@
 // What a chest or a claim has given, and the plain list of what could be won.
 #include "ChestUseView.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/written.h"
 #include "controller/chat/ChatController.h"
 #include "controller/core/RewardController.h"
 #include "controller/equipment/QJEquipmentController.h"
@@ -95,7 +96,7 @@ private:
 
     void onClickShareBtn() {
         std::vector<std::string> lines;
-        for (const Reward& gain : m_gains) lines.push_back(fmt::format("{} X{}", rewardName(gain), gain.count));
+        for (const Reward& gain : m_gains) lines.push_back(rewardName(gain) + " " + written::times(gain.count));
         const std::string head = lang(ToolController::getInstance()->getToolInfoById(m_sharedChest).getPara());
         chats().sendCountryChat(fmt::format("{}\n{}", head, fmt::join(lines, " , ")), chatChannel::alliance, chatPost::chest);
         closeSelf();

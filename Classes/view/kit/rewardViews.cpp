@@ -137,7 +137,7 @@ void RewardRow::setCellSize(Size size) {
 void RewardRow::setData(const Reward& reward) {
     ItemCell::in(m_picNode, reward, getContentSize().height - 12, {.counted = false});
     m_nameLabel->setString(rewardName(reward));
-    m_numLabel->setString("x" + CC_CMDITOA(reward.count));
+    m_numLabel->setString(written::times(reward.count));
 }
 
 // --- many

@@ -1,4 +1,5 @@
 // A lord's profile: the player's own, with all that he can do here, or another's.
+#include "Ext/utils/written.h"
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -209,7 +210,7 @@ private:
     }
 
     void showLevel() {
-        const std::string level = lang("102203") + " " + std::to_string(m_player->level);
+        const std::string level = written::level(m_player->level);
         m_expLabel->setString(m_isOwn ? level + "    " + CC_CMDITOA(m_player->exp) + "/" + CC_CMDITOA(m_player->maxExp) : level);
         fillBar(m_expProgress, m_player->exp, m_player->maxExp);
         m_expNode->setVisible(m_isOwn);
@@ -329,7 +330,7 @@ private:
         addPicture(holder, record.icon + ".png", 62);
         if (record.heroLevelLimit > kPlainLevel)
             addText(holder, "m_equipLabel", {0, -26}, {.font = 16, .color = palette::amber, .anchor = 0.5f})
-                ->setString("Lv." + std::to_string(record.heroLevelLimit));
+                ->setString(written::level(record.heroLevelLimit));
     }
 
     // --- what restores stamina (0) or teaches (1)

@@ -1,4 +1,5 @@
 // The plain profile of a lord whose record is at hand, the menu on another player, and the profile of a virtual one.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "commands/alliance/AllianceCommands.h"
@@ -55,7 +56,7 @@ private:
         m_nameSpr->setVisible(m_isOwn);
         m_nameSpr->setPositionX(m_nameTxt->getPositionX() + m_nameTxt->getContentSize().width * m_nameTxt->getScaleX() + 26);
         m_serverTxt->setString(lang("108755") + std::to_string(player.serverId));
-        m_levelTxt->setString(lang("102203") + " " + std::to_string(player.level));
+        m_levelTxt->setString(written::level(player.level));
         m_expTxt->setString(CC_CMDITOA(player.exp) + "/" + CC_CMDITOA(player.maxExp));
         fillBar(m_expBar, player.exp, player.maxExp);
         const auto line = [](CCLabelVQ& label, const char* key, long long value) { label.setString(lang(key) + "  " + CC_CMDITOA(value)); };

@@ -120,6 +120,11 @@ public:
             m_ability = tabsOf(m_tree.use)[tab].ability;
             showTab();
         });
+        if (tree.use == TreeUse::shown) {  // without free points below
+            const Size size = m_container->getContentSize();
+            m_container->setContentSize({size.width, size.height + m_container->getPositionY()});
+            m_container->setPositionY(0);
+        }
         m_scroll = ScrollView::create(m_container->getContentSize());
         m_scroll->setDirection(ScrollView::vertical);
         m_container->addChild(m_scroll);

@@ -1,6 +1,7 @@
 // The talents' tree, and one of them to improve. What was learned is saved when the tree closes.
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "commands/lord/GeneralCommands.h"
 #include "controller/items/ToolController.h"
 #include "controller/lord/TalentController.h"
@@ -155,7 +156,7 @@ private:
         }
         m_scroll->setContentOffset(m_scroll->clampedOffset(keepPlace ? offset : Vec2(0, m_scroll->getViewSize().height - height)));
         const bool hasItem = ToolController::getInstance()->isHaveToolByID(kFreshStart);
-        m_pointLabel->setString(lang("105031") + ": " + std::to_string(talentsOfLord().freePoints));
+        m_pointLabel->setString(written::titled(lang("105031"), std::to_string(talentsOfLord().freePoints)));
         m_resetBtn->setEnabled(std::ranges::any_of(all, [](auto& entry) { return entry.second.level > 0; }));
         icon(m_priceNode, hasItem ? CCCommonUtils::getIcon(std::to_string(kFreshStart)) : "ui_gold.png", 34);
         m_priceLabel->setString(hasItem ? "1" : CC_CMDITOA(price()));

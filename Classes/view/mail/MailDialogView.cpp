@@ -3,6 +3,7 @@
 #include "Ext/GUI/levels.h"
 #include "Ext/Utf8Utils.h"
 #include "controller/mail/MailController.h"
+#include "mail.h"
 #include "mailWindows.h"
 #include "records/data.h"
 #include "view/kit/kit.h"
@@ -87,7 +88,7 @@ private:
         m_deleteLineBtn->setPosition(own ? left - 30 : left + size.width + 30, top - 30);
         m_langNode2->setVisible(!own);
         m_langNode2->setPosition(left, top - size.height - 50);
-        m_translateLabel2->setString(isTranslated() ? lang("105321", m_row.line->originalLang) : lang("105322"));
+        m_translateLabel2->setString(isTranslated() ? lang("105321", languageInWords(m_row.line->originalLang)) : lang("105322"));
     }
 
     bool isTranslated() const { return &m_row.text() == &m_row.line->translationMsg; }
@@ -108,11 +109,16 @@ private:
     CCSafeObject<ControlButton> m_deleteLineBtn;
 };
 
+std::string languageInWords(const std::string& code) {
+    static const std::map<std::string, const char*> keys = {{"en", "102913"},     {"fr", "102917"}, {"de", "102919"}, {"ru", "102920"},
+                                                            {"ko", "102921"},     {"th", "102935"}, {"ja", "102928"}, {"pt", "102918"},
+                                                            {"es", "102916"},     {"tr", "102936"}, {"id", "102941"}, {"zh-Hant", "102915"},
+                                                            {"zh-Hans", "102914"}};
+    return keys.contains(code) ? lang(keys.at(code)) : code;
+}
 static std::string getModLangeage(const std::string& code) {
-    static const std::map<std::string, const char*> keys = {
-        {"fr", "102917"}, {"de", "102919"}, {"ru", "102920"}, {"ko", "102921"}, {"th", "102935"},      {"ja", "102928"},
-        {"pt", "102918"}, {"es", "102916"}, {"tr", "102936"}, {"id", "102941"}, {"zh-Hant", "102915"}, {"zh-Hans", "102914"}};
-    return lang(keys.contains(code) ? keys.at(code) : "102913");
+    const std::string name = languageInWords(code);
+    return name == code ? lang("102913") : name;
 }
 
 class MailDialogView : public PopupBaseView {

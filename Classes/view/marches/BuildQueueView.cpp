@@ -13,6 +13,7 @@ namespace {
 enum RowType { kOnTheWay = 5, kGathers = 14, kExplores = 15, kRallies = 17, kGathersInMine = 23 };
 bool rowStands(int type) { return isOneOf(type, {16, 18, 21}); }
 bool rowBuilds(int type) { return isOneOf(type, {19, 20, 22}); }
+std::string endOf(const MarchInfo& march) { return written::place(int(march.getEndPoint().x), int(march.getEndPoint().y)); }
 
 MarchInfo::Window workOf(const QueueInfo& queue, const MarchInfo& march) {
     if (isOneOf(queue.type, {kGathers, kGathersInMine})) return {march.gatherStart, march.getDigEndTime()};
@@ -56,7 +57,7 @@ private:
         if (!queue) return;
         if (march() && rowStands(m_type)) {
             m_bar->setScaleX(0);
-            return m_timeLabel->setString(fmt::format("{},{}", march()->getEndPoint().x, march()->getEndPoint().y));
+            return m_timeLabel->setString(endOf(*march()));
         }
         const auto [start, end] = march() ? workOf(*queue, *march()) : MarchInfo::Window();
         const double total = std::max(1., end - start), left = std::clamp(end - worldNow(), 0., total);
@@ -105,7 +106,7 @@ MarchProgress progressOfMarch(int qid) {
     const QueueInfo* queue = queues().getQueueInfoById(qid);
     const MarchInfo* march = queue ? ::world().getMarchInfo(queue->uuid) : nullptr;
     if (!march) return {};
-    if (rowStands(queue->type)) return {0, 0, fmt::format("{},{}", march->getEndPoint().x, march->getEndPoint().y)};
+    if (rowStands(queue->type)) return {0, 0, endOf(*march)};
     const auto [start, end] = workOf(*queue, *march);
     const double total = std::max(1., end - start), left = std::clamp(end - worldNow(), 0., total);
     return {int(std::llround(left / 1000)), float(1 - left / total)};

@@ -25,7 +25,7 @@ std::string knownTroops(const EnemyInfo& enemy) {
     if (enemy.totalTroops == 0) return lang("radar_too_weak");
     std::vector<std::string> parts;
     for (auto [id, count] : enemy.soldiers)
-        parts.push_back(fmt::format("{}×{}", CCCommonUtils::getNameById(std::to_string(id)), written::count(count)));
+        parts.push_back(fmt::format("{} {}", CCCommonUtils::getNameById(std::to_string(id)), written::times(count)));
     if (!enemy.heroId.empty()) parts.push_back(CCCommonUtils::getNameById(enemy.heroId) + " " + written::level(enemy.heroLevel));
     return fmt::format("{}\n{}", lang("radar_total", written::count(enemy.totalTroops)), fmt::join(parts, ",  "));
 }

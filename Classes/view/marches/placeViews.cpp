@@ -1,4 +1,5 @@
 // Places on the map: marking one, the list of the marked, and going to one by its numbers.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"
 #include "commands/marches/PlaceCommands.h"
@@ -19,7 +20,7 @@ public:
     bool init(const FavoriteTile& place, bool isNew) {
         if (!load("addFavorite")) return false;
         m_place = place, m_isNew = isNew;
-        m_location->setString(lang("108502", int(place.point.x), int(place.point.y)));
+        m_location->setString(written::place(int(place.point.x), int(place.point.y)));
         m_nameEdit->setMaxLength(15);
         m_nameEdit->setText(place.name);
         m_nameEdit->setPlaceHolder(m_place.name = m_nameEdit->getText());

@@ -1,6 +1,7 @@
 #include "offerParts.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/SmallWidgets.h"
+#include "Ext/utils/written.h"
 #include "controller/payment/PayController.h"
 #include "engine/base/convert.h"
 #include "records/core/EffectState.h"
@@ -56,7 +57,7 @@ void GoldExchangeMoreListCell::setData(const PackLine& line) {
         icon(inner, line.picture, 48);
     }
     m_nameLabel->setString(line.name.empty() ? rewardName(line.reward) : line.name);
-    m_numLabel->setString("x" + CC_CMDITOA(line.reward.count));
+    m_numLabel->setString(written::times(line.reward.count));
 }
 
 // --- selling

@@ -1,5 +1,6 @@
 // Achievements: the step of each series that the player is at.
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/utils/written.h"
 #include "achievements.h"
 #include "controller/quests/AchievementController.h"
 #include "controller/social/sharing.h"
@@ -49,7 +50,7 @@ private:
         const bool counts = isLong && done > kStars;
         m_starNode->setVisible(!counts);
         m_speStarNode->setVisible(counts);
-        m_speStarTTF->setString("X" + std::to_string(done));
+        m_speStarTTF->setString(written::times(done));
         const bool isComplete = m_step.state == AchievementInfo::kComplete;
         showStars(m_starNode, done + isComplete);
         Node* glow = m_starNode->getChildByTag(kStars);

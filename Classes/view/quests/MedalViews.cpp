@@ -1,5 +1,6 @@
 // Medals on their shelves: those of the player, who picks the one that he wears, or another lord's.
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/utils/written.h"
 #include "achievements.h"
 #include "controller/quests/AchievementController.h"
 #include "questStars.h"
@@ -22,7 +23,7 @@ public:
         const bool counts = m_medal.level > kStars;
         m_starNode->setVisible(!counts);
         m_speStarNode->setVisible(counts);
-        m_speStarTTF->setString("X" + std::to_string(m_medal.level));
+        m_speStarTTF->setString(written::times(m_medal.level));
         showStars(m_starNode, m_medal.owned ? m_medal.level : 0);
         showGlow(id);
     }

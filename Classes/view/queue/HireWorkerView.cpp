@@ -1,4 +1,5 @@
 #include "HireWorkerView.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
@@ -20,7 +21,7 @@ bool HireWorkerView::init(std::function<void()> onRent) {
     const auto& rules = FunBuildController::getInstance()->buildingBase;
     const int seconds = rules[FunBuildController::kRentSeconds];
     m_labWorkTime->setString(CC_ITOA(seconds > 0 ? (seconds + 3599) / 3600 : 48) + lang("105591"));  // what gold buys, else the card
-    m_labUseDiamondCost->setString(CC_ITOA(rules[FunBuildController::kRentPrice]));
+    m_labUseDiamondCost->setString(written::count(rules[FunBuildController::kRentPrice]));
     m_btnUseDiamond->setEnabled(seconds > 0);
     closeOutside(m_sprBG);
     m_observers.on("msg_refreash_tool_data", [this] { onUpdateInfo(); });

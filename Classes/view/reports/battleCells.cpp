@@ -1,3 +1,4 @@
+#include "Ext/utils/written.h"
 #include "battleCells.h"
 #include "reportRows.h"
 #include "engine/base/convert.h"
@@ -33,7 +34,7 @@ bool PlayerInfoCell_New::init(const MailInfo& mail, const ReportSide& side, cons
     showParty(m_picNode, side, 76);
     m_nameText->setString(side.name(mail) + kingdomSuffix(mail, *side.user));
     placeLink(m_posText, tileOf(side), mail.warServerId);
-    m_powerText->setString(lang("102163") + ": " + (side.powerLost ? CC_CMDITOA(-side.powerLost) : lang("105508")));
+    m_powerText->setString(written::titled(lang("102163"), side.powerLost ? CC_CMDITOA(-side.powerLost) : lang("105508")));
     const struct {
         CCLabelVQ *caption, *number;
         const char* key;

@@ -106,7 +106,7 @@ void SciencePopupView::showNeeds() {
     constexpr float kRowHeight = 55;
     const bool hasNeeds = m_mode == Mode::researchable || m_mode == Mode::locked;
     const ScienceNeeds before = std::exchange(m_needs, hasNeeds ? needsOf(science()) : ScienceNeeds());
-    m_inBtnGoldNum->setString(CC_ITOA(m_needs.instantGold));
+    m_inBtnGoldNum->setString(written::count(m_needs.instantGold));
     m_timeLabel->setString(CC_SECTOA(m_needs.seconds) +
                            (m_needs.scientistShare > 0 ? "  " + written::percentChange(-m_needs.scientistShare) : ""));
     if (m_needs.rows == before.rows) return;
@@ -160,7 +160,7 @@ void SciencePopupView::arrange() {
 void SciencePopupView::showTimeLeft() {
     m_timeLabel2->setString(CC_SECTOA(science().secondsLeft()));
     m_timeBar->setScaleX(science().shareDone());
-    m_inBtnGoldNum->setString(CC_ITOA(CCCommonUtils::getGoldByTime(science().secondsLeft())));
+    m_inBtnGoldNum->setString(written::count(CCCommonUtils::getGoldByTime(science().secondsLeft())));
 }
 
 // Sparks aren't clipped, so a row that is scrolled away has none.

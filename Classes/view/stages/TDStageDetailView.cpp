@@ -1,4 +1,5 @@
 // What a stage is, what it gives and what it takes; from here it is fought or swept.
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
@@ -41,7 +42,7 @@ private:
         const bool isHighEnough = isWon || buildings().getMainCityLv() >= m_stage.baseLevel;
         m_levelLabel->setString(lang("stage_level", m_stage.baseLevel));
         m_levelLabel->setColor(isHighEnough ? palette::bone : palette::red);
-        m_costLabel->setString(fmt::format("X{}", m_stage.energy));
+        m_costLabel->setString(written::times(m_stage.energy));
         m_costLabel->setColor(stages().hasEnergyFor(m_stage) ? palette::green : palette::red);
         m_strike->setVisible(isWon);
         m_strikeTen->setVisible(isWon);

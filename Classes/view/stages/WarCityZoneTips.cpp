@@ -1,4 +1,5 @@
 // What is said around the fights for the city's districts, and what soldiers bring back from them.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
@@ -6,6 +7,7 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/troops/ArmyController.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
@@ -110,7 +112,7 @@ public:
         const std::string id = std::to_string(lost.first);
         icon(m_icon, CCCommonUtils::getPropById(id, "icon") + "_small.png", 110);
         m_lvText->setString(CCCommonUtils::soldierLevel(toInt(CCCommonUtils::getPropById(id, "level"))));
-        m_numText->setString(fmt::format("X{}", lost.second));
+        m_numText->setString(written::times(lost.second));
     }
 
 private:
@@ -195,7 +197,7 @@ public:
         ControlButton* buttons[] = {m_gotoType1, m_gotoType2, m_gotoType3, m_gotoType4};
         for (int kind = 0; kind < 4; ++kind) {
             const bool stands = barracks(kind) > 0;
-            titles[kind]->setString(lang(names[kind]) + std::to_string(armies().getTotalFreeByType(kind + 1)));
+            titles[kind]->setString(lang(names[kind]) + written::count(armies().getTotalFreeByType(kind + 1)));
             buttons[kind]->setEnabled(stands);
             buttons[kind]->setTitleForState(lang(stands ? "170627" : "91000097"), ControlState::normal);
             buttons[kind]->setTitleForState(lang("91000097"), ControlState::disabled);

@@ -1,5 +1,6 @@
 // The district that is next: what stands in it, what it will bring, and the ways to free it.
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/stages/TDGameController.h"
@@ -53,7 +54,7 @@ public:
         if (zone) {
             m_titleText->setString(lang(zone->name));
             m_descText->setString(lang(zone->dialog));
-            m_effectiveVal->setString(std::to_string(buildings().zonePower));
+            m_effectiveVal->setString(written::count(buildings().zonePower));
         }
         const CityLand* ground = land();
         m_attackText->setString(lang(other ? "101270" : "115193"));

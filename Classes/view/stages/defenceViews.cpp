@@ -1,8 +1,10 @@
 // The city's defence: how a battle begins, what it paid, and how the city is repaired.
+#include "Ext/utils/written.h"
 #include "defence.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
@@ -183,7 +185,7 @@ private:
         CCCommonUtils::setButtonTitle(m_defBtn, isReady ? "" : CC_SECTOA((long long)left));
         m_fireLabel->setString(isReady ? lang("190996") : "");
         m_defLabel->setString(isReady ? std::to_string(kFreeRepair) : "");
-        m_fuFeiValue->setString(std::to_string(priceOfRepair(health())));
+        m_fuFeiValue->setString(written::count(priceOfRepair(health())));
         m_middleNode->setVisible(!isWhole);
         m_strengthNode->setVisible(!isWhole);
         m_fullbar->setVisible(isWhole);
@@ -191,7 +193,7 @@ private:
         m_defMsgLabel2->setString(isWhole ? "" : lang("190994"));
         m_fullTip->setString(isWhole ? lang("191000") : "");
         m_defbar->setScaleX(shareOf(health(), kCityHealth));
-        m_defbarLabel->setString(fmt::format("{}: {}/{}", lang("190992"), health(), kCityHealth));
+        m_defbarLabel->setString(written::titled(lang("190992"), fmt::format("{}/{}", health(), kCityHealth)));
     }
 
     void send(bool free) {

@@ -1,8 +1,10 @@
 // The travelling merchant: his special goods, four offers, and new ones each day or for gold.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/dailyReset.h"
+#include "Ext/utils/written.h"
 #include "commands/items/ItemCommands.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
@@ -173,7 +175,7 @@ bool MerchantView::init() {
 
 void MerchantView::onShown() {
     if (m_dayEnd != nextDailyReset()) getHotItems(false);
-    m_day.start([this](int left) { m_timeLeftText->setString(lang("102164") + ": " + CC_SECTOA(left)); },
+    m_day.start([this](int left) { m_timeLeftText->setString(written::titled(lang("102164"), CC_SECTOA(left))); },
                 data().changeTime(nextDailyReset()), [this] { onNewDay(); });
 }
 
@@ -207,7 +209,7 @@ void MerchantView::showOffer(bool turns) {
 void MerchantView::showRefreshPrice() {
     const int cost = toolBox().merchantGoldCost;
     m_btnRefresh->setTitleForState(cost > 0 ? "" : lang("115062"), ControlState::normal);
-    m_lblRefresh->setString(CC_ITOA(cost));
+    m_lblRefresh->setString(written::count(cost));
     for (Node* part : std::initializer_list<Node*>{m_lblRefresh, m_lblTitleRefresh, m_sprRefresh}) part->setVisible(cost > 0);
 }
 

@@ -4,6 +4,7 @@
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/utils/dailyReset.h"
+#include "Ext/utils/written.h"
 #include "commands/payment/PaymentCommands.h"
 #include "controller/payment/MonthCardController.h"
 #include "controller/payment/PayController.h"
@@ -36,11 +37,11 @@ constexpr Welfare welfares[] = {  // by type, from 1
 MonthCardInfo* monthCard() { return MonthCardController::getInstance()->getMonthCardInfo(kMonthCardId); }
 
 std::string welfareAmount(const MonthCardInfo& card, int type) {
-    if (type == kHeroExpWelfare) return "X" + CC_CMDITOA(card.getTotalExp());
+    if (type == kHeroExpWelfare) return written::times(card.getTotalExp());
     if (type == kSpeedUpWelfare) return lang("100926", CC_CMDITOA(card.getTotalTime()));
     long long sum = 0;
     for (const Reward& reward : rewardsOf(card.getReward(type))) sum += reward.count;
-    return "X" + CC_CMDITOA(sum);
+    return written::times(sum);
 }
 
 std::string welfareTip(const MonthCardInfo& card, int type) {
@@ -50,7 +51,7 @@ std::string welfareTip(const MonthCardInfo& card, int type) {
     Rewards rewards = rewardsOf(card.getReward(type));
     std::ranges::stable_sort(rewards, {}, [](const Reward& reward) { return toolOf(reward.id).orderNum; });
     for (const Reward& reward : rewards)
-        if (reward.isThing()) tip += "\n" + rewardName(reward) + " X" + CC_ITOA(reward.count);
+        if (reward.isThing()) tip += "\n" + rewardName(reward) + " " + written::times(reward.count);
     return tip;
 }
 }
@@ -164,7 +165,7 @@ void MonthCardMainView::updateCtrlText() {
 
 void MonthCardMainView::showClaim(const MonthCardInfo& card) {
     auto show = [this, claims = card.getCanTimes()](int left) {
-        setButtonText(claims > 0 ? lang("77004019") + " X" + CC_ITOA(claims) : lang("101285") + "  " + CC_SECTOA(left));
+        setButtonText(claims > 0 ? lang("77004019") + " " + written::times(claims) : lang("101285") + "  " + CC_SECTOA(left));
     };
     m_nextClaim.start(show, data().changeTime(nextDailyReset()), [this] { onNewDay(); });
 }

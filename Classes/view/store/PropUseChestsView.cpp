@@ -1,4 +1,5 @@
 // Opens chests in quantity, as far as their keys reach.
+#include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "storeKit.h"
@@ -97,7 +98,7 @@ public:
         if (!item.icon.empty())
             m_iconNode->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(item.icon + ".png", true), 52, true));
         m_nameLabel->setString(lang(item.nameKey));
-        m_numLabel->setString("X" + item.count);
+        m_numLabel->setString("x" + item.count);
         m_bg->setVisible(index % 2 == 0);
     }
 

@@ -1,6 +1,7 @@
 // The spend-and-get event: the points, the next tier's rewards, and all tiers; and its icon on the HUD.
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/utils/written.h"
 #include "controller/events/RepayController.h"
 #include "offerViews.h"
 #include "storeKit.h"
@@ -90,7 +91,7 @@ void RepayView::updateCurNode() {
 
 void RepayView::initPointNode() {
     const int points = repay().getNewPayPoint(), from = repay().tiers[nextTier() - 1].point, to = repay().tiers[nextTier()].point;
-    m_lblPointNum->setString(lang("133247") + ": " + CC_CMDITOA(points));
+    m_lblPointNum->setString(written::titled(lang("133247"), CC_CMDITOA(points)));
     m_before_text->setString(CC_CMDITOA(from));
     m_after_text->setString(CC_CMDITOA(to));
     m_progress->setScaleX(shareOf(points - from, std::max(to - from, 1)));

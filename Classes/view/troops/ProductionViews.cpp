@@ -224,7 +224,7 @@ private:
             const int left = secondsLeftOf(*queue);
             const std::string id = std::to_string(QueueController::getItemId(queue->key));
             const ArmyInfo* type = armies().getUnit(id);
-            m_nameText->setString(CCCommonUtils::getNameById(id) + (type && type->train > 0 ? " x" + written::count(type->train) : ""));
+            m_nameText->setString(CCCommonUtils::getNameById(id) + (type && type->train > 0 ? " " + written::times(type->train) : ""));
             m_timeText->setString(written::countdown(left));
             m_cdGoldTxt->setString(written::count(CCCommonUtils::getGoldByTime(left)));
             m_progrossBar->setScaleX(1 - std::min(1.f, float(left / std::max(1., queue->finishTime - queue->startTime))));

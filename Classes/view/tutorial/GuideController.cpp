@@ -1,6 +1,8 @@
 #include "GuideController.h"
 #include "Ext/CCCommonUtils.h"
+#include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "GuideView.h"
 #include "commands/Request.h"
 #include "commands/hud/HudCommands.h"
@@ -63,6 +65,7 @@ void GuideController::onEnter() {
         auto* text = dynamic_cast<String*>(what);
         checkUserAction(text ? text->str() : "");
     });
+    m_observers.onAny("popup_view_in", [this](Ref*) { standBack(); });
     m_tick.every(kTick, [this] { everyTenth(); });
 }
 
@@ -272,19 +275,21 @@ void GuideController::everyTenth() {
     if (isConnected) watchOpening();
 }
 
-static bool isUnderWindow(const Node* target) {  // it belongs to the city or the map, and a window is open
-    if (!PopupViewController::getInstance()->getCurrentPopupView()) return false;
-    const Node* scene = SceneController::getInstance()->getCurrentLayerByLevel(0);
-    while (target && target != scene) target = target->getParent();
-    return target;
+static bool isIn(const Node* node, const Node* whole) {
+    while (node && node != whole) node = node->getParent();
+    return node;
 }
 
-// A lost connection asks above everything, and what has opened over a target comes first, as when a request is refused.
+// A lost connection asks above everything, what has opened over a target comes first, and so does a question at any time, as when a
+// request is refused. The step goes on once it is answered.
 void GuideController::standBack() {
     if (!m_view) return;
+    PopupBaseView* top = PopupViewController::getInstance()->getCurrentPopupView();
     const bool isCutOff = !NetController::shared()->isConnected() || !data().loggedIn;
-    const bool isCovered = m_view->hole().size.width > 0 && (hasNewWindow() || isUnderWindow(m_target));
-    m_view->setVisible(!isCovered && (!isCutOff || !netHooks().isAsking()));
+    const bool isUnderWindow = top && m_target && isIn(m_target, SceneController::getInstance()->getCurrentLayerByLevel(0));
+    const bool isCovered = m_view->hole().size.width > 0 && (hasNewWindow() || isUnderWindow);
+    const bool isAsked = (dynamic_cast<YesNoDialog*>(top) || dynamic_cast<ConfirmDialogView*>(top)) && !isIn(m_target, top);
+    m_view->setVisible(!isCovered && !isAsked && (!isCutOff || !netHooks().isAsking()));
 }
 
 bool GuideController::hasNewWindow() const { return PopupViewController::getInstance()->getCurrentViewId() > m_windowBefore; }

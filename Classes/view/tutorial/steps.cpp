@@ -3,6 +3,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "GuideController.h"
 #include "GuideView.h"
+#include "controller/city/buildingJobs.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/battle/BattleManager.h"
 #include "controller/core/SceneController.h"
@@ -330,6 +331,8 @@ void GuideController::runCommonPart() {
         toast("guide_not_possible");
         return after(0, [this] { cannotBeDone(); });
     }
+    if (const std::string camp = of("job"); !camp.empty() && runningJob(toInt(camp)) == QUEUE_NONE)  // he has left before it began
+        return after(0, [this] { setGuide(""); });
     m_view = GuideView::create();
     SceneController::getInstance()->getCurrentLayerByLevel(8)->addChild(m_view);
 

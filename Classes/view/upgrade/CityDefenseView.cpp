@@ -1,4 +1,5 @@
 #include "CityDefenseView.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
@@ -38,7 +39,7 @@ void CityDefenseView::bindLayout(const Layout& layout) {
 bool CityDefenseView::init(int) {  // a city has one wall
     if (!load("CityDefenseView", {common(28)})) return false;
     ParticleController::burst(m_particalNode, "CityWall_light_", 3, {}, 0, false);
-    m_fuFeiValue->setString(CC_ITOA(priceOfPuttingOut()));
+    m_fuFeiValue->setString(written::count(priceOfPuttingOut()));
     m_tick.every(1, [this] { updateInfo(); });
     return true;
 }

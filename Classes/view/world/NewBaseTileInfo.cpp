@@ -1,4 +1,5 @@
 #include "NewBaseTileInfo.h"
+#include "Ext/utils/written.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/world/marchActions.h"
 #include "scene/world/MapTaps.h"
@@ -41,8 +42,7 @@ bool NewBaseTileInfo::init() {
         if (!m_orbs[position - 1].name) return false;
     }
     const bool abroad = !::world().isInSelfServer(m_tile.serverId) && !::world().isInGreatLaunchCenter();
-    m_tilePoint->setString(
-        fmt::format("{}X:{}, Y:{}", abroad ? fmt::format("K:{}, ", m_tile.serverId) : "", int(m_tile.point.x), int(m_tile.point.y)));
+    m_tilePoint->setString(written::place(int(m_tile.point.x), int(m_tile.point.y), abroad ? m_tile.serverId : 0));
     m_tilePoint->setMaxScaleXByWidth(190);
     setTitle("");
     showFavorite();
@@ -133,11 +133,11 @@ void NewBaseTileInfo::refuse(const std::string& text) {
     stayOpen();
 }
 
-TileButton NewBaseTileInfo::scoutButton(int position, bool isShielded) {
-    return {position, kScoutButton, [this, isShielded] {
+TileButton NewBaseTileInfo::scoutButton(int position) {
+    return {position, kScoutButton, [this] {
                 reportMapScreen("OthPCity_Scout");
                 if (m_tile.cross == 1) return refuse(lang("79000011"));
-                if (isShielded) return toast("108623");
+                if (isInProtect()) return toast("108623");
                 askPastOwnShield(holding(m_tile.objectIndex(), [](int index) {
                     if (const WorldCityInfo* tile = ::world().getWorldCityInfo(index)) openScout(*tile);
                 }));

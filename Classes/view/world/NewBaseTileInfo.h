@@ -44,6 +44,7 @@ public:
 protected:
     virtual void refreshView() = 0;
     virtual std::string favoriteName() const { return lang(m_tile.terrainName); }
+    virtual bool isInProtect() const { return false; }  // asked at the tap: a shield may end while the popup is open
 
     void setButtons(const std::vector<TileButton>& buttons);
     static std::vector<TileButton> linedUp(std::vector<TileButton> buttons);  // gives them positions by their number
@@ -56,7 +57,7 @@ protected:
     void withOwnerUid(const std::string& known, std::function<void(const std::string& uid)> act);
 
     // What several kinds of tile offer.
-    TileButton scoutButton(int position, bool isShielded = false);
+    TileButton scoutButton(int position);
     TileButton recallButton(int position);
     TileButton troopsButton(int position, TileButtonLook look = kTroopsButton);
     void noteWantToFight() const;

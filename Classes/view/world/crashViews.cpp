@@ -1,4 +1,5 @@
 // What covers the screen when the city has fallen, or seems to have.
+#include "Ext/utils/written.h"
 #include "controller/core/SceneController.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "controller/items/ToolController.h"
@@ -97,7 +98,7 @@ private:
         showOnWorldMap(index, ::world().getSelfServerId());
         if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
         const worldGrid::Tile tile = worldGrid::tileOf(index);
-        CCCommonUtils::flyHint("", "", lang("108877", "1", fmt::format("X:{} Y:{}", tile.x, tile.y)), 1);
+        CCCommonUtils::flyHint("", "", lang("108877", "1", written::place(tile.x, tile.y)), 1);
     }
 
     CCSafeObject<ControlButton> m_GreatLaunchCenterButton;

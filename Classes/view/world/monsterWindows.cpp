@@ -391,14 +391,18 @@ private:
     void addFlag(int number, int ahead, Vec2 place) {
         Node* flag = placeOn(m_bgContainer.get(), Node::create(), place, ahead == 0 ? 2 : 1);
         flag->setName(fmt::format("flag{}", number));
-        placeOn(flag,
+        Node* mark = placeOn(flag, Node::create(), {});
+        mark->setScale(0.7f);  // they stand close together
+        placeOn(mark,
                 CCLoadSprite::createSprite(fmt::format("NewWorldMonsterView_qi_{}.png", ahead < 0    ? "cheng"
                                                                                         : ahead == 0 ? "hong"
                                                                                                      : "hui")),
                 {12, 20});
-        placeOn(flag, CCLoadSprite::createSprite("NewWorldMonsterView_kuang.png"), {-18, 14})->setScale(0.56f);
-        placeOn(flag, mapLabel(CC_ITOA(number), 18, ahead < 0 ? palette::amber : palette::bone), {-18, 14});
-        if (ahead == 0) m_openFlagLabel = placeOn(flag, mapLabel("", 19, palette::amber), {0, -14});
+        placeOn(mark, CCLoadSprite::createSprite("NewWorldMonsterView_kuang.png"), {-18, 14})->setScale(0.56f);
+        placeOn(mark, mapLabel(CC_ITOA(number), 20, ahead < 0 ? palette::amber : palette::bone), {-18, 14});
+        if (ahead != 0) return;
+        addPlate(flag, "name_bg.png", {-50, 34, 100, 26});
+        m_openFlagLabel = placeOn(flag, mapLabel("", 19, palette::amber), {0, 47}, 1);
     }
 
     void onReturnClick() {
@@ -429,7 +433,7 @@ public:
         watch(tile);
         closeOutside(m_tileBg);
         m_name->setString(targetName());
-        m_tilePoint->setString(lang("108502", int(tile.point.x), int(tile.point.y)));
+        m_tilePoint->setString(written::place(int(tile.point.x), int(tile.point.y)));
         m_scoutTime->setString(lang("137425"));
         m_hideNode->setVisible(false);
         showReport();

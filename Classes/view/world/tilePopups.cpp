@@ -166,7 +166,7 @@ private:
     std::string favoriteName() const override { return nameWithTag(m_tile.ownerName, m_tile.allianceTag); }
     PlayerTileInfo owner() const { return findPlayerTile(m_tile.ownerName) ? *findPlayerTile(m_tile.ownerName) : PlayerTileInfo(); }
     bool isCamp() const { return m_tile.type == kCampTile; }
-    bool isInProtect() const { return !isCamp() && owner().protectEnd - worldNow() >= 1000; }
+    bool isInProtect() const override { return !isCamp() && owner().protectEnd - worldNow() >= 1000; }
 
     void requestDetail() {
         askDetail([this](const Dictionary& detail) {
@@ -248,7 +248,7 @@ private:
     std::vector<TileButton> enemyButtons() {
         std::vector<TileButton> buttons{
             profileButton(2), {3, kAttackButton, [this] { attack(); }}, {radarLevel() > 0 ? 1 : 4, kRallyButton, [this] { rally(); }}};
-        if (radarLevel() > 0) buttons.push_back(scoutButton(4, isInProtect()));
+        if (radarLevel() > 0) buttons.push_back(scoutButton(4));
         return withMissile(buttons);
     }
 
@@ -312,16 +312,17 @@ public:
 
 private:
     std::string favoriteName() const override { return nameWithTag(virtualName(m_tile.virtualPlayer), m_tile.virtualPlayer.allianceTag); }
+    bool isInProtect() const override { return data().vplayerProtect; }
     void refreshView() override {
         setTitle(favoriteName());
         std::vector<TileButton> buttons{{3, kAttackButton, [this] { attack(); }}};
-        if (radarLevel() >= 2) buttons.push_back(scoutButton(2, data().vplayerProtect));
+        if (radarLevel() >= 2) buttons.push_back(scoutButton(2));
         buttons.push_back({1, kProfileButton, [id = m_tile.virtualPlayer.id] { openVirtualProfile(id); }});
         setButtons(isAtHome(m_tile) ? buttons : std::vector<TileButton>());
     }
     void attack() {
         if (m_tile.cross == 1) return refuse(lang("79000011"));
-        if (data().vplayerProtect) return toast("108623");
+        if (isInProtect()) return toast("108623");
         noteWantToFight();
         askPastOwnShield(
             holding(m_tile.objectIndex(), [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); }));

@@ -53,7 +53,7 @@ public:
         addPlate(this, "ui_dengji_frame.png", {6, 6, 520, 46});
         addText(this, "m_memberName", {20, 29}, {.color = palette::amber, .max = 230})->setString(name);
         addText(this, "m_memberTotal", {kick ? 466.f : 512.f, 29}, {.anchor = 1, .max = 200})
-            ->setString(lang("108638") + ": " + written::count(total));
+            ->setString(written::titled(lang("108638"), written::count(total)));
         if (!kick) return;
         Sprite* cross = placeOn(this, CCLoadSprite::createSprite("panel_close_btn.png"), {498, 29});
         cross->setName("kick");
@@ -184,8 +184,9 @@ public:
         m_total = total;
         m_isGold = type == Reward::kGold;
         icon(m_icon, CCCommonUtils::getResourceIconByType(type), 44);
-        m_nameAndLevelText->setString(fmt::format("{} {} ({},{})", written::level(field.resource.level),
-                                                  CCCommonUtils::getResourceProductByType(type), int(field.point.x), int(field.point.y)));
+        m_nameAndLevelText->setString(fmt::format("{} {}  {}", written::level(field.resource.level),
+                                                  CCCommonUtils::getResourceProductByType(type),
+                                                  written::place(int(field.point.x), int(field.point.y))));
         m_capLabel->setString(lang("108870"));
         m_introText->setString(lang(m_isGold ? "108631" : "108629"));
         m_toolUseBtn->setVisible(!m_isGold);

@@ -10,6 +10,12 @@ end
 
 function ui.number(count) return L:getCMDLang(string.format("%d", count)) end
 function ui.timeLeft(finish) return L:getSECLang(math.max(0, finish - L:getWorldTime())) end
+function ui.span(seconds)  -- "8h", of full hours, minutes or days
+    for _, unit in ipairs{{86400, "105592"}, {3600, "105591"}, {60, "105590"}} do
+        if seconds >= unit[1] then return ui.number(math.floor(seconds / unit[1])) .. ui.text(unit[2]) end
+    end
+    return L:getSECLang(seconds)
+end
 function ui.decode(json) return cc.Json:decode(json) end
 
 function ui.split(text, separator)
@@ -76,7 +82,7 @@ end
 -- Speed-ups share a name and a picture: their time tells them apart.
 local function addSpeedUpTime(label, id)
     if L:getXMLData(id, "type") ~= "2" then return end
-    label:setString(ui.text(L:getXMLData(id, "name")) .. " " .. L:getSECLang(tonumber(L:getXMLData(id, "para"):match("%d+$"))))
+    label:setString(ui.text(L:getXMLData(id, "name")) .. " " .. ui.span(tonumber(L:getXMLData(id, "para"):match("%d+$"))))
 end
 
 -- What the pages of all offers have: name, gold, items and price.
