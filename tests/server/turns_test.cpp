@@ -312,6 +312,15 @@ TEST_CASE("turns: a new home has its neighbours once, and names are unique over 
     CHECK(home.newLord().name() == "Commander1002-2");
 }
 
+TEST_CASE("turns: the tutorial leads new players if the server shall, but nobody with a grown city") {
+    const PackagedData files;
+    for (const bool leads : {false, true}) {
+        Realm realm({.leadsNewPlayers = leads}, kStart);
+        CHECK(realm.create("phone", kStart)->section("_tutorial").getInt("isLed") == int(leads));
+        CHECK(realm.create("tablet", kStart, 12)->section("_tutorial").getInt("isLed") == 0);
+    }
+}
+
 TEST_CASE("turns: players' files of old are taken over once; a damaged one stays, and is told of") {
     Home home;
     Logged log;

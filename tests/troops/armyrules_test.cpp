@@ -218,6 +218,16 @@ TEST_CASE("the armed skill makes one timed batch take a second") {
     CHECK(secondsOf("army.add", "107000") == 754);
 }
 
+TEST_CASE("only the tutorial's first batch is trained in no time") {
+    Barracks city;
+    const auto secondsOf = [&](const char* id) {
+        return city.ask("army.add", fmt::format(R"({{"id": "{}", "num": 100, "isGuide": true}})", id)).getDouble("finish") / 1000 -
+               city.now;
+    };
+    CHECK(secondsOf("107100") == 3);
+    CHECK(secondsOf("107000") == 754);
+}
+
 TEST_CASE("eighty levels of refit raise every point to its top, each in its time") {
     Barracks city;
     addItem(city.lord, 200043, 100000);

@@ -1,5 +1,6 @@
 // Each lesson, played in a city that has what it is about.
 #include "newcomer.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "controller/research/ScienceController.h"
 #include "server/city/city.h"
 #include "server/marches/land.h"
@@ -190,6 +191,24 @@ TEST_CASE("the lesson of new barracks offers what they can make, whatever the ol
     openTraining(barracks);
     game.wait(1);
     CHECK(findGuideTarget("SO_train"));
+}
+
+TEST_CASE("whoever is refused twice may leave the lesson") {
+    constexpr const char* kBeside = "tap 20,600; wait .5";
+    Game game({.level = 4});
+    game.logInAgain();
+    game.play("close; wait .5; guide 4073300");
+    for (int i = 0; i < 10 && step() != "4073400"; ++i) game.play("guide follow; wait .3");
+    game.wait(1);
+    game.play(kBeside);
+    for (int tries = 0; tries < 2; ++tries) {
+        CHECK(step() == "4073400");
+        game.refuse("army.add");
+        game.play("tap m_trainBtn; wait 1");
+        if (dynamic_cast<YesNoDialog*>(topWindow())) game.play("tap m_btnOk; wait .5");
+    }
+    game.play(kBeside);
+    CHECK(step().empty());
 }
 
 TEST_CASE("the lesson's horde pays once, whatever army is named") {

@@ -3,6 +3,7 @@
 #include "controller/city/cityShorthands.h"
 #include "records/stages/StageState.h"
 #include "server/city/city.h"
+#include "tests/logged.h"
 #include "view/tutorial/guideTips.h"
 
 TEST_CASE("from the comic to the first reward by what each step asks") {
@@ -49,6 +50,17 @@ TEST_CASE("a step that can't be done locks nobody in") {
     CHECK(step() != "6700000");
     for (int i = 0; i < 100 && !guide().isInTutorial(); ++i) game.wait(0.5);
     CHECK(guide().isInTutorial());  // the opening goes on by itself
+}
+
+TEST_CASE("saved at a step that no longer exists, the opening begins anew") {
+    Newcomer game;
+    const std::string uid = data().playerInfo->uid;
+    settings().setBoolForKey(uid + "firstTimeEnterGuideWorld", true);
+    settings().setStringForKey(uid + "guideStep", "12345");
+    Logged log(LogLevel::warn);
+    game.play("server guide on; login; wait 1");
+    CHECK(step().starts_with("500001"));
+    CHECK(std::ranges::any_of(log.take(), [](auto& line) { return line.find("12345 no longer exists") != line.npos; }));
 }
 
 TEST_CASE("a grown city is left alone, and gets tips") {

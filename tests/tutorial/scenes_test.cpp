@@ -334,6 +334,8 @@ TEST_CASE("the tip leads to where its building can stand") {
     CHECK(!guideTips::bounces(stage));
     CHECK(guide().getWillBuildItemId() == wanted);
     CHECK(guide().getWillBuildItemId() == 0);  // once
+    openGuideTip(9);                           // which lacks a science
+    game.play("wait 1; tap m_goBtn; until ScienceView 3");
 }
 
 TEST_CASE("the tip's icon is gone after the last stage") {
@@ -410,6 +412,16 @@ TEST_CASE("with all marches out, the question leads to the science that brings m
     for (int i = 0; i < 5 && world().getCurrentMarchCount() < world().getMaxMarchCount(); ++i) game.play("server station camp; wait 1");
     game.play("open WildMonsterPopUp; wait 1; tap m_btn; until YesNoDialog; wait 1; tap m_btnCancel; until ScienceView; wait 2");
     CHECK(game.find(CCCommonUtils::getNameById("731000")));
+}
+
+TEST_CASE("without an Institute that question leads to where it can be built") {
+    Game game({.level = 6, .prepare = [](server::Player& player) { tearDown(player, {buildingTypes::kResearch}); }});
+    goTo(game, kWorld);
+    world().showMarchAlert(1);
+    game.play("until YesNoDialog; wait 1; tap m_btnCancel; wait 1");
+    CHECK(game.find(lang("108866")));
+    for (int i = 0; i < 20 && sceneId() != kCity; ++i) game.wait(0.5);
+    CHECK(sceneId() == kCity);
 }
 
 TEST_CASE("a player whose phone has forgotten everything lands in a whole city") {

@@ -145,7 +145,7 @@ public:
         setTitleName(lang("105000"));
         refreshView();
         askTroubles();
-        if (m_isOwn && offersRenaming() && renameStage() == 3) {  // the tutorial leads here
+        if (m_isOwn && data().playerInfo->chNameCount == 0 && renameStage() == 3) {  // the tutorial or the help page leads here
             renameStage() = 4;
             ParticleController::burst(m_nameChange, "UIGlow_", 3, {22, 22}, 0, false);
         }

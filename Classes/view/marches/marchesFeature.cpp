@@ -1,6 +1,9 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
 #include "controller/Features.h"
+#include "controller/city/cityShorthands.h"
+#include "controller/core/SceneController.h"
 #include "controller/marches/WorldController.h"
+#include "controller/research/ScienceController.h"
 #include "marches.h"
 #include "scene/marches/battleEffects.h"
 #include "scene/world/MapMarches.h"
@@ -32,7 +35,12 @@ struct MarchNewsWatch : Ref {
         const Dictionary& params = *static_cast<Dictionary*>(posted);
         openFirstKill(params.getString("mId"), rewardsOf(params.getArray("killReward")));
     }
-    void onResearchWanted(Ref* science) { goToScience(static_cast<Integer*>(science)->getValue()); }
+    void onResearchWanted(Ref* science) {
+        const FunBuildInfo* institute = buildings().getFunbuildById(ScienceController::instituteId());
+        if (institute && institute->state == buildingState::idle) return goToScience(static_cast<Integer*>(science)->getValue());
+        if (!institute) SceneController::getInstance()->gotoScene(1);  // where it can be built
+        toast(institute ? "121988" : "108866");
+    }
     void onVipLesson(Ref*) { openVip(true); }
     void onFavoriteAdded(Ref*) {
         if (UIComponent* hud = UIComponent::getInstance()) hud->setFavoriteIconVisible(true);

@@ -327,8 +327,10 @@ void GuideController::watchOpening() {
     m_silentTicks = 0;
     std::string scene = settings().getStringForKey(ownKey("guideStep"));
     if (!isOn(scene)) scene = kFirstScene;
-    if (scene == m_restarted || m_failed.contains(scene)) scene = nextScene(scene);
-    m_restarted = scene;
+    if (scene == std::exchange(m_restarted, scene) || m_failed.contains(scene)) {
+        scene = nextScene(scene);
+        m_restarted.clear();
+    }
     if (scene.empty()) return endOpening();
     logInfo("the tutorial goes on with {}", scene);
     setGuide(scene);

@@ -150,8 +150,16 @@ bool GuideView::onTouchBegan(Touch* touch, Event*) {
     if (!isVisible()) return false;
     if (m_holdsAll) return true;
     if (!m_cover || (m_hole.size.width <= 0 && guide().hasNewWindow())) return false;
-    if (m_hole.size.width > 0 && m_hole.containsPoint(convertToNodeSpace(touch->getLocation()))) return false;
+    if (m_hole.size.width > 0 && m_hole.containsPoint(convertToNodeSpace(touch->getLocation()))) {
+        ++m_tries;
+        return false;
+    }
     if (m_passes) return false;
+    constexpr int kEnough = 2;  // what he shall do is refused, or costs more than he has: he may leave the lesson
+    if (m_tries >= kEnough && !GuideController::needGuide()) {
+        guide().after(0, [] { guide().setGuide(""); });
+        return false;
+    }
     if (m_touchesToTap > 0 && ++m_touches == m_touchesToTap) tapHole(touch->getID() + 1);
     return true;
 }

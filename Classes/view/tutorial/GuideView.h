@@ -55,7 +55,7 @@ private:
     CCSafeObject<ArrowAni> m_arrow;
     Rect m_hole;
     bool m_holdsAll = false, m_passes = false, m_burns = false, m_isClear = false;
-    int m_touches = 0, m_touchesToTap = 0;
+    int m_touches = 0, m_touchesToTap = 0, m_tries = 0;  // beside the hole, and in it
     struct {
         Vec2 point;
         float from = 1, to = 1;

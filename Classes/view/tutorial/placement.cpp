@@ -138,12 +138,13 @@ void GuideController::pointAt(const Rect& rect) {
 // --- the cover
 
 void GuideController::place() {
-    if (!m_target || !m_target->getParent() || !m_view) return;
+    if (!m_target || !m_view) return;
     const std::string key = area();
     if (isOnLand(key)) {
-        m_target = findGuideTarget(key);
+        m_target = findGuideTarget(key);  // the map may have drawn its tile anew
         if (!m_target) return cannotBeDone();
     }
+    if (!m_target->getParent()) return next();  // gone meanwhile
     m_view->hold(false);
     m_windowBefore = PopupViewController::getInstance()->getCurrentViewId();
     const Rect rect = targetRect();
