@@ -19,6 +19,7 @@
 #include "tests/javaMachine.h"
 #include "tests/logged.h"
 #include "tests/wireData.h"
+#include <atomic>
 #include <filesystem>
 
 namespace {
@@ -136,15 +137,15 @@ TEST_CASE("the library works inside a Java machine") {
     }
     {
         INFO("Java runs work on its own thread, however often it hands the number back");
-        int runs = 0;
+        std::atomic<int> runs = 0;
         CCSafeObject<Listener> listener = CCSafeObject<Listener>::adopt(new Listener);
         CCSafeNotificationCenter::getInstance()->addObserver(listener.get(), &Listener::hear, "msg_native_on_pause_in_app");
         runOnBackThread([&] { runs += !isMainThread(); });
-        CHECK(runs == 1);
+        CHECK(runs.load() == 1);
         drainMainQueue();
         CHECK(listener->onMain);
         runOnGLThread([&] { runs += 10; });
-        CHECK(runs == 11);
+        CHECK(runs.load() == 11);
         g_isInLoadingScene = true;
         CHECK(machine.call("org/orlix/lib/OrlixRenderer", "isLoading", "()Z"));
         g_isInLoadingScene = false;
