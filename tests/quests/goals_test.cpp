@@ -131,7 +131,7 @@ TEST_CASE("another lord's profile leads to his medals") {
     Game game({.level = 12});
     openProfile(game.addLord("Anna", 12).uid);
     game.play("until GeneralsPopupViewNew 2; wait .5; tap door 200539; until MedalNewView 2; wait 1");
-    CHECK(game.find("X7"));
+    CHECK(game.find("x7"));
 }
 
 TEST_CASE("a step of a series gives way only to one that can be seen") {

@@ -607,7 +607,7 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
         row->setTouchNode(host, key);
         row->setCreateBuildInfo(415000, 29);
         row->setReopen(403000006, key);
-        row->setPosition(30, 300);
+        row->setPosition(30, 1010);  // no building is behind its button
         host->setContentSize({640, 1136});
         host->addChild(row, 1, 1);
         return row;
