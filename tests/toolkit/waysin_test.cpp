@@ -105,7 +105,9 @@ TEST_CASE("taps from the city lead to each window") {
             game.play("close; wait .8");
             const std::string way = std::string(start) + taps;
             if (start == kEvents) tapEventIcon(game, "TheActivity");
-            CHECK_MESSAGE(game.attempt(way + "; until " + window + " 3"), std::string(window), " by ", way);
+            const auto leadsThere = [&] { return game.attempt(way + "; until " + window + " 3"); };
+            // The first tap on a building may take what waits above it.
+            CHECK_MESSAGE((leadsThere() || leadsThere()), std::string(window), " by ", way);
         }
     }
 }
