@@ -154,7 +154,8 @@ TEST_CASE("what a failed request took comes back, though the question about it f
     const auto build = [] { buildings().startOpenFunBuild(413000, kEmptySite); };
     const auto upgrade = [] { buildings().startUpFunBuild(kFarm); };
     for (const bool isLost : {false, true})
-        for (const auto& [request, send] : {std::pair<const char*, std::function<void()>>("build.create", build), {"build.upgrade", upgrade}}) {
+        for (const auto& [request, send] :
+             {std::pair<const char*, std::function<void()>>("build.create", build), {"build.upgrade", upgrade}}) {
             INFO(std::string(request), isLost ? " and then all is lost" : " and then all is refused");
             Game game(farmCity());
             const int wood = data().resourceInfo.wood;
