@@ -116,6 +116,7 @@ void measureWindows() {
     std::vector<std::pair<double, std::string>> first, later;
     Census before;
     for (auto* times : {&first, &later, &later}) {
+        goHome();  // a fixture may have led out into the world
         if (times == &later && later.empty()) before = Census();
         std::string fixture;
         for (const WindowRow* row : rows) {
