@@ -145,8 +145,8 @@ private:
     void jump() {
         const auto& rows = features::windows();
         const WindowRow* row = rows[size_t(below(rows.size()))];
-        constexpr std::string_view ends[] = {"AnnouncementView", "BanPlayerPopUpView",
-                                             "ChangeServeView"};  // of the game, whatever is tapped
+        constexpr std::string_view ends[] = {"AnnouncementView", "BanPlayerPopUpView", "ChangeServeView",
+                                             "KoreaPermitPopUPView"};  // of the game, whatever is tapped; the last wants an agreement
         if (std::ranges::count(ends, row->name) || *row->fixture || SceneController::getInstance()->currentSceneId != kCity ||
             !m_left.insert(row->name).second)
             return;
@@ -164,7 +164,7 @@ private:
                 const std::string where = window() ? classOf(window()) : "no window";
                 FAIL("the back key doesn't lead home from scene ", SceneController::getInstance()->currentSceneId, ", ", where);
             }
-            play("key back; wait 0.7");
+            play(m_game.find("m_returnMapBtn") ? "tap m_returnMapBtn; wait 0.7" : "key back; wait 0.7");  // a battle is left by its pause
         }
         CHECK(SceneController::getInstance()->currentSceneId == kCity);
         for (int keys = 0; keys < 3 && isAskedToQuit(); ++keys) play("key back; wait 0.7");  // while it slides in, the key does nothing
