@@ -70,8 +70,7 @@ void Director::drawScene() {
     if (m_backend) m_renderer.finish(*m_backend);
     if (m_time - m_releaseTime < 1) return;
     m_releaseTime = m_time;
-    constexpr size_t kRoom = 192 << 20;  // a grown city and its windows fit: what is opened again isn't read again
-    TextureCache::getInstance().releaseUnseen(float(m_time), kRoom);
+    TextureCache::getInstance().releaseUnseen(float(m_time));
 }
 
 void Director::mainLoop(double seconds, bool draw) {
