@@ -18,6 +18,7 @@
 #include <csignal>
 #include <fstream>
 #include <iostream>
+#include <malloc.h>
 #include <sstream>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -165,6 +166,7 @@ void measureMemory(Options options) {
         sleep(3);
         options.connect = std::exchange(options.listen, "127.0.0.1");
         options.pictures = true;
+        mallopt(M_MMAP_THRESHOLD, 1 << 20);  // as the program does
         host = new Host(options, *makeApplication());
         const auto tell = [](const char* place) {
             std::printf("memory %s: %ld MB, of that %zu of pictures, %ld of program files\n", place, statusOf("VmRSS:"),

@@ -168,7 +168,8 @@ void TextureCache::releaseUnseen(float now, size_t room) {
     }
     std::ranges::sort(unseen, {}, &Texture::lastDrawn);
     for (Texture* texture : unseen) {
-        if (held <= room) return;
+        const bool mayComeAgain = now - texture->lastDrawn <= patience;  // of a window that has just closed
+        if (held <= (mayComeAgain ? room + room / 2 : room)) return;
         held -= texture->bytes();
         texture->letGo();
     }
