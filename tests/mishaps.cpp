@@ -3,6 +3,8 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "server/stateFile.h"
+#include "server/stock.h"
 #include "test.h"
 
 namespace {
@@ -60,6 +62,13 @@ void strike(Game& game, const char* request, const std::string& commands, const 
     strike(game, request, [&] { game.play(commands); }, check);
 }
 
+// All that it asks for: what follows a request under its name (the new list of missions) asks for something else.
+static std::string wordsOf(const CCSafeObject<Dictionary>& params) {
+    const CCSafeObject<Dictionary> plain = server::copyOf(*params);
+    plain->removeObjectForKey("cmdBaseTime");
+    return server::writeState(*plain);
+}
+
 void strike(Game& game, const char* request, const std::function<void()>& send, const std::function<void()>& check) {
     for (const bool isLost : {false, true}) {
         INFO(std::string(request), std::string(isLost ? " is lost" : " is refused"));
@@ -67,7 +76,9 @@ void strike(Game& game, const char* request, const std::function<void()>& send, 
         const size_t before = game.sent(request).size();
         game.answer(request, isLost ? nullptr : server::refusal(kRefusal));
         send();
-        REQUIRE(game.sent(request).size() > before);
+        const auto sent = std::span(game.sent(request)).subspan(before);
+        REQUIRE(!sent.empty());
+        CHECK_MESSAGE(std::ranges::count(sent, wordsOf(sent[0]), wordsOf) == 1, "sent twice: ", wordsOf(sent[0]));
         settle(game, mishap);
         if (check) check();
     }

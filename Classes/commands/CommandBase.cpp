@@ -4,6 +4,7 @@
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/core/GameController.h"
 #include "controller/net/NetController.h"
 #include "controller/net/netHooks.h"
@@ -99,6 +100,8 @@ void CommandBase::callFail(Ref* result) {
     undo();
     run(m_fail, result);
     for (auto& failure : std::exchange(m_failures, {})) failure();
+    // It may have been done, with only its answer lost. After a lost connection the login tells everything.
+    if (isLost && GlobalData::shared()->loggedIn) FunBuildController::getInstance()->confirmStock();
 }
 
 void CommandBase::endSpinner() {

@@ -363,7 +363,12 @@ static Dictionary* raise(Call& call, Dictionary& building) {
         begin(*queue, call.now, seconds, job);
         reply = queueInfo(player, *queue);
     }
+    // Clients have taken the price already, and may since have heard an amount from before it.
+    Array* items = Array::create();
+    for (auto [item, count] : price.items) items->addObject(addItem(player, item, 0));
     reply->set("remainGold", goldOf(player));
+    reply->setObject(amounts(player), "resource");
+    reply->setObject(items, "items");
     return reply;
 }
 

@@ -62,10 +62,12 @@ TEST_CASE("alliance mishaps: taking over, and a Governor's appointment and gift"
         game.play("open AllianceInfoMembersView; wait 1; " + former + "tap takeOver; wait 1; tap m_btnOk; wait 1; close");
         game.play("open ManagerKingdomView; wait 1; tap office:216001; wait 1; " + former + "tap m_btnOk; wait 2");
         game.play("tap office:216102; wait 1; " + former + "tap m_btnOk; wait 1");
+        game.play("close; open ManagerKingdomView; wait 1; tap office:216000; wait 1; " + former + "tap m_btnOk; wait 2");
     };
     replayWithMishaps(start, story, [](Game& game, const Mishap& mishap) {
         checkSameAlliance(game, mishap);
         if (mishap.request == "al.leader.replace") CHECK((ownAlliance().rank == 2 && game.find("takeOver")));
-        if (mishap.request == "kingdom.king.exec" || mishap.request == "Send.King.Present") CHECK(game.find("AllianceInviteView"));
+        for (const char* request : {"kingdom.king.exec", "kingdom.king.choose", "Send.King.Present"})
+            if (mishap.request == request) CHECK(game.find("AllianceInviteView"));
     });
 }

@@ -302,7 +302,10 @@ TEST_CASE("alliance: the picker invites, and a member is invited to move") {
     game.as(ben, "al.acceptinvite", fmt::format(R"({{"mailId": "{}"}})", server::mailsOf(ben.uid).back()->uid));
 
     openAllGroups();
-    game.play(std::string("wait 1; ") + kToMembers + "; tap lord:Ben; wait 1; tap move; wait 1; tap m_btnOk; wait 1");
+    const std::string call = fmt::format("close; wait 1; {}; tap lord:Ben; wait 1; tap move; wait 1; tap m_btnOk; wait 1", kToMembers);
+    const size_t mails = server::mailsOf(ben.uid).size();
+    strike(game, "al.invite.move", call, [&] { CHECK(server::mailsOf(ben.uid).size() == mails); });
+    game.play(call);
     const server::StoredMail& mail = *server::mailsOf(ben.uid).back();
     REQUIRE(mail.type == mailType::moveInvitation);
     ben.section("user").set("gold", 5000);

@@ -6,6 +6,7 @@
 #include "pack.h"
 #include "server/allianceservices/allianceservices.h"
 #include "tests/cityPlay.h"
+#include "tests/mishaps.h"
 
 namespace {
 constexpr int kStone = 200460;
@@ -23,6 +24,22 @@ TEST_CASE("the resource station's tiles are placed from the map") {
     const worldGrid::Tile station = game.put("territory 16005 3 1");
     game.tapAt(station);
     game.play("tap fields; until QJAddResLayer 2; wait 1; find field:3");
+
+    game.play("server territory stones 300");
+    const auto openStock = [&] {
+        game.tapAt(station);
+        game.play("tap fields; until QJAddResLayer 2; wait 1");
+    };
+    const auto place = [&] {
+        openStock();
+        game.tapIn("field:3", "m_btn");
+        game.play("until QJResTileAddView 5; wait 1; tap m_confirmBtn; wait 2");
+    };
+    const int& stones = alliances().getAllianceItemInfo("26001")->count;
+    strike(game, "alliance.build.resource", place, [&] { CHECK(stones == 300); });
+    place();
+    openStock();
+    CHECK(stones == 280);
 }
 
 TEST_CASE("what a territory gives is read in its window and counts for each member; its new name is read everywhere") {
@@ -44,7 +61,9 @@ TEST_CASE("what a territory gives is read in its window and counts for each memb
 
     game.logInAgain();
     game.enter();
-    game.play("open UpdateAllianceInfoView.territories; wait 1; tap m_inputRank1; type Wolfden\\n; wait .5; tap m_rankBtn; wait 1");
+    game.play("open UpdateAllianceInfoView.territories; wait 1; tap m_inputRank1; type Wolfden\\n; wait .5");
+    strike(game, "al.territoryname.set", "tap m_rankBtn; wait 1", [] { CHECK(ownAlliance().territories.at(1).second != "Wolfden"); });
+    game.play("tap m_rankBtn; wait 1");
     game.openInfo(hall);
     CHECK(game.text("m_nameLabel").find("Wolfden") != std::string::npos);
     game.tapAt(hall);

@@ -402,6 +402,17 @@ TEST_CASE("chat: no refused or lost request leaves a spinner or loses a text") {
     });
 }
 
+TEST_CASE("chat: the moderators' desk outlives a refusal and a lost answer") {
+    const Game::Start start{.level = 12, .neighbours = true};
+    const MishapStory stories[] = {
+        {start, "server gm 4; wait 1; open MODView; wait 1", "tap m_rewardBtn; wait 1"},
+        {start, "server gm 4; server lord Ben; wait 1; open MODManagerPopUpView; wait 1; tap m_nameBox; type Ben\\n; wait .5",
+         "tap m_searchBtn; wait 1; tap m_assignmentBtn; wait 1; tap m_tab1; wait 1"},
+        {start, "open MODContactView; wait 1", "tap m_contactBtn; wait 1"},
+    };
+    replayWithMishaps(stories);
+}
+
 TEST_CASE("chat: odd lines do no harm") {
     Game game;
     game.play("tap m_chatBG; wait 1");

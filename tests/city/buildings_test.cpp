@@ -9,6 +9,7 @@
 #include "records/stages/StageState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "server/city/city.h"
+#include "tests/sameLord.h"
 #include "tests/wireData.h"
 
 using namespace buildingState;
@@ -146,6 +147,38 @@ TEST_CASE("when only the answer was lost, the client finds out what the server d
         loseAnswer(game, each.request, each.send);
         checkAgreesWithServer(game);
     }
+}
+
+TEST_CASE("what a failed request took comes back, though the question about it fails as well") {
+    const FarmTime time(3000);
+    const auto build = [] { buildings().startOpenFunBuild(413000, kEmptySite); };
+    const auto upgrade = [] { buildings().startUpFunBuild(kFarm); };
+    for (const bool isLost : {false, true})
+        for (const auto& [request, send] :
+             {std::pair<const char*, std::function<void()>>("build.create", build), {"build.upgrade", upgrade}}) {
+            INFO(std::string(request), isLost ? " and then all is lost" : " and then all is refused");
+            Game game(farmCity());
+            const int wood = data().resourceInfo.wood;
+            for (const char* failing : {request, "build.info"}) game.answer(failing, isLost ? nullptr : server::refusal("E100085"));
+            send();
+            CHECK(data().resourceInfo.wood < wood);
+            game.skip(isLost ? 2 * kTimeOut : 8);
+            CHECK(data().resourceInfo.wood == wood);
+            CHECK(game.sent("build.info").size() == 2);
+        }
+}
+
+TEST_CASE("an amount from before a purchase, heard after it, doesn't stay") {
+    const FarmTime time(3000);
+    const ServerRule needs(415006, "item", "200200;2");
+    Game game(farmCity([](server::Player& player) { setItems(player, kFiveMinutes, 5); }));
+    game.skip(600);
+    buildings().startGetFunBuildProduct(kWell);  // its answer tells the wood
+    buildings().getDataFromServer();             // and this one all that there is
+    REQUIRE(buildings().startUpFunBuild(kFarm));
+    game.wait(1);
+    CHECK(held(kFiveMinutes) == 3);
+    checkSameStock(game);
 }
 
 TEST_CASE("of two requests under way, only the refused one is undone") {

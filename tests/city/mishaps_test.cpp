@@ -1,6 +1,7 @@
 // What a player does in his city, with each request refused and lost.
 #include "controller/city/FunBuildController.h"
 #include "server/city/city.h"
+#include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 #include "tests/test.h"
 
@@ -12,10 +13,29 @@ TEST_CASE("building, upgrading, hurrying and moving outlive a refusal and a lost
         {{}, "", "tap site34; until BuildListView 2; wait 1; tap m_upBtn; until BuildUpgradeView 2; wait 1; tap m_upBtn; wait 1"},
         {kCanGrow, "open BuildUpgradeView2; wait .5", "tap m_instantBtn; wait .5; tap m_btnOk; wait 2"},
         {kCanGrow, kUpgrading, "tap m_useBtn; wait .5; key back; wait 2"},
+        {{.level = 8}, "tap 460000011; until FunBuildBtnsView 2; wait 1", "tap m_btn3; wait 1"},  // the diner serves
     };
     replayWithMishaps(stories);
     replayWithMishaps({.level = 8}, [](Game& game) {
         FunBuildController::getInstance()->OpenMoveBuild();
         game.play("wait 1; tap 404000007; wait 1; tap 423000010; until MoveBuildView 2; wait .5; tap m_okBtn; wait 2");
     });
+}
+
+TEST_CASE("what was won or bought is there, though only the server knows of it") {
+    const struct {
+        const char *request, *before, *taps;
+    } rows[] = {
+        {"online.reward", "open TimeExchangeView; wait 1", "tap m_rwdBtn"},
+        {"hospital.cd", "open BuildingHospitalPopUpView; wait 1", "tap m_instantBtn"},
+        {"user.pray", "open SacrificePopUpView; wait 2", "tap m_okBtn"},
+    };
+    Game game({.level = 12});
+    game.jump(15 * 60);
+    for (auto& row : rows) {
+        INFO(std::string(row.request));
+        game.play(std::string("close; wait 1; ") + row.before);
+        loseAnswer(game, row.request, [&] { game.play(row.taps); });
+        checkSameStock(game);
+    }
 }

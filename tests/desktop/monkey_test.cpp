@@ -174,8 +174,10 @@ private:
         if (!m_walk.jumpsAbout) compareStock();
     }
 
-    // The game goes on after a new login, to find what else there is.
+    // What a lost request took comes back when it is given up, and the question about it may be lost as well. The game goes on after a new
+    // login, to find what else there is.
     void compareStock() {
+        for (int tries = 0; m_walk.hasBadLine && tries < 5 && !stockDifferences(m_game).empty(); ++tries) play("wait 40");
         const auto differences = stockDifferences(m_game);
         for (const std::string& difference : differences) tell(fmt::format("{}, since the step after \"{}\"", difference, m_same));
         if (!differences.empty()) play("login");

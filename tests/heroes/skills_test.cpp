@@ -87,6 +87,12 @@ TEST_CASE("one hero a building and one building a hero; a post survives a restar
     CHECK(game.sent("building.appointhero").size() >= 1);
     CHECK(server::postedHero(game.player(), server::kWall) == 240033);
     CHECK(heroIn(server::kWall) == 240033);
+
+    game.play("close; open StationedView; until StationedView 2; wait .6");
+    const char* recall = "tap m_select_btn; wait .5";
+    strike(game, "building.cancelappointhero", recall, [] { CHECK(heroIn(server::kWall) == 240033); });
+    game.play(recall);
+    CHECK((heroIn(server::kWall) == 0 && server::postedHero(game.player(), server::kWall) == 0));
 }
 
 TEST_CASE("a hero's skill raises what is shown and charged alike for half an hour, and ends by itself") {

@@ -135,7 +135,9 @@ TEST_CASE("the hot sale charges its own price, for five of each of six items") {
     const ToolInfo& item = tools().getToolInfoById(hot[0]);
     const int before = held(hot[0]), price = item.hotPrice;
     CHECK(price < item.price);
-    for (int count : {4, 2}) tools().buyHotTool(hot[0], count, nullptr, price), game.wait(.5);
+    const auto buy = [&](int count) { tools().buyHotTool(hot[0], count, nullptr, price), game.wait(.5); };
+    strike(game, "hot.item.buy", [&] { buy(1); }, [&] { CHECK(std::pair(held(hot[0]), item.hotNum) == std::pair(before, 5)); });
+    for (int count : {4, 2}) buy(count);
     CHECK(std::tuple(held(hot[0]), gold(), item.hotNum) == std::tuple(before + 4, 90000 - 4 * price, 1));
     checkSameStock(game);
 }

@@ -75,6 +75,19 @@ TEST_CASE("an invitation stays open when the answer fails") {
     });
 }
 
+TEST_CASE("an invitation that is declined stays open until the leader has heard of it") {
+    Game game;
+    server::Player& ben = game.addLord("Ben");
+    found(game, ben);
+    game.as(ben, "al.invite", R"({"playerId": ")" + game.player().uid + "\"}");
+    game.wait(.5);
+    openNewest(game, mailType::invitation);
+    const MailInfo& invitation = *heldOf(mailType::invitation)[0];
+    strike(game, "al.refuseinvite", "tap m_refuseAllianceBtn; wait 1", [&] { CHECK(invitation.deal == 0); });
+    game.play("tap m_refuseAllianceBtn; wait 1");
+    CHECK(invitation.deal != 0);
+}
+
 TEST_CASE("the leader accepts an application from the second page, refuses a post and writes to all") {
     Game game;
     server::Player &ben = game.addLord("Ben"), &cleo = game.addLord("Cleo");

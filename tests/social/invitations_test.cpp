@@ -74,7 +74,9 @@ TEST_CASE("a friend's request is accepted, once for ever, and pays at the headqu
     openInvitations();
     game.play("until InviteForGiftView 2; wait 1; tap m_giftBtn; wait 1.5");
     CHECK(says(game, "Bruno Keller"));
-    game.play("tap m_acceptBtn; until YesNoDialog 1; wait .5; tap m_btnOk; wait 2");
+    const char* accept = "tap m_acceptBtn; until YesNoDialog 1; wait .5; tap m_btnOk; wait 2";
+    strike(game, "invite.fbId.accept", accept, [&] { CHECK(game.player().state->getString("_inviter").empty()); });
+    game.play(accept);
     CHECK(game.player().state->getString("_inviter") == anna.uid);
     CHECK(errorOf(game.as(game.player(), "invite.fbId.accept", with("fbId", "fb70003"))) == "105044");
     game.play("close; wait 1");

@@ -67,10 +67,14 @@ TEST_CASE("the card's badge is switched off by a touch outside its window, for o
     CHECK(isOnScreen(partOf(game, "welfare6", "m_select")));
     buyPackage(game, "9007");
     REQUIRE(game.player().section("user").getInt("brand") == 1);
-    openMonthCardBrand(true);
-    game.play("wait .5; tap m_switch2; wait .2");
-    CHECK(game.player().section("user").getInt("brand") == 1);
-    game.play("tap 10,10; wait 1");
+    const auto switchOff = [&] {
+        openMonthCardBrand(true);
+        game.play("wait .5; tap m_switch2; wait .2");
+        CHECK(game.player().section("user").getInt("brand") == 1);
+        game.play("tap 10,10; wait 1");
+    };
+    strike(game, "change.user.bb", switchOff, [] { CHECK(data().playerInfo->getMonthCardBrand() == 1); });
+    switchOff();
     CHECK(topWindow() == "");
     CHECK(std::pair(game.player().section("user").getInt("brand"), game.player().section("user").getInt("bubble")) == std::pair(0, 1));
     CHECK(data().playerInfo->getMonthCardBrand() == 0);

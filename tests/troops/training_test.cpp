@@ -293,11 +293,12 @@ TEST_CASE("a raised skill shows in the barracks, the unit's window and its group
 
 TEST_CASE("with each request refused or lost, nothing is spent or counted twice, and the window works on") {
     const struct {
-        const char *commands, *again;
+        const char *commands, *again, *sends = nullptr;  // the tap that must work afterwards, and what it sends
     } stories[] = {
         {"open ProductionSoldiersView; wait 0.6; tap m_trainBtn; wait 0.5; tap m_clearCDBtn; wait 2", "m_infoBtn"},
         {"open ProductionFortView; wait 0.6; tap m_immediateBtn; wait 2", "m_infoBtn"},
-        {"open BuildingHospitalPopUpView; wait 0.6; tap m_healthBtn; wait 0.5", "m_healthBtn"},
+        {"open BuildingHospitalPopUpView; wait 0.6; tap m_healthBtn; wait 0.5", "m_healthBtn", "hospital.cure"},
+        {"open BuildingHospitalPopUpView; wait 0.6; tap m_instantBtn; wait 0.5", "m_instantBtn", "hospital.cd"},
         {"open TransformSoldiersView; wait 0.6; tap m_trainBtn; wait 0.5", "m_button2"},
     };
     for (auto& story : stories)
@@ -309,9 +310,9 @@ TEST_CASE("with each request refused or lost, nothing is spent or counted twice,
             if (offersReload) game.play("key back; wait 0.5");
             CHECK(game.sent(mishap.request).size() == 1);
             checkSameCounts(game);
-            const size_t sent = game.sent("hospital.cure").size();
+            const size_t sent = story.sends ? game.sent(story.sends).size() : 0;
             game.play(fmt::format("tap {}; wait 1", story.again));
-            if (story.again == std::string("m_healthBtn")) CHECK(game.sent("hospital.cure").size() == sent + 1);
+            if (story.sends) CHECK(game.sent(story.sends).size() == sent + 1);
             else CHECK(!game.find("m_trainBtn") != (story.again == std::string("m_button2")));
         });
 }

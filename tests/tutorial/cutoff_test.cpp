@@ -34,7 +34,7 @@ TEST_CASE("with each request refused once, or lost once, the opening reaches its
         Newcomer game;
         game.begin();
         game.goToCity();
-        std::set<std::string> struck{"time.heartbeat.check", "stat.tt", "build.info"};  // the last asks what came of one that failed
+        std::set<std::string> struck{"time.heartbeat.check", "stat.tt"};
         game.onRequest = [&](const std::string& request) {
             if (struck.insert(request).second) game.answer(request, isLost ? nullptr : server::refusal("E100085"));
         };

@@ -97,7 +97,7 @@ struct FirstHour : Newcomer {
 
 TEST_CASE("each request of the first hour is refused once and lost once, and the chapters can still be finished") {
     FirstHour game;
-    std::map<std::string, int> struck{{"time.heartbeat.check", 2}, {"stat.tt", 2}, {"build.info", 2}};  // the last asks what came of others
+    std::map<std::string, int> struck{{"time.heartbeat.check", 2}, {"stat.tt", 2}};
     game.onRequest = [&](const std::string& request) {
         const int before = struck[request]++;
         if (before == 0) game.refuse(request);

@@ -3,6 +3,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/LocalController.h"
+#include "controller/Features.h"
 #include "controller/quests/QuestController.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
@@ -793,4 +794,15 @@ TEST_CASE("a newcomer builds a farm, raises the headquarters, collects, and come
     CHECK(data().resourceInfo.food == doctest::Approx(collected).epsilon(0.001));
     CHECK(data().playerInfo->gold == 500);
     CHECK(QueueController::getInstance()->getQueueNumByType(queueTypes::kBuilding) == 0);
+}
+
+TEST_CASE("the samples of a newcomer's upgrade windows show buildings that he has") {
+    Game game;
+    Logged log(LogLevel::warn);
+    for (const WindowRow* row : features::windows()) {
+        if (!std::string_view(row->name).starts_with("BuildUpgradeView")) continue;
+        INFO(std::string(row->name));
+        if (row->open()) game.play("wait .5; close; wait .5");
+        for (const std::string& line : log.take()) FAIL_CHECK(line);
+    }
 }

@@ -16,10 +16,7 @@ static Dictionary* aboutItem(int itemId) {
     return check;
 }
 
-void ToolCommand::undo() {
-    postNotification("msg_remove_tool_wait");
-    if (!getRecieve()) FunBuildController::getInstance()->getDataFromServer();  // it may have been done, with only its answer lost
-}
+void ToolCommand::undo() { postNotification("msg_remove_tool_wait"); }
 
 CommandBase* ToolCommand::sent() {
     autoreleased(this)->send();

@@ -136,6 +136,7 @@ void WorldMarchCommand::undo() {
     marchTroops().cancelSavedBattle();
     world().addStamina(m_stamina);
     changeFood(m_food);
+    if (m_food) FunBuildController::getInstance()->confirmStock();  // an amount that was told since may hold it already
     if (m_breaksShield) data().playerInfo->protectEndTime = m_shieldEnd;
     if (HeroInfo* hero = ownHero(std::to_string(m_heroId)); hero && m_tookHero) hero->setHeroState(HERO_FREE);
 }

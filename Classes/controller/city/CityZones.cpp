@@ -192,10 +192,7 @@ bool FunBuildController::startOpenTile(int bigTileId, int gold) {
     request->putParam("pos", bigTileId);
     request->putParam("gold", int(gold > 0));
     request->answered = [bigTileId](const Dictionary& params) { getInstance()->endOpenTile(params, bigTileId); };
-    request->refused = [] {  // the true amounts
-        getInstance()->m_needRefresh = true;
-        getInstance()->getDataFromServer();
-    };
+    request->refused = [] { getInstance()->getDataFromServer(); };  // the true amounts
     request->send();
     askAgain();
     return true;

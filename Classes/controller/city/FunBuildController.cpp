@@ -223,6 +223,7 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
     Array* buildings = init ? init->getArray("building") : nullptr;
     if (!buildings) return GameController::getInstance()->removeWaitInterface();
     ++m_loads;
+    m_needRefresh = false;
     const FunBuildInfo* main = getFunbuildById(buildingIds::kMain);
     const int levelBefore = main ? main->level : INT_MAX;  // at the first login, nothing has risen
     readField(init, true);

@@ -94,7 +94,7 @@ public:
 
     // --- data from the server
     void retDataFromServer(const Dictionary* init);
-    void getDataFromServer();  // "build.info"
+    void getDataFromServer();  // "build.info": gold, resources and items, and the buildings in doubt
     void retSetData(const Dictionary& params);
     void resetBuildHeroDate(const Dictionary& params);
     void pushBuildQueue(const Dictionary& next);  // what a building will be
@@ -116,6 +116,7 @@ public:
     void endDestroyBuild(const Dictionary& params, int id);
     void workRefused(const BuildingUndo& undo);
     void confirmLater(int id);  // what is known of it may be wrong: ask
+    void confirmStock();        // the same of what the player has, unless it is being asked for
 
     // --- moving
     void OpenMoveBuild();
@@ -213,9 +214,10 @@ private:
     FunBuildInfo* firstOf(const std::function<bool(const FunBuildInfo&)>& fits) const;
     static bool canPay(const FunBuildInfo& costs, int gold);  // else the player is told why not
     static void deduct(const FunBuildInfo& costs);
+    static void readStock(const Dictionary& params);  // resources and items, where a reply tells them
     static int startTimer(const Dictionary& params, int id);
     static FunBuildInfo* finishAtOnce(const Dictionary& params, int id, int state);
-    void askAgain();  // while what is known may be wrong
+    void askAgain(float = 0);  // while what is known may be wrong
     void reactToMainLevel(int level);
 
     std::map<int, std::string> m_positionBuildings;

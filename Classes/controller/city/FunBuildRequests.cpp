@@ -16,6 +16,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
+#include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
 #include "records/data.h"
@@ -122,12 +123,15 @@ void FunBuildController::workRefused(const BuildingUndo& undo) {
 
 void FunBuildController::confirmLater(int id) {
     if (FunBuildInfo* record = getFunbuildById(id)) record->pendingConfirm = 1;
-    m_needRefresh = true;
     getDataFromServer();
 }
 
-void FunBuildController::askAgain() {
-    if (m_needRefresh) getDataFromServer();
+void FunBuildController::confirmStock() {
+    if (!m_needRefresh) getDataFromServer();
+}
+
+void FunBuildController::askAgain(float) {
+    if (m_needRefresh && data().loggedIn) getDataFromServer();
 }
 
 static CCSafeObject<Request> buildCommand(const char* name, const std::string& uuid, int gold, BuildingUndo undo) {
@@ -232,6 +236,7 @@ bool FunBuildController::startUpFunBuild(int id, int gold, bool payMissing) {
 // The work runs on the server's timer. Answers the building.
 int FunBuildController::startTimer(const Dictionary& params, int id) {
     setGold(params, "remainGold");
+    readStock(params);
     const std::string key = queues().addQueueInfo(params);
     if (!key.empty()) id = toInt(key);
     if (FunBuildInfo* record = buildings().getFunbuildById(id)) {
@@ -246,6 +251,7 @@ int FunBuildController::startTimer(const Dictionary& params, int id) {
 // Gold finished the work: the next tick of the city completes it.
 FunBuildInfo* FunBuildController::finishAtOnce(const Dictionary& params, int id, int state) {
     setGold(params, "remainGold");
+    readStock(params);
     buildings().pushBuildQueue(params);
     FunBuildInfo* record = buildings().getFunbuildById(id);
     if (!record) return nullptr;
@@ -416,12 +422,18 @@ void FunBuildController::endDestroyBuild(const Dictionary& params, int id) {
 
 // --- the truth after a failure
 
+void FunBuildController::readStock(const Dictionary& params) {
+    data().resourceInfo.setResourceData(params.getDictionary("resource"));
+    eachDictionary(params.getArray("items"), [](const Dictionary& item) { ToolController::getInstance()->correctCount(item); });
+}
+
+// Until it is answered: what a failed request took comes back by nothing else.
 void FunBuildController::getDataFromServer() {
+    constexpr float kPause = 5;
+    m_needRefresh = true;
     auto request = Request::make("build.info");
-    request->answered = [](const Dictionary& params) {
-        buildings().retSetData(params);
-        eachDictionary(params.getArray("items"), [](const Dictionary& item) { ToolController::getInstance()->correctCount(item); });
-    };
+    request->answered = [](const Dictionary& params) { buildings().retSetData(params); };
+    request->refused = [] { Scheduler::getInstance().schedule(getInstance(), &FunBuildController::askAgain, 0, 0, kPause); };
     request->silently()->send();
 }
 
@@ -447,7 +459,7 @@ static void followServer(FunBuildInfo& record) {
 void FunBuildController::retSetData(const Dictionary& params) {
     m_needRefresh = false;
     setGold(params, "gold");
-    if (Dictionary* amounts = params.getDictionary("resource")) data().resourceInfo.setResourceData(amounts);
+    readStock(params);
     Array* list = params.getArray("building");
     if (!list) return GameController::getInstance()->removeWaitInterface();
 

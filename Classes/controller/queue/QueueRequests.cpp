@@ -54,7 +54,7 @@ void QueueController::speedUp(Request* request, int qid, bool finishAfter, CallF
             FunBuildInfo* record = buildings().getFunbuildById(toInt(before.key));
             if (record && record->hasTimer()) record->updateTime = queue->finishTime;
             buildings().confirmLater(toInt(before.key));  // without an answer it may have worked
-        }
+        } else buildings().getDataFromServer();           // an amount that was told since may hold already what is given back
         if (before.type == queueTypes::kResearch) ScienceController::getInstance()->confirm(getItemId(before.key));
         postNotification(kQueueTime);
         postNotification(kSpeedUpDone);

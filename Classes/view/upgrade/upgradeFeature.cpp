@@ -5,18 +5,24 @@
 #include "Ext/GUI/WindowKit.h"
 #include "UnlockViews.h"
 #include "controller/Features.h"
+#include "controller/city/FunBuildController.h"
 
-// The buildings are those of the sample city.
+// The buildings are those of the sample city; where the player has none of the type, nothing opens.
+template <class View, int type> static PopupBaseView* ofBuilding() {
+    const int id = FunBuildController::getInstance()->getMaxLvBuildByType(type);
+    return id ? asPanel(View::create(id)) : nullptr;
+}
+
 constexpr WindowRow upgradeWindows[] = {
     {"BuildListView", [] { return asPanel(BuildListView::create(29)); }},
-    {"BuildUpgradeView", [] { return asPanel(BuildUpgradeView::create(400000000)); }},
+    {"BuildUpgradeView", ofBuilding<BuildUpgradeView, 400000>},
     {"BuildUpgradeView.new", [] { return asPanel(BuildUpgradeView::create(415000, 29)); }},
-    {"BuildUpgradeView.panels", [] { return asPanel(BuildUpgradeView::create(461000055)); }},
-    {"BuildUpgradeView.rows", [] { return asPanel(BuildUpgradeView::create(404000007)); }},
-    {"BuildUpgradeView.unit", [] { return asPanel(BuildUpgradeView::create(423000010)); }},
-    {"BuildUpgradeView2", [] { return asPanel(BuildUpgradeView2::create(404000007)); }},
-    {"BuildUpgradeView2.unit", [] { return asPanel(BuildUpgradeView2::create(416000016)); }},
-    {"BuildUpgradeView2.words", [] { return asPanel(BuildUpgradeView2::create(428000053)); }},
+    {"BuildUpgradeView.panels", ofBuilding<BuildUpgradeView, 461000>},
+    {"BuildUpgradeView.rows", ofBuilding<BuildUpgradeView, 404000>},
+    {"BuildUpgradeView.unit", ofBuilding<BuildUpgradeView, 423000>},
+    {"BuildUpgradeView2", ofBuilding<BuildUpgradeView2, 404000>},
+    {"BuildUpgradeView2.unit", ofBuilding<BuildUpgradeView2, 416000>},
+    {"BuildUpgradeView2.words", ofBuilding<BuildUpgradeView2, 428000>},
     {"Show424000TipView", [] { return asDialog(Show424000TipView::create(424000)); }},
     {"Show424000TipView.land", [] { return asDialog(Show424000TipView::create(9994)); }},
     {"UpgradeUnlockDetailView", [] { return asDialog(UpgradeUnlockDetailView::create("403000", 0)); }},
