@@ -82,10 +82,10 @@ TEST_CASE("a game master's suggestion is kept, and his tools open no other lord'
 TEST_CASE("the relay is switched on and off again, and clearing data keeps a purchase that is under way") {
     Game game({.level = 5});
     for (const bool relay : {true, false}) {
-        game.play(
-            fmt::format("open LanguageNewSettingView; wait 0.6; tap choice:{}; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1; until "
-                        "DozizedoScene 10; wait 2",
-                        relay ? "relay" : "direct"));
+        data().functionOn3K7 = true;  // the server's switch
+        openSetting(game, 16);
+        game.play(fmt::format("tap choice:{}; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1; until DozizedoScene 10; wait 2",
+                              relay ? "relay" : "direct"));
         CHECK(data().agent == relay);
     }
     settings().setStringForKey("MUVPurchaseInfoList", "order-7");

@@ -51,6 +51,26 @@ TEST_CASE("a rally is started at an enemy's city, joined, thinned and called off
     CHECK(teamOf(game.player()).empty());
 }
 
+TEST_CASE("an ally's rally is joined from the war list, and his city leads back there while it gathers") {
+    Pack game;
+    const std::string rally =
+        fmt::format(R"({{"type": 4, "wtIndex": 2, "point": {}, "soldiers": {{"107000": 500}}}})", server::cityOf(game.rex).index);
+    REQUIRE(game.as(game.ben, "world.march", rally).getString("errorCode") == "");
+    game.openWars();
+    game.play(kOpenFirstRally);
+    game.press("Free place");
+    game.play("tap m_btnOk");  // his shield ends
+    game.marchOut();
+    game.arrive();
+    game.tapAt(server::cityOf(game.ben).tile());
+    CHECK(OnMap::buttons() == "aid profile reinforce war");
+    game.press("war");
+    game.play("until AllianceWarView 3; wait 1");
+    game.skip(900);
+    game.tapAt(server::cityOf(game.ben).tile());
+    CHECK(!OnMap::offers("war"));
+}
+
 TEST_CASE("an ally is helped from the war list: it tells who comes but not with what, and how much his Embassy takes") {
     Pack game;
     Dictionary* embassy = nullptr;

@@ -6,6 +6,7 @@
 #include "engine/host/java_bridge.h"
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
+#include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaHost.h"
 #include "Ext/net/JavaNet.h"
@@ -149,6 +150,14 @@ TEST_CASE("the library works inside a Java machine") {
         g_isInLoadingScene = true;
         CHECK(machine.call("org/orlix/lib/OrlixRenderer", "isLoading", "()Z"));
         g_isInLoadingScene = false;
+
+        listener->onMain = false;
+        CCSafeNotificationCenter::getInstance()->addObserver(listener.get(), &Listener::hear, "msg_native_on_resume_in_app");
+        machine.call("org/orlix/lib/OrlixRenderer", "nativeOnResumeInApp", "()V");
+        machine.call("org/orlix/lib/OrlixRenderer", "FBLikeResult", "(I)V", 2);
+        drainMainQueue();
+        CHECK(listener->onMain);
+        CHECK(g_nFBLikeResult == 2);
     }
     {
         INFO("what Java finds out lands in its own place");

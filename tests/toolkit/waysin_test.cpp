@@ -21,13 +21,15 @@ struct Ways {
 };
 const Ways all[] = {
     {{.level = 12, .neighbours = true},
-     "server item 200026 1; server item 208016 1; server item 200460 5",
+     "server item 200026 1; server item 208016 1; server item 200460 5; server item 200601 1; server mail 2 1",
      {
          {"ShieldUnlockPopUpView", kSettings, "tap setting:8"},
          {"MODContactView", kSettings, "tap setting:23"},
          {"IntroPopUpView", kSettings, "tap setting:23; wait 1; tap m_howToBtn"},
          {"ChangePicView", kBag, "tap item200026; wait 1; tap m_useBtn; wait 1; tap m_btnOk"},
          {"HongBaoUseView", kBag, "drag 320,250 320,800 .4; wait 1; tap item208016; wait 1; tap m_useBtn"},
+         {"ComposeView", kBag, "drag 320,150 320,950 .4; wait 1; tap item200601; wait 1; tap m_FuseBtn"},
+         {"MailSystemListPopUp", kCity, "tap m_mailBG; wait 1.5; tap Notices"},
 
          {"AllianceRankAttrView", kAlliance, "tap m_memberSpr; wait 1; tap m_helpBtn"},
          {"AllianceDonateRankView", kAlliance, "tap m_managerSpr; wait 1; tap entry:115823"},
@@ -78,16 +80,20 @@ const Ways all[] = {
      "server master on; server event 57011 start",
      {
          {"QJRolePropertyView", kProfile, "tap Attributes"},
+         {"TalentPopUpView", kProfile, "tap Talents"},
          {"StatisticsView", kProfile, "tap Battle record"},
          {"AchievementNewView", kProfile, "tap Achievements"},
          {"MonthCardBrandPopUp", kProfile, "tap m_monthCardBrandIcon"},
          {"SocialPopUpView", kSettings, "tap setting:7"},
+         {"SuggestionView", kSettings, "tap setting:11"},
          {"PointMallWebView", kSettings,
           "drag 320,300 320,800 .4; wait 1; tap setting:20; wait 1; tap Invited friends; wait 1; tap m_mallBtn"},
          {"ActivityChristmasView", kEvents, "tap event:57011"},
+         {"SnowBallWindow", kEvents, "tap event:57011; wait 1; tap m_openBtn"},
          {"FortInfoView", kCity, "tap 416000016; until FunBuildBtnsView 3; wait .6; tap m_btn3; wait 1.5; tap m_infoBtn"},
          {"SoldierShuXingTips", kCity, "tap 423000010; until FunBuildBtnsView 3; wait .6; tap m_btn4; wait 1.5; tap m_shuxing"},
          {"UseStrengthToolView", kCity, "tap 9990017; until TDStageSelectScene 5; wait 1.5; tap 606,1092"},
+         {"SkillTreeView", kCity, "tap m_gotoTree"},  // from there
      }},
     {{.level = 22},
      "wait 0",

@@ -78,7 +78,7 @@ void SacrificeOneCell::refresh() {
     m_clickText->setVisible(isFree);
     m_costNumText->setVisible(!isFree);
     m_goldSpr->setVisible(!isFree);
-    m_costNumText->setString(std::to_string(well.*m_wish->price));
+    m_costNumText->setString(CC_CMDITOA(well.*m_wish->price));
     CCCommonUtils::setSpriteGray(m_hintBG, !isOpen || !well.canPray());
 }
 

@@ -77,7 +77,7 @@ void registerPayment() {
     features::add(paymentWindowRows);
 
     paymentHooks().openRewards = openPurchaseRewards;
-    uiHooks().hasGoldStore = [] { return true; };
+    uiHooks().hasGoldStore = [] { return data().publishRegion != "common"; };
     uiHooks().openGoldStore = openGoldStore;
     utilHooks().pay = [](const std::string& id, const std::string& source) {
         PayController::getInstance()->callPayment(storeState().onSale(id), source);

@@ -225,9 +225,19 @@ private:
                 {3, kEnterButton, [] { reportMapScreen("PCity_Enter"), WorldMap::shown()->leaveWorld(); }}};
     }
 
+    // The player's troops wait there for a rally to set out.
+    bool hasRally() const {
+        return std::ranges::any_of(::world().marches, [city = m_tile.objectIndex()](const auto& entry) {
+            const MarchInfo& march = entry.second;
+            return march.isOwn() && isOneOf(march.method, {kRallyMarch, kJoinRallyMarch}) && march.state == kMarchStaying &&
+                   march.startTime > worldNow() && isOneOf(city, {march.startIndex, march.targetIndex});
+        });
+    }
+
     std::vector<TileButton> allyButtons() {
         std::vector<TileButton> buttons{profileButton(0, "108552")};
-        if (::world().ownMarchStayingAt(m_tile.objectIndex())) buttons.push_back(troopsButton(0, {9, "108741", "troops"}));
+        if (hasRally()) buttons.push_back({0, {17, "108739", "war"}, [] { openAllianceWar(); }});
+        if (!hasRally() && ::world().ownMarchStayingAt(m_tile.objectIndex())) buttons.push_back(troopsButton(0, {9, "108741", "troops"}));
         else buttons.push_back({0, kReinforceButton, [this] { reinforce(); }});
         buttons.push_back({0, kAidButton, [this] { sendGoods(); }});
         const int item = isInProtect() ? 0 : ToolController::getInstance()->getHaveItemByTypeId(36);
