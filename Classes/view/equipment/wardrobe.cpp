@@ -190,7 +190,6 @@ private:
     enum { kPieces, kMaterials };
     BIND_ALL(m_Btn1, m_Btn2, m_infoList);
     void refresh();
-    void addPieces(const Dictionary& suit);
     void addMaterials(const std::vector<int>& items);
     int m_opened = 0;
     std::string m_selected;
