@@ -23,6 +23,7 @@ static long residentKilobytes() {
 int main() {
     char folder[] = "/tmp/bench-network.XXXXXX";
     if (!mkdtemp(folder)) return 1;
+    FileUtils::getInstance().setRoots(SOURCE_DIR "/build/data/", std::string(folder) + "/");
     server::GameServer::Options options;
     options.players = folder;
     options.ports = {0};
