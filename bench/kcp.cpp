@@ -3,10 +3,9 @@
 #include "Classes/Ext/net/UDPSession.h"
 #include "Classes/Ext/net/Waker.h"
 #include "Classes/Ext/net/iclock.h"
+#include "measure.h"
 
-#include <algorithm>
 #include <atomic>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <dlfcn.h>
@@ -83,17 +82,9 @@ std::vector<uint8_t> makePayload() {
 const std::vector<uint8_t> payload = makePayload();
 
 // The median of several calls, milliseconds.
-template <class Work>
-double median(int times, Work work) {
+template <class Work> double median(int times, Work work) {
     work();
-    std::vector<double> took;
-    for (int i = 0; i < times; i++) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        took.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    std::sort(took.begin(), took.end());
-    return took[took.size() / 2];
+    return timeRounds(times, work).median * 1000;
 }
 
 std::unique_ptr<UDPSession> dial(const UDPListener& server) {

@@ -4,6 +4,7 @@
 //     fmt::print("the list opens in {:.2f} frames\n", framesOf([&] { openMailbox(), game.wait(kFrame); }));
 #include "engine/base/clock.h"
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <vector>
 

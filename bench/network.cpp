@@ -5,9 +5,9 @@
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
+#include "measure.h"
 #include "server/net/GameServer.h"
 #include "tests/wireData.h"
-#include <algorithm>
 #include <atomic>
 #include <cstdio>
 #include <fstream>
@@ -23,6 +23,7 @@ static long residentKilobytes() {
 int main() {
     char folder[] = "/tmp/bench-network.XXXXXX";
     if (!mkdtemp(folder)) return 1;
+    FileUtils::getInstance().setRoots(SOURCE_DIR "/build/data/", std::string(folder) + "/");
     server::GameServer::Options options;
     options.players = folder;
     options.ports = {0};
@@ -43,43 +44,38 @@ int main() {
 
     int answers = 0, connections = 0;
     SimpleNetController client(SimpleNetController::Transport::kcp, {[&](Dictionary*) { ++answers; }, [&] { ++connections; }, [] {}});
-    const auto until = [](const int& count, int wanted) {
-        const double start = gameClock::processorTime();
-        while (count < wanted && gameClock::processorTime() - start < 20) {
+    const auto until = [](const int& count, int wanted) {  // or until 20 seconds have gone
+        const double end = gameClock::processorTime() + 20;
+        while (count < wanted && gameClock::processorTime() < end) {
             drainMainQueue();
             AutoreleasePool::current().drain();
             std::this_thread::sleep_for(std::chrono::microseconds(50));
         }
-        return (gameClock::processorTime() - start) * 1000;
     };
     client.connect("127.0.0.1", server->port());
     until(connections, 1);
     client.login("", "", "MUV1", Dictionary::create());
     until(answers, 2);  // the login's and the init push
 
-    std::vector<double> times;
-    for (int i = 0; i < 200; ++i) {
+    const Rounds request = timeRounds(200, [&] {
         client.send("act.ls", nullptr);
-        times.push_back(until(answers, answers + 1));
-    }
-    std::sort(times.begin(), times.end());
-    printf("request and reply   %6.2f ms, one of a hundred %.2f ms\n", times[100], times[198]);
+        until(answers, answers + 1);
+    });
+    printf("request and reply   %6.2f ms, one of ten %.2f ms\n", request.median * 1000, request.slow * 1000);
 
-    times.clear();
-    for (int i = 0; i < 9; ++i) {
+    const Rounds init = timeRounds(9, [&] {
         pushInit = true;
-        times.push_back(until(answers, answers + 1));
-    }
-    std::sort(times.begin(), times.end());
-    printf("1 MB init message   %6.1f ms, up to 5 of them until the server looks\n", times[4]);
+        until(answers, answers + 1);
+    });
+    printf("1 MB init message   %6.1f ms, up to 5 of them until the server looks\n", init.median * 1000);
 
     const long before = residentKilobytes();
-    const int goal = answers + 10'000;
-    double total = 0;
-    while (answers < goal) {
-        for (int i = 0; i < 50; ++i) client.send("act.ls", nullptr);
-        total += until(answers, answers + 50);
-    }
+    const double total = millisecondsOf([&] {
+        for (int batch = 0; batch < 200; ++batch) {
+            for (int i = 0; i < 50; ++i) client.send("act.ls", nullptr);
+            until(answers, answers + 50);
+        }
+    });
     printf("10,000 requests     %6.0f ms, %ld kB more memory\n", total, residentKilobytes() - before);
     client.disconnect();
     stop = true;

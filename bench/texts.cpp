@@ -2,8 +2,8 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
-#include "engine/base/clock.h"
 #include "engine/base/contiguous_hash.h"
+#include "measure.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include <algorithm>
@@ -15,16 +15,9 @@
 
 static volatile size_t sink;
 
-// The best of several rounds, ours and theirs in turn.
-template <class Ours, class Theirs> static void compare(const char* name, Ours ours, Theirs theirs) {
-    double best[2] = {1e9, 1e9};
-    for (int round = 0; round < 15; ++round)
-        for (int side : {0, 1}) {
-            double start = gameClock::processorTime();
-            side ? theirs() : ours();
-            best[side] = std::min(best[side], gameClock::processorTime() - start);
-        }
-    printf("%-44s %.2f  (%.2f ms)\n", name, best[0] / best[1], best[0] * 1000);
+template <class Ours, class Theirs> static void race(const char* name, Ours ours, Theirs theirs) {
+    const auto [own, other] = compare(ours, theirs);
+    printf("%-44s %.2f  (%.2f ms)\n", name, own / other, own);
 }
 
 int main() {
@@ -50,24 +43,24 @@ int main() {
     auto table = [&]<class Theirs>(Theirs theirs, const std::string& name) {
         Ours ours;
         insert(ours), insert(theirs);
-        compare(("100,000 texts put in, " + name).c_str(),
-                [&] {
-                    Ours map;
-                    insert(map);
-                },
-                [&] {
-                    Theirs map;
-                    insert(map);
-                });
-        compare("    found", [&] { find(ours); }, [&] { find(theirs); });
-        compare("    walked in order", [&] { walk(ours); }, [&] { walk(theirs); });
+        race(("100,000 texts put in, " + name).c_str(),
+             [&] {
+                 Ours map;
+                 insert(map);
+             },
+             [&] {
+                 Theirs map;
+                 insert(map);
+             });
+        race("    found", [&] { find(ours); }, [&] { find(theirs); });
+        race("    walked in order", [&] { walk(ours); }, [&] { walk(theirs); });
     };
     table(tsl::ordered_map<std::string, std::string>(), "tsl::ordered_map");
     table(std::unordered_map<std::string, std::string>(), "std::unordered_map");
 
     std::string lines;
     for (int i = 0; i < 20000; ++i) lines += keys[i] + "=Reach level {0} to open the " + keys[i] + "\n";
-    compare(
+    race(
         "a text file of 20,000 lines, tsl::ordered_map", [&] { CCSafeObject<CCINIParser>::adopt(new CCINIParser())->parse(lines); },
         [&] {
             std::string copy = lines;
@@ -104,10 +97,10 @@ int main() {
         parser->parse(xml);
         return parser;
     };
-    compare("5 MB of configuration loaded, pugixml", [&] { load(); }, [&] { Index index(xml); });
+    race("5 MB of configuration loaded, pugixml", [&] { load(); }, [&] { Index index(xml); });
     auto ours = load();
     Index theirs(xml);
-    compare(
+    race(
         "100,000 attributes looked up, pugixml",
         [&] {
             size_t sum = 0;
@@ -130,8 +123,10 @@ int main() {
         effectState().statusEffectMap[effect] = {{5, effect, effect}, {5, effect, effect + 1}};
         effectState().stateEndTimeMap[effect] = -1;
     }
-    double start = gameClock::processorTime(), sum = 0;
-    for (int i = 0; i < 100000; ++i) sum += CCCommonUtils::getEffectValueByNum(i % 500);
+    double sum = 0;
+    const double frames = framesOf(100, [&] {
+        for (int i = 0; i < 1000; ++i) sum += CCCommonUtils::getEffectValueByNum(i % 500);
+    });
     sink = size_t(sum);
-    printf("1,000 bonuses take %.3f frames of 25 ms\n", (gameClock::processorTime() - start) / 100 / 0.025);
+    printf("1,000 bonuses take %.3f frames of 25 ms\n", frames);
 }

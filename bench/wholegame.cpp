@@ -18,6 +18,7 @@
 #include <csignal>
 #include <fstream>
 #include <iostream>
+#include <malloc.h>
 #include <sstream>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -110,12 +111,24 @@ void measureFrames() {
     }
 }
 
+// Milliseconds of the slowest frame; nothing when it has no window to show now.
+std::optional<double> openAndClose(const WindowRow& row) {
+    PopupBaseView* window = nullptr;
+    const double opening = millisecondsOf([&] { window = row.open(); });
+    if (!window) return {};
+    const double slowest = std::max(opening + frame(), frames(5).worst);
+    closeAllWindows();
+    play("wait 0.3\n");
+    return slowest;
+}
+
 void measureWindows() {
     std::vector<const WindowRow*> rows = features::windows();
     std::ranges::stable_sort(rows, {}, [](const WindowRow* row) { return std::string_view(row->fixture); });
     std::vector<std::pair<double, std::string>> first, later;
     Census before;
     for (auto* times : {&first, &later, &later}) {
+        goHome();  // a fixture may have led out into the world
         if (times == &later && later.empty()) before = Census();
         std::string fixture;
         for (const WindowRow* row : rows) {
@@ -124,12 +137,9 @@ void measureWindows() {
                 std::ranges::replace(lines, ';', '\n');
                 play(lines + "\nwait 0.5\nclose\nwait 0.5\n");
             }
-            PopupBaseView* window = nullptr;
-            const double opening = millisecondsOf([&] { window = row->open(); });
-            if (!window) continue;
-            times->emplace_back(std::max(opening + frame(), frames(5).worst) / 25, row->name);
-            closeAllWindows();
-            play("wait 0.3\n");
+            auto slowest = openAndClose(*row);
+            if (slowest && times == &later) slowest = openAndClose(*row);  // its sheets are there
+            if (slowest) times->emplace_back(*slowest / 25, row->name);
         }
     }
     for (auto& [times, what] : {std::pair(&first, "the first time (aim: 4)"), std::pair(&later, "later (aim: 1)")}) {
@@ -156,14 +166,18 @@ void measureMemory(Options options) {
         sleep(3);
         options.connect = std::exchange(options.listen, "127.0.0.1");
         options.pictures = true;
+        mallopt(M_MMAP_THRESHOLD, 1 << 20);  // as the program does
         host = new Host(options, *makeApplication());
         const auto tell = [](const char* place) {
             std::printf("memory %s: %ld MB, of that %zu of pictures, %ld of program files\n", place, statusOf("VmRSS:"),
                         TextureCache::getInstance().bytes() >> 20, statusOf("RssFile:"));
         };
-        play("until UIComponent 200\nwait 5\nclose\nwait 15\nwait 1\n");
+        play("until UIComponent 200\nwait 5\n");
+        closeAllWindows();
+        play("wait 15\nwait 1\n");
         tell("in the city (aim: 300)");
-        play("tap m_homeBG\nwait 20\nwait 1\n");
+        closeAllWindows();
+        play("wait 1\ntap m_homeBG\nuntil WorldMapView 60\nwait 20\nwait 1\n");
         tell("in the world");
         play("tap m_homeBG\nwait 5\n");
         for (const WindowRow* row : features::windows()) {
@@ -183,14 +197,17 @@ void measureMemory(Options options) {
 }
 
 void measureDay() {
-    goHome();
+    const auto pass = [](int hours) {
+        Director* director = Director::getInstance();
+        const double usual = director->getAnimationInterval();
+        director->setAnimationInterval(1);
+        for (int second = 0; second < hours * 3600; ++second) host->step(false);
+        director->setAnimationInterval(usual);
+        goHome();
+    };
+    pass(2);  // until each field has its sign that it can be harvested: these have timers
     const Census before;
-    Director* director = Director::getInstance();
-    const double usual = director->getAnimationInterval();
-    director->setAnimationInterval(1);
-    for (int second = 0; second < 24 * 3600; ++second) host->step(false);
-    director->setAnimationInterval(usual);
-    goHome();
+    pass(24);
     compare("a day", before);
 }
 }

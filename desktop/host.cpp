@@ -12,6 +12,7 @@
 #include "engine/scene/director.h"
 #include "java_network.h"
 #include "java_standin.h"
+#include "records/account/AccountStore.h"
 #include "server_hook.h"
 #include "sign_in.h"
 #include "social_network.h"
@@ -48,6 +49,17 @@ void setServices(const std::vector<std::string>& settings) {
         service::text(setting.substr(0, equals));  // warns of a name that doesn't exist
         service::set(setting.substr(0, equals), setting.substr(equals + 1));
     }
+}
+
+// Another server has neither the address nor the lord that this home keeps. It tells by the device who plays here.
+void forgetOtherServer(const std::string& server) {
+    UserDefault& settings = UserDefault::getInstance();
+    constexpr const char* kLast = "last_server";
+    const std::string last = settings.getStringForKey(kLast, Options().listen);
+    if (last == server) return;
+    AccountStore::clear();
+    settings.setStringForKey(kLast, server);
+    settings.flush();
 }
 
 std::string besideProgram() {
@@ -122,6 +134,7 @@ bool Host::openScreen(int width, int height) {
 
 bool Host::launch() {
     if (std::exchange(m_hasBegun, true)) return isLaunched();
+    forgetOtherServer(m_options.connect.empty() ? m_options.listen : m_options.connect);
     if (!m_options.connect.empty()) {
         useServer(m_options.connect);
     } else if (serverHook().start) {

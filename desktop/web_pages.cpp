@@ -17,8 +17,9 @@ namespace {
 constexpr const char* kSheetName = "webPage";
 
 std::string bareText(const std::string& html) {
-    std::string text = std::regex_replace(html, std::regex("<[^>]*>"), "");
-    for (auto [escaped, plain] : {std::pair{"&lt;", "<"}, {"&gt;", ">"}, {"&amp;", "&"}}) text = replaceAll(text, escaped, plain);
+    std::string text = std::regex_replace(html, std::regex("<title>[^<]*</title>|<[^>]*>"), "");
+    for (auto [escaped, plain] : {std::pair{"&lt;", "<"}, {"&gt;", ">"}, {"&quot;", "\""}, {"&amp;", "&"}})
+        text = replaceAll(text, escaped, plain);
     return text;
 }
 

@@ -86,8 +86,14 @@ ServerProcess::ServerProcess(const std::vector<std::string>& options) : GameProc
 
 // --- a player
 
-PlayerProcess::PlayerProcess(const std::string& name)
-    : GameProcess(name, {"--headless", "--connect", ServerProcess::address()}), m_name(name), m_idling([this] { idle(); }) {}
+static std::vector<std::string> playerOptions(const std::string& server) {
+    std::vector<std::string> options{"--headless"};
+    if (!server.empty()) options.insert(options.end(), {"--connect", server});
+    return options;
+}
+
+PlayerProcess::PlayerProcess(const std::string& name, const std::string& server)
+    : GameProcess(name, playerOptions(server)), m_name(name), m_idling([this] { idle(); }) {}
 
 PlayerProcess::~PlayerProcess() {
     std::unique_lock lock(m_mutex);

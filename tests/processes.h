@@ -27,7 +27,7 @@ public:
 
 class PlayerProcess : public GameProcess {
 public:
-    explicit PlayerProcess(const std::string& name);
+    explicit PlayerProcess(const std::string& name, const std::string& server = ServerProcess::address());  // "": he plays alone
     ~PlayerProcess();
     std::string play(const std::string& commands);   // between ";"; the last answer. One that fails ends the test.
     std::string tryOut(const std::string& command);  // one; its answer, which may be an error

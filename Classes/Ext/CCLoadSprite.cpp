@@ -10,7 +10,6 @@
 #include "engine/host/threads.h"
 #include "records/GlobalData.h"
 #include "records/core/PlayerInfo.h"
-#include <latch>
 
 ResourceUsedController* ResourceUsedController::getInstance() {
     static ResourceUsedController* instance = new ResourceUsedController;
@@ -68,9 +67,7 @@ void CCLoadSprite::doLoadResource(const std::string& path, bool counted) {
 
 void CCLoadSprite::doReleaseResource(const std::string& path, bool counted) {
     if (path.empty() || (counted && ResourceUsedController::getInstance()->releaseCount(path) > 0)) return;
-    SpriteFrameCache::getInstance().removeSpriteFramesFromFile(path);
-    TextureCache::getInstance().removeUnusedTextures();
-    runOnMainThread([] { TextureCache::getInstance().removeUnusedTextures(); });  // a window's sprites outlive its end by a moment
+    SpriteFrameCache::getInstance().removeSpriteFramesFromFile(path);  // the textures stay for a moment: it may be opened again
 }
 
 void CCLoadSprite::autoDoResource(const std::string& path, bool load) {
@@ -327,38 +324,16 @@ void CCLoadSprite::loadResourceBySceneId(int sceneId, Dictionary* details) {
     useScene(sceneId, details, true);
 }
 
-void CCLoadSprite::releaseResourceBySceneId(int sceneId, Dictionary* details) { useScene(sceneId, details, false); }
-
-// By all workers at once, while the caller waits.
-static Textures decodeTogether(const std::vector<std::string>& paths) {
-    std::vector<Textures> found(paths.size());
-    std::latch left(std::ptrdiff_t(paths.size()));
-    for (size_t i = 0; i < paths.size(); ++i)
-        runOnWorker([&, i] {
-            found[i] = texturesOf(paths[i]);
-            left.count_down();
-        });
-    left.wait();
-    Textures all;
-    for (Textures& each : found) std::ranges::copy(each, std::back_inserter(all));
-    return all;
+void CCLoadSprite::releaseResourceBySceneId(int sceneId, Dictionary* details) {
+    useScene(sceneId, details, false);
+    runOnMainThread([] { TextureCache::getInstance().removeUnusedTextures(); });  // the next scene needs the memory
 }
 
 void CCLoadSprite::loadCommonResource() {
-    const std::vector<std::string> sheets = {"Common/Common_0.plist",
-                                             "Common/Common_1.plist",
-                                             "Common/Common_2.plist",
-                                             "Common/Common_3.plist",
-                                             "Common/Common_1000.plist",
-                                             "General/General_100.plist",
-                                             "Science_Icon_Main/Science_Icon_Main.plist"};
-    const Textures decoded = decodeTogether(sheets);
-    for (const std::string& sheet : sheets) autoDoResource(sheet, true);
-    constexpr const char* format = "Common/Common_%d.plist";
-    constexpr int kLargePictures = 103;
-    // Or the first window that uses it takes it along.
-    ResourceUsedController::getInstance()->addRetainCount(sheetPath(format, kLargePictures));
-    doLoadResourceAsync(format, nullptr, kLargePictures);
+    for (const char* sheet :
+         {"Common/Common_0.plist", "Common/Common_1.plist", "Common/Common_2.plist", "Common/Common_3.plist", "Common/Common_103.plist",
+          "Common/Common_1000.plist", "General/General_100.plist", "Science_Icon_Main/Science_Icon_Main.plist"})
+        autoDoResource(sheet, true);
 }
 
 void CCLoadSprite::releaseCommonResourceForWorld() {

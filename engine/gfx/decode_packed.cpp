@@ -17,6 +17,16 @@ uint32_t bigEndian(const uint8_t* at, int bytes) {
 }
 }
 
+Picture packedSize(const std::string& path) {
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rb"), std::fclose);
+    uint8_t head[8];
+    if (!file || std::fread(head, 1, sizeof head, file.get()) != sizeof head || std::memcmp(head, "FPX1", 4) != 0) return nullptr;
+    auto pixels = std::make_shared<Pixels>();
+    pixels->width = int(littleEndian(&head[4], 2));
+    pixels->height = int(littleEndian(&head[6], 2));
+    return pixels->width > 0 && pixels->height > 0 ? pixels : nullptr;
+}
+
 Picture decodePacked(PictureData data) {
     constexpr size_t head = 16;
     if (data.size() < head) return nullptr;

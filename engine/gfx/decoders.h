@@ -9,6 +9,7 @@ using Picture = std::shared_ptr<Pixels>;
 Picture decodePng(PictureData data);
 Picture decodeJpeg(PictureData data);
 Picture decodePacked(PictureData data);         // our own, made by the data tools: premultiplied pixels in an LZ4 block
+Picture packedSize(const std::string& path);    // without its pixels; null for other kinds
 Picture decodeEtc1(PictureData data);           // ".pkm"
 Picture decodeCompressedPvr(PictureData data);  // ".pvr.ccz"
 
@@ -19,3 +20,6 @@ void premultiply(Pixels& pixels);
 
 constexpr size_t etc1Size(size_t width, size_t height) { return (width + 3) / 4 * ((height + 3) / 4) * 8; }
 Picture withoutEtc1(const Pixels& blocks);  // as RGBA, for graphics chips that don't read the blocks
+
+// Gives textures the pixels of their files, all at once.
+void fetchPixels(std::vector<Texture*> textures);

@@ -1,4 +1,5 @@
 #include "renderer.h"
+#include "decoders.h"
 #include <algorithm>
 
 void DrawList::clearAll() {
@@ -35,7 +36,13 @@ void Renderer::finish(DrawBackend& backend) {
     m_drawCalls =
         int(std::count_if(m_list.commands.begin(), m_list.commands.end(), [](auto& c) { return c.kind <= DrawCommand::triangles; }));
     m_list.vertices.resize(m_vertexCount);
-    for (const DrawCommand& command : m_list.commands) command.texture->lastDrawn = m_list.time;
+    std::vector<Texture*> missing;
+    for (const DrawCommand& command : m_list.commands) {
+        Texture* texture = command.texture;
+        texture->lastDrawn = m_list.time;
+        if (!texture->isHeld() && !texture->file.empty()) missing.push_back(texture);
+    }
+    if (!missing.empty()) fetchPixels(std::move(missing));
     backend.execute(m_list, m_window);
     m_list.commands.clear();  // lets go of the textures
     m_list.targets.clear();

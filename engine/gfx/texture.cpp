@@ -1,4 +1,5 @@
 #include "texture.h"
+#include "decoders.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
@@ -59,10 +60,23 @@ std::shared_ptr<Pixels> decodeFile(const std::string& path) {
     return pixels;
 }
 
+// Windows load whole sheets for a few pictures of them. So what the main thread asks for is only decoded when it is first drawn; workers
+// are asked to spare it that, and decode now.
 static Texture* textureOf(const std::string& path) {
-    Texture* texture = Texture::create(decodeFile(path));
+    const auto size = isMainThread() ? packedSize(path) : nullptr;
+    Texture* texture = Texture::create(size ? size : decodeFile(path));
     if (texture) texture->file = path;
+    if (size) texture->pixels = nullptr;
     return texture;
+}
+
+void fetchPixels(std::vector<Texture*> textures) {
+    std::ranges::sort(textures);
+    const auto repeated = std::ranges::unique(textures);
+    textures.erase(repeated.begin(), repeated.end());
+    std::vector<Picture> found(textures.size());
+    runTogether(textures.size(), [&](size_t i) { found[i] = decodeFile(textures[i]->file); });
+    for (size_t i = 0; i < textures.size(); ++i) textures[i]->pixels = found[i] ? found[i] : Texture::white()->pixels;
 }
 
 // Colour pictures without alpha have a twin beside them: "x.pkm" and "x_alpha.pkm".
@@ -113,9 +127,11 @@ void TextureCache::removeTexture(Texture* texture) {
     std::erase_if(m_textures, [texture](auto& entry) { return entry.second.get() == texture; });
 }
 
+static bool isUsed(const Texture& texture) { return texture.getReferenceCount() > 1; }
+
 void TextureCache::removeUnusedTextures() {
     std::lock_guard lock(m_mutex);
-    std::erase_if(m_textures, [](auto& entry) { return entry.second->getReferenceCount() == 1; });
+    std::erase_if(m_textures, [](auto& entry) { return !isUsed(*entry.second); });
 }
 
 size_t TextureCache::count() {
@@ -135,14 +151,25 @@ void TextureCache::releaseUnseen(float now, size_t room) {
     constexpr float patience = 10;
     std::lock_guard lock(m_mutex);
     std::vector<Texture*> unseen;
-    for (auto& [key, texture] : m_textures) {
+    size_t held = 0;
+    for (auto entry = m_textures.begin(); entry != m_textures.end();) {
+        Texture* texture = entry->second;
         if (texture->lastDrawn < 0) texture->lastDrawn = now;  // it has just come
-        if (texture->isHeld() && !texture->file.empty() && now - texture->lastDrawn > patience) unseen.push_back(texture);
+        const bool isForgotten = now - texture->lastDrawn > patience;
+        if (isForgotten && !isUsed(*texture)) {
+            entry = m_textures.erase(entry);
+            continue;
+        }
+        if (texture->isHeld()) {
+            held += texture->bytes();
+            if (!texture->file.empty() && (isForgotten || !isUsed(*texture))) unseen.push_back(texture);
+        }
+        ++entry;
     }
     std::ranges::sort(unseen, {}, &Texture::lastDrawn);
-    size_t held = bytes();
     for (Texture* texture : unseen) {
-        if (held <= room) return;
+        const bool mayComeAgain = now - texture->lastDrawn <= patience;  // of a window that has just closed
+        if (held <= (mayComeAgain ? room + room / 2 : room)) return;
         held -= texture->bytes();
         texture->letGo();
     }

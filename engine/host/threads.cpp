@@ -2,10 +2,13 @@
 #include "engine/base/ref.h"
 #include <condition_variable>
 #include <deque>
+#include <latch>
 #include <thread>
 
 namespace {
 std::thread::id mainThread = std::this_thread::get_id();
+
+constexpr int kWorkers = 4;
 
 struct Queue {
     std::mutex mutex;
@@ -21,7 +24,7 @@ Queue& mainQueue() {
 Queue& workerQueue() {
     static Queue* queue = [] {
         auto* queue = new Queue;  // the workers end with the process
-        for (int i = 0; i < 4; ++i)
+        for (int i = 0; i < kWorkers; ++i)
             std::thread([queue] {
                 std::unique_lock lock(queue->mutex);
                 for (;;) {
@@ -54,6 +57,22 @@ bool isMainThread() { return std::this_thread::get_id() == mainThread; }
 void becomeMainThread() { mainThread = std::this_thread::get_id(); }
 void runOnMainThread(std::function<void()> task) { post(mainQueue(), std::move(task)); }
 void runOnWorker(std::function<void()> task) { post(workerQueue(), std::move(task)); }
+
+void runTogether(size_t count, std::function<void(size_t)> task) {
+    struct Work {
+        std::function<void(size_t)> task;
+        size_t count;
+        std::latch left{std::ptrdiff_t(count)};
+        std::atomic<size_t> next{0};
+        void help() {
+            for (size_t i; (i = next++) < count; left.count_down()) task(i);
+        }
+    };
+    const auto work = std::make_shared<Work>(std::move(task), count);  // a worker that comes too late still looks at it
+    for (size_t i = 1; i < std::min<size_t>(count, kWorkers + 1); ++i) runOnWorker([work] { work->help(); });
+    work->help();
+    work->left.wait();
+}
 
 void drainMainQueue() {
     Queue& queue = mainQueue();

@@ -9,6 +9,8 @@ bool isMainThread();
 void becomeMainThread();                           // called by the thread that runs the loop
 void runOnMainThread(std::function<void()> task);  // from any thread, in order; a task posted by a task runs in the same drain
 void runOnWorker(std::function<void()> task);      // one of a few threads; its autorelease pool is drained after the task
+// Calls `task` with each number below `count`, on this thread and on workers that have time; comes back when all is done.
+void runTogether(size_t count, std::function<void(size_t)> task);
 void drainMainQueue();
 bool workersAreBusy();  // tasks wait or run
 void waitForWorkers();  // until all tasks given so far are done; tests and the end of the program

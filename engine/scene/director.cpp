@@ -70,7 +70,8 @@ void Director::drawScene() {
     if (m_backend) m_renderer.finish(*m_backend);
     if (m_time - m_releaseTime < 1) return;
     m_releaseTime = m_time;
-    TextureCache::getInstance().releaseUnseen(float(m_time));
+    constexpr size_t kRoom = 96 << 20;  // little less than a grown city shows at once
+    TextureCache::getInstance().releaseUnseen(float(m_time), kRoom);
 }
 
 void Director::mainLoop(double seconds, bool draw) {

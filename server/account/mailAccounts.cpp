@@ -219,10 +219,6 @@ Dictionary* askForReset(Call& call) {  // tells nobody who plays
 
 // --- pages
 
-std::string pageOf(const std::string& title, const std::string& body) {
-    return fmt::format("<!doctype html><meta charset=utf-8><title>{0}</title><h1>{0}</h1>{1}", title, body);
-}
-
 bool confirmAddress(const std::string& key) {
     const std::optional<MailLink> link = follow(key, false);
     if (!link) return false;

@@ -191,8 +191,20 @@ void addAllianceRow(const AllianceRow& row) { alliances::addedRows().push_back(r
 
 const Alliance* findAlliance(const Id& uid) { return uid.empty() ? nullptr : read(alliances::kAlliances, uid); }
 
+Id allianceIdOf(Player& lord) { return lord.section("user").getString("allianceId"); }
+
+std::string allianceTagOf(Player& lord) {
+    const Dictionary* alliance = lord.state->getDictionary("alliance");
+    return alliance ? alliance->getString("abbr") : "";
+}
+
+bool leadsAlliance(Player& lord) {
+    const Dictionary* alliance = lord.state->getDictionary("alliance");
+    return alliance && alliance->getInt("rank") == kLeaderRank;
+}
+
 const Alliance* allianceOf(Player& lord) {
-    const Alliance* alliance = findAlliance(lord.section("user").getString("allianceId"));
+    const Alliance* alliance = findAlliance(allianceIdOf(lord));
     return alliance && alliance->member(lord.uid) ? alliance : nullptr;
 }
 

@@ -52,6 +52,9 @@ struct Alliance {
 
 const Alliance* findAlliance(const Id& uid);  // null: there is none
 const Alliance* allianceOf(Player& lord);
+Id allianceIdOf(Player& lord);            // "": he is in none
+std::string allianceTagOf(Player& lord);  // likewise
+bool leadsAlliance(Player& lord);
 std::vector<const Alliance*> alliancesOf(int kingdom);  // 0: of all kingdoms
 int allianceRankOf(Player& lord);                       // 0: he is in none
 bool hasRight(Player& lord, RankType right);

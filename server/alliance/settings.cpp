@@ -58,7 +58,6 @@ static Dictionary* found(Call& call) {
 }
 
 static Dictionary* answerCheck(bool isFree) { return wireOf("result", isFree ? "0" : "1"); }
-static Id ownUid(Call& call) { return call.player.section("user").getString("allianceId"); }
 
 // --- attributes: each answers why not, or null
 
@@ -167,10 +166,10 @@ static Dictionary* nameRanks(Call& call) {
 }
 
 constexpr HandlerRow settingHandlers[] = {
-    {"al.abbr", [](Call& call) { return answerCheck(isTagFree(call.params.getString("abbr"), ownUid(call))); }},
+    {"al.abbr", [](Call& call) { return answerCheck(isTagFree(call.params.getString("abbr"), allianceIdOf(call.player))); }},
     {"al.attr", setAttributes},
     {"al.create", found},
-    {"al.name", [](Call& call) { return answerCheck(isNameFree(call.params.getString("name"), ownUid(call))); }},
+    {"al.name", [](Call& call) { return answerCheck(isNameFree(call.params.getString("name"), allianceIdOf(call.player))); }},
     {"al.rankname.set", nameRanks},
 };
 

@@ -1,4 +1,5 @@
 #include "server/battle/grudges.h"
+#include "server/alliance/alliance.h"
 #include "server/battle/battle.h"
 #include "server/store.h"
 #include <random>
@@ -50,12 +51,11 @@ void notePlunder(const Id& victim, const Id& robber, const std::map<int, long lo
 }
 
 static Dictionary* grudgeRow(const Grudge& grudge, Player& enemy) {
-    const Dictionary* alliance = enemy.state->getDictionary("alliance");
     Dictionary* row = Dictionary::create();
     row->set("type", int(grudge.kind));
     row->set("enemyUid", enemy.uid);
     row->set("enemyName", enemy.name());
-    row->set("enemyAllianceName", alliance ? alliance->getString("abbr") : "");
+    row->set("enemyAllianceName", allianceTagOf(enemy));
     row->set("enemyPic", enemy.section("user").getString("pic"));
     row->set("enemypicVer", enemy.section("user").getInt("picVer"));
     if (grudge.kind == Grudge::victories) {

@@ -40,13 +40,13 @@ static Dictionary* translateLine(Call& call) {
 }
 
 static std::optional<std::string> showSuggestions(const PageQuery&) {
-    std::string page = "<!doctype html><meta charset=\"utf-8\"><h1>Better translations</h1>\n<ul>\n";
+    std::string list;
     for (const Id& id : idsOf(kSuggestions)) {
         const BetterTranslation& each = *read(kSuggestions, id);
-        page += fmt::format("<li>{} ({}): {} ({} votes)</li>\n", escapedForPage(each.text), escapedForPage(each.to),
+        list += fmt::format("<li>{} ({}): {} ({} votes)\n", escapedForPage(each.text), escapedForPage(each.to),
                             escapedForPage(each.translation), each.votes);
     }
-    return page + "</ul>\n";
+    return pageOf("Better translations", "<ul>\n" + list + "</ul>");
 }
 
 static Dictionary* refuseAssistant(Call&) { return refusal("115359"); }

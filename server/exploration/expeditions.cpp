@@ -18,8 +18,6 @@ constexpr int kWoundedPerCent = 2;
 
 bool needsSoldiers(const Site& spot) { return spot.type == kCostlyDiscoveryTile; }
 int stayOf(const Site& spot) { return configRecord(spot.subject)->getInt("stay"); }
-double expeditionNow() { return std::round(turnTime() * 1000); }
-
 Dictionary& expeditionsOf(Player& lord) { return todays(lord, "_expeditions"); }  // {used}
 
 void describeSpot(const Site& spot, Dictionary& tile) {
@@ -63,7 +61,7 @@ void beginExploring(March& march, Site* spot) {
     const Place place = spot->place;
     if (!takeSite(march, *spot, *news)) return;
     Site& taken = *editSite(place);
-    march.stay.until = expeditionNow() + stayOf(taken) * 1000.;
+    march.stay.until = marchNow() + stayOf(taken) * 1000.;
     stayAt(march, taken, news);
     planStay(march, march.stay.until);
     tellTileChanged(place);

@@ -1,6 +1,7 @@
 #include "redPackets.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
+#include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
@@ -14,8 +15,6 @@ namespace server {
 constexpr int kRedPacketItem = 208016;
 constexpr double kPacketLasts = 86400, kPacketIsKept = 7 * 86400;
 enum PacketStatus { kPacketTaken, kPacketOpen, kPacketEmpty, kPacketExpired };
-
-static Id packetAllianceOf(Player& lord) { return lord.section("user").getString("allianceId"); }
 
 static int goldLeftIn(const RedPacket& packet) {
     int left = packet.total;
@@ -38,7 +37,7 @@ static PacketStatus packetStatus(const RedPacket& packet, const Id& asker) {
 static const RedPacket* packetFor(Player& lord, const Id& id) {
     const RedPacket* packet = read(kRedPackets, id);
     if (!packet) return nullptr;
-    return (packet->alliance.empty() ? packet->kingdom == lord.kingdom() : packet->alliance == packetAllianceOf(lord)) ? packet : nullptr;
+    return (packet->alliance.empty() ? packet->kingdom == lord.kingdom() : packet->alliance == allianceIdOf(lord)) ? packet : nullptr;
 }
 
 // --- sending
@@ -97,7 +96,7 @@ static Dictionary* sendPacket(Call& call) {
     const auto limits = splitText(limitText, ";");
     const bool toAlliance = call.params.getInt("range") == kToAlliance, useGold = call.params.getBool("useGold");
     const RedPacket packet{.sender = lord.uid,
-                           .alliance = toAlliance ? packetAllianceOf(lord) : "",
+                           .alliance = toAlliance ? allianceIdOf(lord) : "",
                            .kingdom = lord.kingdom(),
                            .total = call.params.getInt("total"),
                            .people = call.params.getInt("num"),

@@ -1,5 +1,6 @@
 #include "mailbox.h"
 #include "engine/base/convert.h"
+#include "server/alliance/alliance.h"
 #include "server/stock.h"
 
 namespace server::mailbox {
@@ -10,15 +11,6 @@ static std::string prefixOf(const Id& owner) { return owner + "m"; }
 int numberOf(const Id& mailUid) { return toInt(mailUid.substr(mailUid.rfind('m') + 1)); }
 
 int gmFlagOf(Player& lord) { return lord.section("user").getInt("gmFlag"); }
-Id allianceIdOf(Player& lord) { return lord.section("user").getString("allianceId"); }
-std::string allianceTagOf(Player& lord) {
-    const Dictionary* alliance = lord.state->getDictionary("alliance");
-    return alliance ? alliance->getString("abbr") : "";
-}
-bool leadsAlliance(Player& lord) {
-    const Dictionary* alliance = lord.state->getDictionary("alliance");
-    return alliance && alliance->getInt("rank") == 5;
-}
 
 std::vector<std::string> listed(const std::string& text, const char* separator) {
     std::vector<std::string> pieces;
@@ -273,7 +265,7 @@ std::vector<const StoredMail*> mailsOf(const Id& ownerUid) {
 }
 
 bool shareMail(Player& owner, const Id& mailUid, SharedWith readers) {
-    if (readers == SharedWith::alliance && mailbox::allianceIdOf(owner).empty()) return false;
+    if (readers == SharedWith::alliance && allianceIdOf(owner).empty()) return false;
     StoredMail* mail = findMail(owner.uid, mailUid);
     if (mail) mail->sharedIn.insert(mailbox::circleOf(owner, readers));
     return mail != nullptr;

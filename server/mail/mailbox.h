@@ -57,9 +57,6 @@ Array* linesOf(const Entry& conversation, int skip, int count);  // from the new
 
 // --- of lords
 int gmFlagOf(Player& lord);
-Id allianceIdOf(Player& lord);
-std::string allianceTagOf(Player& lord);
-bool leadsAlliance(Player& lord);
 
 std::vector<std::string> listed(const std::string& text, const char* separator = ",");  // without empty ones
 std::map<std::string, int> knownChannels(const std::string& summary);                   // "room3|12,1|40": the last "seqId" of each

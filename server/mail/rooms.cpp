@@ -3,6 +3,7 @@
 #include "engine/base/find.h"
 #include "engine/base/utf8.h"
 #include "mailbox.h"
+#include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
 #include "server/stateFile.h"
 
@@ -91,8 +92,8 @@ static Dictionary* messageOf(const Room& room, const Line& line) {
         message->set("senderName", sender->name());
         message->set("senderPic", sender->section("user").getString("pic"));
         message->set("senderPicVer", sender->section("user").getString("picVer"));
-        message->set("asn", mailbox::allianceTagOf(*sender));
-        message->set("allianceId", mailbox::allianceIdOf(*sender));
+        message->set("asn", allianceTagOf(*sender));
+        message->set("allianceId", allianceIdOf(*sender));
     }
     return message;
 }

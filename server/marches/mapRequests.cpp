@@ -4,7 +4,6 @@
 #include "server/alliancewar/territory.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
-#include "server/mail/mailbox.h"
 
 namespace server {
 

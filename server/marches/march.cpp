@@ -8,7 +8,6 @@
 #include "server/exploration/prison.h"
 #include "server/heroes/heroes.h"
 #include "server/items/states.h"
-#include "server/mail/mailbox.h"
 #include "server/reports/reports.h"
 #include "server/rewards.h"
 #include "server/lord/armedSkills.h"
@@ -38,6 +37,7 @@ const TileKind* tileKindOf(int type) { return tileKinds().contains(type) ? &tile
 constexpr Kind<bool> kMarchesByOwner{"marchOfLord"}, kMovingMarches{"marchOnItsWay"};  // "uid/uuid", "kingdom/uuid"
 constexpr const char* kMarchEvent = "march.step";
 
+double marchNow() { return std::round(turnTime() * 1000); }
 const March* findMarch(const Id& uuid) { return read(kMarches, uuid); }
 March& editMarch(const Id& uuid) { return edit(kMarches, uuid); }
 
@@ -72,7 +72,6 @@ bool areAllies(const Id& one, const Id& other) {
 
 // --- what clients are told
 
-static double marchNow() { return std::round(turnTime() * 1000); }
 static int fromIndex(const March& march) {
     return march.state == kMarchReturning ? march.turnedAt : march.from.index ? march.from.index : march.home.index;
 }

@@ -101,6 +101,7 @@ const TileKind* tileKindOf(int type);
 
 // --- looking up
 
+double marchNow();                       // milliseconds, as in a march's times
 const March* findMarch(const Id& uuid);  // null: none
 March& editMarch(const Id& uuid);
 std::vector<const March*> marchesOf(const Id& uid);

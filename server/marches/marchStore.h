@@ -1,14 +1,12 @@
 #pragma once
 // What the sources of this folder share.
+#include "server/alliance/alliance.h"
 #include "server/lord/armedSkills.h"
 #include "server/marches/march.h"
-#include "server/mail/mailbox.h"
 #include "server/store.h"
 #include "server/wire.h"
 
 namespace server {
-
-using mailbox::allianceIdOf, mailbox::allianceTagOf, mailbox::leadsAlliance;
 
 constexpr Kind<Watch> kWatches{"watch"};  // by address
 constexpr Kind<March> kMarches{"march"};

@@ -68,7 +68,7 @@ void planTwoSteps(March& first, Place target, const std::string& victim) {
     Dictionary* steps =
         wireOf("cross", 1, "marchUUid1", first.uuid, "marchUUid2", second.uuid, "marchTime1", kStepAbroad, "marchTime2", kStepAbroad,
                "pointId1", first.home.index, "pointId2", target.index, "srcServerId", first.home.kingdom, "serverId", target.kingdom);
-    const double half = std::round(turnTime() * 1000) + kStepAbroad;
+    const double half = marchNow() + kStepAbroad;
     first.way = second.way = {int(2 * kStepAbroad)};
     second.more = copyOf(*first.more);
     for (March* march : {&first, &second}) setAll(*march->more, "attackInfo", steps, "et", half, "mt", kStepAbroad, "arrivalTime", half);

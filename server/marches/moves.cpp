@@ -8,7 +8,6 @@
 #include "server/city/defence.h"
 #include "server/deeds.h"
 #include "server/items/states.h"
-#include "server/mail/mailbox.h"
 #include "server/mail/mail.h"
 #include "server/net/address.h"
 #include "server/alliance/alliance.h"

@@ -7,7 +7,6 @@
 #include "server/city/defence.h"
 #include "server/deeds.h"
 #include "server/items/states.h"
-#include "server/mail/mailbox.h"
 #include "server/reports/reports.h"
 #include <cmath>
 

@@ -2,7 +2,6 @@
 #include "engine/base/convert.h"
 #include "marchStore.h"
 #include "server/alliancewar/territory.h"
-#include "server/mail/mailbox.h"
 #include "server/reports/reports.h"
 #include <cmath>
 

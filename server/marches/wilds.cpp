@@ -15,8 +15,6 @@
 namespace server {
 namespace {
 
-double wildNow() { return std::round(turnTime() * 1000); }
-
 // Of a tile that somebody may hold.
 const char* checkHeldTile(Departure& departure) {
     const March* holder = departure.site ? holderOf(*departure.site) : nullptr;
@@ -56,11 +54,11 @@ double gatheringSpeed(Player& lord, const Site& field) {
 
 long long gatheredBy(const March& march) {
     const March::Stay& stay = march.stay;
-    return std::min(stay.load, stay.collected + (long long)((wildNow() - std::max(stay.since, stay.changed) + 1) / 1000 * stay.speed));
+    return std::min(stay.load, stay.collected + (long long)((marchNow() - std::max(stay.since, stay.changed) + 1) / 1000 * stay.speed));
 }
 
 void planGatheringEnd(March& march) {
-    planStay(march, std::ceil(wildNow() + double(march.stay.load - march.stay.collected) / march.stay.speed * 1000));
+    planStay(march, std::ceil(marchNow() + double(march.stay.load - march.stay.collected) / march.stay.speed * 1000));
 }
 
 void describeField(const Site& field, Dictionary& tile) {
@@ -115,7 +113,7 @@ void followGatheringSpeed(Player& lord, double, std::vector<Message>&) {
         if (known.stay.speed == speed) return;
         March& march = editMarch(known.uuid);
         march.stay.collected = gatheredBy(march);
-        march.stay.changed = wildNow();
+        march.stay.changed = marchNow();
         march.stay.speed = speed;
         planGatheringEnd(march);
         tell(lord, "push.world.res.spd", toWire(march, lord.uid));
@@ -208,14 +206,14 @@ const char* checkRuin(Departure& departure) {
     if (!departure.site->marches.empty()) return "march_ruin_taken";
     for (const March* other : marchesOf(departure.lord.uid))
         if (other->targetType == kRuinTile && other->state != kMarchReturning) return "march_one_ruin";
-    return wildNow() + searchTime(choice) > departure.site->end * 1000 ? "march_ruin_closes" : nullptr;
+    return marchNow() + searchTime(choice) > departure.site->end * 1000 ? "march_ruin_closes" : nullptr;
 }
 
 void enterRuin(March& march, Site& ruin) {
     if (!ruin.marches.empty()) return turnRound(march);
-    march.stay.until = wildNow() + searchTime(march.stay.choice);
+    march.stay.until = marchNow() + searchTime(march.stay.choice);
     march.stay.log = Array::create();
-    planStay(march, wildNow() + kFindingTime);
+    planStay(march, marchNow() + kFindingTime);
     stayAt(march, ruin);
 }
 
@@ -238,7 +236,7 @@ Dictionary* find(March& march, const Dictionary& finding, int zone) {
     const auto keep = [&](int thing, int count) {
         march.findings += fmt::format("{}{};{}", march.findings.empty() ? "" : "|", thing, count);
     };
-    Dictionary* entry = wireOf("t", kind, "time", wildNow());
+    Dictionary* entry = wireOf("t", kind, "time", marchNow());
     if (kind == kFight) {
         const bool hasWon = sizeOf(march.troops) >= sizeOf(troopsOfRecord(std::to_string(what)));
         setAll(*entry, "npcId", std::to_string(what), "fr", hasWon, "exp", hasWon ? amount * zone : 0);
@@ -264,8 +262,8 @@ void searchRuin(March& march, Site& ruin) {
     Dictionary* entry = find(march, drawFinding(march), ruin.level);
     march.stay.log->addObject(entry);
     tell(march.owner, "push.world.explore", entry);
-    if (wildNow() >= march.stay.until) turnHome(march, Turn::done);
-    else planStay(march, std::min(march.stay.until, wildNow() + kFindingTime));
+    if (marchNow() >= march.stay.until) turnHome(march, Turn::done);
+    else planStay(march, std::min(march.stay.until, marchNow() + kFindingTime));
 }
 
 void detailOfRuin(const Site& ruin, Player& asker, Dictionary& reply) {

@@ -3,7 +3,6 @@
 #include "marchStore.h"
 #include "server/city/city.h"
 #include "server/items/states.h"
-#include "server/mail/mailbox.h"
 #include <numeric>
 #include <random>
 

@@ -18,5 +18,6 @@ void addPage(const PageRow& row);  // where a feature adds its rules
 
 std::string valueOf(const PageQuery& query, const char* name);  // "": it has none
 std::string escapedForPage(std::string text);
+std::string pageOf(const std::string& title, const std::string& body);  // both as HTML
 
 }  // namespace server

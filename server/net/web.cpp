@@ -169,6 +169,10 @@ std::string escapedForPage(std::string text) {
     return text;
 }
 
+std::string pageOf(const std::string& title, const std::string& body) {
+    return fmt::format("<!doctype html><meta charset=\"utf-8\"><title>{0}</title><h1>{0}</h1>\n{1}\n", title, body);
+}
+
 // What its "*" stands for; nothing: it is another page.
 static std::optional<std::string> nameIn(const PageRow& row, std::string_view path) {
     const std::string_view pattern = row.path;

@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "parties.h"
+#include "server/alliance/alliance.h"
 #include "server/rewards.h"
 #include "server/stock.h"
 
@@ -10,7 +11,7 @@ namespace reports {
 
 Dictionary* portraitOf(Player& lord) {
     const Dictionary& user = lord.section("user");
-    return wireOf("uid", lord.uid, "name", lord.name(), "alliance", mailbox::allianceTagOf(lord), "pic", user.getString("pic"), "picVer",
+    return wireOf("uid", lord.uid, "name", lord.name(), "alliance", allianceTagOf(lord), "pic", user.getString("pic"), "picVer",
                   user.getInt("picVer"), "lv", user.getInt("level"), "serverId", lord.kingdom(), "crossFightSrcServerId", -1, "pointId",
                   cityOf(lord).index);
 }
@@ -71,7 +72,7 @@ void reportExpedition(Player& lord, const Expedition& expedition) {
 }
 
 void reportGoods(Player& sender, Player& receiver, const Loot& goods) {
-    const std::string tag = mailbox::allianceTagOf(sender);
+    const std::string tag = allianceTagOf(sender);
     sendReport(receiver.uid, mailType::resourceHelp,
                wireOf("fromName", sender.name(), "pic", sender.section("user").getString("pic"), "alliance", tag, "traderAlliance", tag,
                       "level", sender.section("user").getInt("level"), "pointId", cityOf(sender).index, "reward", lootOf(goods)));

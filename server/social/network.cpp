@@ -121,13 +121,13 @@ static std::optional<std::string> drawPicture(const PageQuery& query) {
 }
 
 static std::optional<std::string> showInvitation(const PageQuery&) {
-    return "<!doctype html><meta charset=\"utf-8\"><h1>Ferrowmark</h1>\n<p>A friend waits for you. This page stands in for the stores. "
-           "On the desktop, open the game by this link: social link ADDRESS.</p>\n";
+    return pageOf("Ferrowmark", "<p>A friend waits for you. This page stands in for the stores. "
+                                "On the desktop, open the game by this link: social link ADDRESS.");
 }
 
 static std::optional<std::string> showOutsidePage(const PageQuery& query) {
     logInfo("outside page: {}", valueOf(query, "*"));
-    return "<!doctype html><meta charset=\"utf-8\"><h1>Outside of the game</h1>\n<p>This page stands in for one of the game's pages elsewhere.</p>\n";
+    return pageOf("Outside of the game", "<p>This page stands in for one of the game's pages elsewhere.");
 }
 
 void addNetworkRules(Rules& rules) {

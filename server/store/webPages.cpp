@@ -1,16 +1,10 @@
 // Stand-ins for two sites of the web: the provider who takes payments in the region "mol", and the point mall.
 #include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
-#include "engine/base/convert.h"
 #include "server/net/pages.h"
 #include "server/payment/payment.h"
 
 namespace server {
-
-static std::string htmlPage(std::string_view title, std::string text) {
-    for (auto [plain, escaped] : {std::pair{"&", "&amp;"}, {"<", "&lt;"}, {">", "&gt;"}}) text = replaceAll(text, plain, escaped);
-    return fmt::format("<!doctype html><meta charset=\"utf-8\"><h1>{}</h1>\n<p>{}</p>\n", title, text);
-}
 
 // Each opening of the window asks for one: an unpaid order serves again.
 static Id openWebOrder(Player& lord, const Dictionary& package) {
@@ -40,14 +34,14 @@ static std::optional<std::string> takeWebPayment(const PageQuery& query) {
     Player* buyer = findLord(uid);
     const Dictionary* package = buyer ? packageOfOrder(*buyer, order) : nullptr;
     if (!package || (isBySms && price != package->getString("localPrice") + "THB")) return std::nullopt;
-    if (isOrderPaid(*buyer, order)) return htmlPage("Test payment", "This order has been paid already.");
+    if (isOrderPaid(*buyer, order)) return pageOf("Test payment", "<p>This order has been paid already.");
     pushCredit(*buyer, credit(*buyer, *package, order));
-    return htmlPage("Test payment", "Paid. No money has moved.");
+    return pageOf("Test payment", "<p>Paid. No money has moved.");
 }
 
 static std::optional<std::string> showPointMall(const PageQuery& query) {
-    return htmlPage("Point mall",
-                    fmt::format("Welcome, {}. This page is a stand-in for the point mall's own site.", valueOf(query, "name")));
+    return pageOf("Point mall", fmt::format("<p>Welcome, {}. This page is a stand-in for the point mall's own site.",
+                                            escapedForPage(valueOf(query, "name"))));
 }
 
 void addStoreWebRules(Rules& rules) {

@@ -61,7 +61,7 @@ TEST_CASE("a defeat leads back to the world, a double fall is a draw; a standsti
     constexpr int kWorld = 11;
     SceneController::getInstance()->gotoScene(kWorld);
     game.play("wait 4; open BattleDefeat; until BattleResulView");
-    CHECK(game.text("m_resultTxt") == "Fail");
+    CHECK(game.text("m_resultTxt") == "Defeat");
     game.play("wait 1; tap m_backBtn; wait 3");
     CHECK(sceneId() == kWorld);
 

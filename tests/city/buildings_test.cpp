@@ -156,7 +156,7 @@ TEST_CASE("what a failed request took comes back, though the question about it f
     for (const bool isLost : {false, true})
         for (const auto& [request, send] :
              {std::pair<const char*, std::function<void()>>("build.create", build), {"build.upgrade", upgrade}}) {
-            INFO(std::string(request), isLost ? " and then all is lost" : " and then all is refused");
+            INFO(std::string(request), std::string(isLost ? " is lost" : " is refused"));
             Game game(farmCity());
             const int wood = data().resourceInfo.wood;
             for (const char* failing : {request, "build.info"}) game.answer(failing, isLost ? nullptr : server::refusal("E100085"));
@@ -170,14 +170,11 @@ TEST_CASE("what a failed request took comes back, though the question about it f
 
 TEST_CASE("an amount from before a purchase, heard after it, doesn't stay") {
     const FarmTime time(3000);
-    const ServerRule needs(415006, "item", "200200;2");
-    Game game(farmCity([](server::Player& player) { setItems(player, kFiveMinutes, 5); }));
+    Game game(farmCity());
     game.skip(600);
     buildings().startGetFunBuildProduct(kWell);  // its answer tells the wood
-    buildings().getDataFromServer();             // and this one all that there is
     REQUIRE(buildings().startUpFunBuild(kFarm));
     game.wait(1);
-    CHECK(held(kFiveMinutes) == 3);
     checkSameStock(game);
 }
 

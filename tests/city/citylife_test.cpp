@@ -228,9 +228,9 @@ TEST_CASE("city: walkers are seen on every leg, and say five lines in all") {
 
 TEST_CASE("city: the boards' figures") {
     for (auto [amount, text] :
-         {std::pair(0, "+0"), {1000, "+1,000"}, {1001, "+1.0k"}, {-1550, "-1.5k"}, {999999, "+999.9k"}, {2500000, "+2.5m"}})
+         {std::pair(0, "+0"), {1000, "+1,000"}, {1001, "+1.0K"}, {-1550, "-1.5K"}, {999999, "+999.9K"}, {2500000, "+2.5M"}})
         CHECK(ResourceShowCell::numberChange(amount) == text);
-    for (auto [soldiers, text] : {std::pair(99999, "99,999"), {100000, "100k"}, {9999999, "9,999k"}, {12345678, "12m"}})
+    for (auto [soldiers, text] : {std::pair(99999, "99,999"), {100000, "100K"}, {9999999, "9,999K"}, {12345678, "12M"}})
         CHECK(ResourceShowCell::troopsText(soldiers) == text);
     Game game;
     const Vec2 board = city().anchor("m_showResNode")->getPosition();

@@ -28,7 +28,7 @@ TEST_CASE("wishes are free at first, then cost gold, which is asked for once") {
     CHECK(each == 9710);
     game.play("server luck 5; tap m_okBtn; wait 1.5");
     CHECK(server::amountOf(game.player(), 0) - fuel == 5 * each);
-    CHECK(game.text("luck") == "X5");
+    CHECK(game.text("luck") == "x5");
     while (sacrificeInfo().canFreePray()) game.play("server luck 1; tap m_okBtn; wait 1.5");
     CHECK(server::goldOf(game.player()) == gold);
 

@@ -1,7 +1,9 @@
 #include "tests/test.h"
+#include "engine/base/weak.h"
 #include "engine/gfx/backend_gles.h"
 #include "engine/gfx/decoders.h"
 #include "engine/host/files.h"
+#include "engine/host/threads.h"
 #include "engine/host/view.h"
 #include "engine/scene/clip.h"
 #include "engine/scene/director.h"
@@ -345,6 +347,45 @@ TEST_CASE("a picture that nobody sees gives its memory back when it is short, an
     CHECK_FALSE(texture->isHeld());
     canvas.draw();
     CHECK(canvas.at(32, 32) == 'g');
-    cache.removeTexture(texture);
+
+    // What nobody uses any more is kept for a moment.
+    canvas.scene->removeAllChildren();
+    const float last = texture->lastDrawn;
+    const WeakObject<Texture> weak = std::exchange(texture, nullptr).get();
+    AutoreleasePool::current().drain();
+    cache.releaseUnseen(last + 9);
+    CHECK(cache.addImage(path) == weak.get());
+    cache.releaseUnseen(last + 11);
+    CHECK_FALSE(weak);
+    FileUtils::remove(path);
+}
+
+TEST_CASE("a packed picture is only decoded when it is first drawn, unless a worker asks for it") {
+    const std::string path = BUILD_DIR "/packed.png";
+    const File whole = packed(kGreen, true);
+    for (const bool damaged : {false, true}) {
+        File file = whole;
+        if (damaged) file.resize(file.size() - 3);
+        REQUIRE(FileUtils::write(path, file.data(), file.size()));
+        Canvas canvas;
+        CCSafeObject<Texture> texture = TextureCache::getInstance().addImage(path);
+        REQUIRE(texture);
+        CHECK(texture->getContentSize() == Size(kWidth, kHeight));
+        CHECK_FALSE(texture->isHeld());
+        for (float x : {20, 44}) {
+            auto* sprite = Sprite::createWithTexture(texture);
+            sprite->setPosition(x, 32);
+            canvas.scene->addChild(sprite);
+        }
+        canvas.draw();
+        CHECK(canvas.at(20, 32) == (damaged ? 'w' : 'g'));
+        TextureCache::getInstance().removeTexture(texture);
+    }
+    FileUtils::write(path, whole.data(), whole.size());
+    CCSafeObject<Texture> texture;
+    runOnWorker([&] { texture = TextureCache::getInstance().addImage(path); });
+    waitForWorkers();
+    CHECK(texture->isHeld());
+    TextureCache::getInstance().removeTexture(texture);
     FileUtils::remove(path);
 }

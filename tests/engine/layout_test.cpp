@@ -1,6 +1,5 @@
 #include "tests/test.h"
 #include "engine/base/convert.h"
-#include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/host/files.h"
 #include "engine/layout/layout.h"
@@ -8,6 +7,7 @@
 #include "engine/text/label.h"
 #include "engine/ui/control_button.h"
 #include "engine/ui/edit_box.h"
+#include "tests/logged.h"
 #include "tests/stage.h"
 #include <filesystem>
 
@@ -15,19 +15,15 @@ namespace {
 // Frames of the size that their names tell ("40x20.png"), and texts that are their keys.
 struct Settings {
     LayoutSettings before = layoutSettings();
-    std::vector<std::string> log;
+    Logged log;
     Settings() {
         layoutSettings() = {};
         layoutSettings().frame = [](const std::string& name) -> SpriteFrame* {
             Size size{float(toInt(name)), float(toInt(name.substr(name.find('x') + 1)))};
             return size.width > 0 ? SpriteFrame::createWithTexture(Texture::white(), {{}, size}) : nullptr;
         };
-        setLogSink([this](LogLevel, std::string_view text) { log.emplace_back(text); });
     }
-    ~Settings() {
-        setLogSink(nullptr);
-        layoutSettings() = before;
-    }
+    ~Settings() { layoutSettings() = before; }
 };
 
 Layout fromText(std::string_view text) { return Layout::build(LayoutFile::parse(text, "test", layoutSettings().language), "test"); }
@@ -75,7 +71,7 @@ zh 1 node only 2 2 2 2 0 0
         }
         CHECK(layout.find("bar")->getOpacity() == 51);
     }
-    CHECK(settings.log.empty());
+    CHECK(settings.log.take().empty());
 }
 
 namespace {
@@ -163,7 +159,7 @@ TEST_CASE("without its file a window still has a root and members") {
     CHECK(window->m_listNode);
     CHECK(window->m_button);
     Layout::load("ccbi/NoSuchWindow.ccbi");
-    CHECK(settings.log == std::vector<std::string>{"no layout ccbi/NoSuchWindow.ccbi"});
+    CHECK(settings.log.take() == std::vector<std::string>{"no layout ccbi/NoSuchWindow.ccbi"});
     int ended = 0;
     stage.scene->addChild(layout.root());
     layout.animations()->setAnimationCompletedCallback([&] { ++ended; });
@@ -325,7 +321,7 @@ TEST_CASE("a layout file that is cut or nonsense still gives a root and members,
                                  {"cut", "0 node - 0 0 640 852 0 0\n1 node m_listNode 10"}}) {
         INFO(std::string(name));
         FileUtils::write(folder + name + ".ccbi", content);
-        settings.log.clear();
+        settings.log.take();
         for (int i = 0; i < 2; ++i) {
             const CCSafeObject<Window> window = autoreleased(new Window());
             const Layout layout = Layout::load(folder + name);
@@ -333,7 +329,8 @@ TEST_CASE("a layout file that is cut or nonsense still gives a root and members,
             CHECK(layout.root()->getContentSize() == Size(640, 852));
             CHECK((window->m_listNode && window->m_button));
         }
-        CHECK_MESSAGE(settings.log.size() == 1, fmt::format("{}", fmt::join(settings.log, "\n")));
+        const std::vector<std::string> lines = settings.log.take();
+        CHECK_MESSAGE(lines.size() == 1, fmt::format("{}", fmt::join(lines, "\n")));
     }
     FileUtils::remove(folder);
 }
@@ -354,9 +351,9 @@ TEST_CASE("damaged layouts give a log line at most") {
             else if (random() % 2) text[at] = "0123456789-+=.,:#>\"\n e"[random() % 22];
             else text.insert(at, text.substr(random() % text.size(), random() % 60));
         }
-        settings.log.clear();
+        settings.log.take();
         auto file = LayoutFile::parse(text, "test", "en");
-        REQUIRE(settings.log.size() <= 1);
+        REQUIRE(settings.log.take().size() <= 1);
         Layout layout = Layout::build(file, "test");
         stage.scene->addChild(layout.root());
         layout.animations()->runAnimationsForSequenceNamed("In");
@@ -395,14 +392,14 @@ TEST_CASE("every layout of the game can be read") {
             keys.emplace(trimmed(line.substr(0, line.find('='))));
         layoutSettings().language = language;
         layoutSettings().text = [&](const std::string& key) {
-            if (!keys.contains(key)) settings.log.push_back("no text " + key);
+            if (!keys.contains(key)) logWarn("no text {}", key);
             return key;
         };
         Stage stage({640, 1385});
         int count = 0;
         for (auto& entry : fs::directory_iterator(data + "ccbi")) {
             INFO(entry.path().filename().string(), " ", language);
-            settings.log.clear();
+            settings.log.take();
             Layout layout = Layout::load(entry.path().string());
             CHECK(layout.exists());
             stage.scene->addChild(layout.root());
@@ -412,8 +409,8 @@ TEST_CASE("every layout of the game can be read") {
                 if (timeline.seconds <= 3) CHECK(layout.animations()->getLastCompletedSequenceName() == timeline.name);
             }
             stage.run(0.025);
-            CHECK(settings.log.empty());
-            for (auto& line : settings.log) MESSAGE(line);
+            const std::vector<std::string> lines = settings.log.take();
+            CHECK_MESSAGE(lines.empty(), fmt::format("{}", fmt::join(lines, "\n")));
             layout.root()->removeFromParent();
             ++count;
         }

@@ -56,6 +56,18 @@ TEST_CASE("a message goes from handler to handler until one takes it") {
     main->unregisterHandler(&c, &Listener::hear);
 }
 
+TEST_CASE("work is shared among the threads, and done even when all workers are busy") {
+    std::vector<std::atomic<int>> done(1000);
+    runTogether(done.size(), [&](size_t i) { ++done[i]; });
+    std::promise<void> free;
+    const std::shared_future<void> wait = free.get_future().share();
+    for (int i = 0; i < 20; ++i) runOnWorker([wait] { wait.get(); });
+    runTogether(done.size(), [&](size_t i) { ++done[i]; });
+    CHECK(std::ranges::all_of(done, [](const std::atomic<int>& count) { return count == 2; }));
+    free.set_value();
+    waitForWorkers();
+}
+
 TEST_CASE("background calls run one at a time, and what they hold ends on the main thread") {
     struct Target : Ref {
         bool* endedOnMain;

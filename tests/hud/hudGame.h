@@ -9,7 +9,7 @@
 #include "controller/marches/WorldController.h"
 #include "controller/quests/QuestController.h"
 #include "desktop/screen_names.h"
-#include "engine/base/log.h"
+#include "tests/logged.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
@@ -97,13 +97,9 @@ struct Hud : Game {
     explicit Hud(const Start& start = {.level = 12}) : Game(start) {
         storeState().goldExchangeMap.clear();
         rebuild();
-        setLogSink([this](LogLevel level, std::string_view text) {
-            // The empty battle has no sheets of its own.
-            if (level >= LogLevel::warn && !text.starts_with("no sheet")) warnings.emplace_back(text);
-        });
+        log.take();
     }
     ~Hud() {
-        setLogSink(nullptr);
         hudIcons() = icons;
         SceneController::getInstance()->removeGUI();
     }
@@ -132,6 +128,11 @@ struct Hud : Game {
             name);
     }
     Texts taken() { return std::exchange(calls, {}); }
+    Texts warnings() {  // those since the last time
+        Texts lines = log.take();
+        std::erase_if(lines, [](const std::string& line) { return line.starts_with("no sheet"); });  // the empty battle has none of its own
+        return lines;
+    }
     Texts opened() {  // the same, and the window on top
         if (PopupBaseView* window = popups().getCurrentPopupView())
             calls.push_back(window->getName().substr(window->getName().rfind(':') + 1));  // the class, without its namespace
@@ -189,7 +190,8 @@ struct Hud : Game {
     }
 
     std::map<int, HudIcon> icons = std::exchange(hudIcons(), {});
-    Texts calls, warnings;
+    Texts calls;
+    Logged log{LogLevel::warn};
     CCSafeObject<Ref> ear = Dictionary::create();
     QuestInfo* quest = nullptr;
     void sendMarches(const std::vector<Incoming>& marches) {

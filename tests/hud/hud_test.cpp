@@ -46,15 +46,12 @@ TEST_CASE("hud: only what is true shows, all of it on the screen") {
             CHECK((box.origin.x >= 0 && box.origin.y >= 0 && box.origin.x + box.size.width <= 640 &&
                    box.origin.y + box.size.height <= window.height));
         }
-        for (const char* ofBuiltFeatures :
-             {"m_messageText", "", "m_questTipNum", "m_questBtnTitleNew", "m_questGotoTitleLabel", "m_worldBtnTitle", "m_mailBtnTitle",
-              "m_mailBtnTimes", "m_vipText", "m_storeBtnTitle", "m_storeNum"})
-            texts.erase(ofBuiltFeatures);
-        INFO(fmt::format("{}", texts));
-        CHECK(texts == std::set<std::string>{"m_allianceBtnTitle", "m_food", "m_goldNum", "m_healthTxt", "m_iron", "m_level", "m_power",
-                                             "m_powerName", "m_questBtnTitle", "m_stageStrengthVal", "m_stone", "m_title", "m_wood"});
+        CHECK(fmt::format("{}", fmt::join(texts, " ")) ==
+              " m_allianceBtnTitle m_food m_goldNum m_healthTxt m_iron m_level m_mailBtnTimes m_mailBtnTitle "
+              "m_messageText m_power m_powerName m_questBtnTitle m_questBtnTitleNew m_questGotoTitleLabel m_questTipNum m_stageStrengthVal "
+              "m_stone m_storeBtnTitle m_title m_vipText m_wood m_worldBtnTitle");
         CHECK(textIn("m_power") == CC_CMDITOAL((long long)me().getTotalPower()));
-        CHECK(game.warnings == Texts{});
+        CHECK(game.warnings() == Texts{});
     }
 }
 
@@ -83,7 +80,7 @@ TEST_CASE("hud: each area opens its window with one tap") {
         CHECK(game.opened() == Texts{tap.window});
     }
     CHECK((shown("m_homeBack") && !shown("m_world") && !shown("queues") && !shown("m_UIQuestNode")));
-    CHECK(game.warnings == Texts{});
+    CHECK(game.warnings() == Texts{});
 }
 
 TEST_CASE("hud: a finger that moves or is cancelled opens nothing, and leaves nothing") {
@@ -148,7 +145,7 @@ TEST_CASE("hud: gold counts to its new amount") {
     game.wait(1);
     CHECK(textIn("m_goldNum") == "1,000");
     CHECK(part("m_goldNum")->getScale() == 1);
-    CHECK(game.warnings.size() == 1);
+    CHECK(game.warnings().size() == 1);
 
     SceneController::getInstance()->removeGUI();
     UIComponent::updateGold(70);
@@ -435,7 +432,7 @@ TEST_CASE("hud: a battle ends it, and the next one goes on where it stood") {
     CHECK(me().sanBuQuStage == -1);
     CHECK(game.sent("newinvite.accept").size() == 1);
     CHECK(game.sent("towerdefense.remove.newState").size() == 1);
-    CHECK(game.warnings == Texts{});
+    CHECK(game.warnings() == Texts{});
 }
 
 TEST_CASE("hud: its buttons make way only in a large city") {
@@ -492,7 +489,7 @@ TEST_CASE("hud: odd notices and rows change nothing") {
     hud().findByName("Guide_StartScene")->removeFromParent();  // that notice needs no object
     CHECK(textsBelow(&hud()) == before);
     CHECK(hud().eventIcons().findCell(14));
-    CHECK(game.warnings.size() == 2 + 5 * 3 + 2);  // the rows; the five that need an object; the broken text, which two read
+    CHECK(game.warnings().size() == 2 + 5 * 3 + 2);  // the rows; the five that need an object; the broken text, which two read
 }
 
 TEST_CASE("hud: it works without any one of its members") {
@@ -524,7 +521,7 @@ TEST_CASE("hud: it works without any one of its members") {
         hud().onMoveAndPlay(0);
         tapAt({160, 1110});
         item.name = name;
-        const Texts warnings = std::exchange(game.warnings, {});
+        const Texts warnings = game.warnings();
         CHECK_MESSAGE(warnings.size() <= 1, fmt::format("{}", warnings));
     }
 }

@@ -188,7 +188,7 @@ TEST_CASE("hud: a quest's reward flies after the reply") {
     quests().currentQuests.clear();
     postNotification("questNumChange");
     CHECK(textsBelow(part("m_questNameNode"))[0] == lang("171520"));
-    CHECK(game.warnings == Texts{});
+    CHECK(game.warnings() == Texts{});
 }
 
 TEST_CASE("hud: the tutorial hears the end of each of its shows") {

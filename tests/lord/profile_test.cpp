@@ -39,7 +39,7 @@ TEST_CASE("the player's own profile, from the HUD's portrait") {
     game.play("key back; wait .5; server debuff 7603 7200; wait .5");  // while his profile is open
     CHECK(data().playerInfo->debuffMap.size() == 3);
     game.play("tap m_showKillEnemyNode; until ShowPalyerAttackInfoView 1; wait .3");
-    CHECK(says(game, "75 %"));
+    CHECK(says(game, "75%"));
     game.play("key back; wait .5");
 
     const int stamina = server::staminaOf(game.player()).points;

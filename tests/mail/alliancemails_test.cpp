@@ -5,7 +5,6 @@
 #include "server/alliance/alliance.h"
 #include "server/alliance/allianceStore.h"
 #include "tests/mishaps.h"
-#include "view/mail/mail.h"
 
 static std::string found(Game& game, const server::Player& leader, const server::Player* member = nullptr) {
     std::string uid;
@@ -112,8 +111,8 @@ TEST_CASE("the leader accepts an application from the second page, refuses a pos
     openNewest(game, mailType::officerApplication);
     CHECK_FALSE(game.find("m_refBtn"));
 
-    openAllianceMailWriter();
-    game.play("wait 1; tap m_contentInput; type Dusk; key back; wait 0.5; tap m_sendBtn; wait 1");
+    game.play("close; wait 1; tap m_allianceKuang; until AllianceInfoView 5; wait 1; tap m_mailSpr; until MailDialogView 5; wait 1");
+    game.play("tap m_input; type Dusk; key back; wait 0.5; tap m_sendBtn; wait 1");
     for (server::Player* member : {&ben, &cleo})
         CHECK(game.pushedTo(*member, "push.mail").back()->getInt("type") == mailType::allianceLine);
     CHECK(linesOf(*mails().findConversation(game.player().uid, false)) == Texts{"Dusk"});

@@ -31,6 +31,7 @@
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "records/core/gameHooks.h"
+#include "tests/logged.h"
 #include "tests/ownData.h"
 #include <climits>
 
@@ -38,7 +39,7 @@ namespace {
 // A fresh device: a folder of its own, no settings, and a Java part that lists what it is told.
 struct Device {
     std::string folder;
-    std::vector<std::string> calls;
+    Logged log;
     Device() {
         char name[] = "/tmp/platformtest-XXXXXX";
         folder = std::string(mkdtemp(name)) + "/";
@@ -48,19 +49,20 @@ struct Device {
         CCDevice::forgetAnswers();
         GlobalData::purgeData();
         JavaBridge::getInstance().setLogCalls(true);
-        setLogSink([this](LogLevel, std::string_view text) {
-            if (text.starts_with("java: ")) calls.emplace_back(text.substr(text.rfind('/', text.find('(')) + 1));
-        });
     }
     ~Device() {
-        setLogSink(nullptr);
         JavaBridge::getInstance().setLogCalls(false);
         FileUtils::getInstance().setDeviceRoots("", "");
         UserDefault::getInstance().open("");
         FileUtils::remove(folder);
         gameHooks() = GameHooks();
     }
-    std::vector<std::string> taken() { return std::exchange(calls, {}); }
+    std::vector<std::string> taken() {  // the calls since the last time
+        std::vector<std::string> calls;
+        for (const std::string& line : log.take())
+            if (line.starts_with("java: ")) calls.push_back(line.substr(line.rfind('/', line.find('(')) + 1));
+        return calls;
+    }
     void answer(const JavaMethod& method, JavaValue value) {
         JavaBridge::getInstance().provide(method.className, method.name, [value](const std::vector<JavaValue>&) { return value; });
     }
@@ -236,9 +238,8 @@ TEST_CASE("support staff learn who asks") {
     device.taken();
     CCCommonUtils::showHelpShiftFAQ("400000");  // nothing is written about it: all questions
     CHECK(data->supportViewOpened);
-    CHECK(device.calls.size() == 3);  // who the player is, twice, and the questions; no empty name
+    CHECK(device.taken().size() == 3);  // who the player is, twice, and the questions; no empty name
     OwnConfig buildings("building", "<Item id='400000' help_id='77'/>");
-    device.taken();
     CCCommonUtils::showSingleFAQ("400000");
     CHECK(device.taken().back().starts_with("ElvaChatServiceHelper.showFAQ(\"77\", {"));
     Value numbers = Value::map();

@@ -142,3 +142,10 @@ TEST_CASE("two players meet, found an alliance, help each other, part, and fight
     ben.press("Reports", "Killed 1,400");
     ben.press("Killed 1,400", std::string(kAnna) + " vs. My city");
 }
+
+TEST_CASE("who has played alone joins a server all the same") {
+    PlayerProcess("carl", "").see("m_homeBG");
+    const ServerProcess server;
+    PlayerProcess carl("carl");
+    carl.see("m_homeBG");
+}

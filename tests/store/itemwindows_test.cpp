@@ -92,7 +92,7 @@ TEST_CASE("the mall: a typed count is bought without the return key, asks once m
     game.play("tap EditBox; type 7; wait .2");
     CHECK(game.text("m_costNum") == "280");
     game.play("tap m_btnOk; wait .4");
-    CHECK(says(game, lang("104954", tools().getToolInfoById(kOneHour).getName() + " x 7")));
+    CHECK(says(game, lang("104954", tools().getToolInfoById(kOneHour).getName() + " x7")));
     agree(game);
     game.wait(3.5);
     CHECK(topWindow() == "StoreView");

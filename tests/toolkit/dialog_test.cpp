@@ -107,7 +107,7 @@ TEST_CASE("what the kinds of box show on their button, about its middle") {
     };
     const Row rows[] = {
         {D::show("?"), "confirm", "", ""},
-        {D::show("?", nullptr, 125000), "", "", "125000"},
+        {D::show("?", nullptr, 125000), "", "", "125,000"},
         {then(D::show("?", nullptr, 5), &D::setYesText), "", "Buy", "5"},
         {then(D::show("?", nullptr, 5), &D::setYesButtonTitle), "", "Buy", "5"},
         {then(D::show("?"), &D::setYesButtonTitle), "Buy", "", ""},

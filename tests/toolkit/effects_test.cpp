@@ -14,9 +14,9 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/formatUtils.h"
 #include "engine/base/convert.h"
-#include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/ui/control_button.h"
+#include "tests/logged.h"
 #include "tests/stage.h"
 
 namespace {
@@ -28,10 +28,9 @@ const std::string kFigure = R"({"bones": [{"name": "root"}], "slots": [{"name": 
 struct Data : Stage {
     FileUtils& files = FileUtils::getInstance();
     std::string packaged = files.getPackagedPath(), folder = BUILD_DIR "/effects-test/";
-    std::vector<std::string> logged;
+    Logged log;
 
     Data() {
-        setLogSink([this](LogLevel, std::string_view line) { logged.emplace_back(line); });
         put("particlelist/spark.plist", R"(<plist><dict><key>duration</key><real>0.1</real><key>maxParticles</key><integer>10</integer>
             <key>particleLifespan</key><real>0.2</real><key>startParticleSize</key><real>5</real><key>textureFileName</key><string>dot.png</string></dict></plist>)");
         put("World/World_3.atlas", kAtlas);
@@ -51,15 +50,16 @@ struct Data : Stage {
         files.setRoots(packaged, files.getWritablePath());
         files.purgeCachedEntries();
         files.remove(folder);
-        setLogSink(nullptr);
     }
     void put(const std::string& name, std::string_view text) {
         files.makeFolder((folder + name).substr(0, (folder + name).rfind('/') + 1));
         REQUIRE(FileUtils::write(folder + name, text));
         files.purgeCachedEntries();
     }
-    int linesAbout(std::string_view word) const {
-        return int(std::count_if(logged.begin(), logged.end(), [&](const std::string& line) { return line.find(word) != line.npos; }));
+    void checkOneLineAbout(std::string_view word) {
+        const std::vector<std::string> lines = log.take();
+        REQUIRE(lines.size() == 1);
+        CHECK(lines[0].find(word) != std::string::npos);
     }
 };
 }
@@ -106,7 +106,7 @@ TEST_CASE("a missing or damaged effect is empty, and said once") {
     data.put("particlelist/nonsense.plist", "\x78\x9c\xff\xfe");
     for (std::string name : {"nothing", "cut", "nonsense"}) {
         CAPTURE(name);
-        data.logged.clear();
+        data.log.take();
         for (int i = 0; i < 3; ++i) {
             SelfParticle* none = ParticleController::createParticle(name, {}, 0, nullptr, true);
             REQUIRE(none);
@@ -114,8 +114,7 @@ TEST_CASE("a missing or damaged effect is empty, and said once") {
         }
         data.run(0.05);
         CHECK(data.scene->getChildrenCount() == 0);
-        CHECK(data.linesAbout(name + ".plist") == 1);
-        CHECK(data.logged.size() == 1);
+        data.checkOneLineAbout(name + ".plist");
         CHECK(ParticleController::createFightingParticle(name, 1, {}, true) == nullptr);
     }
 }
@@ -172,7 +171,7 @@ TEST_CASE("a figure whose files are missing or damaged shows nothing, is said on
         if (row.text) data.put(row.file, *row.text);
         else FileUtils::remove(data.folder + row.file);
         data.files.purgeCachedEntries();
-        data.logged.clear();
+        data.log.take();
         for (int i = 0; i < 3; ++i) {
             auto* figure = VQSkeletonAnimation::createWithFile("Spine/World/knight.json", "World/World_3.atlas");
             data.scene->addChild(figure);
@@ -182,8 +181,7 @@ TEST_CASE("a figure whose files are missing or damaged shows nothing, is said on
         CHECK(knight->setSpineState("knight", 17, 1, true) == nullptr);
         data.run(0.1);
         CHECK(data.recorder->drawCalls() == 0);
-        CHECK(data.logged.size() == 1);
-        CHECK(data.linesAbout(row.file) == 1);
+        data.checkOneLineAbout(row.file);
         data.put(row.file, good);
         CHECK(knight->setSpineState("knight", 17, 1, true));
     }

@@ -24,6 +24,7 @@ struct Data : Stage {
         files.setRoots(folder, files.getWritablePath());
     }
     void put(const std::string& family, const std::string& sheet, const char* frame) {
+        TextureCache::getInstance().removeUnusedTextures();
         const std::string path = folder + family + "/" + sheet;
         files.makeFolder(folder + family);
         files.write(path + ".png", files.getString(SOURCE_DIR "/tests/files/page.png"));
@@ -39,6 +40,7 @@ struct Data : Stage {
         files.remove(folder);
     }
     static bool isLoaded(const char* sheet) { return SpriteFrameCache::getInstance().isSpriteFramesWithFileLoaded(sheet); }
+    void forgetPictures() { run(12); }  // those of closed windows stay for a moment
     void settle() {
         waitForWorkers();
         run(0.05);
@@ -74,6 +76,10 @@ TEST_CASE("a sheet stays until the last of its windows has closed") {
     second->closeSelf();
     data.run(0.1);
     CHECK_FALSE(CCLoadSprite::getSF(frame));
+    CHECK(texture);
+    CHECK(icon(Window::open(), frame, 50)->getTexture() == texture.get());
+    closeAllWindows();
+    data.forgetPictures();
     CHECK_FALSE(texture);
 }
 
@@ -93,9 +99,11 @@ TEST_CASE("200 windows with their sheets leave no object, texture or listener be
                           ResourceUsedController::getInstance()->shareCount(), Scheduler::getInstance().timerCount()};
     };
     visit(9);  // what is made once
+    data.forgetPictures();
     const auto before = census();
     liveObjects::recordTypes(true);
     for (int round = 0; round < 200; ++round) visit(round);
+    data.forgetPictures();
     for (auto& [type, count] : liveObjects::byType()) FAIL_CHECK(count, " of ", type);
     liveObjects::recordTypes(false);
     CHECK(census() == before);

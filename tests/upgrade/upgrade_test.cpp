@@ -199,7 +199,7 @@ TEST_CASE("values are shortened for narrow places") {
         const char* shown;
     } cases[] = {
         {"0", true, "+0"},     {"999", true, "+999"}, {"12.5%", false, "12.5%"},
-        {"1999", false, "1k"}, {"-50", true, "-50"},  {"2400000", true, "+2.4M"},
+        {"1999", false, "1K"}, {"-50", true, "-50"},  {"2400000", true, "+2.4M"},
     };
     for (auto& row : cases) CHECK(getShortNumStr(row.value, row.sign) == row.shown);
 }
@@ -213,8 +213,8 @@ TEST_CASE("what the next level brings") {
         const char* next;
         Shown panels, rows;
     } cases[] = {
-        {415000, {"1700", "18700", "15"}, "2100,23100,17", {"1k +400", "18k +4k"}, {"1,700 +400", "18,700 +4,400"}},
-        {415000, {"1700", "18700"}, "2100", {"1k ", "18k "}, {}},
+        {415000, {"1700", "18700", "15"}, "2100,23100,17", {"1K +400", "18K +4K"}, {"1,700 +400", "18,700 +4,400"}},
+        {415000, {"1700", "18700"}, "2100", {"1K ", "18K "}, {}},
         {404000, {"10", "20", "30", "40"}, "11,22,33,44", {"10 +1", "40 +4", "30 +3"}, {"10 +1", "40 +4", "30 +3"}},
         {404000, {"10", "20", "30", "40"}, "11,22,33", {}, {}},
         {401000, {"100", "27"}, "150,29", {"100 +50", "27 +2"}, {"100 +50", "27 2"}},
@@ -291,7 +291,7 @@ TEST_CASE("gold buys what is missing") {
         const int gold = data().playerInfo->gold, price = getResGlodByType(kFood, 500) + getResGlodByType(kWood, 200);
 
         game.play("tap m_upBtn; until ConfirmDialogView 1; until 500 1; until 200 1");
-        CHECK(game.text("m_useGoldTxt") == CC_ITOA(price));
+        CHECK(game.text("m_useGoldTxt") == CC_CMDITOA(price));
         CHECK(game.sent("build.upgrade").empty());
         game.play("tap m_btnOk; wait 1");
         REQUIRE(game.sent("build.upgrade").size() == 1);
@@ -391,7 +391,7 @@ TEST_CASE("an instant upgrade") {
             const int gold = data().playerInfo->gold,
                       price = getGoldByTime(server::shortened(cost(404001 + level, "time"), server::effect(game.player(), 68)));
             game.play("tap m_instantBtn; until YesNoDialog 1");
-            CHECK(textIn(game.find("YesNoDialog"), "m_goldNum") == CC_ITOA(price));
+            CHECK(textIn(game.find("YesNoDialog"), "m_goldNum") == CC_CMDITOA(price));
             game.play("tap m_btnOk");
             if (stays) CHECK(!isOn(window, "m_instantBtn"));
             game.wait(1.5);

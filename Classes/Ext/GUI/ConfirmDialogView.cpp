@@ -25,7 +25,7 @@ void ConfirmDialogView::bindLayout(const Layout& layout) {
 
 bool ConfirmDialogView::init(int gold, const std::string& tipText, const std::string& buttonText) {
     if (!load("ConfirmDialog")) return false;
-    m_useGoldTxt->setString(CC_ITOA(gold));
+    m_useGoldTxt->setString(CC_CMDITOA(gold));
     m_btnTxt->setString(buttonText.empty() ? lang("102131") : buttonText);
     m_tipTxt->setString(tipText.empty() ? lang("102177") : tipText);
     m_needTip->setString(lang("102178"));

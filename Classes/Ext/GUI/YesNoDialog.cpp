@@ -125,7 +125,7 @@ bool YesNoDialog::init(const Question& question) {
 
     bool priced = q.gold > 0 || !q.price.empty() || q.pricePerTime;
     setYesButtonTitle(priced || !q.caption.empty() ? "" : q.ok.empty() ? lang("confirm") : q.ok);
-    if (priced) showPrice(q.gold > 0 ? std::to_string(q.gold) : q.price);
+    if (priced) showPrice(q.gold > 0 ? CC_CMDITOA(q.gold) : q.price);
     setYesText(q.caption);
 
     if (q.seconds > 0) m_end = gameClock::now() + q.seconds;
@@ -225,7 +225,7 @@ void YesNoDialog::showPriceOfTime(int seconds) {
     int gold;
     if (q.totalSeconds > 0 && q.totalGold > 0) gold = std::max(1, int(q.totalGold * (double(seconds) / q.totalSeconds) + 0.5));
     else gold = q.queueType == 9 ? uiHooks().goldForExploration(seconds) : CCCommonUtils::getGoldByTime(seconds);
-    m_goldNum->setString(std::to_string(gold));
+    m_goldNum->setString(CC_CMDITOA(gold));
     arrangeOk();
 }
 
@@ -437,7 +437,7 @@ YesNoDialog* YesNoDialog::lotteryShow(const std::string& text, CallFunc* yes, in
 }
 
 YesNoDialog* YesNoDialog::showButtonAndGold(const std::string& text, CallFunc* yes, const char* caption, int gold, const char* timeText) {
-    auto* dialog = open({.text = text, .caption = caption, .price = std::to_string(gold), .yes = yes});
+    auto* dialog = open({.text = text, .caption = caption, .price = CC_CMDITOA(gold), .yes = yes});
     dialog->m_timeLabel->setString(timeText);
     dialog->centreMessage();
     return dialog;
@@ -471,7 +471,7 @@ YesNoDialog* YesNoDialog::showQueueConfirm(const std::string& title, CallFunc* y
     // With no time left nothing counts down, and the text stands as it is.
     return open({.text = title + "\n" + job,
                  .caption = caption,
-                 .price = std::to_string(gold),
+                 .price = CC_CMDITOA(gold),
                  .yes = yes,
                  .seconds = seconds,
                  .queueLines = {title, name, job}});

@@ -79,7 +79,6 @@ struct UiHooks {
     Hook<void(const std::string& json)> scriptMessage{"scriptMessage"};  // as if it came from the server
 
     // tutorial
-    Hook<void()> endGuide{"endGuide"};  // takes away its pointer and cover
     Hook<bool()> isInNewGuide{"isInNewGuide"};
     Hook<bool()> isInTutorial{"isInTutorial"};
     Hook<bool()> needsTutorial{"needsTutorial"};  // a new player, who first reads the comic

@@ -75,14 +75,14 @@ float CCCommonUtils::getFacilitiesValueByNum(int effect) {
 }
 
 float CCCommonUtils::getPropertyValueFromOfficer(const std::string& effects, const std::string& heroId) {
-    auto hero = heroState().heroMap.find(data().playerInfo->uid + heroId);
-    if (hero == heroState().heroMap.end()) return 0;
+    const HeroInfo* hero = ownHero(heroId);
+    if (!hero) return 0;
     float sum = 0;
     for (auto& group : splitString(effects, "|")) {
         std::optional<float> best;
         for (auto& number : splitString(group, ";"))
             if (number.find_first_not_of("0123456789") == number.npos)
-                best = std::max(best.value_or(-100000), valueIn(hero->second.allEffects, toInt(number)));
+                best = std::max(best.value_or(-100000), valueIn(hero->allEffects, toInt(number)));
         sum += best.value_or(0);
     }
     return std::fabs(sum);

@@ -68,10 +68,8 @@ std::vector<buildBuffDate> FunBuildController::getBuffBybuildId(int id, const st
     FunBuildInfo* record = getFunbuildById(id);
     const int level = record ? record->level : 0;
     const std::string plant = LocalTextController::shared()->ConstantTextINIManager()->getObjectByKey("QHTDHeroId");
-    GlobalData& data = *GlobalData::shared();
-    auto hero = heroId == "0" ? heroState().heroMap.end() : heroState().heroMap.find(data.playerInfo->uid + heroId);
-    const int heroLevel = hero == heroState().heroMap.end() ? 1 : hero->second.heroLevel,
-              quality = hero == heroState().heroMap.end() ? 0 : hero->second.quality;
+    const HeroInfo* hero = ownHero(heroId);
+    const int heroLevel = hero ? hero->heroLevel : 1, quality = hero ? hero->quality : 0;
 
     constexpr struct {
         int attribute, order;

@@ -99,6 +99,7 @@ void PackQueue::finish(bool installed) {
         UserDefault::getInstance().setStringForKey(pack.name, pack.md5);
         UserDefault::getInstance().flush();
         LayoutFile::forgetAll();
+        TextureCache::getInstance().removeUnusedTextures();  // the pack may bring newer ones
         postNotification(m_notification, String::create(pack.name));
     }
     if (installed || m_queue.front().retries++ > 0) m_queue.pop_front();

@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "ToolController.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/city/FunBuildController.h"
@@ -52,7 +53,7 @@ void ToolController::retBuyTool(const Dictionary& reply, bool silent, int count,
     tool.SetInfoFromServer(item);
     if (!silent) markIfNew(tool, before);
     if (const Dictionary* sale = reply.getDictionary("hotItem")) tool.hotNum = sale->getInt("num");
-    const std::string name = tool.getName() + (count > 1 ? " x " + std::to_string(count) : "");
+    const std::string name = tool.getName() + (count > 1 ? " " + written::times(count) : "");
     postNotification("msg.tool.change");
     FunBuildController::setGold(reply, "remainGold");
     if (bought) bought();

@@ -183,7 +183,7 @@ static void readMissiles(const ToolInfo& tool, const Dictionary& effects) {
         auto& missiles = missileState().missileMap;
         if (const auto missile = missiles.find(id); missile != missiles.end()) missile->second.num = entry.getInt("remain");
         const std::string name = lang(LocalController::shared()->getProperty(id, "name", kXmlMissile));
-        gained += (gained.empty() ? "" : ",") + name + "X" + entry.getString("count");
+        gained += (gained.empty() ? "" : ",") + name + " " + written::times(entry.getInt("count"));
     });
     if (tool.type == kMissiles) CCCommonUtils::flyHint("", "", lang("109575") + gained);
 }

@@ -10,6 +10,7 @@
 #include "commands/troops/HireArmyCommands.h"
 #include "controller/chat/ChatController.h"
 #include "engine/base/convert.h"
+#include "engine/gfx/texture.h"
 #include "engine/host/files.h"
 #include "engine/host/json.h"
 #include "engine/layout/layout_file.h"
@@ -45,6 +46,7 @@ LuaController::LuaController() : m_replies(Dictionary::create()) {
         .filesChanged =
             [this] {
                 LayoutFile::forgetAll();
+                TextureCache::getInstance().removeUnusedTextures();
                 if (m_initialised) ScriptEngine::getInstance()->forgetModules();
             },
         .installed = [this] { changeUI(); },

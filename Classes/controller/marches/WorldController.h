@@ -164,7 +164,6 @@ public:
     void addGuideData1(int startIndex);
     void addTestData(int targetIndex);
     void addZombieData();
-    void startWorldFirstGuide();
     void startVIPGuide();
     std::string tutorialMarchUuid;
     bool isInScriptedLesson = false;  // the tutorial sets it: the server isn't asked for marches, which would end these

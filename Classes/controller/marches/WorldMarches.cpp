@@ -5,7 +5,6 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "Ext/GUI/uiHooks.h"
 #include "controller/platform/SoundController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/effectUtils.h"
@@ -437,5 +436,4 @@ void WorldController::addZombieData() {
     takeMarch(wire);
 }
 
-void WorldController::startWorldFirstGuide() { uiHooks().endGuide(); }
 void WorldController::startVIPGuide() { postNotification(worldNotices::kOpenVip); }

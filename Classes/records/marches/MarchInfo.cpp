@@ -123,8 +123,7 @@ void MarchInfo::parseMarchTime(const Array* list) {
 void MarchInfo::updateHeroInfo(const Dictionary& dict) {
     if (!dict.has("heroId") || dict.getString("ouid") != data().playerInfo->uid) return;
     heroId = dict.getInt("heroId");
-    const auto hero = heroState().heroMap.find(data().playerInfo->uid + std::to_string(heroId));
-    if (hero != heroState().heroMap.end()) hero->second.setHeroState(HeroStateType(dict.getInt("leaderState", HERO_MARCH)));
+    if (HeroInfo* hero = ownHero(std::to_string(heroId))) hero->setHeroState(HeroStateType(dict.getInt("leaderState", HERO_MARCH)));
 }
 
 static Vec2 marchPointOf(int index) { return {float(worldGrid::tileOf(index).x), float(worldGrid::tileOf(index).y)}; }

@@ -15,12 +15,12 @@ std::string ResourceShowCell::numberChange(int amount) {
     const long long size = std::abs(static_cast<long long>(amount));
     const char sign = amount < 0 ? '-' : '+';
     if (size <= 1000) return sign + CC_CMDITOAL(size);
-    return size <= 1000000 ? fmt::format("{}{:.1f}k", sign, size / 100 / 10.) : fmt::format("{}{:.1f}m", sign, size / 100000 / 10.);
+    return size <= 1000000 ? fmt::format("{}{:.1f}K", sign, size / 100 / 10.) : fmt::format("{}{:.1f}M", sign, size / 100000 / 10.);
 }
 
 std::string ResourceShowCell::troopsText(long long soldiers) {
     if (soldiers <= 99999) return CC_CMDITOAL(soldiers);
-    return soldiers / 1000 <= 9999 ? CC_CMDITOAL(soldiers / 1000) + "k" : CC_CMDITOAL(soldiers / 1000000) + "m";
+    return soldiers / 1000 <= 9999 ? CC_CMDITOAL(soldiers / 1000) + "K" : CC_CMDITOAL(soldiers / 1000000) + "M";
 }
 
 bool ResourceShowCell::init(Kind kind) {

@@ -10,6 +10,7 @@
 #include "controller/chat/ChatController.h"
 #include "controller/net/NetController.h"
 #include "records/account/countries.h"
+#include "records/account/languages.h"
 #include "records/data.h"
 
 // A language, flag or way, as a picture with its name.
@@ -95,9 +96,7 @@ PopupBaseView* openFlags() { return asPanel(FlagView::create()); }
 
 // --- the language
 
-constexpr struct {
-    const char *code, *picture, *name, *nameKey;
-} gameLanguages[] = {{"en", "GbUs.png", "English", "102913"}, {"zh_CN", "CN.png", "简体中文", "102914"}};
+constexpr const char* gameLanguages[] = {"en", "zh_CN"};
 
 class LanguageTranslationCell : public LayoutCell<LanguageTranslationCell> {
 public:
@@ -130,9 +129,9 @@ public:
         if (!load("GameLanguageView", {common(108)})) return false;
         m_languages.make(m_languageNode, {152, 152}, [this](int index) { choose(index); }, {.columns = 4});
         std::vector<Choice> languages;
-        for (auto& language : gameLanguages)
+        for (const std::string code : gameLanguages)
             languages.push_back(
-                {language.code, language.picture, language.name, language.code == LocalTextController::shared()->getLanguageFileName()});
+                {code, languageFlag(code), languageName(code), code == LocalTextController::shared()->getLanguageFileName()});
         m_languages.show(languages);
         m_translations.make(m_listNode, {304, 84}, nullptr, {.columns = 2});
         std::vector<CCSafeObject<Dictionary>> records;
@@ -145,8 +144,7 @@ public:
 
 private:
     void choose(int index) {
-        const auto& language = gameLanguages[index];
-        askText(lang("113996", lang(language.nameKey)), [code = std::string(language.code)] {
+        askText(lang("113996", languageInWords(gameLanguages[index])), [code = std::string(gameLanguages[index])] {
             if (code == LocalTextController::shared()->getLanguageFileName()) return;
             LocalTextController::shared()->setLanguage(code);
             (new LogoutCommand(0))->sendAndRelease();

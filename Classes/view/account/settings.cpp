@@ -18,6 +18,7 @@
 #include "engine/scene/stats_overlay.h"
 #include "records/account/AccountState.h"
 #include "records/account/AccountStore.h"
+#include "records/account/languages.h"
 #include "records/data.h"
 #include "view/chat/chat.h"
 #include "view/items/itemWindows.h"
@@ -28,7 +29,7 @@
 static bool isGameMaster() { return data().playerInfo->gmFlag == 1; }
 static bool isOpen(const char* key) { return CCCommonUtils::checkIsOpenByKey(key); }
 
-static std::string languagePicture() { return LocalTextController::shared()->getLanguageFileName() == "zh_CN" ? "CN.png" : "GbUs.png"; }
+static std::string languagePicture() { return languageFlag(LocalTextController::shared()->getLanguageFileName()); }
 static std::string ownFlag() { return data().playerInfo->getCountryFlagPicName(""); }
 static std::string accountPicture() {
     const std::string& store = data().publishRegion;

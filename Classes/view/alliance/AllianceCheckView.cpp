@@ -29,7 +29,7 @@ protected:
         closeOutside(m_clickNode);
         m_flags = std::move(flags);
         m_grid.make(m_flagList, cell, [this](int index) { playConfirmSound(), choose(m_flags[index]); }, {.columns = columns});
-        m_goldTxt->setString(std::to_string(priceOf(AllianceCost::flag)));
+        m_goldTxt->setString(CC_CMDITOA(priceOf(AllianceCost::flag)));
         choose(ownAlliance().icon);
         return true;
     }

@@ -76,7 +76,7 @@ private:
         m_modifyBtn->setEnabled(verdict.isUsable);
         m_nameTip2->setString(lang(verdict.fault ? verdict.fault : m_isTag ? "115060" : "115010"));
         m_nameTip2->setColor(verdict.fault ? palette::red : palette::dim);
-        m_nameGoldTxt->setString(isFree ? lang("115062") : std::to_string(priceOf(m_isTag ? AllianceCost::tag : AllianceCost::name)));
+        m_nameGoldTxt->setString(isFree ? lang("115062") : CC_CMDITOA(priceOf(m_isTag ? AllianceCost::tag : AllianceCost::name)));
     }
 
     void modifyNameClick() {

@@ -21,7 +21,7 @@ void showFoundingPrice(CCLabelVQ* label, Node* goldIcon) {
     const bool isFree = buildings().getMainCityLv() >= priceOf(AllianceCost::freeLevel);
     goldIcon->setVisible(!isFree);
     label->setString(isFree ? lang("115062")
-                            : std::to_string(priceOf(AllianceCost::founding)) + "/" + lang("115241", priceOf(AllianceCost::freeLevel)));
+                            : CC_CMDITOA(priceOf(AllianceCost::founding)) + "/" + lang("115241", priceOf(AllianceCost::freeLevel)));
     goldIcon->setPositionX(label->getPositionX() - label->getContentSize().width * label->getScaleX() / 2 - 18);
 }
 

@@ -19,7 +19,7 @@ public:
         const BattleObjectManager& battle = *BattleObjectManager::shared();
         m_attTxt->setString(nameOfSide(battle.attacker));
         m_defTxt->setString(nameOfSide(battle.defender));
-        m_resultTxt->setString(battle.winside == 0 ? "Victory" : battle.winside == 2 ? "Draw" : "Fail");
+        m_resultTxt->setString(lang(battle.winside == 0 ? "105117" : battle.winside == 2 ? "105549" : "105118"));
         m_resultTxt->setColor(battle.winside == 0 ? palette::green : battle.winside == 2 ? palette::amber : palette::red);
         return true;
     }

@@ -8,10 +8,10 @@
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/utf8.h"
+#include "records/account/languages.h"
 #include "view/alliance/alliance.h"
 #include "view/hud/UIComponent.h"
 #include "view/lord/lord.h"
-#include "view/mail/mail.h"
 
 constexpr int kHornItem = 200011;
 

@@ -23,5 +23,3 @@ struct ChatPostLook {
 const ChatPostLook& lookOf(const ChatInfo& line);
 
 PopupBaseView* openLanguageList();  // of all that moderators may speak
-std::string languageName(const std::string& code);
-std::string languageFlag(const std::string& code);  // the picture's name

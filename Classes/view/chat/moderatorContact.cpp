@@ -6,43 +6,12 @@
 #include "controller/platform/ECServiceNative.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
+#include "records/account/languages.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailTypes.h"
 
 constexpr const char *kLanguageSetting = "usd_mod_language", *kLanguageChosen = "changeFlagIcon";
 
-static constexpr struct {
-    const char *codes[2], *name, *flag;
-} chatLanguages[] = {
-    {{"zh-Hans", "zh_CN"}, "简体中文", "CN"},
-    {{"zh-Hant", "zh_TW"}, "繁體中文", "TW"},
-    {{"ms", "id"}, "Indonesia", "ID"},
-    {{"ja"}, "日本語", "JP"},
-    {{"en"}, "English", "GB"},
-    {{"fr"}, "Français", "FR"},
-    {{"it"}, "Italiano", "IT"},
-    {{"de"}, "Deutsch", "DE"},
-    {{"ru"}, "Русский", "RU"},
-    {{"ko"}, "한국어", "KR"},
-    {{"th"}, "ไทย", "TH"},
-    {{"pt"}, "Português", "BR"},
-    {{"es"}, "Español", "ES"},
-    {{"ar"}, "ﺔﻴﺑﺮﻌﻟﺍ", "AE"},  // as it is drawn: letters in their joined forms, the last one first
-    {{"tr"}, "Türkçe", "TR"},
-    {{"pl"}, "Polski", "PL"},
-    {{"nl"}, "Nederlands", "NL"},
-};
-
-static const auto* chatLanguage(const std::string& code) {
-    const auto* row =
-        std::ranges::find_if(chatLanguages, [&](auto& each) { return code == each.codes[0] || (each.codes[1] && code == each.codes[1]); });
-    return row == std::end(chatLanguages) ? nullptr : row;
-}
-std::string languageName(const std::string& code) { return chatLanguage(code) ? chatLanguage(code)->name : ""; }
-std::string languageFlag(const std::string& code) {
-    const std::string flag = chatLanguage(code) ? chatLanguage(code)->flag : "";
-    return flag.empty() ? "" : (flag == "TW" && CCCommonUtils::checkTaiWanFlag() ? "CN" : flag) + ".png";
-}
 static std::string chosenLanguage() { return UserDefault::getInstance().getStringForKey(kLanguageSetting, "en"); }
 
 // --- the languages
@@ -87,11 +56,7 @@ private:
     ListOf<MODLanguageViewCell> m_grid;
 };
 
-PopupBaseView* openLanguageList() {
-    std::vector<std::string> codes;
-    for (const auto& language : chatLanguages) codes.emplace_back(language.codes[0]);
-    return asPanel(MODLanguageView2::create(codes));
-}
+PopupBaseView* openLanguageList() { return asPanel(MODLanguageView2::create(languageCodes())); }
 
 // --- what they are
 

@@ -20,7 +20,7 @@ public:
         m_searchNameText->setString(face.nameWithTag());
         m_serverTxt->setString(lang("108755") + std::to_string(lord->getInt("serverId")));
         m_levelTxt->setString(written::level(lord->getInt("level")));
-        m_expTxt->setString(written::count((long long)exp) + " / " + written::count(lord->getLong("maxExp")));
+        m_expTxt->setString(written::count((long long)exp) + "/" + written::count(lord->getLong("maxExp")));
         m_expBar->setContentSize({float(std::max(8., 435 * std::min(1., exp / most))), m_expBar->getContentSize().height});
     }
 

@@ -21,7 +21,7 @@ bool MoveBuildView::init() {
     m_toolNode->setVisible(isHeld);
     m_goldNode->setVisible(!isHeld);
     if (isHeld) icon(m_iconNode, CCCommonUtils::getIcon(std::to_string(kPermit)), 60);
-    m_inBtnGoldNum->setString(CC_ITOA(m_gold));
+    m_inBtnGoldNum->setString(CC_CMDITOA(m_gold));
     if (m_gold > GlobalData::shared()->playerInfo->gold) m_inBtnGoldNum->setColor(kBadColor);
     closeOutside(m_touchNode);
     return true;

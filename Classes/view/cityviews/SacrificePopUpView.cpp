@@ -78,7 +78,7 @@ void SacrificeOneCell::refresh() {
     m_clickText->setVisible(isFree);
     m_costNumText->setVisible(!isFree);
     m_goldSpr->setVisible(!isFree);
-    m_costNumText->setString(std::to_string(well.*m_wish->price));
+    m_costNumText->setString(CC_CMDITOA(well.*m_wish->price));
     CCCommonUtils::setSpriteGray(m_hintBG, !isOpen || !well.canPray());
 }
 
@@ -204,7 +204,7 @@ void SacrificePopUpView::celebrate(const Dictionary& luck) {
 }
 
 void SacrificePopUpView::showLuck(int factor) {
-    Label* label = Label::createWithBMFont("pve_fnt_boss.fnt", factor == 10 ? "X10" : factor == 5 ? "X5" : "X2");
+    Label* label = Label::createWithBMFont("pve_fnt_boss.fnt", written::times(factor));
     label->setName("luck");
     label->setScale(5);
     label->setOpacity(0);

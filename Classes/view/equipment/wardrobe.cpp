@@ -46,7 +46,7 @@ void EquipWareroomInfoPromptPanel::setData(const std::string& uuid, int chosenPl
     if (!piece || !record) return;
     showPiece(m_headNode, uuid, 112);
     m_text_name->setString(lang(record->name));
-    m_text_name->setColor(CCCommonUtils::getItemColor(record->color - 1));
+    m_text_name->setColor(CCCommonUtils::getToolTitleByColor(record->color - 1));
     m_lines.show(attributeLines(*piece));
     m_equipment->setVisible(!piece->isEquipped);
     m_remove->setVisible(piece->isEquipped);
@@ -190,7 +190,6 @@ private:
     enum { kPieces, kMaterials };
     BIND_ALL(m_Btn1, m_Btn2, m_infoList);
     void refresh();
-    void addPieces(const Dictionary& suit);
     void addMaterials(const std::vector<int>& items);
     int m_opened = 0;
     std::string m_selected;
@@ -286,7 +285,7 @@ bool EquipmentInfoPromptView::init(const std::string& uuid) {
     m_uuid = uuid;
     showPiece(m_headNode, uuid, 120);
     m_text_name->setString(lang(record->name));
-    m_text_name->setColor(CCCommonUtils::getItemColor(record->color - 1));
+    m_text_name->setColor(CCCommonUtils::getToolTitleByColor(record->color - 1));
     m_lines.make(m_infoList, {500, 40});
     m_lines.show(attributeLines(*piece));
     m_equipment->setVisible(!piece->isEquipped);
@@ -348,7 +347,7 @@ public:
         if (!piece || !record || !load("QJEquipmentSetPopUp", {common(26), equipIcons()})) return false;
         showPiece(m_equipIcon, uuid, 130);
         m_equipName->setString(lang(record->name));
-        m_equipName->setColor(CCCommonUtils::getItemColor(record->color - 1));
+        m_equipName->setColor(CCCommonUtils::getToolTitleByColor(record->color - 1));
         m_lines.make(m_infoList, {460, 40});
         m_lines.show(attributeLines(*piece));
         closeOutside(m_touchNode);

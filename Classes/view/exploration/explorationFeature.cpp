@@ -7,9 +7,9 @@
 #include "controller/exploration/PrisonController.h"
 #include "controller/mail/MailController.h"
 #include "exploration.h"
-#include "records/mail/MailGroups.h"
 #include "records/fillRecord.h"
 #include "view/city/BuildingTimer.h"
+#include "view/mail/sampleMail.h"
 #include "view/stages/defence.h"
 #include "controller/Shows.h"
 #include "Ext/GUI/uiHooks.h"
@@ -27,16 +27,11 @@ constexpr InitRow explorationInit[] = {
 
 constexpr MailWindowRow explorationMails[] = {{mailType::expedition, makeExpeditionReport}};
 
-static PopupBaseView* openSampleReport() {
-    for (auto& [uid, mail] : mailState().mailMap)
-        if (mail->type == mailType::expedition) return asPanel(makeExpeditionReport(*mail));
-    return nullptr;
-}
-
 constexpr WindowRow explorationWindows[] = {
     {"CloneView", [] { return openClone(buildings().getMaxLvBuildByType(462000)); }, "server execute 240031; server capture 240033; wait 1",
      16, true},
-    {"ExplorePopUpView", openSampleReport, "server lord Anna 12; server report explore 1 Anna; wait 1"},
+    {"ExplorePopUpView", openSampleMail<mailType::expedition, makeExpeditionReport>,
+     "server lord Anna 12; server report explore 1 Anna; wait 1"},
     {"ExploreQuestNewView", openMissions},
     {"PrisonView", [] { return openPrison(buildings().getMaxLvBuildByType(461000)); }, "", 16, true},
     {"QJDiscoverLayer", [] { return openSampleDiscovery(true); }},

@@ -17,12 +17,14 @@ public:
     bool init() override { return load("OfficerStaCell"); }
     void setData(const PostBonus& bonus) {
         const auto& [name, value, isIncrease, isPercent, order] = bonus.now;
-        const auto text = [&](float amount) { return fmt::format("{:.1f}{}", std::abs(amount), isPercent ? "%" : ""); };
+        const auto text = [&](float amount) {
+            return isPercent ? fmt::format("{:.1f}%", std::abs(amount)) : written::count(std::llround(std::abs(amount)));
+        };
         const char* sign = isIncrease ? "+" : "-";
         m_text1->setString(lang(name));
         m_num2->setString(sign + text(bonus.before.value_or(value)));
         const float more = value - bonus.before.value_or(value);
-        m_num1->setString(std::abs(more) >= 0.05f ? (more > 0 ? "+" : "-") + text(more) : "");
+        m_num1->setString(std::abs(more) >= (isPercent ? 0.05f : 0.5f) ? (more > 0 ? "+" : "-") + text(more) : "");
         m_num1->setColor(!bonus.counts ? palette::dim : (more > 0) == isIncrease ? palette::green : palette::red);
     }
 

@@ -139,10 +139,10 @@ private:
     }
 
     void showFactor(int level) {
-        constexpr const char* factors[kLevels] = {"", "X2", "X3", "X5", "X10"};
+        constexpr int factors[kLevels] = {1, 2, 3, 5, 10};
         m_rewardNode->removeAllChildren();
         CCLabelVQ* factor = addText(m_rewardNode, "factor", {}, {.font = 64, .color = palette::amber, .anchor = 0.5f});
-        factor->setString(factors[level - 1]);
+        factor->setString(level > 1 ? written::times(factors[level - 1]) : "");
         factor->setScale(4);
         factor->runAction(Sequence::create(ScaleTo::create(0.2f, 1), DelayTime::create(1), FadeOut::create(0.4f), RemoveSelf::create()));
     }

@@ -17,7 +17,7 @@ template <double PlayerInfo::* member> static std::string power(const PlayerInfo
 
 static std::string winRate(const PlayerInfo& player) {
     const long long battles = std::max(1LL, (long long)player.battleWin + player.battleLose);
-    return std::to_string(player.battleWin * 100LL / battles) + " %";
+    return std::to_string(player.battleWin * 100LL / battles) + "%";
 }
 
 const std::vector<RecordRow>& battleRecord() {

@@ -3,6 +3,7 @@
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/dailyReset.h"
+#include "Ext/utils/written.h"
 #include "commands/chat/ChatCommands.h"
 #include "controller/core/GameController.h"
 #include "controller/lottery/QJLotteryController.h"
@@ -22,7 +23,7 @@ Node* makeDrawPrize(const DrawPrize& prize, float size, int factor) {
     Node* cell = Node::create();
     cell->addChild(
         CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(CCCommonUtils::getToolBgByColor(kRed), true), int(size), true));
-    auto* label = CCLabelVQBMFont::create(fmt::format("X{}", prize.multiplier()), "pve_fnt_boss.fnt");
+    auto* label = CCLabelVQBMFont::create(written::times(prize.multiplier()), "pve_fnt_boss.fnt");
     label->setAnchorPoint(kAnchorMiddle);
     label->setScale(std::min(1.f, size * 0.8f / label->getContentSize().width));
     cell->addChild(label);

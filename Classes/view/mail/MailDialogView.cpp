@@ -3,9 +3,8 @@
 #include "Ext/GUI/levels.h"
 #include "Ext/Utf8Utils.h"
 #include "controller/mail/MailController.h"
-#include "engine/base/find.h"
-#include "mail.h"
 #include "mailWindows.h"
+#include "records/account/languages.h"
 #include "records/data.h"
 #include "view/kit/kit.h"
 #include "view/lord/lord.h"
@@ -110,14 +109,6 @@ private:
     CCSafeObject<ControlButton> m_deleteLineBtn;
 };
 
-std::string languageInWords(const std::string& code) {
-    static const std::map<std::string, const char*> keys = {{"en", "102913"},     {"fr", "102917"}, {"de", "102919"}, {"ru", "102920"},
-                                                            {"ko", "102921"},     {"th", "102935"}, {"ja", "102928"}, {"pt", "102918"},
-                                                            {"es", "102916"},     {"tr", "102936"}, {"id", "102941"}, {"zh-Hant", "102915"},
-                                                            {"zh-Hans", "102914"}};
-    const auto* key = findIn(keys, code);
-    return key ? lang(*key) : code;
-}
 static std::string getModLangeage(const std::string& code) {
     const std::string name = languageInWords(code);
     return name == code ? lang("102913") : name;

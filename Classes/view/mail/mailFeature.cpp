@@ -7,7 +7,7 @@
 #include "controller/net/PushBase.h"
 #include "mail.h"
 #include "mailWindows.h"
-#include "records/data.h"
+#include "sampleMail.h"
 #include "view/store/store.h"
 
 void openMailbox() {
@@ -15,7 +15,6 @@ void openMailbox() {
     else openPanel(makeMailList());
 }
 void openMailWriter(const std::string& toName) { openPanel(makeMailWriter(toName)); }
-void openAllianceMailWriter() { openPanel(makeMailWriter(lang("105564"), data().playerInfo->getAllianceId())); }
 void openGiftWriter(const std::string& toName, int itemId) { openPanel(makeGiftWriter(toName, itemId)); }
 
 constexpr MailWindowRow windowsByMailType[] = {
@@ -49,14 +48,16 @@ constexpr InitRow mailInitRows[] = {
 
 constexpr LogoutRow mailLogouts[] = {{100, ChatServiceNative::reset}};
 
-// --- samples: the window of the newest mail of a type
+// --- samples
 
-template <int kType, PopupBaseView* (*make)(MailInfo&) = makeMailReader> static PopupBaseView* openSampleMail() {
+PopupBaseView* openNewestMail(int type, MailWindowMaker make) {
     std::vector<MailInfo*> found;
     for (auto& [uid, mail] : mailState().mailMap)
-        if (mail->type == kType) found.push_back(mail);
+        if (mail->type == type) found.push_back(mail);
     MailController::getSortMailByTime(found);
-    return found.empty() ? nullptr : asPanel(make(*found[0]));
+    for (MailInfo* mail : found)
+        if (PopupBaseView* window = make(*mail)) return asPanel(window);
+    return nullptr;
 }
 
 constexpr const char* kTalkFixture =
@@ -70,14 +71,14 @@ constexpr WindowRow mailWindowRows[] = {
     {"MailGiftItemView", [] { return asDialog(makeGiftPicker()); }},
     {"MailGiftReadPopUpView", openSampleMail<mailType::gift, makeGiftReader>, kTalkFixture},
     {"MailPopUpView", [] { return asPanel(makeMailList()); }, kTalkFixture},
-    {"MailReadPopUpView", openSampleMail<mailType::welcome>},
-    {"MailReadPopUpView.application", openSampleMail<mailType::application>},
-    {"MailReadPopUpView.invitation", openSampleMail<mailType::invitation>, "server mail 17; wait 1"},
-    {"MailReadPopUpView.kickOut", openSampleMail<mailType::kickOut>},
-    {"MailReadPopUpView.line", openSampleMail<mailType::line>, kTalkFixture},
-    {"MailReadPopUpView.move", openSampleMail<mailType::moveInvitation>},
-    {"MailReadPopUpView.officer", openSampleMail<mailType::officerApplication>},
-    {"MailReadPopUpView.studio", openSampleMail<mailType::studio>},
+    {"MailReadPopUpView", openSampleMail<mailType::welcome, makeMailReader>},
+    {"MailReadPopUpView.application", openSampleMail<mailType::application, makeMailReader>},
+    {"MailReadPopUpView.invitation", openSampleMail<mailType::invitation, makeMailReader>, "server mail 17; wait 1"},
+    {"MailReadPopUpView.kickOut", openSampleMail<mailType::kickOut, makeMailReader>},
+    {"MailReadPopUpView.line", openSampleMail<mailType::line, makeMailReader>, kTalkFixture},
+    {"MailReadPopUpView.move", openSampleMail<mailType::moveInvitation, makeMailReader>},
+    {"MailReadPopUpView.officer", openSampleMail<mailType::officerApplication, makeMailReader>},
+    {"MailReadPopUpView.studio", openSampleMail<mailType::studio, makeMailReader>},
     {"MailSystemListPopUp", [] { return asPanel(makeMailFolder(mailFolder::notices)); }},
     {"MailWritePopUpView", [] { return asPanel(makeMailWriter("")); }},
     {"MailWritePopUpView.gift", [] { return asPanel(makeGiftWriter("Anna", 200201)); }},

@@ -58,7 +58,7 @@ private:
             if (parts.size() < 4 || shown == std::size(lines)) continue;
             auto [name, value] = lines[shown++];
             name->setString(lang("77100125", parts[1]) + lang(parts[3]));
-            value->setString(fmt::format(" {}{}{}", toDouble(parts[2]) > 0 ? "+" : "", parts[2], parts[0] == "1" ? " %" : ""));
+            value->setString(fmt::format(" {}{}{}", toDouble(parts[2]) > 0 ? "+" : "", parts[2], parts[0] == "1" ? "%" : ""));
         }
     }
 

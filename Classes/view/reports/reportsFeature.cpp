@@ -6,6 +6,7 @@
 #include "records/mail/MailGroups.h"
 #include "battleCells.h"
 #include "reportWindows.h"
+#include "view/mail/sampleMail.h"
 
 constexpr MailWindowRow reportMailWindows[] = {
     {mailType::battle, makeBattleReport},    {mailType::scouted, makeScoutReport},  {mailType::scouting, makeScoutReport},
@@ -13,17 +14,7 @@ constexpr MailWindowRow reportMailWindows[] = {
     {mailType::resourceHelp, makeGoodsList}, {mailType::hunt, makeHuntList},        {mailType::missile, makeMissileList},
 };
 
-// --- samples: the window of the newest mail of a type
-
-template <int kType, PopupBaseView* (*make)(MailInfo&)> static PopupBaseView* openSampleReport() {
-    std::vector<MailInfo*> found;
-    for (auto& [uid, mail] : mailState().mailMap)
-        if (mail->type == kType) found.push_back(mail);
-    MailController::getSortMailByTime(found);
-    for (MailInfo* mail : found)
-        if (PopupBaseView* window = make(*mail)) return asPanel(window);
-    return nullptr;
-}
+// --- samples
 
 // Harvests come in lists: one of them as a mail of its own.
 static PopupBaseView* openSampleHarvest() {
@@ -46,25 +37,25 @@ static PopupBaseView* openSampleEffects() {
 #define REPORT(kind) "server lord Anna 12; server report " kind " 1 Anna; wait 1"
 // clang-format off
 constexpr WindowRow reportWindowRows[] = {
-    {"BattleReportMailPopUpView", openSampleReport<mailType::battle, makeOldBattleReport>, REPORT("captive")},
-    {"BattleReportMail_New", openSampleReport<mailType::battle, makeNewBattleReport>, REPORT("captive")},
-    {"BattleReportMail_New.defeat", openSampleReport<mailType::battle, makeNewBattleReport>, REPORT("defence")},
-    {"BattleReportMail_New.hopeless", openSampleReport<mailType::battle, makeNewBattleReport>, REPORT("hopeless")},
-    {"BattleReportMail_New.siege", openSampleReport<mailType::battle, makeNewBattleReport>, REPORT("siege")},
-    {"DetectMailPopUpView", openSampleReport<mailType::scouting, makeScoutReport>, REPORT("scout")},
-    {"DetectMailPopUpView.notice", openSampleReport<mailType::scouted, makeScoutReport>, REPORT("scouted")},
+    {"BattleReportMailPopUpView", openSampleMail<mailType::battle, makeOldBattleReport>, REPORT("captive")},
+    {"BattleReportMail_New", openSampleMail<mailType::battle, makeNewBattleReport>, REPORT("captive")},
+    {"BattleReportMail_New.defeat", openSampleMail<mailType::battle, makeNewBattleReport>, REPORT("defence")},
+    {"BattleReportMail_New.hopeless", openSampleMail<mailType::battle, makeNewBattleReport>, REPORT("hopeless")},
+    {"BattleReportMail_New.siege", openSampleMail<mailType::battle, makeNewBattleReport>, REPORT("siege")},
+    {"DetectMailPopUpView", openSampleMail<mailType::scouting, makeScoutReport>, REPORT("scout")},
+    {"DetectMailPopUpView.notice", openSampleMail<mailType::scouted, makeScoutReport>, REPORT("scouted")},
     {"MailBattleEffForGM", openSampleEffects},
     {"MailBattlePropertyLegendView", [] { openPropertyLegend(); return topWindow(); }},
-    {"MailHeiqishiListView", openSampleReport<mailType::battle, makeWaveList>, REPORT("wave")},
-    {"MailMissileListView", openSampleReport<mailType::missile, makeMissileList>, REPORT("struck") "; " REPORT("missile")},
-    {"MailMonsterListView", openSampleReport<mailType::hunt, makeHuntList>, REPORT("hunt") "; " REPORT("firstkill")},
-    {"MailResourceHelpView", openSampleReport<mailType::resourceHelp, makeGoodsList>, REPORT("goods")},
-    {"MailResourcePopUpView", openSampleReport<mailType::gathering, makeHarvestList>, "server lord Anna 12; server report harvest 9 Anna; wait 1"},
-    {"MonsterAttackPopUpView", openSampleReport<mailType::hunt, makeSingleHunt>, REPORT("hunt")},
-    {"OccupyMailPopUpView", openSampleReport<mailType::camp, makeCampReport>, REPORT("camp")},
+    {"MailHeiqishiListView", openSampleMail<mailType::battle, makeWaveList>, REPORT("wave")},
+    {"MailMissileListView", openSampleMail<mailType::missile, makeMissileList>, REPORT("struck") "; " REPORT("missile")},
+    {"MailMonsterListView", openSampleMail<mailType::hunt, makeHuntList>, REPORT("hunt") "; " REPORT("firstkill")},
+    {"MailResourceHelpView", openSampleMail<mailType::resourceHelp, makeGoodsList>, REPORT("goods")},
+    {"MailResourcePopUpView", openSampleMail<mailType::gathering, makeHarvestList>, "server lord Anna 12; server report harvest 9 Anna; wait 1"},
+    {"MonsterAttackPopUpView", openSampleMail<mailType::hunt, makeSingleHunt>, REPORT("hunt")},
+    {"OccupyMailPopUpView", openSampleMail<mailType::camp, makeCampReport>, REPORT("camp")},
     {"ResourceMailPopUpView", openSampleHarvest, REPORT("harvest")},
-    {"WorldBossMailView", openSampleReport<mailType::worldBoss, makeBossReport>, REPORT("boss")},
-    {"WorldBossRewardMailView", openSampleReport<mailType::worldBoss, makeBossReport>, REPORT("bosskill")},
+    {"WorldBossMailView", openSampleMail<mailType::worldBoss, makeBossReport>, REPORT("boss")},
+    {"WorldBossRewardMailView", openSampleMail<mailType::worldBoss, makeBossReport>, REPORT("bosskill")},
 };
 // clang-format on
 

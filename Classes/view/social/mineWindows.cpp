@@ -68,7 +68,7 @@ public:
     bool init() override {
         if (!load("FacebookCollectView", {common(35)})) return false;
         constexpr int kReward = 1;  // of the four numbers of "goldmine_fb"
-        m_rewardTxt->setString(std::to_string(data().goldmineFb[kReward]));
+        m_rewardTxt->setString(CC_CMDITOA(data().goldmineFb[kReward]));
         m_observers.on("UserBindOK", [this] { refresh(); });
         return true;
     }

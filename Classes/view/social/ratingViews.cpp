@@ -6,7 +6,7 @@
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "commands/core/smallCommands.h"
-#include "commands/events/GCMRewardCommand.h"
+#include "commands/social/GCMRewardCommand.h"
 #include "controller/account/signIn.h"
 #include "controller/core/GameController.h"
 #include "controller/quests/QuestController.h"

@@ -2,6 +2,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/written.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "storeKit.h"
@@ -106,7 +107,7 @@ void StoreBuyConfirmDialog::keyPressedBtnOk() {
     if (m_waiting.isShown() || m_bought) return;
     if (!canPay()) return tellShortage();
     if (m_picker.amount() == 1) return onOKBuy();
-    askText(lang("104954", m_purchase.title + " x " + CC_ITOA(m_picker.amount())), [this] { onOKBuy(); });
+    askText(lang("104954", m_purchase.title + " " + written::times(m_picker.amount())), [this] { onOKBuy(); });
 }
 
 void StoreBuyConfirmDialog::tellShortage() {

@@ -148,7 +148,7 @@ void VipDetailView::setVipProgress() {
     m_desText->setString(lang("103045", player.vipNextDayScore));
     m_vipLvText->setString(lang("103001", VipUtil::ownLevel()));
     m_vipLastPointNumText->setString(CC_CMDITOA(player.vipScore));
-    m_vipNextPointNumText->setString("/ " + CC_CMDITOA(to));
+    m_vipNextPointNumText->setString("/" + CC_CMDITOA(to));
     m_lblVIP2->setString("VIP" + CC_ITOA(level));
     m_lblVIP4->setString("VIP" + CC_ITOA(level + 1));
     m_progress->setScaleX(shareOf(player.vipScore - from, std::max(to - from, 1)));

@@ -31,9 +31,6 @@ void registerTutorial() {
     uiHooks().isInTutorial = [] { return guide().isInTutorial(); };
     uiHooks().isInNewGuide = GuideController::needGuide;
     uiHooks().needsTutorial = GuideController::needGuide;
-    uiHooks().endGuide = [] {
-        if (guide().view()) guide().view()->removeCover();
-    };
     gameHooks().showLevelUpInTutorial = [](PopupBaseView* window) { guide().holdLevelUp(window); };
     cityHooks().buildingUpdated = [](int id) { guide().buildingUpdate(id); };
     cityHooks().startGuide = startGuide;

@@ -134,7 +134,7 @@ std::string getShortNumStr(const std::string& value, bool sign) {
     const std::string plus = sign && number >= 0 ? "+" : "";
     if (number == 0) return plus + "0";
     if (number < 1000) return plus + value;
-    return plus + (number < 1e6 ? std::to_string(int(number / 1000)) + "k" : CC_ITOA_K(saturated(number)));
+    return plus + (number < 1e6 ? std::to_string(int(number / 1000)) + "K" : CC_ITOA_K(saturated(number)));
 }
 
 std::vector<Gain> panelGains(const FunBuildInfo& building) {

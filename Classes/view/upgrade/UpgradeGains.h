@@ -10,7 +10,7 @@ struct Gain {
     std::string title, now, change;
     bool operator==(const Gain&) const = default;
 };
-std::vector<Gain> panelGains(const FunBuildInfo& building);  // for narrow places: "25k", "+3k"
+std::vector<Gain> panelGains(const FunBuildInfo& building);  // for narrow places: "25K", "+3K"
 std::vector<Gain> rowGains(const FunBuildInfo& building);    // written out; fewer types have them
 
 struct NextUnit {

@@ -38,7 +38,7 @@ local function updateRow(row, kind, isRunning, isSkipped)
     row.m_lostLabel:setString(ui.text("88400041", ui.number(kind.armyNum - kind.back)))
     row.m_bar:setScaleX(kind.back / math.max(1, target))
     row.m_barNode:setVisible(target > 0)
-    row.m_countLabel:setString(ui.number(kind.back) .. " / " .. ui.number(target))
+    row.m_countLabel:setString(ui.number(kind.back) .. "/" .. ui.number(target))
     row.m_chooseBtn:setVisible(not isRunning)
     row.m_tick:setVisible(not isSkipped)
 end
