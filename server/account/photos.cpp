@@ -76,7 +76,7 @@ void showPhoto(const Dictionary& args, double) {
     const Photo* taken = read(kTaken, player.uid);
     // Who has taken a preset portrait meanwhile keeps that.
     if (!taken || player.section("user").getInt("picVer") != kWaiting + taken->number) return erase(kTaken, player.uid);
-    if (const Photo* old = read(kShown, player.uid)) erase(kPhotoNames, pageName(player.uid, old->number));
+    // Older letters still ask for the photos of their day: they get this one.
     edit(kPhotoNames, pageName(player.uid, taken->number)) = player.uid;
     edit(kShown, player.uid) = *taken;
     setVersion(player, taken->number);

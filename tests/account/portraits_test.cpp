@@ -76,6 +76,12 @@ TEST_CASE("a photo is looked at before others see it, and the next one waits an 
     CHECK(data().playerInfo->picVer == 3000002);
     game.skip(62);
     CHECK_FALSE(fetched(game, CCCommonUtils::getCustomPicUrl("1001", 2)));
+
+    game.jump(3600);
+    upload(game);
+    game.skip(62);
+    CHECK(data().playerInfo->picVer == 3);
+    CHECK(fetched(game, page).value_or("").starts_with("\x89PNG"));  // old letters ask for the first one
 }
 
 TEST_CASE("a photo that the server refuses or never answers for leaves the old portrait, and no spinner") {
