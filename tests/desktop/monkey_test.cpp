@@ -145,8 +145,9 @@ private:
     void jump() {
         const auto& rows = features::windows();
         const WindowRow* row = rows[size_t(below(rows.size()))];
-        constexpr std::string_view ends[] = {"AnnouncementView", "BanPlayerPopUpView", "ChangeServeView", "LoginServiceView",
-                                             "KoreaPermitPopUPView"};  // of the game, whatever is tapped; the last wants an agreement
+        constexpr std::string_view ends[] = {
+            "AnnouncementView", "BanPlayerPopUpView",  "ChangeServeView", "ChangeServeView.first",
+            "LoginServiceView", "KoreaPermitPopUPView"};  // of the game, whatever is tapped; the last wants an agreement
         if (std::ranges::count(ends, row->name) || *row->fixture || SceneController::getInstance()->currentSceneId != kCity ||
             !m_left.insert(row->name).second)
             return;
