@@ -90,7 +90,7 @@ TEST_CASE("a chapter is claimed with a task's reward still waiting, and leads to
 
 TEST_CASE("the last chapter waits for its level, and the telephone ends it") {
     Game game({.level = 6});
-    CHECK(says(game, "Opens at Headquarters level 7."));
+    CHECK(says(game, "The next chapter opens at Headquarters level 7."));
     game.play("tap m_bigKuang; until TaskChapterView_New 2; wait .5");
     CHECK(!game.find("m_getBtn"));
     game.play("key back; wait .5");

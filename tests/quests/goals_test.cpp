@@ -1,5 +1,6 @@
 // What is counted, and what daily tasks, achievements and medals make of it.
 #include "Ext/JsonConverters.h"
+#include "Ext/LocalController.h"
 #include "commands/CommandBase.h"
 #include "controller/quests/AchievementController.h"
 #include "controller/quests/DailyActiveController.h"
@@ -11,6 +12,7 @@
 #include "server/quests/achievements.h"
 #include "server/quests/quests.h"
 #include "server/rewards.h"
+#include "server/wire.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 #include "view/hud/UIComponent.h"
@@ -216,4 +218,14 @@ TEST_CASE("what an errand brought flies over the city") {
     CHECK(seen.find("+1,500") != seen.npos);
     CHECK(seen.find("+2") != seen.npos);
     CHECK(seen.find("+77") == seen.npos);
+}
+
+TEST_CASE("time that speed-ups saved is told in seconds and shown in hours") {
+    Game game({.level = 12});
+    AchievementInfo step;
+    step.initData("9265");
+    step.updateData(*server::wireOf("id", "9265", "num", 43200, "state", 0));
+    CHECK(step.getDesc() == "Hours saved with speed-ups: 24.");
+    CHECK(step.progress() == 0.5f);
+    CHECK(lang(LocalController::shared()->getObjectByKey("2302302")->getString("name"), 2) == "Save 2 hours with speed-ups");
 }

@@ -35,7 +35,7 @@ const Ways all[] = {
          {"AllianceDonateRankView", kAlliance, "tap m_managerSpr; wait 1; tap entry:115823"},
          {"AllianceShopView", kAlliance, "tap entry:115206"},
          {"QJAllianceTerritoryView", kAlliance, "tap entry:115301"},
-         {"QJDonateResourceView", kAlliance, "tap entry:115301; wait 1; tap Give"},
+         {"QJDonateResourceView", kAlliance, "tap entry:115301; wait 1; tap Donate"},
          {"YuanJunDetailView", kEmbassy, "tap Reinforce"},
 
          {"QJEquipMaterialsWareroom", kArmory, "tap Gear store"},

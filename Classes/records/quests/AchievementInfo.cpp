@@ -17,6 +17,8 @@ constexpr Field<A> achievementProgress[] = {{"num", &A::num}, {"state", &A::stat
 void AchievementInfo::initData(const std::string& id) {
     const Dictionary& record = *LocalController::shared()->getObjectByKey(id);
     fillRecord(*this, achievementFields, record);
+    unit = record.getString("goal") == "spedUp" ? 3600 : 1;
+    para1 /= unit;
     iconMain += ".png", iconSub += ".png";
 }
 std::string AchievementInfo::getTypeName() const { return typeKey.empty() ? "" : lang(typeKey); }
@@ -25,6 +27,7 @@ std::string AchievementInfo::getDesc() const { return dialogKey.empty() ? "" : l
 void AchievementInfo::updateData(const Dictionary& sent) {
     num = state = 0;
     fillRecord(*this, achievementProgress, sent);
+    num /= unit;
     if (state == kOpen && num >= para1) state = kComplete;
     reward = rewardsOf(sent.getArray("reward"));
 }

@@ -16,6 +16,7 @@ struct AchievementInfo {
     enum State { kOpen, kComplete, kTaken };
     int state = kOpen, level = 0, seriesNum = 0, show = 0;
     double para1 = 0, num = 0;  // target and progress
+    int unit = 1;               // of both: time saved is told in seconds, and shown in hours
     Rewards reward;
 };
 

@@ -61,7 +61,8 @@ def words(goal, of, count, ident, first):
     if goal in ('level', 'buildings'):
         kind = OWN if goal == 'buildings' else BUILD if count == 1 else RAISE
         return NAME + kind + of, ABOUT + kind
-    return NAME + (first or ident), ABOUT + (first or ident)
+    in_hours = goal == 'spedUp' and count >= 3600           # less is told in minutes
+    return NAME + (first or ident) + in_hours, ABOUT + (first or ident)
 
 
 def quest(config, ident, goal, of, count, stage, first=0, go='', text='', paid=None, **more):
