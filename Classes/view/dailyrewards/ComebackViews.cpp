@@ -79,7 +79,7 @@ public:
         Sprite* picture = add(fmt::format(fmt::runtime(look.picture), symbol + look.firstPicture), {75, 110});
         if (look.height > 0) CCCommonUtils::setSpriteMaxSize(picture, look.height, true);
         m_name = lang(look.name);
-        m_label = addText(this, "m_label", {75, 25}, {.font = 19, .color = palette::amber, .anchor = 0.5f, .max = 140});
+        m_label = addText(this, "m_label", {75, 25}, {.font = 20, .color = palette::amber, .anchor = 0.5f, .max = 140});
         m_label->setString(m_name);
         return true;
     }

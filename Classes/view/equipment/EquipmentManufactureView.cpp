@@ -197,7 +197,7 @@ void EquipmentManufactureView::showChances() {
         const Color3B color = isChosen ? palette::bone : CCCommonUtils::getItemColor(quality - 1);
         Scale9Sprite* plate = addPlate(place, isChosen ? "tab_on.png" : "tab_off.png", {{-46, -24}, Size(92, 48)});
         const int chance = chances[quality - 1];
-        addText(place, "chance", {}, {.font = 21, .color = color, .anchor = 0.5f, .max = 86})
+        addText(place, "chance", {}, {.font = 22, .color = color, .anchor = 0.5f, .max = 86})
             ->setString(isReady ? fmt::format("{:.1f}%", chance / 10.) : "0%");
         TapArea::over(plate, [this, quality] {
             m_quality = quality;

@@ -230,7 +230,7 @@ void EquipListView::showSuit() {
         const auto fields = CCCommonUtils::splitString(entry, ";");
         if (fields.size() < kCount) continue;
         const float value = float(toDouble(fields[kValue]));
-        CCLabelVQ* gain = addText(m_equipNode, "", {0, y}, {.font = 19, .max = 400});
+        CCLabelVQ* gain = addText(m_equipNode, "", {0, y}, {.font = 20, .max = 400});
         gain->setString(lang("77100125", fields[kPieces]) + lang(fields[kEffect]));
         explain(gain, fields[kEffect]);
         CCLabelVQ* amount = addText(m_equipNode, "", {m_equipNode->getContentSize().width, y}, {.font = 20, .anchor = 1});
@@ -377,7 +377,7 @@ void QJEquipDescriptionView::showMembers() {
         m_equipNode->addChild(place);
         ItemCell::in(place, pieceReward(item), 70, {.counted = false, .gray = !isWorn});
         const QJEquipmentInfo* record = equipment().getEquipmentInfoByItemId(item);
-        CCLabelVQ* name = addText(place, "name", {0, -58}, {.font = 16, .color = isWorn ? palette::amber : palette::dim, .anchor = 0.5f});
+        CCLabelVQ* name = addText(place, "name", {0, -58}, {.font = 18, .color = isWorn ? palette::amber : palette::dim, .anchor = 0.5f});
         name->Label::setDimensions(step - 4, 40);
         name->Label::setAlignment(TextHAlignment::center, TextVAlignment::top);
         name->setString(record ? lang(record->name) : "");

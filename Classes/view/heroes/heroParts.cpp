@@ -114,9 +114,9 @@ void HeroAttributeRow::setCellSize(Size size) {
     m_bar = addPlate(this, "progress_blue.png", {{6, 4}, {m_barWidth, 6}});
     addChild(m_picNode = Node::create());
     m_picNode->setPosition(22, middle);
-    m_name = addText(this, "m_nameLabel", {42, middle}, {.font = 19, .color = palette::dim, .max = size.width * 0.42f});
-    m_value = addText(this, "m_valueLabel", {size.width - 72, middle}, {.font = 21, .anchor = 1});
-    m_gain = addText(this, "m_gainLabel", {size.width - 10, middle}, {.font = 19, .color = palette::green, .anchor = 1, .max = 60});
+    m_name = addText(this, "m_nameLabel", {42, middle}, {.font = 20, .color = palette::dim, .max = size.width * 0.42f});
+    m_value = addText(this, "m_valueLabel", {size.width - 72, middle}, {.font = 22, .anchor = 1});
+    m_gain = addText(this, "m_gainLabel", {size.width - 10, middle}, {.font = 20, .color = palette::green, .anchor = 1, .max = 60});
 }
 
 void HeroAttributeRow::setData(const HeroAttributeLine& line) {
@@ -181,7 +181,7 @@ NewHeroSkillCell* NewHeroSkillCell::create(const std::string& skill, int quality
     std::string note = isActive ? lang("118000") : "";
     if (!isOpen) note = opening >= 1 && opening <= 5 ? lang(std::to_string(192010 + opening)) : "";
     addText(cell, "m_skillTypeLabel", {0, -size / 2 - 12},
-            {.font = 16, .color = isOpen ? palette::amber : palette::dim, .anchor = 0.5f, .max = size + 26})
+            {.font = 18, .color = isOpen ? palette::amber : palette::dim, .anchor = 0.5f, .max = size + 26})
         ->setString(note);
     TapArea::over(cell, {{-size / 2, -size / 2}, {size, size}}, [cell, skill, star, size] {
         const std::string stars = valuesByStar(skill);

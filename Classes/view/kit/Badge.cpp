@@ -8,7 +8,7 @@ Badge* Badge::on(Node* node, std::function<int()> count, const std::vector<std::
     badge->m_plate->setInsets(14, 14, 14, 14);
     badge->m_plate->setAnchorPoint(kAnchorMiddle);
     if (look == dot) badge->m_plate->setScale(0.66f);
-    else badge->m_number = addText(badge, "m_badgeCount", {}, {.font = 19, .anchor = 0.5f});
+    else badge->m_number = addText(badge, "m_badgeCount", {}, {.font = 20, .anchor = 0.5f});
     for (const std::string& name : notifications) badge->m_observers.on(name, [badge] { badge->refresh(); });
 
     putInMiddle(node, badge, "m_badge");

@@ -37,7 +37,7 @@ PlayerHead* PlayerHead::in(Node* holder, const LordFace& lord, float size, const
     }
     if (look.framed) addPlate(head, "head_frame.png", box);
     if (look.named)
-        addText(head, "m_lordName", {0, -size / 2 - 14}, {.font = 19, .anchor = 0.5f, .max = size * 1.7f})->setString(lord.nameWithTag());
+        addText(head, "m_lordName", {0, -size / 2 - 14}, {.font = 20, .anchor = 0.5f, .max = size * 1.7f})->setString(lord.nameWithTag());
     if (look.tapped) TapArea::over(head, box, look.tapped);
     putInMiddle(holder, head, "m_head");
     return head;

@@ -52,7 +52,7 @@ ItemCell* ItemCell::create(const Reward& reward, float size, const ItemLook& loo
     if (look.gray) CCCommonUtils::setAllSpriteGray(cell, true);
     if (look.counted && reward.count != 0) cell->addCount(look.brief);
     if (look.named) {
-        CCLabelVQ* name = addText(cell, "m_itemName", {0, -size / 2 - 2}, {.font = 17});
+        CCLabelVQ* name = addText(cell, "m_itemName", {0, -size / 2 - 2}, {.font = 18});
         name->setAnchorPoint({0.5f, 1});
         name->Label::setDimensions(size + 10, 40);
         name->Label::setAlignment(TextHAlignment::center, TextVAlignment::top);

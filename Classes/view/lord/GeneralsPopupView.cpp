@@ -329,7 +329,7 @@ private:
         addPicture(holder, CCCommonUtils::getToolBgByColor(record.color - 1), 68);
         addPicture(holder, record.icon + ".png", 62);
         if (record.heroLevelLimit > kPlainLevel)
-            addText(holder, "m_equipLabel", {0, -26}, {.font = 16, .color = palette::amber, .anchor = 0.5f})
+            addText(holder, "m_equipLabel", {0, -26}, {.font = 18, .color = palette::amber, .anchor = 0.5f})
                 ->setString(written::level(record.heroLevelLimit));
     }
 

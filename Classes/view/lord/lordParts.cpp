@@ -81,7 +81,7 @@ void placeDoors(Node* area, const std::vector<Door>& doors) {
         picture->setPosition({inner.width / 2, inner.height / 2 + 12});
         holder->addChild(picture, 1);
         icon(picture, doors[i].picture, inner.height - 44);
-        addText(holder, "m_doorName", {inner.width / 2, 17}, {.font = 19, .anchor = 0.5f, .max = inner.width - 10})
+        addText(holder, "m_doorName", {inner.width / 2, 17}, {.font = 20, .anchor = 0.5f, .max = inner.width - 10})
             ->setString(lang(doors[i].text));
         if (doors[i].count > 0) {
             Node* badge = Node::create();

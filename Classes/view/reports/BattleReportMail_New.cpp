@@ -109,7 +109,7 @@ private:
             Node* line = Node::create();
             line->setContentSize({DetectBgCell::kWidth, 36});
             addText(line, "m_pointText", {16, 18}, {.font = 20, .max = value.empty() ? 584.f : 440.f})->setString(text);
-            addText(line, "m_pointValue", {600, 18}, {.font = 21, .color = palette::amber, .anchor = 1})->setString(value);
+            addText(line, "m_pointValue", {600, 18}, {.font = 22, .color = palette::amber, .anchor = 1})->setString(value);
             section->addRow(line);
         };
         if (mail.msReport == 1) {

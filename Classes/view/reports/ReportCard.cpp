@@ -61,7 +61,7 @@ static ReportLine headLine(const HeadLine& head, float height = 110) {
                 head.showPicture(holder, 84);
                 addText(row, "m_nameText", {122, height / 2 + 24}, {.font = 22, .color = palette::amber, .max = 470})->setString(head.name);
                 if (!head.detail.empty())
-                    addText(row, "m_detailText", {DetectBgCell::kWidth - 16, height / 2 - 18}, {.font = 19, .anchor = 1, .max = 220})
+                    addText(row, "m_detailText", {DetectBgCell::kWidth - 16, height / 2 - 18}, {.font = 20, .anchor = 1, .max = 220})
                         ->setString(head.detail);
                 placeLink(addText(row, "m_posTxt", {122, height / 2 - 18}, {.font = 20}), head.tile, head.server, head.placeBefore);
                 return row;
@@ -84,7 +84,7 @@ static ReportLine figureLine(const Figures& figures, float height) {
                 const float step = (height - 16) / float((figures.size() + 1) / 2);
                 for (size_t i = 0; i < figures.size(); ++i) {
                     const float x = i % 2 ? 316.f : 20.f, y = height - 8 - step * (float(i / 2) + 0.5f);
-                    addText(row, "m_figureTitle", {x, y}, {.font = 19, .color = palette::dim, .max = 160})->setString(figures[i].first);
+                    addText(row, "m_figureTitle", {x, y}, {.font = 20, .color = palette::dim, .max = 160})->setString(figures[i].first);
                     addText(row, "m_figureText", {x + 276, y}, {.font = 20, .anchor = 1, .max = 110})->setString(figures[i].second);
                 }
                 return row;

@@ -126,7 +126,7 @@ DetectBgCell* lootSection(const MailInfo& mail) {
         icon(picture, rewardPicture(reward), 62);
         ring->addChild(picture);
         addText(ring, "m_loot" + std::to_string(i), {0, -72},
-                {.font = 21, .color = amount < 0 ? palette::red : palette::green, .anchor = 0.5f, .max = step - 10})
+                {.font = 22, .color = amount < 0 ? palette::red : palette::green, .anchor = 0.5f, .max = step - 10})
             ->setString(amount ? CC_CMDITOA(amount) : rewardName(reward));
         row->addChild(ring);
     }
@@ -202,7 +202,7 @@ DetectBgCell* attributeSection(const BattleReport& report, const CellStyle& styl
         if (std::exchange(group, attribute.armsType) != attribute.armsType) {
             Node* caption = Node::create();
             caption->setContentSize({DetectBgCell::kWidth, 34});
-            addText(caption, "m_groupText", {DetectBgCell::kWidth / 2, 14}, {.font = 21, .color = palette::amber, .anchor = 0.5f})
+            addText(caption, "m_groupText", {DetectBgCell::kWidth / 2, 14}, {.font = 22, .color = palette::amber, .anchor = 0.5f})
                 ->setString(groupName(group));
             section->addRow(caption, 4);
         }
@@ -234,7 +234,7 @@ public:
         addChild(holder);
         icon(holder, buff.picture + ".png", 52);
         addText(this, "m_buffName", {80, kHeight - 20}, {.font = 20, .color = palette::amber, .max = width - 90})->setString(buff.name);
-        CCLabelVQ* text = addText(this, "m_buffText", {80, 32}, {.font = 17});
+        CCLabelVQ* text = addText(this, "m_buffText", {80, 32}, {.font = 18});
         text->Label::setDimensions(width - 90, 54);
         text->Label::setAlignment(TextHAlignment::left, TextVAlignment::center);
         text->setString(buff.description);

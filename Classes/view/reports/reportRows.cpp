@@ -23,8 +23,8 @@ template <class Row> static Row* plainRow(float width, float height, bool isPlat
 
 TextRow* TextRow::create(const std::string& text, const std::string& value, Color3B colour) {
     auto* row = plainRow<TextRow>(DetectBgCell::kWidth, kHeight);
-    addText(row, "m_nameText", {20, kHeight / 2}, {.font = 21, .color = colour, .max = value.empty() ? 576.f : 380.f})->setString(text);
-    addText(row, "m_nunText", {DetectBgCell::kWidth - 20, kHeight / 2}, {.font = 21, .color = palette::amber, .anchor = 1, .max = 190})
+    addText(row, "m_nameText", {20, kHeight / 2}, {.font = 22, .color = colour, .max = value.empty() ? 576.f : 380.f})->setString(text);
+    addText(row, "m_nunText", {DetectBgCell::kWidth - 20, kHeight / 2}, {.font = 22, .color = palette::amber, .anchor = 1, .max = 190})
         ->setString(value);
     return row;
 }
@@ -51,8 +51,8 @@ PictureRow* PictureRow::create(const std::string& picture, const std::string& na
     holder->setPosition(58, kHeight / 2);
     row->addChild(holder);
     icon(holder, picture, 72);
-    addText(row, "m_nameText", {116, kHeight / 2}, {.font = 21, .max = 340})->setString(name);
-    addText(row, "m_nunText", {DetectBgCell::kWidth - 24, kHeight / 2}, {.font = 21, .color = palette::amber, .anchor = 1})
+    addText(row, "m_nameText", {116, kHeight / 2}, {.font = 22, .max = 340})->setString(name);
+    addText(row, "m_nunText", {DetectBgCell::kWidth - 24, kHeight / 2}, {.font = 22, .color = palette::amber, .anchor = 1})
         ->setString(value);
     return row;
 }

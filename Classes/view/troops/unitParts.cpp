@@ -34,7 +34,7 @@ void showTierNumeral(Node* holder, const std::string& unitId) {
     holder->removeAllChildren();
     if (CCCommonUtils::isAirSolder(unitId)) return;  // who is only for hire has no tier
     const Color3B colour = ending == kSpecial ? palette::green : ending == kTenth ? palette::red : palette::bone;
-    addText(holder, "m_tierLabel", {10, 0}, {.font = 21, .color = colour, .anchor = 1})
+    addText(holder, "m_tierLabel", {10, 0}, {.font = 22, .color = colour, .anchor = 1})
         ->setString(CCCommonUtils::soldierLevel(ending % 10 + 1));
 }
 

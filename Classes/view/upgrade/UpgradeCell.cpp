@@ -220,8 +220,8 @@ std::string RequirementRow::showQueue() {
     if (building) m_nameLabel->setString(lang(building->level == 0 ? "102274" : "102273", lang(building->name)));
     if (queue && queue->type == queueTypes::kResearch) m_nameLabel->setString(lang("102273", QueueController::getJobName(*queue)));
     m_valueLabel->setString(CC_SECTOA(queueSecondsLeft()));
-    m_nameLabel->setFontSize(19);  // two lines
-    m_valueLabel->setFontSize(19);
+    m_nameLabel->setFontSize(20);  // two lines
+    m_valueLabel->setFontSize(20);
     m_nameLabel->setPosition(m_namePlace + Vec2(0, 10));
     m_valueLabel->setPosition(m_namePlace - Vec2(0, 10));
     return "icon_time.png";
@@ -233,7 +233,7 @@ std::string RequirementRow::showGain() {
 }
 
 std::string RequirementRow::showScienceLevel() {
-    m_nameLabel->setFontSize(16);
+    m_nameLabel->setFontSize(18);
     m_nameLabel->setDimensions(210, 0);
     m_nameLabel->setString(lang("121989", getNameById(std::to_string(m_need.id)), m_need.amount));
     return "book.png";
