@@ -1,4 +1,4 @@
-// Stand-ins for two sites of the web: the provider who takes payments in the region "mol", and the point mall.
+// Stand-ins for two sites of the web: the provider who takes payments in the region "mol", and the points store.
 #include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
 #include "server/net/pages.h"
@@ -40,8 +40,8 @@ static std::optional<std::string> takeWebPayment(const PageQuery& query) {
 }
 
 static std::optional<std::string> showPointMall(const PageQuery& query) {
-    return pageOf("Point mall", fmt::format("<p>Welcome, {}. This page is a stand-in for the point mall's own site.",
-                                            escapedForPage(valueOf(query, "name"))));
+    return pageOf("Points store", fmt::format("<p>Welcome, {}. This page is a stand-in for the points store's own site.",
+                                              escapedForPage(valueOf(query, "name"))));
 }
 
 void addStoreWebRules(Rules& rules) {

@@ -166,7 +166,7 @@ TEST_CASE("a channel's page credits once and closes the popup; cancelled, failed
     CHECK(gold() == before + 2000);
 }
 
-TEST_CASE("a name reaches the point mall as one value, and its page goes with the window") {
+TEST_CASE("a name reaches the points store as one value, and its page goes with the window") {
     Game game({.level = 12});
     data().playerInfo->name = "a&b=<c>";
     game.play("open PointMallWebView; wait 1.5");

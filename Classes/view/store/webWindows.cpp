@@ -1,4 +1,4 @@
-// Two pages of the web inside the game: the point mall, and the provider who takes payments in the region "mol".
+// Two pages of the web inside the game: the points store, and the provider who takes payments in the region "mol".
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/CCWebView.h"
 #include "Ext/ciphers.h"
