@@ -124,17 +124,6 @@ void dissolve(const Alliance& alliance) {
     erase(kLogs, uid), erase(kBoards, uid), erase(kAlliances, uid);
 }
 
-static void withdrawApplications(Player& applicant, const Id& causer) {
-    for (const Alliance* other : alliancesOf(0)) {
-        if (!std::ranges::count(other->applicants, applicant.uid)) continue;
-        std::erase(change(*other).applicants, applicant.uid);
-        std::vector<Id> officers = other->uids(kOfficerRank);
-        std::erase(officers, causer);
-        tell(officers, "push.al.apply", wireOf("u", applicant.uid, "add", 0));
-        if (!other->member(applicant.uid)) tellAllianceChanged(*other);
-    }
-}
-
 static void takeIn(Player& lord, Alliance& alliance, int rank, const Id& causer) {
     markMember(alliance, alliance.members.emplace_back(Alliance::Member{lord.uid, rank, 0, turnTime()}));
     withdrawApplications(lord, causer);
@@ -266,6 +255,17 @@ void joinAlliance(Player& lord, const Id& uid, int rank, const Id& causer) {
     logAllianceEvent(uid, kMemberJoined, {lord.uid, lord.name()}, causer);
     alliances::takeIn(lord, alliance, rank, causer);
     tellAllianceChanged(alliance);
+}
+
+void withdrawApplications(Player& lord, const Id& causer) {
+    for (const Alliance* other : alliancesOf(0)) {
+        if (!std::ranges::count(other->applicants, lord.uid)) continue;
+        std::erase(alliances::change(*other).applicants, lord.uid);
+        std::vector<Id> officers = other->uids(kOfficerRank);
+        std::erase(officers, causer);
+        tell(officers, "push.al.apply", wireOf("u", lord.uid, "add", 0));
+        if (!other->member(lord.uid)) tellAllianceChanged(*other);
+    }
 }
 
 void leaveAlliance(Player& lord, const Id& causer) {

@@ -86,6 +86,7 @@ void addAllianceWords(std::span<const AllianceWord> words);
 Id foundAlliance(Player& leader, const std::string& name, const std::string& tag);
 void joinAlliance(Player& lord, const Id& alliance, int rank = kLowestRank, const Id& causer = {});
 void leaveAlliance(Player& lord, const Id& causer = {});
+void withdrawApplications(Player& lord, const Id& causer = {});
 
 Dictionary* noteGuideStep(Call& call);  // "stat.tt": three of its steps lead into an alliance
 

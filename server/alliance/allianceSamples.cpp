@@ -11,20 +11,22 @@ constexpr const char *kPlayersTag = "IRW", *kDesertedTag = "LNT";
 
 // clang-format off
 constexpr struct {
+    int kingdom;
     const char *name, *tag, *flag, *language;
     int size;
     bool isOpen;
     int level;  // that it asks for
     const char* intro;
 } sampleAlliances[] = {
-    {"Last Bastion",  "BAS",        "Warhammer", kEnglish,      50, true,  0,  "Fifty cities, one wall. Nobody has got over it yet."},
-    {"Ashen Pact",    "ASH",        "Fire",      kEnglish,      35, true,  0,  "We take everybody who can hold a shovel. Ask for help, and give it."},
-    {"Night Owls",    "OWL",        "Snow",      kEnglish,      28, false, 10, "Veterans only. We hunt after dark, and we don't wait for stragglers."},
-    {"Iron Wolves",   kPlayersTag,  "Wolf",      kEnglish,      22, false, 0,  "The pack eats together. Apply, and tell us what you are good at."},
-    {"Red Lanterns",  "HDL",        "Sun",       kChinese,      15, true,  0,  "红灯不灭，城就还在。欢迎说中文的指挥官。"},
-    {"Green Harbour", "GRN",        "Tree",      kAllLanguages, 12, true,  0,  "Farmers, mostly. But we remember faces."},
-    {"Lost Lantern",  kDesertedTag, "Death",     kEnglish,      7,  false, 0,  "Our leader went out for fuel a week ago."},
-    {"Lone Star",     "ONE",        "Angel",     kEnglish,      1,  false, 0,  "It is quiet here, and I like it that way."},
+    {kFirstKingdom,  "Last Bastion",  "BAS",        "Warhammer", kEnglish,      50, true,  0,  "Fifty cities, one wall. Nobody has got over it yet."},
+    {kFirstKingdom,  "Ashen Pact",    "ASH",        "Fire",      kEnglish,      35, true,  0,  "We take everybody who can hold a shovel. Ask for help, and give it."},
+    {kFirstKingdom,  "Night Owls",    "OWL",        "Snow",      kEnglish,      28, false, 10, "Veterans only. We hunt after dark, and we don't wait for stragglers."},
+    {kFirstKingdom,  "Iron Wolves",   kPlayersTag,  "Wolf",      kEnglish,      22, false, 0,  "The pack eats together. Apply, and tell us what you are good at."},
+    {kFirstKingdom,  "Red Lanterns",  "HDL",        "Sun",       kChinese,      15, true,  0,  "红灯不灭，城就还在。欢迎说中文的指挥官。"},
+    {kFirstKingdom,  "Green Harbour", "GRN",        "Tree",      kAllLanguages, 12, true,  0,  "Farmers, mostly. But we remember faces."},
+    {kFirstKingdom,  "Lost Lantern",  kDesertedTag, "Death",     kEnglish,      7,  false, 0,  "Our leader went out for fuel a week ago."},
+    {kFirstKingdom,  "Lone Star",     "ONE",        "Angel",     kEnglish,      1,  false, 0,  "It is quiet here, and I like it that way."},
+    {kSecondKingdom, "Salt Company",  "SLT",        "Ship",      kAllLanguages, 14, true,  0,  "Newcomers by land or by sea: there is a place at our fire."},
 };
 // clang-format on
 
@@ -40,15 +42,18 @@ static std::vector<Player*> freeSampleLords(int kingdom) {
     return lords;
 }
 
-static void groupSampleLords(const std::vector<Player*>& lords, double now) {
-    auto next = lords.begin();
+// In each State that has no alliance yet.
+static void groupSampleLords(double now) {
+    std::set<int> grouped;
+    for (const Alliance* each : alliancesOf(0)) grouped.insert(each->kingdom);
     for (const auto& sample : sampleAlliances) {
-        if (lords.end() - next < sample.size) return;
-        std::vector<Player*> members(next, next + sample.size);
-        next += sample.size;
+        std::vector<Player*> members = grouped.contains(sample.kingdom) ? std::vector<Player*>() : freeSampleLords(sample.kingdom);
+        if (members.size() < size_t(sample.size)) continue;
+        members.resize(sample.size);
         std::ranges::stable_sort(members, std::greater(), [](Player* each) { return highestLevel(*each, kHeadquarters); });
         Alliance& alliance = edit(kAlliances, foundAlliance(*members[0], sample.name, sample.tag));
-        alliance.flag = sample.flag, alliance.language = sample.language, alliance.intro = sample.intro;
+        alliance.flag = sample.flag, alliance.language = sample.language;
+        alliance.intro = alliance.announcement = sample.intro;
         alliance.isOpen = sample.isOpen, alliance.whileClosed.level = sample.level;
         for (int i = 1; i < sample.size; ++i)
             joinAlliance(*members[i], alliance.uid, i * 7 <= sample.size ? 4 : i * 3 <= sample.size ? 3 : i * 5 <= sample.size * 3 ? 2 : 1);
@@ -218,7 +223,8 @@ static const char* orderAlliance(Order& order) {
 }
 
 void addSampleRules(Rules& rules) {
-    rules.add(NeighboursRow{groupSampleLords});
+    rules.add(NeighboursRow{[](const std::vector<Player*>&, double now) { groupSampleLords(now); }});
+    rules.add(OpeningRow{groupSampleLords});  // homes from before each State had one
     rules.add(SampleRow{handSampleAlliance});
     rules.add(WordRow{
         "alliance",

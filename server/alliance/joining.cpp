@@ -4,6 +4,7 @@
 #include "server/lord/commander.h"
 #include "server/mail/mail.h"
 #include "server/marches/land.h"
+#include "server/marches/march.h"
 #include "server/payment/monthCards.h"
 #include "server/stock.h"
 
@@ -98,6 +99,7 @@ static const char* whyNoApplication(Player& lord, const Alliance& alliance) {
 static Dictionary* apply(Call& call) {
     Player& lord = call.player;
     if (allianceOf(lord)) return refusal(kHasAlliance);
+    if (isGuest(lord)) return refusal(kNotAsGuest);
     const bool atOnce = call.params.getInt("applyType") == 0;
     const Alliance* alliance = findAlliance(call.params.getString("allianceId"));
     if (atOnce && call.params.getString("allianceId").empty()) {
@@ -126,6 +128,7 @@ static Dictionary* withdraw(Call& call) {
 
 static const char* acceptApplicant(const Alliance& alliance, const Id& applicant, const Id& officer) {
     if (!hasRoom(alliance)) return kFull;
+    if (homeKingdomOf(*lookAt(applicant)) != alliance.kingdom) return kNoSuchLord;
     Dictionary* news = admit(lord(applicant), alliance, officer);
     tell(applicant, "push.al.join", news);
     return nullptr;
@@ -173,7 +176,7 @@ static Dictionary* invite(Call& call) {
     if (!hasRight(call.player, INVITE)) return refusal("115272");
     const Alliance& alliance = *allianceOf(call.player);
     Player* other = lookAt(call.params.getString("playerId"));
-    if (!other || other->kingdom() != alliance.kingdom) return refusal(kNoSuchLord);
+    if (!other || homeKingdomOf(*other) != alliance.kingdom) return refusal(kNoSuchLord);
     if (allianceOf(*other)) return refusal("alliance_lord_has_one");
     if (!hasRoom(alliance)) return refusal(kFull);
     if (std::ranges::count(mailsOf(other->uid), &alliance, invitingAlliance)) return refusal("alliance_invited_already");
@@ -183,6 +186,7 @@ static Dictionary* invite(Call& call) {
 
 static Dictionary* acceptInvitation(Call& call) {
     if (allianceOf(call.player)) return refusal(kHasAlliance);
+    if (isGuest(call.player)) return refusal(kNotAsGuest);
     StoredMail* mail = findMail(call.player.uid, call.params.getString("mailId"));
     const Alliance* alliance = invitingAlliance(mail);
     if (!alliance || alliance->kingdom != call.player.kingdom()) return wireOf("resultCode", "E100070");

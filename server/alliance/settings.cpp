@@ -4,6 +4,7 @@
 #include "engine/base/utf8.h"
 #include "server/city/city.h"
 #include "server/marches/land.h"
+#include "server/marches/march.h"
 #include "server/stock.h"
 
 namespace server::alliances {
@@ -48,6 +49,7 @@ static Dictionary* found(Call& call) {
     const std::string name = call.params.getString("name"), intro = call.params.getString("intro");
     const std::string language = call.params.getString("language");
     if (allianceOf(call.player)) return refusal(kHasAlliance);
+    if (isGuest(call.player)) return refusal(kNotAsGuest);
     if (!isNameFree(name)) return refusal(kTaken);
     if (countUtf8(intro) > kLongestIntro) return refusal(kOdd);
     if (const char* why = chargeGold(call.player, isFreeToFound(call.player) ? 0 : switchOf("alliance_cost", "k5"))) return refusal(why);

@@ -14,6 +14,8 @@ void addContribution(Player& lord, const Alliance& alliance, int progress, int c
 int contributionOf(Player& lord);  // that he has left to spend
 long long pointsOf(const Alliance& alliance);
 
+void remindMembers(const Alliance& alliance, double now);  // to sign in: some sample lords do so within minutes
+
 void addKingdomScore(int kingdom, int wins);  // of the States' leaderboard
 
 }  // namespace server

@@ -16,7 +16,7 @@ Services& changeServices(const Alliance& alliance) { return edit(kServices, alli
 std::vector<Player*> sampleMembers(const Alliance& alliance) {
     std::vector<Player*> found;
     for (const Id& uid : alliance.uids())
-        if (Player* member = lookAt(uid); member->isNeighbour()) found.push_back(member);
+        if (Player* member = lookAt(uid); member->isNeighbour() && !member->state->has("_isAway")) found.push_back(member);
     return found;
 }
 
@@ -28,6 +28,14 @@ static const char* giveCard(ItemUse& use) {
     Player& fellow = lord(receiver);
     for (int month = 0; month < use.count; ++month) addCardMonth(fellow, kSupplyCard);
     return nullptr;
+}
+
+// Until so many members have.
+static void signInSamples(const Alliance& alliance, int count) {
+    std::vector<Player*> missing = missingSamples(alliance);
+    const int wanted = count - int(servicesOf(alliance).signedIn.size());
+    missing.resize(std::clamp(wanted, 0, int(missing.size())));
+    signIn(alliance, missing);
 }
 
 // --- what `--sample` gives: an alliance whose members have been at work
@@ -91,7 +99,7 @@ void addAllianceServiceRules(Rules& rules) {
     rules.add(SampleRow{giveSampleServices});
     rules.add(NeighboursRow{giveSampleDonations});
     addAllianceRow({.describe = describePoints});
-    for (auto add : {addHelpRules, addScienceRules, addChestRules, addAllianceShopRules, addRankingRules}) add(rules);
+    for (auto add : {addHelpRules, addScienceRules, addChestRules, addAllianceShopRules, addRankingRules, addDailyLife}) add(rules);
     addAllianceWords(words);
     constexpr int kCardForFellow = 208019;
     addItemKind({1, ItemKind::kAny, giveCard, kCardForFellow, kCardForFellow});

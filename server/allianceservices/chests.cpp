@@ -96,15 +96,19 @@ static void arrive(Player& lord, double) {
     if (alliance && sign(lord, *alliance)) eachOnline(*alliance, tellSigns);
 }
 
-void signInSamples(const Alliance& alliance, int count) {
-    for (Player* member : sampleMembers(alliance))
-        if (int(reached(alliance, kSignIns)) < count) sign(lord(member->uid), alliance);
-    eachOnline(alliance, tellSigns);
+std::vector<Player*> missingSamples(const Alliance& alliance) {
+    std::vector<Player*> missing = sampleMembers(alliance);
+    std::erase_if(missing, [&](const Player* each) { return servicesOf(alliance).signedIn.contains(each->uid); });
+    return missing;
+}
+
+void signIn(const Alliance& alliance, std::span<Player* const> lords) {
+    for (const Player* each : lords) sign(lord(each->uid), alliance);
+    if (!lords.empty()) eachOnline(alliance, tellSigns);
 }
 
 static void beginDay(double) {
     for (const Alliance* alliance : alliancesOf(0)) {
-        if (!read(kServices, alliance->uid)) continue;
         Services& services = changeServices(*alliance);
         services.signedIn.clear(), services.given[kToday].clear(), services.contributedToday = 0;
         eachOnline(*alliance, [](Player& member, const Alliance& his) { sign(member, his); });

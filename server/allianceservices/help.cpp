@@ -4,6 +4,7 @@
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/queue/queues.h"
+#include "server/research/science.h"
 #include "services.h"
 
 namespace server::services {
@@ -23,7 +24,7 @@ struct Help {
 constexpr Kind<Help> kHelps{"allianceHelp"};  // "12/000000031": the alliance's uid, and a number
 
 constexpr const char *kAsked = "help_asked", *kOver = "help_over";
-constexpr int kForging = 11, kMoreSeconds = 142, kSampleHelpSeconds = 10;
+constexpr int kForging = 11, kMoreSeconds = 142, kFirstSampleHelps = 10, kNextSampleHelps = 60;  // seconds later
 
 static const Alliance* allianceOfHelp(const Id& id) { return findAlliance(id.substr(0, id.find('/'))); }
 static std::vector<Id> helpsOf(const Alliance& alliance) { return idsOf(kHelps, alliance.uid + "/"); }
@@ -95,7 +96,7 @@ static Dictionary* callHelp(Call& call) {
     if (!job || queue->getDouble("updateTime") <= call.now * 1000) return refusal(kOver);
     if (job->has("help")) return refusal(kAsked);
     const Id id = ask(call.player, *alliance, *queue);
-    if (!sampleMembers(*alliance).empty()) at(call.now + kSampleHelpSeconds, "help.sample", wireOf("help", id), "help.sample." + id);
+    if (!sampleMembers(*alliance).empty()) at(call.now + kFirstSampleHelps, "help.sample", wireOf("help", id), "help.sample." + id);
     return Dictionary::create();
 }
 
@@ -162,35 +163,49 @@ static void helpAsSample(const Dictionary& args, double now) {
     for (Player* member : sampleMembers(*alliance)) {
         if (!request->isOpenTo(member->uid)) continue;
         help(lord(member->uid), *alliance, id);
-        if (read(kHelps, id)) at(now + kSampleHelpSeconds, "help.sample", wireOf("help", id), "help.sample." + id);
+        if (read(kHelps, id)) at(now + kNextSampleHelps, "help.sample", wireOf("help", id), "help.sample." + id);
         return;
     }
 }
 
-// Somebody of the sample lords, with a job that takes six hours. False: none has a free queue.
-static bool askAsSample(const Alliance& alliance, int type, double now) {
-    constexpr int kHours = 6, kBuildingAtWork = 3;
-    constexpr std::pair<int, int> items[] = {{kHealing, kHospital}, {kResearch, 700100}, {kForging, 200047}};
-    for (Player* each : sampleMembers(alliance)) {
-        if (!freeQueue(*each, type, now) ||
+// What a sample lord of that level can have under way; null: nothing.
+static Dictionary* sampleJob(Player& player, int type) {
+    constexpr int kScience = 700100;
+    const int headquarters = highestLevel(player, kHeadquarters);
+    if (type == kHealing) return wireOf("itemId", kHospital);
+    if (type == kForging) return wireOf("itemId", 200047);
+    if (type == kResearch) return scienceLevel(player, kScience) < headquarters ? wireOf("itemId", kScience) : nullptr;
+    for (const Dictionary* building : rows(player.list("building")))
+        if (building->getInt("itemId") != kHeadquarters && building->getInt("level") < headquarters)
+            return wireOf("building", building->getString("uuid"), "opType", 1);
+    return nullptr;
+}
+
+// Somebody of the sample lords, with a job that takes six hours. False: all have something to do.
+static bool askAsSample(const Alliance& alliance, int type, double now, int turn) {
+    constexpr int kHours = 6;
+    std::vector<Player*> members = sampleMembers(alliance);
+    if (members.empty()) return false;
+    std::ranges::rotate(members, members.begin() + turn % members.size());
+    for (Player* each : members) {
+        const Dictionary* busy = queueAtWork(*each, type);
+        if ((busy && !isOver(*busy, now)) ||
             std::ranges::any_of(helpsOf(alliance), [&](const Id& id) { return read(kHelps, id)->owner == each->uid; }))
             continue;  // one each
         Player& member = lord(each->uid);
-        Dictionary* job = Dictionary::create();
-        for (auto [kind, item] : items)
-            if (kind == type) job->set("itemId", item);
-        if (type == kBuilding) setAll(*job, "building", rows(member.list("building"))[kBuildingAtWork]->getString("uuid"), "opType", 1);
-        Dictionary& queue = *freeQueue(member, type, now);
-        begin(queue, now, kHours * 3600, job);
-        return ask(member, alliance, queue), true;
+        if (Dictionary* done = queueAtWork(member, type)) clear(*done);  // nobody else collects it
+        Dictionary *queue = freeQueue(member, type, now), *job = queue ? sampleJob(member, type) : nullptr;
+        if (!job) continue;
+        begin(*queue, now, kHours * 3600, job);
+        return ask(member, alliance, *queue), true;
     }
     return false;
 }
 
-void askAsSamples(const Alliance& alliance, int count, double now) {
+void askAsSamples(const Alliance& alliance, int count, double now, int turn) {
     constexpr int types[] = {kBuilding, kResearch, kHealing, kForging};
     for (int i = 0; i < count; ++i)
-        if (!askAsSample(alliance, types[i % std::size(types)], now)) return;
+        if (!askAsSample(alliance, types[(turn + i) % std::size(types)], now, turn)) return;
 }
 
 static void forgetOwner(Player& owner, const Alliance& alliance) {

@@ -225,14 +225,27 @@ const char* setScienceLevel(const Alliance& alliance, int id, int level) {
 
 void payScience(const Alliance& alliance, int id) { changeServices(alliance).sciences[id].stars = recordOf(id)->getInt("donate"); }
 
-const char* donateAsSample(const Alliance& alliance, int id, int progress) {
+const char* donateAsSample(const Alliance& alliance, int id, int progress, int turn) {
     if (whyNotPay(servicesOf(alliance), id)) return "nothing can be given to it now";
     const auto members = sampleMembers(alliance);
     if (members.empty() || progress < 1) return "nobody gives that";
     addProgress(*recordOf(id), changeServices(alliance).sciences[id], progress);
-    addContribution(lord(members.front()->uid), alliance, progress, progress * 2);
+    addContribution(lord(members[turn % members.size()]->uid), alliance, progress, progress * 2);
     tellScience(alliance, id);
     return nullptr;
+}
+
+void careForSciences(const Alliance& alliance, int turn, double now) {
+    constexpr int kGift = 10;
+    std::vector<int> wanting;
+    Player* leader = lookAt(alliance.leader());
+    eachScience([&](int id, const Dictionary& record) {
+        const Services& services = servicesOf(alliance);
+        if (!whyNotPay(services, id)) wanting.push_back(id);
+        else if (leader->isNeighbour() && isPaid(record, scienceIn(services, id)))
+            handle(*leader, "al.science.research", *wireOf("scienceId", id), now);
+    });
+    if (!wanting.empty()) donateAsSample(alliance, wanting[turn % wanting.size()], kGift, turn);
 }
 
 static void describeSciences(const Alliance& alliance, Player& member, Dictionary& wire) {

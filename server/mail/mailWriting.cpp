@@ -3,6 +3,7 @@
 #include "engine/base/utf8.h"
 #include "mailbox.h"
 #include "server/alliance/alliance.h"
+#include "server/allianceservices/allianceservices.h"
 #include "server/chat/moderation.h"
 #include "server/stock.h"
 #include "translation.h"
@@ -67,6 +68,7 @@ static Dictionary* sendLeaderNotice(Call& call) {
     if (std::exchange(edit(kLedgers, call.player.uid).noticeDay, day) == day) return refusal("2210010");
     sendToMembers(call.player, {.type = mailType::leaderNotice, .fromUid = call.player.uid, .title = "77000015", .contents = "77000016"},
                   call.now);
+    remindMembers(*allianceOf(call.player), call.now);
     return Dictionary::create();
 }
 

@@ -153,6 +153,7 @@ const char* payForGood(Call& call, int kingdom) {
     if (const char* why = chargeItem(lord, kKingdomMove, 1)) return why;
     if (leadsAlliance(lord)) return "march_leave_alliance";
     if (!allianceIdOf(lord).empty()) leaveAlliance(lord);
+    withdrawApplications(lord);
     return nullptr;
 }
 

@@ -401,6 +401,46 @@ TEST_CASE("alliance rules: a Governor fills each office once, and gives each lor
     CHECK(Names{give(governor, ben, "216103"), give(ben, anna, "216101")} == Names{"alliance_not_governor", ""});
 }
 
+TEST_CASE("alliance rules: who visits another State joins and founds nothing there, and who moves there is waited for no more") {
+    Pack pack;
+    Player &guest = pack.newLord(), &mover = pack.newLord();
+    REQUIRE(pack.apply(mover, pack.uid, 1) == "");
+    pack.realm.turn(pack.now, [&] {
+        lord(guest.uid).section("_guest").set("kingdom", kSecondKingdom);
+        return true;
+    });
+    const char* why = "79000005";
+    CHECK(Names{pack.apply(guest, pack.uid, 0), pack.refusalOf(guest, "al.create", R"({"name": "Strays"})")} == Names{why, why});
+    CHECK(pack.on(pack.leader, "al.invite", guest) == "alliance_no_lord");
+
+    REQUIRE(pack.realm.order(mover, {"item", "200009", "1"}, pack.now).isDone);
+    REQUIRE(pack.refusalOf(mover, "cross.world.mv", R"({"type": 0, "serverId": 2, "point": 0, "itemUUid": "item200009"})") == "");
+    CHECK(findAlliance(pack.uid)->applicants.empty());
+    CHECK(pack.on(pack.leader, "al.acceptapply", mover) == "alliance_no_application");
+}
+
+TEST_CASE("alliance rules: sample allies sign in, ask and give each day, in every State, and stay what they are") {
+    State state({.neighbours = true});
+    Player& newcomer = state.newLord();
+    const auto contributionOf = [&](const Id& alliance) { return pointsOf(*findAlliance(alliance)); };
+    for (int kingdom : {kFirstKingdom, kSecondKingdom})
+        CHECK(std::ranges::any_of(alliancesOf(kingdom), [](auto* each) { return each->isOpen && !each->announcement.empty(); }));
+    REQUIRE(state.apply(newcomer, "", 0) == "");
+    const Id own = allianceIdOf(newcomer);
+    for (int day = 1; day <= 20; ++day) {
+        const long long before = contributionOf(own);
+        state.now += 86400;
+        state.realm.advance(state.now);
+        CAPTURE(day);
+        CHECK(contributionOf(own) > before);
+        CHECK(state.ask(newcomer, "al.showhelp")->getArray("helps")->count() > 1);
+    }
+    for (const Id& uid : findAlliance(own)->uids()) {
+        Player& member = *lookAt(uid);
+        CHECK(highestLevel(member, kWall) <= std::max(1, highestLevel(member, kHeadquarters)));
+    }
+}
+
 TEST_CASE("alliance rules: sample lords answer after a minute, also across a restart") {
     const auto folder = std::filesystem::temp_directory_path() / fmt::format("alliance-test-{}", getpid());
     std::filesystem::create_directories(folder);
@@ -411,7 +451,7 @@ TEST_CASE("alliance rules: sample lords answer after a minute, also across a res
         Player &first = state.newLord(12), &second = state.newLord(12);
         std::multiset<size_t> sizes;
         for (const Alliance* alliance : alliancesOf(0)) sizes.insert(alliance->members.size());
-        CHECK(sizes == std::multiset<size_t>{1, 7, 12, 15, 22, 28, 35, 50});
+        CHECK(sizes == std::multiset<size_t>{1, 7, 12, 14, 15, 22, 28, 35, 50});
         CHECK((allianceRankOf(first) == 5 && allianceRankOf(second) == 0));
         leader = first.uid, applicant = second.uid;
         const Reply found = state.ask(second, "al.search", R"({"key": "owl", "page": 1})");

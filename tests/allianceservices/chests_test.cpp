@@ -28,6 +28,8 @@ TEST_CASE("chests: two open with 12 signed in, the leader reminds the others of 
     CHECK((isEnabled(game, "m_noticeBtn") && !hasNotice(fellow)));
     game.play("tap m_noticeBtn; wait 1");
     CHECK((!isEnabled(game, "m_noticeBtn") && hasNotice(fellow) && hasNotice(ann)));
+    game.skip(400);
+    CHECK(ownAlliance().signCount > 15);  // some come when they are asked
 
     passMidnight(game);
     CHECK((ownAlliance().signCount == 2 && me().alSignRewardLog.empty() && ownAlliance().allianceWageNum == 0));

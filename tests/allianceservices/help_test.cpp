@@ -27,7 +27,7 @@ TEST_CASE("help: eight allies shorten an upgrade by 720 seconds, and the bubble 
     CHECK(game.find(lang("115095")));
     game.play("open AllianceHelpView; wait 10");
     CHECK(game.find("help:" + me().name));
-    game.skip(90);
+    game.skip(500);
     CHECK(queue().finishTime == end - 720);
     CHECK(game.find(lang("115078") + " 8/8"));
     closeAllWindows();

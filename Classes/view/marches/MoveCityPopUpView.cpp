@@ -76,7 +76,8 @@ public:
     }
     bool init() override {
         if (!load("crossserveralert")) return false;
-        m_hintText->setString(lang(::world().canBattle_kill() ? "79000010" : "108750"));
+        const bool leavesAlliance = movesForGood() && data().playerInfo->isInAlliance();
+        m_hintText->setString(lang(::world().canBattle_kill() ? "79000010" : leavesAlliance ? "move_leaves_alliance" : "108750"));
         return true;
     }
 
