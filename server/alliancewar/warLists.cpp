@@ -197,17 +197,22 @@ void tellWarCountOf(const Id& uid) {
 }
 
 void noteAllianceFight(const March& attacker, const Site& site, const Id& city, bool hasWon) {
-    constexpr int kRallyFight = 4, kBossFight = 6, kOtherFight = 0;
+    constexpr int kRallyFight = 4, kBossFight = 6, kHordeFight = 8, kOtherFight = 0;
     if (attacker.method == kHuntMarch) return;
     Player *one = lookAt(attacker.owner), *other = lookAt(!city.empty() ? city : holderOf(site) ? holderOf(site)->owner : "");
-    if (!one || (!other && site.type != kBossTile)) return;
+    if (!other && (!one || site.type != kBossTile)) return;
     Dictionary* fight = wireOf("time", inMilliseconds(turnTime()), "win", int(!hasWon), "type",
-                               site.type == kBossTile           ? kBossFight
+                               !one                             ? kHordeFight
+                               : site.type == kBossTile         ? kBossFight
                                : attacker.method == kRallyMarch ? kRallyFight
                                                                 : kOtherFight);
     fight->setObject(sideOfFight(one), "att"), fight->setObject(sideOfFight(other), "def");
-    if (site.type == kBossTile) fight->getDictionary("att")->set("monsterId", site.subject);
-    for (const Id& alliance : std::set<Id>{allianceIdOf(*one), other ? allianceIdOf(*other) : ""}) addFight(alliance, fight);
+    if (!one) fight->getDictionary("att")->set("monsterId", hordeOf(attacker));
+    else if (site.type == kBossTile) fight->getDictionary("att")->set("monsterId", site.subject);
+    std::set<Id> alliances;
+    for (Player* side : {one, other})
+        if (side) alliances.insert(allianceIdOf(*side));
+    for (const Id& alliance : alliances) addFight(alliance, fight);
 }
 
 void noteMissileHit(const March& missile, const Id& victim) {

@@ -117,6 +117,9 @@ TEST_CASE("too few plunderers read how many are missing; enough of them take a t
     game.marchOut();
     game.arrive();
     game.refresh();
+    game.tapAt(hall);
+    game.play(fmt::format("server spawn field 1 {} {}; wait 2", hall.x + 8, hall.y + 8));  // the map is told anew
+    CHECK((game.offers("recall") && !game.offers("attack")));
     openPlunder(game, hall);
     CHECK(game.text("m_timeLabel") == "2000/3000");
     CHECK(territories().getTerritoryInfo("6001")->level == 0);  // that is the enemy's

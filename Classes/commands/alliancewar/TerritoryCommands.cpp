@@ -14,8 +14,9 @@ void AllianceTerritoryShowCommand::onReply(const Dictionary& params) {
 }
 
 void AllianceTerritoryDetailCommand::onReply(const Dictionary& params) {
-    const_cast<Dictionary&>(params).set("point", getData()->getInt("point"));  // for the window that has asked
-    postReply(territoryNotices::kDetail, params);
+    auto* reply = autoreleased(new Dictionary(params));
+    reply->set("point", getData()->getInt("point"));  // for the window that has asked
+    postReply(territoryNotices::kDetail, *reply);
 }
 
 AllianceTerritoryContriCommand::AllianceTerritoryContriCommand(const std::string& towerId, int itemId, int count)

@@ -253,10 +253,13 @@ void readTerritoryTile(WorldCityInfo& tile, const Dictionary& params) {
     for (const char* key : {"buildingSpd", "speed"}) area.speed = params.has(key) ? params.getDouble(key) * 1000 : area.speed;
     if (params.has("startTime")) area.startTime = params.getDouble("startTime") / 1000;
     if (params.has("updateTime")) area.updateTime = params.getDouble("updateTime") / 1000;
-    area.level = params.getInt("level", area.level);
-    if (params.has("name")) area.nickname = params.getString("name");
-    area.apst = params.getInt("apst");
-    const Dictionary* owner = params.getDictionary("owner");
+    area.apst = params.getInt("apst", area.apst);
+    // A detail reply has these in a dictionary of their own.
+    const Dictionary *detail = params.getDictionary("territory"), &building = detail ? *detail : params;
+    area.level = building.getInt("level", area.level);
+    if (detail) area.tag = detail->getString("allianceAbbr", area.tag), area.allianceId = detail->getString("allianceId", area.allianceId);
+    if (detail || params.has("name")) area.nickname = building.getString("name");
+    const Dictionary* owner = building.getDictionary("owner");
     area.occupier = {};
     if (owner)
         area.occupier = {owner->getString("uid"),  owner->getString("name"), owner->getString("allianceId"),

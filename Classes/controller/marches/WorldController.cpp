@@ -56,8 +56,8 @@ void WorldController::readSwitches(const Dictionary& init) {
                                    {"cross_open", &S::crossOpen}};
     fillRecord(switches, fields, *config);
     const Dictionary* territories = config->getDictionary("territory_version_switch");  // the first versions that have them
-    switches.hasTerritories =
-        territories && !territories->getString("k1").empty() && CCCommonUtils::checkVersion(territories->getString("k1"));
+    const std::string version = territories ? territories->getString(data().platform == "android" ? "k1" : "k2") : "";
+    switches.hasTerritories = !version.empty() && CCCommonUtils::checkVersion(version);
     if (const Dictionary* mark = config->getDictionary("scoutmark_time")) switches.scoutMarkMinutes = mark->getInt("k1");
     if (const Dictionary* missiles = config->getDictionary("antiMissileObj")) switches.missileLevel = missiles->getInt("k1");
     if (const Dictionary* territory = config->getDictionary("alliance_territory")) switches.territoryValue = territory->getInt("k3");

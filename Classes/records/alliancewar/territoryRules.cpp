@@ -11,6 +11,12 @@ double defenceAt(const Defence& defence, double now) {
     return isWhole(defence.stage) ? defence.most : defence.points;
 }
 
+double speedUntil(const Defence& defence, double end) {
+    const bool grows = defence.stage == kBuilding || defence.stage == kRepairing;
+    if (end <= defence.start || (!grows && defence.stage != kTornDown)) return 0;
+    return (grows ? defence.most - defence.points : defence.points) / (end - defence.start);
+}
+
 double secondsLeft(const Defence& defence, double now) {
     const bool grows = defence.stage == kBuilding || defence.stage == kRepairing;
     if (defence.speed <= 0 || (!grows && defence.stage != kTornDown)) return 0;

@@ -19,6 +19,7 @@ struct Defence {
     double start = 0;             // UTC seconds
 };
 double defenceAt(const Defence& defence, double now);
+double speedUntil(const Defence& defence, double end);   // when the stage ends, for who isn't told the speed
 double secondsLeft(const Defence& defence, double now);  // until it is whole, or gone; 0: it doesn't change
 
 int numberOf(const std::string& id);  // "6003" is 3

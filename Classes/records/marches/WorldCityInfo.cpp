@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "engine/host/json.h"
+#include "records/alliancewar/territoryRules.h"
 #include "records/data.h"
 
 TileOwners& tileOwners() { return GlobalData::state<TileOwners>(); }
@@ -164,12 +165,13 @@ void WorldCityInfo::readObject(const Value& tile) {
             break;
         case kTerritoryTile:
         case kAllianceResourceTile:
-            territory.uid = tile["tuid"].asString(), territory.ownerUid = tile["oid"].asString(),
-            territory.ownerAllianceId = tile["ai"].asString();
+            territory.uid = tile["tuid"].asString();
+            territory.occupier = {tile["oid"].asString(), ownerName, tile["ai"].asString(), allianceTag, pic};
             territory.state = tile["tstat"].asInt(-1), territory.defence = tile["tdef"].asInt(-1),
             territory.maxDefence = tile["tdefmax"].asInt(-1);
             territory.updateTime = tile["tutime"].asDouble(-1), territory.startTime = tile["tstime"].asDouble(-1);
-            territory.speed = 0, territory.occupier = {};
+            territory.speed = territoryRules::speedUntil(
+                {territory.state, double(territory.defence), double(territory.maxDefence), 0, territory.startTime}, territory.updateTime);
             territory.range = tile["trange"].asInt(), territory.count = tile["tcount"].asInt(), territory.apst = tile["apst"].asInt();
             territory.itemId = tile["tItemId"].asString();
             if (territory.itemId.empty()) territory.itemId = "6001";

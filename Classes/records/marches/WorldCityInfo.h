@@ -81,7 +81,7 @@ public:
         std::string allianceId, name, tag, icon, nickname, direction, itemId;  // "taid", "tname", "tabbr", "ticon"...
         int id = -1, active = 0, level = -1;
         // Of a building: types 14 and 26.
-        std::string uid, ownerUid, ownerAllianceId;  // "tuid", "oid", "ai"
+        std::string uid;  // "tuid"
         int state = -1, defence = -1, maxDefence = -1, range = 0, count = 0, apst = 0;
         double startTime = 0, updateTime = 0, speed = 0;  // UTC seconds, and defence a second
         struct Occupier {

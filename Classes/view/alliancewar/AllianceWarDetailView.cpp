@@ -46,7 +46,6 @@ public:
     }
 
 private:
-    static constexpr size_t kLongestName = 15;
     static double now() { return data().getWorldTime(); }
     static const std::string& me() { return data().playerInfo->uid; }
     bool isOwnRally() const { return m_team->battleType == Team::kOwnRally; }
@@ -60,23 +59,11 @@ private:
     }
 
     void showSides() {
-        const LordFace attacker{m_team->attackUid, m_team->attackName, m_team->attackAAbbr, m_team->attackPic, m_team->attackPicVer};
-        const LordFace target{m_team->targetUid, m_team->targetName, m_team->targetAAbbr, m_team->targetPic, m_team->targetPicVer};
-        PlayerHead::in(m_atticon, attacker, 96);
-        m_attName->setString(cutName(attacker.nameWithTag(), kLongestName));
-        if (m_team->targetType == kBossTile) {
-            icon(m_deficon, "Allance_boss_team_targr.png", 96);
-            m_defName->setString(lang("111300"));
-        } else if (m_team->targetUid.empty()) {
-            territories().addSpriteNode(m_team->territoryId, m_deficon, 90);
-            m_defName->setString(cutName(nameWithTag(m_team->territoryName, m_team->territoryAlAbbr), kLongestName));
-        } else {
-            PlayerHead::in(m_deficon, target, 96);
-            m_defName->setString(cutName(target.nameWithTag(), kLongestName));
-        }
-        const auto [ax, ay] = worldGrid::tileOf(m_team->attackId);
-        const auto [x, y] = worldGrid::tileOf(m_team->targetId);
-        m_attPos->setString(written::place(ax, ay)), m_defPos->setString(written::place(x, y));
+        constexpr size_t kLongestName = 15;
+        const WarSide attacker = attackerOf(*m_team), target = targetOf(*m_team);
+        attacker.showHead(m_atticon, 96), target.showHead(m_deficon, 96);
+        m_attName->setString(attacker.name(kLongestName)), m_defName->setString(target.name(kLongestName));
+        m_attPos->setString(attacker.position()), m_defPos->setString(target.position());
     }
 
     void showButtons() {

@@ -12,62 +12,20 @@ using TeamRef = CCSafeObject<AllianceTeamInfo>;
 constexpr const char* kRowIsOver = "msg_update_alliance_war_cell_data";
 constexpr float kRallyHeight = 330, kSingleHeight = 212;
 
-bool isTerritory(const AllianceTeamInfo& team) { return team.territoryFlag == "true"; }
-bool isDemolition(const AllianceTeamInfo& team) {
-    return isTerritory(team) && team.territoryStat == territoryRules::kTornDown && team.marchTime == 0;
-}
 bool isRally(const AllianceTeamInfo& team) {
     return isOneOf(team.battleType, {AllianceTeamInfo::kOwnRally, AllianceTeamInfo::kEnemyRally}) && !isDemolition(team);
 }
+bool isGathering(const AllianceTeamInfo& team) { return team.waitTime > data().getWorldTime(); }
 double secondsLeft(const AllianceTeamInfo& team) {
     if (isDemolition(team)) return team.territoryCrashTime - data().getTimeStamp();
-    const double now = data().getWorldTime();
-    return (team.waitTime > now ? team.waitTime : team.marchTime) - now;
+    return (isGathering(team) ? team.waitTime : team.marchTime) - data().getWorldTime();
 }
 bool isOver(const AllianceTeamInfo& team) { return isDemolition(team) ? secondsLeft(team) <= 0 : team.marchTime < data().getWorldTime(); }
-
-// --- one side of a war, as its row shows it
-
-struct WarSide {
-    LordFace lord;
-    std::string building;  // of a territory that no lord holds
-    bool isBoss = false, isHorde = false;
-    int tile = 0, server = -1;
-    std::string name(size_t most) const { return cutName(lord.nameWithTag(), most); }
-
-    void showHead(Node* holder, float size) const {
-        if (!building.empty()) return territories().addSpriteNode(building, holder, size);
-        if (isBoss) return void(icon(holder, "Allance_boss_team_targr.png", size));
-        if (isHorde) return void(icon(holder, CCCommonUtils::getGeneralPicById(lord.uid), size));
-        PlayerHead::in(holder, lord, size);
-    }
-    std::string position(bool isAbroad) const {
-        const auto [x, y] = worldGrid::tileOf(tile);
-        return written::place(x, y, isAbroad ? server : 0);
-    }
-    void show() const { showOnWorldMap(tile, server, true); }
-};
-
-WarSide attackerOf(const AllianceTeamInfo& team) {
-    WarSide side{{team.attackUid, team.attackName, team.attackAAbbr, team.attackPic, team.attackPicVer}};
-    side.tile = team.attackId, side.server = team.isCross ? team.attServerId : -1;
-    if (team.monsterCount > 0) side.isHorde = true, side.lord.name = CCCommonUtils::getNameById(team.attackUid), side.lord.tag = "";
-    return side;
-}
-WarSide targetOf(const AllianceTeamInfo& team) {
-    WarSide side{{team.targetUid, team.targetName, team.targetAAbbr, team.targetPic, team.targetPicVer}};
-    side.tile = team.targetId, side.server = team.isCross ? team.defServerId : -1;
-    if (team.targetType == kBossTile) side.isBoss = true, side.lord = {.name = lang("111300")};
-    else if (isTerritory(team) && team.targetUid.empty())
-        side.building = team.territoryId.empty() ? territoryRules::kMain : team.territoryId,
-        side.lord = {.name = team.territoryName, .tag = team.territoryAlAbbr};
-    return side;
-}
 
 std::string stateOf(const AllianceTeamInfo& team) {
     const std::string time = written::countdown(std::max(0LL, (long long)secondsLeft(team)));
     if (isDemolition(team)) return lang("115311") + " " + time;
-    if (team.waitTime > data().getWorldTime()) return lang("115130", time);
+    if (isGathering(team)) return lang("115130", time);
     return team.marchType == kMissileMarch ? lang("109574") + " " + time : lang("115131", time);
 }
 
@@ -77,8 +35,10 @@ template <class Self> class WarRow : public LayoutCell<Self> {
 protected:
     void follow(CCLabelVQ* label, const TeamRef& team) {
         m_team = team;
-        auto tick = [this, label] {
+        const bool gathers = isGathering(*team);
+        auto tick = [this, label, gathers] {
             if (isOver(*m_team)) return m_tick.stop(), postNotification(kRowIsOver);
+            if (gathers != isGathering(*m_team)) return static_cast<Self*>(this)->setData(TeamRef(m_team));  // who came too late is out
             label->setString(stateOf(*m_team));
         };
         label->setString(stateOf(*team));
@@ -105,8 +65,8 @@ public:
         icon(m_teamAction2, attacks ? "u_alliance_icon10.png" : "u_alliance_icon09.png", 34);
         m_teamTitleTxt->setColor(attacks ? palette::red : Color3B{90, 200, 255});
         m_teamTxt1->setString(own.name(22)), m_teamTxt3->setString(other.name(22));
-        m_teamTargetTxt->setString(cutName(target.lord.name, 13));
-        m_teamTargetPosTxt1->setString(target.position(team->isCross));
+        m_teamTargetTxt->setString(cutToBytes(target.lord.name, 13));
+        m_teamTargetPosTxt1->setString(target.position());
         target.showHead(m_cityIconNode, 96);
         leadTo(m_posNode2, target);
 
@@ -117,20 +77,19 @@ public:
             defenders.push_back({.uid = guest->uid, .name = guest->name, .pic = guest->pic, .picVer = guest->picVer});
         m_teamTxt2->setString(written::count(attacks ? attackers.size() : defenders.size()));
         m_teamTxt4->setString(attacks ? "?" : written::count(team->monsterCount > 0 ? team->monsterCount : int(attackers.size())));
-        showHeads(m_teamHeadNode1, attacks ? attackers : defenders, attacks ? baseRallySize() : int(defenders.size()),
-                  "u_alliance_add01.png");
-        if (attacks) showHeads(m_teamHeadNode2, {}, kHeads, "sos_unPerson.png"), target.showHead(headPlace(m_teamHeadNode2, 0), 56);
-        else showHeads(m_teamHeadNode2, attackers, int(attackers.size()), "u_alliance_add01.png");
+        showHeads(m_teamHeadNode1, attacks ? attackers : defenders, attacks ? baseRallySize() : int(defenders.size()));
+        if (attacks) showStrangers(m_teamHeadNode2, target);
+        else if (attacker.isHorde) showHordes(m_teamHeadNode2, attacker, team->monsterCount);
+        else showHeads(m_teamHeadNode2, attackers, int(attackers.size()));
         follow(m_teamStatusTxt, team);
     }
 
 private:
     // Once it marches, only those who had come in time belong to it.
     static std::vector<CCSafeObject<YuanJunInfo>> countedMembers(const AllianceTeamInfo& team) {
-        const double now = data().getWorldTime();
         auto members = team.member;
-        if (team.waitTime <= now)
-            std::erase_if(members, [now](const auto& member) { return !member->isLeader && member->arrivalTime > now; });
+        if (!isGathering(team))
+            std::erase_if(members, [](const auto& member) { return !member->isLeader && member->arrivalTime > data().getWorldTime(); });
         return members;
     }
     static Node* headPlace(Node* row, int place) {
@@ -139,13 +98,23 @@ private:
         row->addChild(holder);
         return holder;
     }
-    static void showHeads(Node* row, const std::vector<LordFace>& lords, int places, const char* unknown) {
+    // With a plus behind them, where there is room for more or more are there than can be shown.
+    static void showHeads(Node* row, const std::vector<LordFace>& lords, int places) {
+        const int known = int(lords.size());
+        const bool hasMore = known < kHeads ? known < places : places > kHeads;
+        const int heads = std::min(known, hasMore ? kHeads - 1 : kHeads);
         row->removeAllChildren();
-        const int count =
-            std::min({kHeads, std::max(int(lords.size()), std::min(places, int(lords.size()) + (lords.empty() ? kHeads : 1)))});
-        for (int i = 0; i < count; ++i)
-            if (i < int(lords.size()) && !(i == kHeads - 1 && places > kHeads && unknown)) PlayerHead::in(headPlace(row, i), lords[i], 54);
-            else icon(headPlace(row, i), unknown, 50);
+        for (int i = 0; i < heads; ++i) PlayerHead::in(headPlace(row, i), lords[i], 54);
+        if (hasMore) icon(headPlace(row, heads), "u_alliance_add01.png", 50);
+    }
+    static void showStrangers(Node* row, const WarSide& leader) {
+        row->removeAllChildren();
+        leader.showHead(headPlace(row, 0), 56);
+        for (int i = 1; i < kHeads; ++i) icon(headPlace(row, i), "sos_unPerson.png", 50);
+    }
+    static void showHordes(Node* row, const WarSide& horde, int count) {
+        row->removeAllChildren();
+        for (int i = 0; i < std::min(count, kHeads); ++i) horde.showHead(headPlace(row, i), 54);
     }
 
     BIND_ALL(m_posNode2, m_teamAction1, m_teamAction2, m_teamTitleTxt, m_teamStatusTxt, m_teamTargetPosTxt1, m_teamTargetTxt,
@@ -166,7 +135,7 @@ public:
         m_sTitleTxt->setString(lang(attacks ? "115220" : "115221"));
         m_sTitleTxt->setColor(attacks ? palette::red : Color3B{90, 200, 255});
         m_sTxt1->setString(own.name(15)), m_sTxt2->setString(other.name(15));
-        m_sTxt3->setString(own.position(team->isCross)), m_sTxt4->setString(other.position(team->isCross));
+        m_sTxt3->setString(own.position()), m_sTxt4->setString(other.position());
         own.showHead(m_head1, 92), other.showHead(m_head2, 92);
         leadTo(m_signClick2, own), leadTo(m_signClick4, other);
         icon(m_signNode, isDemolition(*team) ? "territory_destroy.png" : isMissile ? team->missileId + ".png" : "icon_combat.png", 64);

@@ -28,6 +28,9 @@ public:
         m_index = index;
         m_list.make(m_infoList, [this](const TroopRowData& row) { tapPlace(row); });
         territories().addSpriteNode(tile()->territory.itemId, m_iconNode, 100);
+        TapArea::over(m_withdrawBtn, [this] {
+            if (isOurs(*tile())) mayManageTerritory(tile()->territory.itemId);
+        });
         m_observers.on(territoryNotices::kDetail, [this](Dictionary* reply) {
             if (reply->getInt("point") == m_index) onDetailCallback(*reply);
         });
@@ -152,7 +155,12 @@ private:
         if (tile()->type == kAllianceResourceTile) openTerritory(::world().getSelfCityIndex(), false, 1);
         else openTerritoryEffects(tile()->territory.itemId);
     }
-    void onWithdrawClick() { askToGiveUp({nameOf(*tile()), tile()->territory.uid, m_index}); }
+    void onWithdrawClick() {
+        GivingUp building{nameOf(*tile()), tile()->territory.uid, m_index};
+        const Dictionary* record = QJTerritoryController::getTerritoryConfigData(tile()->territory.itemId);
+        if (record && record->has("recycle")) building.lost = fmt::format("{:.0f}%", 100 - 100 * record->getDouble("recycle"));
+        askToGiveUp(building);
+    }
 
     BIND_ALL(m_infoList, m_iconNode, m_levelupBtn, m_withdrawBtn, m_nameLabel, m_statLabel, m_defValueLabel, m_timeLabel, m_troopLabel,
              m_tipsLabel, m_bar, onLevelupClick, onWithdrawClick);
@@ -230,7 +238,8 @@ private:
 }
 
 void askToGiveUp(const GivingUp& building) {
-    confirm(lang("115344", building.name), holding(building, [](const GivingUp& sure) {
+    const std::string question = building.lost.empty() ? lang("115428", building.name) : lang("115344", building.name, building.lost);
+    confirm(question, holding(building, [](const GivingUp& sure) {
                 confirm(lang("115355", sure.name), holding(sure, [](const GivingUp& given) {
                             if (given.resource >= 0)
                                 (new WorldTerritoryResCancelCommand(given.uid, given.tile, given.resource))->sendAndRelease();

@@ -19,7 +19,9 @@ public:
         const auto [x, y] = worldGrid::tileOf(index);
         m_nameAndLevelText->setString(nameWithTag(nameOf(*tile), tile->territory.tag) + "  " + written::place(x, y));
         icon(m_icon, CCCommonUtils::getResourceIconByType(tile->territoryMine.resource), 44);
-        m_withdrawBtn->setEnabled(isOwnAlliance(tile->territory.allianceId) && ownAlliance().rank >= kOfficerRank);
+        const bool isOurs = isOwnAlliance(tile->territory.allianceId), isOfficer = ownAlliance().rank >= kOfficerRank;
+        m_withdrawBtn->setEnabled(isOurs && isOfficer);
+        if (isOurs && !isOfficer) TapArea::over(m_withdrawBtn, [] { hintOfWar("115286"); });
         const MarchInfo* own = ::world().ownMarchStayingAt(index);
         m_speedAddBtn->setVisible(own);
         m_list.make(m_listContainer, [](const TroopRowData&) {});
@@ -53,6 +55,8 @@ private:
         if (!tile || tile->type != kTerritoryMineTile) return closeSelf();
         const auto& mine = tile->territoryMine;
         const double now = data().getTimeStamp();
+        m_icon->setVisible(!isOneOf(mine.state, {territoryRules::kBuilding, territoryRules::kHalted}));
+        if (!m_icon->isVisible()) return showBuilding(mine, now);
         const double left = std::max(0., mine.amount - std::max(0., now - mine.startTime) * mine.speed);
         m_capText->setString(lang("115382", written::count((long long)left)));
         const double gathered = std::clamp((now - m_start) * m_speed, 0., m_most);
@@ -61,6 +65,14 @@ private:
                         bonus = speed - std::llround(double(speed) / (1 + CCCommonUtils::getEffectValueByNum(kGathering) / 100));
         m_speedText->setString(lang("108869", written::count(speed - bonus)));
         m_speedAddText->setString(bonus > 0 ? "+ " + written::perHour(bonus) : "");
+    }
+    void showBuilding(const WorldCityInfo::TerritoryMine& mine, double now) {
+        const territoryRules::Defence defence{mine.state, double(mine.defence), double(mine.maxDefence), mine.speed, mine.startTime};
+        const bool isHalted = mine.state == territoryRules::kHalted;
+        const int left = std::max(0, int(mine.updateTime - now));
+        m_capText->setString(lang("115345", written::count((long long)territoryRules::defenceAt(defence, now))));
+        m_alreadyGetText->setString(isHalted ? lang("115306") : lang("115305") + " " + written::countdown(left));
+        m_speedText->setString(""), m_speedAddText->setString("");
     }
     void onWithdrawBtnClick() {
         const WorldCityInfo* tile = ::world().getWorldCityInfo(m_index);

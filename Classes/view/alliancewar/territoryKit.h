@@ -19,6 +19,7 @@ void addTerritoryPopups();
 struct GivingUp {
     std::string name, uid;
     int tile = 0, resource = -1;  // of a mine
+    std::string lost = {};        // the share of its cost, in per cent; empty: none is named
 };
 void askToGiveUp(const GivingUp& building);
 

@@ -48,19 +48,20 @@ private:
 
     void onDetailCallback(const Dictionary& detail) {
         m_maxSoldier = detail.getInt("maxSoldier"), m_alreadySoldier = detail.getInt("alreadySoldier");
-        if (WorldCityInfo* tile = ::world().getWorldCityInfo(m_tile.objectIndex())) {
-            readTerritoryTile(*tile, detail);
-            if (const Dictionary* territory = detail.getDictionary("territory")) tile->territory.nickname = territory->getString("name");
-        }
+        if (WorldCityInfo* tile = ::world().getWorldCityInfo(m_tile.objectIndex())) readTerritoryTile(*tile, detail);
         refreshView();
     }
 
     void update(float) override {
         if (isFading() || m_tile.type == kTerritoryMineTile) return;
+        constexpr Color3B kMoves{0, 190, 13}, kFalls{220, 176, 0}, kWhole{190, 0, 0};
         const auto defence = territoryDefenceOf(now());
-        if (defence.stage >= kBuilding)
-            setTitle(nameWithTag(name(), now().territory.tag) + "  " + written::brief((long long)defenceAt(defence, data().getTimeStamp())),
-                     "territory_def.png");
+        if (defence.stage < kBuilding) return;
+        setTitle(nameWithTag(name(), now().territory.tag) + "  " + written::brief((long long)defenceAt(defence, data().getTimeStamp())),
+                 "territory_def.png",
+                 isWhole(defence.stage)                         ? kWhole
+                 : isOneOf(defence.stage, {kHalted, kTornDown}) ? kFalls
+                                                                : kMoves);
     }
 
     void showMine() {
@@ -114,7 +115,23 @@ private:
 
 // --- placing
 
-class QJAllianceAreaPopupView : public PlacingView {
+// What is placed by the alliance, in one layout.
+class TerritoryPlacingView : public PlacingView {
+protected:
+    virtual void placeAt(int index) = 0;
+
+private:
+    void moved(bool fits) override { m_confirmBtn->setEnabled(fits); }
+    void onCancelBtnClick() { closeSelf(); }
+    void onConfirmBtnClick() {
+        placeAt(worldGrid::indexOf(m_target));
+        closeSelf();
+    }
+    BIND_ALL(m_buttonNode, m_confirmBtn, onConfirmBtnClick, onCancelBtnClick);
+    CCSafeObject<ControlButton> m_confirmBtn;
+};
+
+class QJAllianceAreaPopupView : public TerritoryPlacingView {
 public:
     static QJAllianceAreaPopupView* create(const std::string& uid, int tile) { return make<QJAllianceAreaPopupView>(uid, tile); }
     using PopupBaseView::init;
@@ -134,20 +151,14 @@ private:
         return worldGrid::isInside(place) && tile.type == kEmptyTile && tile.terrainType == worldGrid::Terrain::space &&
                tile.territory.allianceId.empty() && !territoryAround(tile.index);
     }
-    void moved(bool fits) override { m_confirmBtn->setEnabled(fits); }
-    void onCancelBtnClick() { closeSelf(); }
-    void onConfirmBtnClick() {
-        const int index = worldGrid::indexOf(m_target);
+    void placeAt(int index) override {
         (new WorldAllianceAreaCreateCommand("territory.create", index, m_uid))->sendAndRelease();
         territories().addCreateTerritory(index, m_id);
-        closeSelf();
     }
-    BIND_ALL(m_buttonNode, m_confirmBtn, onConfirmBtnClick, onCancelBtnClick);
-    CCSafeObject<ControlButton> m_confirmBtn;
     std::string m_uid, m_id;
 };
 
-class QJResTileAddView : public PlacingView {
+class QJResTileAddView : public TerritoryPlacingView {
 public:
     static QJResTileAddView* create(int kind, int tile) { return make<QJResTileAddView>(kind, tile); }
     using PopupBaseView::init;
@@ -170,14 +181,7 @@ private:
         const WorldCityInfo tile = ::world().tileOrLand(index);
         return index && tile.type == kEmptyTile && tile.terrainType == worldGrid::Terrain::space && ::world().isInResBuildingRang(index);
     }
-    void moved(bool fits) override { m_confirmBtn->setEnabled(fits); }
-    void onCancelBtnClick() { closeSelf(); }
-    void onConfirmBtnClick() {
-        (new WorldResAddCmd("alliance.build.resource", worldGrid::indexOf(m_target), m_kind))->sendAndRelease();
-        closeSelf();
-    }
-    BIND_ALL(m_buttonNode, m_confirmBtn, onConfirmBtnClick, onCancelBtnClick);
-    CCSafeObject<ControlButton> m_confirmBtn;
+    void placeAt(int index) override { (new WorldResAddCmd("alliance.build.resource", index, m_kind))->sendAndRelease(); }
     int m_kind = 0;
 };
 

@@ -104,6 +104,7 @@ public:
 
 private:
     void onTerritoryContri(const Dictionary& reply) {
+        if (reply.has("alliacneResourceInfo")) return;  // the stock was only told anew
         const int given = m_held - reply.getInt("itemLeftCnt");
         if (m_tower.empty() && given > 0)
             CCCommonUtils::flyHint("u_alliance_contributeicon02.png", "",
@@ -138,6 +139,7 @@ public:
         m_desLabel->setString(
             lang(effect->getString("description"), territories().getTerritoryEffectValue(id, std::max(1, level), *effect)));
         icon(m_picNode, effect->getString("pic") + ".png", 76);
+        CCCommonUtils::setAllSpriteGray(m_picNode, level < 1 && info->stat < kGuarded);
         m_leftValueText->setString(level > 0 ? valueAt(level) : "0");
         m_leftValueText->setColor(level > 0 ? palette::green : palette::dim);
         m_rightValueText->setString(next.empty() ? "" : "> " + next);
@@ -345,7 +347,7 @@ public:
         m_coordNode->setVisible(isPlaced);
         m_placeBtn->setVisible(isUnlocked && !isPlaced);
         m_btnFunction->setVisible(isPlaced && info->type != kAllianceResourceTile);
-        m_lockBtn->setVisible(!isUnlocked || mayRise);
+        showNeeds(!isUnlocked || mayRise);
         if (isPlaced) {
             const auto [x, y] = worldGrid::tileOf(info->pointId);
             m_coordLabel->setString(written::place(x, y));
@@ -356,12 +358,17 @@ public:
     }
 
 private:
+    void showNeeds(bool areShown) {
+        const bool isAlone = !m_placeBtn->isVisible() && !m_btnFunction->isVisible();
+        m_lockBtn->setVisible(areShown);
+        m_lockBtn->setPositionY(isAlone ? 75 : 39);
+    }
     void showPlacing(const AllianceTerritoryInfo& info) {
         const bool isAffordable = QJTerritoryController::isResoureCondition(m_id);
         const auto ready = [this, isAffordable] {
             m_statPlaceLabel->setString(lang(isAffordable ? "115384" : "115444"));
             m_placeBtn->setEnabled(isAffordable);
-            m_lockBtn->setVisible(!isAffordable);
+            showNeeds(!isAffordable);
         };
         const int wait = int(info.cdTime - data().getTimeStamp());
         if (wait <= 0) return ready();
@@ -431,6 +438,7 @@ public:
         StockPanel::in(m_stockNode);
         m_list.make(m_infoList, {608, 150});
         m_tabs.use({m_button1, m_button2}, [this](int) { showRows(); });
+        m_tabs.setGuard([](int wanted) { return wanted != kFunction || ::world().switches.resourceStation || (toast("115359"), false); });
         m_tabs.mark(tab == kFunction && ::world().switches.resourceStation ? kFunction : kCore);
         hudRecord().help = true;
         m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45205"); });

@@ -1,12 +1,56 @@
 #include "warKit.h"
+#include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "records/heroes/HeroState.h"
 
-std::string cutName(const std::string& text, size_t bytes) {
-    return text.size() > bytes ? CCCommonUtils::subStrByUtf8(text, 0, int(bytes) - 1) + "..." : text;
+std::string cutToBytes(const std::string& text, size_t most) {
+    return text.size() > most ? CCCommonUtils::subStrByUtf8(text, 0, int(most) - 1) + "..." : text;
 }
 
 void hintOfWar(const std::string& key, const std::string& argument) { CCCommonUtils::flyHint("", "", lang(key, argument), 2); }
+
+// --- the sides of a war
+
+static bool isTerritory(const AllianceTeamInfo& team) { return team.territoryFlag == "true"; }
+bool isDemolition(const AllianceTeamInfo& team) {
+    return isTerritory(team) && team.territoryStat == territoryRules::kTornDown && team.marchTime <= data().getWorldTime();
+}
+
+void WarSide::showHead(Node* holder, float size) const {
+    holder->removeAllChildren();
+    if (!building.empty()) territories().addSpriteNode(building, holder, size);
+    else if (isBoss) icon(holder, "Allance_boss_team_targr.png", size);
+    else if (isHorde) icon(holder, CCCommonUtils::getGeneralPicById(lord.uid), size);
+    else PlayerHead::in(holder, lord, size);
+}
+
+std::string WarSide::position() const {
+    const auto [x, y] = worldGrid::tileOf(tile);
+    return written::place(x, y, server > 0 ? server : 0);
+}
+
+void WarSide::show() const {
+    ::world().marchToFollow = march;
+    showOnWorldMap(tile, server, march.empty());
+}
+
+WarSide attackerOf(const AllianceTeamInfo& team) {
+    WarSide side{{team.attackUid, team.attackName, team.attackAAbbr, team.attackPic, team.attackPicVer}};
+    side.tile = team.attackId, side.server = team.isCross ? team.attServerId : -1;
+    if (team.monsterCount > 0) side.isHorde = true, side.lord.name = CCCommonUtils::getNameById(team.attackUid), side.lord.tag = "";
+    if (team.marchType == kKnightMarch) side.march = team.marchId;
+    return side;
+}
+
+WarSide targetOf(const AllianceTeamInfo& team) {
+    WarSide side{{team.targetUid, team.targetName, team.targetAAbbr, team.targetPic, team.targetPicVer}};
+    side.tile = team.targetId, side.server = team.isCross ? team.defServerId : -1;
+    if (team.targetType == kBossTile) side.isBoss = true, side.lord = {.name = lang("111300")};
+    else if (isTerritory(team) && team.targetUid.empty())
+        side.building = team.territoryId.empty() ? territoryRules::kMain : team.territoryId,
+        side.lord = {.name = team.territoryName, .tag = team.territoryAlAbbr};
+    return side;
+}
 
 // --- troops
 
@@ -64,7 +108,7 @@ void TroopRow::setData(const TroopRowData& data) {
     if (!isMarch) return;
 
     const YuanJunInfo& troops = *data.troops;
-    PlayerHead::in(m_icon, {.uid = troops.uid, .name = troops.name, .pic = troops.pic, .picVer = troops.picVer}, 84);
+    showFace(troops);
     m_playerName->setString(troops.name);
     m_numTxt->setString(troops.num > 0 ? lang("115156", written::count(troops.num)) : "");
     CCCommonUtils::setButtonTitle(m_sendHomeBtn, data.action);
@@ -86,6 +130,24 @@ void TroopRow::setData(const TroopRowData& data) {
     }
     showState();
     if (troops.arrivalTime > GlobalData::shared()->getWorldTime()) m_tick.every(1, [this] { showState(); });
+}
+
+// Their owner where a general leads them; else their largest army.
+void TroopRow::showFace(const YuanJunInfo& troops) {
+    std::string largest;
+    int most = 0;
+    if (troops.heroId.empty() && !troops.generals->count())
+        eachDictionary(troops.soldiers, [&](const Dictionary& entry) {
+            if (entry.getInt("count") > most) most = entry.getInt("count"), largest = entry.getString("armyId");
+        });
+    m_icon->removeAllChildren();
+    if (largest.empty())
+        return void(PlayerHead::in(m_icon, {.uid = troops.uid, .name = troops.name, .pic = troops.pic, .picVer = troops.picVer}, 84));
+    icon(m_icon, CCCommonUtils::getHeadIconByXml(largest), 84);
+    if (!CCCommonUtils::isAirSolder(largest)) return;
+    Sprite* badge = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite("airSolder.png"), 36);
+    badge->setPosition(28, -28);
+    m_icon->addChild(badge);
 }
 
 void TroopRow::showState() {

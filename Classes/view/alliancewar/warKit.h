@@ -11,12 +11,29 @@
 #include "view/kit/kit.h"
 
 inline int baseRallySize() { return data().worldAllianceWar[1] + int(CCCommonUtils::getEffectValueByNum(143)); }
-std::string cutName(const std::string& text, size_t bytes);  // longer ones lose their end: measured in bytes, cut in letters
+std::string cutToBytes(const std::string& text, size_t most);  // longer ones lose their end: measured in bytes, cut in letters
 void hintOfWar(const std::string& key, const std::string& argument = "");
+
+// One side of a war, as rows and windows show it.
+struct WarSide {
+    LordFace lord;
+    std::string building = {};  // of a territory that no lord holds
+    bool isBoss = false, isHorde = false;
+    int tile = 0, server = -1;
+    std::string march = {};  // a siege's horde is on its way: the map follows it
+
+    std::string name(size_t most) const { return cutToBytes(lord.nameWithTag(), most); }
+    void showHead(Node* holder, float size) const;
+    std::string position() const;
+    void show() const;  // on the world map
+};
+WarSide attackerOf(const AllianceTeamInfo& team);
+WarSide targetOf(const AllianceTeamInfo& team);
+bool isDemolition(const AllianceTeamInfo& team);  // a building that is being torn down, with its attackers there
 
 // Somebody's troops in a rally, a city or a building. A tap unfolds its soldiers.
 struct TroopRowData {
-    enum Kind { kMarch = 0, kFree = 2, kScience = 3, kFull = 4 };
+    enum Kind { kMarch, kFree, kFull, kScience };  // a march, a place for one, none left, and the way to more of them
     Kind kind = kMarch;
     CCSafeObject<YuanJunInfo> troops = {};  // of a march
     std::string text = {};                  // what a march does here, or what a place is for
@@ -37,6 +54,7 @@ public:
 private:
     BIND_ALL(m_bg, m_moveNode, m_icon, m_playerName, m_numTxt, m_statusTxt, m_arrow, m_barNode, m_progress, m_unUseNode, m_tipTxt,
              m_joinNode, m_soldierNode, m_sendHomeBtn, m_speedBtn, onSendHomeClick, onSpeedClick);
+    void showFace(const YuanJunInfo& troops);
     void showState();
     void onSendHomeClick() {
         if (m_data.act) std::function<void()>(m_data.act)();

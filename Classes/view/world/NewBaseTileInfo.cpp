@@ -190,11 +190,12 @@ void NewBaseTileInfo::withOwnerUid(const std::string& known, std::function<void(
 
 // --- the plate
 
-void NewBaseTileInfo::setTitle(const std::string& text, const std::string& picture) {
+void NewBaseTileInfo::setTitle(const std::string& text, const std::string& picture, Color3B color) {
     m_resourceNode->setVisible(!picture.empty());
     m_nameAndAlliance->setString(picture.empty() ? text : "");
     m_nameAndAlliance->setMaxScaleXByWidth(m_addNode->isVisible() ? 196 : 270);
     m_title->setString(text);
+    m_title->setColor(color);
     m_tilePoint->setPositionY(text.empty() && picture.empty() ? 0 : -13);
     if (picture.empty()) return;
     if (m_iconNode->getChildrenCount() == 0) icon(m_iconNode, picture, 32);

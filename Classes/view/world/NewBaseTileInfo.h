@@ -50,7 +50,7 @@ protected:
     static std::vector<TileButton> linedUp(std::vector<TileButton> buttons);  // gives them positions by their number
     void stayOpen() { m_staysOpen = true; }
     void refuse(const std::string& text);  // a hint; the popup stays
-    void setTitle(const std::string& text, const std::string& icon = "");
+    void setTitle(const std::string& text, const std::string& icon = "", Color3B color = palette::amber);
     void addNameNode();  // the owner's
     void askDetail(std::function<void(const Dictionary&)> answered);
     // With the uid of whoever holds the tile. While `known` is empty it is asked for, and the popup waits with a spinner.

@@ -23,7 +23,7 @@ def horde(config, level):
     food, fuel, speed_up = 200310 + size, 200300 + size, 200200 + min(2, level // 10)
     looks = min(5, (level - 1) // 5)
     config.add('field_monster', id=ident, name=519030 + looks, description='519040,519041,519042', level=level,
-               NPC=0, icon_body=f'horde_{looks}', reward=f'{food},{fuel},{speed_up}', monster=FIGURES,
+               NPC=0, icon=f'horde_{looks}', icon_body=f'horde_{looks}', reward=f'{food},{fuel},{speed_up}', monster=FIGURES,
                troops=troops(config, level, min(level, 6) * 0.032, (107000, 107300)),    # a newcomer's first soldiers beat the first
                **({'monster_res': 'tufu_01;0;0;1;100;S;0;-15'} if level > 20 else {}))
     also = ''.join(f'|{item};{row.get("count", 1)};{row["weight"]}' for row in config.tables['horde_loot'] if int(row['from']) <= level <= int(row['to'])
