@@ -30,7 +30,7 @@ TEST_CASE("chat: two lords talk, and the second of two hasty lines waits") {
     CHECK(latest(game) == "Is anybody there?");
     game.play("tap m_chatBG; wait 1.5");
     CHECK(textsOnScreen("m_msgLabel") == Texts{"Is anybody there?"});
-    game.play("tap m_input; type a&b 你好; tap m_sendBtn; wait .3; type again; tap m_sendBtn; wait .5");
+    game.play("tap m_input; type a&b 你好 \\n; wait .3; type again; tap m_sendBtn; wait .5");
     CHECK(game.find(lang("105307")));
     CHECK(game.sent("chat.country").size() == 1);
     CHECK(game.pushedTo(ben, "push.chat").back()->getString("msg") == "a&b 你好");

@@ -60,10 +60,10 @@ TEST_CASE("a lord is invited, hears from the leader, is asked to move and is thr
     openNewest(game, mailType::kickOut);
     CHECK(game.text("m_alliancenameText") == "Ravens");
     CHECK(game.text("m_allianceLeaderText") == "Ben");
-    for (int type : {mailType::kickOut, mailType::invitation}) {
+    for (auto [type, window] : {std::pair{mailType::kickOut, "JoinAllianceView"}, {mailType::invitation, "CheckAllianceInfoView"}}) {
         openNewest(game, type);
         game.play("tap m_alliancenameText; wait 1");
-        CHECK(shownWindow() == "CheckAllianceInfoView");
+        CHECK(shownWindow() == window);
     }
 }
 

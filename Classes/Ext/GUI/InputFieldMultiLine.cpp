@@ -162,6 +162,8 @@ bool InputFieldMultiLine::insert(std::string_view character) {
 bool InputFieldMultiLine::onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) {
     std::string_view typed(text, bytes);
     if (m_singleLine && typed == "\n") return false;
+    const bool isAtDesk = TextInput::getInstance().getKeyboardHeight() == 0;  // no keyboard on the screen
+    if (typed == "\n" && m_returned && isAtDesk) return m_returned(), true;
     if (Label::isUtf8(typed)) append(typed);
     return true;
 }

@@ -36,6 +36,8 @@ public:
     virtual int getTestId() const { return m_testId; }
     virtual void setTestId(int id) { m_testId = id; }
 
+    void setReturnAction(std::function<void()> act) { m_returned = std::move(act); }  // at a desk, in place of a line break
+
     void setFontColor(const Color3B& color);
     void setBgVisible(bool visible) { m_background->setVisible(visible); }
     void changeBG(const std::string& frameName);  // nothing when there is no such picture
@@ -65,6 +67,7 @@ private:
     std::string m_text, m_placeholder, m_defaultText;
     int m_fontSize = 24, m_lineCount = 1, m_firstLineCount = 1, m_maxLineCount = 0, m_maxChars = 0, m_extraHeight = -1, m_testId = 0;
     bool m_countBytes = false, m_singleLine = false, m_moveFlag = false, m_enabled = true, m_editing = false;
+    std::function<void()> m_returned;
     CCSafeObject<Scale9Sprite> m_background;
     CCSafeObject<TextFieldTTF> m_field;
     CCSafeObject<Label> m_label;

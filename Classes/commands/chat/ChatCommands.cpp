@@ -107,23 +107,15 @@ void GetMsgBySeqIdCommand::undo() {
     Module::postNoMoreMessage(m_channel);
 }
 
-GetNewMsgCommand::GetNewMsgCommand(ChatText known) : CommandBase("chat.get.new") {
-    putParam("params", known);
-    for (std::string_view pair : splitText(known, ","))
-        if (const auto parts = splitText(pair, "|"); parts.size() > 1) m_known[std::string(parts[0])] = toInt(parts[1]);
-}
-
 void GetNewMsgCommand::onReply(const Dictionary& params) {
     std::vector<std::string> summary;
     mails().ChatRoomIdArray.clear();
     eachDictionary(params.getArray("rooms"), [&](const Dictionary& channel) {
-        const int type = channel.getInt("type");
-        const std::string id = channel.getString("id");
-        const auto seqId = [&](const char* key) { return channel.getString(key).empty() ? "-1" : channel.getString(key); };
-        if (type == Module::kRoom) mails().readRoomChannel(channel, m_known[id]);
-        else if (type == Module::kCountry || type == Module::kAlliance) chats().readChannel(channel, m_known[id]);
+        const int type = channel.getInt("type"), known = newestKnown(channel.getString("id"));
+        if (type == Module::kRoom) mails().readRoomChannel(channel, known);
+        else if (type == Module::kCountry || type == Module::kAlliance) chats().readChannel(channel, known);
         else return;
-        summary.push_back(fmt::format("{}|{}|{}|{}", type, id, seqId("firstSeqId"), seqId("lastSeqId")));
+        summary.push_back(summaryOf(channel));
     });
     if (!summary.empty()) Module::postChannelInfo(fmt::format("{}", fmt::join(summary, ",")));
 }
@@ -134,7 +126,7 @@ static void hintOfBlock(const char* title, const std::string& text) { CCCommonUt
 
 void ChatBanCommand::onReply(const Dictionary& params) {
     CCCommonUtils::flyHint("", "", lang("105209"));
-    chats().changeMute(getData()->getString("uid"), params);
+    if (params.has("banTime")) chats().changeMute(getData()->getString("uid"), params);
 }
 
 void ChatUnBanCommand::onReply(const Dictionary& params) {

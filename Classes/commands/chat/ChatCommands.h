@@ -1,8 +1,7 @@
 #pragma once
 // What is said in the channels, their older lines, and who may not be heard.
-#include "commands/CommandBase.h"
+#include "NewLinesCommand.h"
 #include "records/chat/ChatShieldInfo.h"
-#include <map>
 
 using ChatText = const std::string&;
 
@@ -44,13 +43,10 @@ private:
     std::string m_id;
 };
 
-class GetNewMsgCommand : public CommandBase {
+class GetNewMsgCommand : public NewLinesCommand {
 public:
-    explicit GetNewMsgCommand(ChatText known);  // "channel|seqId,..."
+    explicit GetNewMsgCommand(ChatText known) : NewLinesCommand("chat.get.new", known) {}
     void onReply(const Dictionary& params) override;
-
-private:
-    std::map<std::string, int> m_known;
 };
 
 // --- mutes, blocks, complaints

@@ -1,6 +1,7 @@
 #include "ItemCommands.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
@@ -153,10 +154,12 @@ void RedPacketsGetCommand::onReply(const Dictionary& params) { ToolController::g
 void RedPacketsGetCommand::undo() { postNotification("HongBaoGetView_get"); }
 
 void RedPacketUidsGetCommand::onReply(const Dictionary& params) {
-    eachDictionary(params.getArray("records"), [](const Dictionary& packet) {
-        ToolController::getInstance()->setRedPacketStatus(packet.getString("uid") + "_" + packet.getString("server"),
-                                                          packet.getString("status"));
+    std::string known;
+    eachDictionary(params.getArray("records"), [&](const Dictionary& packet) {
+        known += fmt::format("{}{}_{}|{}", known.empty() ? "" : ",", packet.getString("uid"), packet.getString("server"),
+                             packet.getString("status"));
     });
+    ChatServiceNative::postRedPackageGotUids(known);
 }
 
 GetRedPacketStatusCommand::GetRedPacketStatusCommand(const std::string& uid, int serverId) : CommandBase("redPackets.status") {
@@ -165,8 +168,7 @@ GetRedPacketStatusCommand::GetRedPacketStatusCommand(const std::string& uid, int
 }
 void GetRedPacketStatusCommand::onReply(const Dictionary& params) {
     if (!params.has("status")) return;
-    const std::string key = getData()->getString("uid") + "_" + getData()->getString("serverId");
-    ToolController::getInstance()->setRedPacketStatus(key, params.getString("status"));
+    ChatServiceNative::postRedPackageStatus(getData()->getString("uid") + "_" + getData()->getString("serverId"), params.getInt("status"));
 }
 
 // --- the bank and the chat's helper

@@ -207,13 +207,6 @@ void MailBatchRewardCommand::apply(const Dictionary& params) {
 
 // --- for the Java module
 
-GetNewMailMsgCommand::GetNewMailMsgCommand(const std::string& known, const std::string& updateTime) : CommandBase("chat.get.new.mails") {
-    putParam("params", known);
-    if (!updateTime.empty()) putParam("updatemailtime", updateTime);
-    for (std::string_view pair : splitText(known, ","))
-        if (const auto parts = splitText(pair, "|"); parts.size() > 1) m_known[std::string(parts[0])] = toInt(parts[1]);
-}
-
 static void keepEarliest(std::map<std::string, int>& times, const std::string& channel, int time) {
     times[channel] = std::min(time, times.emplace(channel, time).first->second);
 }
@@ -269,11 +262,10 @@ void GetNewMailMsgCommand::onReply(const Dictionary& params) {
             if (!messages || !messages->count() || !mails().getIsNewMailListEnable()) return;
             return type == Module::kMail ? summary.push_back(readDialogChannel(*messages)) : readSystemChannel(*messages, summary);
         }
-        const std::string id = channel.getString("id");
-        const auto seqId = [&](const char* key) { return channel.getString(key).empty() ? "-1" : channel.getString(key); };
-        summary.push_back(fmt::format("{}|{}|{}|{}", type, id, seqId("firstSeqId"), seqId("lastSeqId")));
-        if (type == Module::kRoom) mails().readRoomChannel(channel, m_known[id]);
-        else if (readChatChannel && (type == Module::kCountry || type == Module::kAlliance)) readChatChannel(channel, m_known[id]);
+        const int known = newestKnown(channel.getString("id"));
+        summary.push_back(summaryOf(channel));
+        if (type == Module::kRoom) mails().readRoomChannel(channel, known);
+        else if (readChatChannel && (type == Module::kCountry || type == Module::kAlliance)) readChatChannel(channel, known);
     });
     if (const Array* rooms = params.getArray("rooms"); rooms && rooms->count())
         Module::handleGetNewMailMsg(fmt::format("{}", fmt::join(summary, ",")));

@@ -1,6 +1,6 @@
 #pragma once
 // The mail's requests. Most are sent by MailController, which knows when.
-#include "commands/CommandBase.h"
+#include "commands/chat/NewLinesCommand.h"
 #include "controller/mail/MailController.h"
 
 // Its reply may carry the mailbox's counters; in any case the lists and the envelope hear of it.
@@ -244,16 +244,13 @@ public:
 
 // --- for the Java module
 
-class GetNewMailMsgCommand : public CommandBase {
+class GetNewMailMsgCommand : public NewLinesCommand {
 public:
-    // `known`: "channel|seqId,..."
-    GetNewMailMsgCommand(const std::string& known, const std::string& updateTime);
+    GetNewMailMsgCommand(const std::string& known, const std::string& updateTime) : NewLinesCommand("chat.get.new.mails", known) {
+        if (!updateTime.empty()) putParam("updatemailtime", updateTime);
+    }
     void onReply(const Dictionary& params) override;
-    // The kingdom's and the alliance's lines are the chat's, which sends this: it reads those channels, and then does what it does `then`.
-    std::function<void(const Dictionary& channel, int knownSeqId)> readChatChannel;
-
-private:
-    std::map<std::string, int> m_known;
+    std::function<void(const Dictionary& channel, int knownSeqId)> readChatChannel;  // the State's and the alliance's are the chat's
 };
 
 class GetMutiMailMsgCommand : public CommandBase {

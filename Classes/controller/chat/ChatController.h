@@ -68,6 +68,7 @@ public:
     bool isTranslating(const ChatInfo* line) const;
     void translateOptimize(Text method, Text originalLang, Text userLang, Text msg, Text translationMsg);
     void setDisableTranslateLang();
+    static bool showsTranslation(const ChatInfo& line);
     static bool mayTranslate(Text lang);  // the player hasn't switched it off
 
     // --- alliances, from a line

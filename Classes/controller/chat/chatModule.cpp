@@ -31,6 +31,9 @@ void ChatController::getNewMsg(Text known) {
     if (!mails().getIsNewMailListEnable()) return (new GetNewMsgCommand(known))->sendAndRelease();
     auto* request = new GetNewMailMsgCommand(known, Module::getMailLastUpdateTime());
     request->readChatChannel = [](const Dictionary& channel, int knownSeqId) { chats().readChannel(channel, knownSeqId); };
+    request->then([](const Dictionary& params) {
+        if (const Array* rooms = params.getArray("rooms"); rooms && rooms->count()) chats().getLatestMessage();
+    });
     request->sendAndRelease();
 }
 

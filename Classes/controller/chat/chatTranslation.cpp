@@ -50,6 +50,10 @@ bool ChatController::mayTranslate(Text lang) {
            UserDefault::getInstance().getStringForKey(settingFor(lang)).empty();
 }
 
+bool ChatController::showsTranslation(const ChatInfo& line) {
+    return !line.translationMsg.empty() && !line.isOwn() && !line.showsSource.value_or(!mayTranslate(line.originalLang));
+}
+
 void ChatController::setDisableTranslateLang() {
     constexpr const char* languages[] = {"en", "zh-Hans", "zh-Hant", "es", "fr", "pt", "de", "ru", "ko", "it", "da",
                                          "el", "fi",      "ja",      "nl", "pl", "sv", "th", "tr", "vi", "ms"};

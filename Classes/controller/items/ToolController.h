@@ -132,8 +132,6 @@ public:
     void stratGetRedPacket(const std::string& uuid, const std::string& serverId, bool infoOnly);
     void endSendRedPacket(const Dictionary& reply);
     void endGetRedPacket(const Dictionary& reply, const std::string& key);
-    void setRedPacketStatus(const std::string& key, const std::string& status);
-    std::map<std::string, std::string> redPacketStatus;  // by uuid + "_" + server; "0": the player has a share of it
 
     // Item ids as windows list them, sorted once.
     using Ids = std::vector<int>;

@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "ToolController.h"
 #include "commands/items/ItemCommands.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/queue/QueueController.h"
 #include "itemHooks.h"
@@ -85,7 +86,5 @@ void ToolController::endSendRedPacket(const Dictionary& reply) {
 void ToolController::endGetRedPacket(const Dictionary& reply, const std::string& key) {
     if (reply.has("getGold")) FunBuildController::setGold(reply, "gold");
     postNotification("HongBaoGetView_get", const_cast<Dictionary*>(&reply));
-    setRedPacketStatus(key, reply.has("getGold") ? "0" : reply.getString("status"));
+    ChatServiceNative::postRedPackageGotUids(key + "|" + (reply.has("getGold") ? "0" : reply.getString("status")));
 }
-
-void ToolController::setRedPacketStatus(const std::string& key, const std::string& status) { redPacketStatus[key] = status; }

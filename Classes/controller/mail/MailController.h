@@ -44,9 +44,10 @@ public:
     void addOneReport(const Dictionary& push);                               // into its group, likewise
     void change(MailInfo& mail, const std::function<void()>& edit);          // the counters follow, and never fall below 0
     void drop(Text uid);                                                     // likewise
-    static void getSortMailByTime(std::vector<MailInfo*>& mails);            // newest first
-    int getCountByType(int folder) const;                                    // that of the system counts all but conversations and notices
-    bool isMailFull(int category) const;                                     // 0 the system's, 1 players', 2 saved ones
+    void dropDeleted(Text uid);  // and the module forgets the lines that it keeps of a conversation or a room
+    static void getSortMailByTime(std::vector<MailInfo*>& mails);  // newest first
+    int getCountByType(int folder) const;                          // that of the system counts all but conversations and notices
+    bool isMailFull(int category) const;                           // 0 the system's, 1 players', 2 saved ones
     int getMailTabTypeByInfo(const MailInfo& mail) const;
     void updateMailList();
 
@@ -156,7 +157,6 @@ public:
     CommandBase* sendChatRoomMsg(Text text, Text roomId, Text sendLocalTime = "");
     void getAllianceMember();
     void searchPlayer(Text name);
-    void removeSlectChatRoom(Text roomId);
     void addChatRoomSelfMsg(Text first, Text key, Text sendTime) { m_ownRoomLines[key].push_back({first, sendTime}); }
     void removeChatRoomSelfMsg(Text key, Text sendTime);
     MailDialogInfo* parseChatRoomDic(const Dictionary& message, bool refresh, bool live);  // null: rooms are off

@@ -208,13 +208,6 @@ MailInfo& MailController::roomOf(Text roomId) {
     return *room;
 }
 
-void MailController::removeSlectChatRoom(Text roomId) {
-    if (!find(roomId)) return;
-    ChatServiceNative::deleteChatRoom(roomId);
-    drop(roomId);
-    postNotification("mailListChange");
-}
-
 void MailController::removeChatRoomSelfMsg(Text key, Text sendTime) {
     const auto waiting = m_ownRoomLines.find(key);
     if (waiting == m_ownRoomLines.end()) return;

@@ -29,7 +29,8 @@ void MailController::readSwitches(const Dictionary& dataConfig) {
 
 void MailController::notifyMailMsgToAndroid(Array* entries, Text channelId, Text name, bool ofModerator) {
     if (!ChatServiceNative::enableNativeChat || !entries->count()) return;
-    ChatServiceNative::notifyMessageIndex(NotifyMailDataDic.add(entries), channelId, name, ofModerator);
+    inLots(*entries, kMailPage,
+           [&](Array* lot) { ChatServiceNative::notifyMessageIndex(NotifyMailDataDic.add(lot), channelId, name, ofModerator); });
 }
 
 void MailController::handleMailMessage(const MailInfo& mail, const MailDialogInfo& line, bool isNew) {
@@ -44,8 +45,7 @@ void MailController::handleMailMessageForOpen(MailInfo& mail) {
     if (!mail.isRoom())
         for (const MailDialogInfo* line : mail.dialogs)
             entries->addObject(ChatMailInfo::create(mail, *line, true, ChatServiceNative::kMail));
-    inLots(*entries, kMailPage,
-           [&](Array* page) { notifyMailMsgToAndroid(page, mail.fromUid, mail.senderName, mailType::isModLine(mail.type)); });
+    notifyMailMsgToAndroid(entries, mail.fromUid, mail.senderName, mailType::isModLine(mail.type));
     ChatServiceNative::m_channelType = mail.isRoom() ? ChatServiceNative::kRoom : ChatServiceNative::kMail;
     ChatServiceNative::m_isNoticItemUsed = false;
     m_oldOpenMail = &mail;

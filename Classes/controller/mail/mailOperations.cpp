@@ -69,11 +69,8 @@ CommandBase* MailController::removeMail(MailInfo& mail) {
     else if (asGroup(mail)) request = new MailDialogDeleteCommand("", mail.type, "");
     else request = new MailDeleteCommand(mail.uid, getCountByType(mail.tabType));
     return sendDeletion(request, mail, [](MailInfo& gone) {
-        if (gone.isRoom()) ChatServiceNative::deleteChatRoom(gone.chatRoomId);
-        else if (gone.tabType == mailFolder::players) ChatServiceNative::deleteUserMail(gone.fromUid);
-        else if (!gone.isConversation() && !asGroup(gone))
-            ChatServiceNative::deleteMail(gone.uid, ChatServiceNative::kSystemMail, gone.type);
-        mails().drop(gone.uid);
+        if (!gone.isConversation() && !asGroup(gone)) ChatServiceNative::deleteMail(gone.uid, ChatServiceNative::kSystemMail, gone.type);
+        mails().dropDeleted(gone.uid);
     });
 }
 
@@ -98,7 +95,7 @@ static bool isSpared(const MailInfo& mail) { return mail.save || mail.holdsRewar
 
 static void dropUnspared(const std::function<bool(const MailInfo&)>& isMeant) {
     for (const auto& [uid, mail] : std::map(mailState().mailMap))
-        if (isMeant(*mail) && !isSpared(*mail)) mails().drop(uid);
+        if (isMeant(*mail) && !isSpared(*mail)) mails().dropDeleted(uid);
 }
 
 void MailController::removeAllMailFromServer() {
@@ -175,17 +172,17 @@ void MailController::endRemoveAllOpMails(Text uids, const Dictionary* left) {
         const MailInfo* mail = find(uid);
         if (!mail) continue;
         keptReward |= mail->holdsReward() && !mail->save;
-        if (!isSpared(*mail)) mail->isRoom() ? removeSlectChatRoom(uid) : drop(uid);
+        if (!isSpared(*mail)) dropDeleted(uid);
     }
-    for (int folder = mailFolder::notices; left && folder < mailFolder::count; ++folder) {
-        const std::string unreadKey = std::to_string(folder - 1), totalKey = "t" + unreadKey;
-        if (!left->has(unreadKey) && !left->has(totalKey)) continue;
+    // What each folder still has: its unread mails by its digit alone, all of them by a longer key that ends with it.
+    for (const std::string& key : left ? left->allKeys() : std::vector<std::string>()) {
+        const int folder = key.empty() ? 0 : key.back() - '0' + 1, count = left->getInt(key);
+        if (folder < mailFolder::notices || folder >= mailFolder::count) continue;
         m_opFolders.erase(folder);
         dropUnspared([&](const MailInfo& mail) { return mail.tabType == folder; });
-        mailState().mailCount.unreadIn(folder) = left->getInt(unreadKey);
-        mailState().mailCount.totalIn(folder) = left->getInt(totalKey);
-        keptReward |= left->getInt(totalKey) > 0;
-        if (left->getInt(totalKey) > 0 && getCountByType(folder) == 0) reloadMailMore(mailListOfFolder[folder], 0, kMailPage);
+        (key.size() > 1 ? mailState().mailCount.totalIn(folder) : mailState().mailCount.unreadIn(folder)) = count;
+        keptReward |= count > 0;
+        if (key.size() > 1 && count > 0 && getCountByType(folder) == 0) reloadMailMore(mailListOfFolder[folder], 0, kMailPage);
     }
     if (keptReward && !m_isNewMailList) mailHint("105507");
     postNotification("mailListDelete");

@@ -1,5 +1,6 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "MailController.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/events/GCMRewardController.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/find.h"
@@ -62,6 +63,14 @@ void MailController::drop(Text uid) {
     recount(*mail, Weight::of(*mail), {});
     m_opMails.erase(mail->uid);
     mailState().mailMap.erase(mail->uid);
+}
+
+void MailController::dropDeleted(Text uid) {
+    const MailInfo* mail = find(uid);
+    if (!mail) return;
+    if (mail->isRoom()) ChatServiceNative::deleteChatRoom(mail->chatRoomId);
+    else if (mail->tabType == mailFolder::players) ChatServiceNative::deleteUserMail(mail->fromUid);
+    drop(uid);
 }
 
 void MailController::takeCounts(const Dictionary& message) {

@@ -139,6 +139,7 @@ static void lookUpTextKeys(MailInfo& mail) {
 }
 
 static void readConversation(MailInfo& mail, const Dictionary& dict) {
+    if (mail.itemIdFlag == 1) lookUpTextKeys(mail);
     if (!mail.isRoom() && mail.fromUid == data().playerInfo->uid) mail.senderName = lang("105564"), mail.alliance.clear();
     mail.title = mail.showContent = mail.contents;
     if (!dict.getArray("chats")) return;

@@ -6,6 +6,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "mailContents.h"
+#include "records/alliance/AllianceRecords.h"
 #include "records/alliance/nameWithTag.h"
 
 namespace mailContents {
@@ -113,10 +114,10 @@ static Parts argumentsOf(MailInfo& mail, const std::string& key, Parts sent) {
     if (count == 1 && key == "105719") return {CCCommonUtils::timeStampToDate(toLong(sent[0]) / 1000)};
     if (count == 2 && sent[0] == "133019") return {lang("133019", romanOrAsItIs(sent[1]))};
     if (count == 2 && key == "105741") return {textOf(sent[0]), textOf(sent[1])};
-    if ((count == 2 && (key == "171673" || key == "171675")) || (count == 4 && key == "115467")) sent[0] = nameOfRecord(sent[0]);
+    if ((count == 2 && (key == "171673" || key == "171675")) || (count == 4 && key == "115467")) sent[0] = territoryName(sent[0]);
     if (key != "115336" || (count != 4 && count != 5)) return sent;
 
-    if (count == 4) sent.insert(sent.begin(), nameOfRecord("6001"));
+    if (count == 4) sent.insert(sent.begin(), territoryName("6001"));
     else if (sent[0].empty()) sent[0] = lang("115312", sent[4]);
     mail.title = filledText(sent[3], {sent[0]});
     return {sent[0], sent[1], placeText(sent[2]), sent[0]};

@@ -7,6 +7,7 @@
 #include "commands/alliance/AllianceCommands.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/items/ToolController.h"
+#include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "records/account/languages.h"
 #include "view/alliance/alliance.h"
@@ -21,10 +22,7 @@ struct ChatRow {
     std::string date;
 
     static constexpr float kTextWidth = 410, kFont = 22, kPadding = 16, kButton = 60, kName = 26, kFooter = 40, kDate = 40;
-    bool isTranslated() const {
-        if (line->translationMsg.empty() || line->isOwn()) return false;
-        return !line->showsSource.value_or(!ChatController::mayTranslate(line->originalLang));
-    }
+    bool isTranslated() const { return ChatController::showsTranslation(*line); }
     const std::string& text() const { return isTranslated() ? line->translationMsg : line->msg; }
     bool hasButton() const { return lookOf(*line).buttonKey && (!lookOf(*line).isOpen || lookOf(*line).isOpen(*line)); }
     bool isTranslatable() const {
@@ -212,6 +210,7 @@ public:
         m_input = InputFieldMultiLine::create(m_editNode->getContentSize(), "u_spite28.png", 22);
         m_input->setName("m_input");
         m_input->setLineNumber(2);
+        m_input->setReturnAction([this] { onPostBtnClick(); });
         m_editNode->addChild(m_input);
         m_input->setText(chats().unsentText);
         const Size strip = m_noticeTxtNode->getContentSize();
@@ -337,7 +336,7 @@ private:
     }
 
     void onPostBtnClick() {
-        const std::string text = m_input->getText();
+        const std::string text(trimmed(m_input->getText()));
         if (!isReader()) return toast("E100068");
         if (data().getTimeStamp() - m_lastSent < chats().secondsBetweenLines) return tell("105307");
         if (usesHorn()) return offerHorn(text);
@@ -364,7 +363,7 @@ private:
             YesNoDialog::showTimeWithDes(lang("105334"), prefix.c_str(), left);
             return;
         }
-        if (text.find_first_not_of(" \n") == std::string::npos) return;
+        if (text.empty()) return;
         const bool hasHorn = ToolController::getInstance()->getToolInfoById(kHornItem).getCNT() > 0;
         const auto blow = live([this, text, hasHorn] { follow(chats().sendNotice(text, kHornItem, !hasHorn), text); });
         if (hasHorn) askText(lang("104955", hornName()), blow);

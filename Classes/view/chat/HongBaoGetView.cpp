@@ -1,6 +1,7 @@
 // A red packet: grabbing a share of it, and who got how much.
 #include "chatWindows.h"
 #include "controller/items/ToolController.h"
+#include "controller/platform/ECServiceNative.h"
 #include "engine/base/convert.h"
 #include "records/fillRecord.h"
 
@@ -36,6 +37,8 @@ public:
     using PopupBaseView::init;
     bool init(const std::string& id, int serverId, const std::string& message, bool infoOnly) {
         if (!load("HongBaoGetView")) return false;
+        hudRecord().help = true;
+        m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45219"); });
         m_infoTxt->setString(message);
         for (Node* node : std::initializer_list<Node*>{m_goldGetNode, m_lucky, m_shakeIcon}) node->setVisible(false);
         m_list.make(m_infoList, {608, 96});

@@ -2,6 +2,7 @@
 #include "chatWindows.h"
 #include "controller/items/ToolController.h"
 #include "controller/payment/PayController.h"
+#include "controller/platform/ECServiceNative.h"
 #include "engine/base/convert.h"
 #include "engine/ui/edit_box.h"
 #include "records/payment/StoreState.h"
@@ -32,6 +33,8 @@ public:
         const bool sellsForGold = CCCommonUtils::checkIsOpenByKey("red_packet_gold"),
                    sells = CCCommonUtils::checkIsOpenByKey("red_packet_cash");
         if ((!sellsForGold && !sells) || !load("HongBaoUseView")) return false;
+        hudRecord().help = true;
+        m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45219"); });
         readLimits();
         for (auto& [id, package] : storeState().goldExchangeMap)
             if (package->type == "1" && package->is_show == 1 && package->redPacketGold() > 0) m_packages.emplace_back(package);
@@ -167,6 +170,7 @@ private:
     int m_mostGold = 0, m_fewest = 0, m_most = 0, m_chosen = -1;
     bool m_forGold = true;
     Tabs m_tabs, m_ranges;
+    Observers m_observers{this};
     ListOf<HongBaoUseBuyCell> m_list;
 };
 

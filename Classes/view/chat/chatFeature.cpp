@@ -14,7 +14,9 @@
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "records/fillRecord.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/lord/lord.h"
+#include "view/lottery/lottery.h"
 #include "view/store/store.h"
 
 using Module = ChatServiceNative;
@@ -92,8 +94,10 @@ constexpr ModuleAction moduleChoices[] = {
     {"showPlayerInfo@mod", showProfile},
     {"viewBattleReport", showSharedReport<chatPost::battleReport>},
     {"viewDetectReport", showSharedReport<chatPost::scoutReport>},
+    {"viewLotteryShare", [](const ModuleChoice& choice) { openSharedDraw(choice.attachmentId); }},
     {"viewMissileReport", showSharedReport<chatPost::missileReport>},
     {"viewRedPackage", showPacket<true>},
+    {"viewSevenDayShare", [](const ModuleChoice&) { openSevenDays(); }},
 };
 
 // --- windows, with samples

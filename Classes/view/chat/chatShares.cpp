@@ -61,6 +61,7 @@ static void showReport(int type, const std::string& reportUid, const std::string
     mail->uid = reportUid, mail->reportOwnerUid = sharerUid;
     mail->isSharedCopy = mail->isReadContent = true;
     mail->createTime = int(contents.getDouble("createTime") / 1000);
+    if (type == mailType::scouting) mail->senderName = lang("105522");
     openPanel(type == mailType::missile    ? makeMissileList(*mail)
               : type == mailType::scouting ? makeScoutReport(*mail)
                                            : makeBattleReport(*mail));

@@ -63,7 +63,7 @@ public:
         if (!load("MailAllianceKick")) return false;
         m_info = &mail;
         showAlliance();
-        TapArea::over(m_clickArea, [this] { openAlliancePageByName(m_info->allianceName); });
+        TapArea::over(m_clickArea, [this] { openKnownAlliance(m_info->allianceId); });
         return true;
     }
 };
@@ -80,7 +80,7 @@ public:
         m_applyNode->setVisible(!isInvitation());
         if (!isInvitation()) showApplicant();
         const PlayerInfo& player = *data().playerInfo;
-        if (!player.isInAlliance()) TapArea::over(m_clickArea, [this] { openAlliancePageByName(m_info->allianceName, true); });
+        if (!player.isInAlliance()) TapArea::over(m_clickArea, [this] { openInvitingAlliance(m_info->allianceId, m_info->allianceName); });
         m_btnNode->setVisible(mail.deal == 0 && (isInvitation() || (player.isInAlliance() && player.allianceInfo->rank >= kOfficerRank)));
         return true;
     }

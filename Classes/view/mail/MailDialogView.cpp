@@ -3,6 +3,7 @@
 #include "Ext/GUI/levels.h"
 #include "Ext/Utf8Utils.h"
 #include "controller/mail/MailController.h"
+#include "engine/base/convert.h"
 #include "mailWindows.h"
 #include "records/account/languages.h"
 #include "records/data.h"
@@ -221,7 +222,7 @@ private:
 
     void onPostBtnClick() {
         if (m_info->fromUid == data().playerInfo->uid && !data().playerInfo->isInAlliance()) return toast("E100068");
-        const std::string text = m_input->getText();
+        const std::string text(trimmed(m_input->getText()));
         CommandBase* request = sendMessage(text);
         if (!request) return;
         m_input->setText("");

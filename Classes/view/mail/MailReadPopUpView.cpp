@@ -5,6 +5,7 @@
 #include "commands/chat/ChatCommands.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/core/GameController.h"
+#include "controller/platform/SoundController.h"
 #include "controller/social/FBUtilies.h"
 #include "mailWindows.h"
 #include "records/data.h"
@@ -13,7 +14,11 @@ class MailReadPopUpView : public LetterWindow {
 public:
     static MailReadPopUpView* create(MailInfo& mail) { return make<MailReadPopUpView>(mail); }
     using LetterWindow::init;
-    bool init(MailInfo& mail) { return loadFor(mail, "MailReadView"); }
+    bool init(MailInfo& mail) {
+        if (!loadFor(mail, "MailReadView")) return false;
+        m_rewardBtn->setEffectStr("ui_collect");
+        return true;
+    }
 
 private:
     BIND_ALL(m_blockBtn, m_rewardBtn, m_replyBtn, m_likeBtn, m_shareBtn, m_agreeBtn, m_refBtn, onBlockClick, onRewardClick, onReplyClick,
@@ -130,7 +135,11 @@ private:
         addButtons(buttons);
     }
 
-    void onUpdateBtnClick() { needsUpdate() ? GameController::getInstance()->updateVersion() : claim(m_updateBtn); }
+    void onUpdateBtnClick() {
+        if (needsUpdate()) return GameController::getInstance()->updateVersion();
+        SoundController::sharedSound()->playEffects("ui_reward");
+        claim(m_updateBtn);
+    }
     void onQuestionBtnClick() { askSupport(); }
 
     CCSafeObject<CCLabelVQ> m_rewardTitleText, m_tipText;

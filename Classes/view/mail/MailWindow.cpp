@@ -6,6 +6,7 @@
 #include "engine/text/rich_label.h"
 #include "mailWindows.h"
 #include "records/data.h"
+#include "view/lord/lord.h"
 
 LinkedText linkedTextOf(const std::string& body) {
     constexpr std::string_view opening = "<a href=\"", middle = "\">", closing = "</a>";
@@ -64,6 +65,7 @@ void LetterWindow::bindCommon(const Layout& layout) {
 void LetterWindow::fillHeader() {
     setTitleName(lang("105513"));
     showMailPicture(m_userHeadContainer, *m_info, 88);
+    if (m_info->type == mailType::application) TapArea::over(m_userHeadContainer, {{-44, -44}, {88, 88}}, profileOf(m_info->applicantId));
     m_nameText->setString(m_info->senderWithTag());
     m_titleText->setString(resizeString(m_info->title, 50));
 }

@@ -162,7 +162,7 @@ private:
     }
 
     void onSendClick() {
-        const std::string name = m_nameInput->getText(), text = m_contentInput->getText();
+        const std::string name = m_nameInput->getText(), text(trimmed(m_contentInput->getText()));
         if (m_isSending) return;
         if (m_gift) return askText(lang("101385", giftItem(m_gift->getItemID()).getName(), name), [this] { onSendGift(); });
         size_t end = text.size() > 30 ? 29 : text.size();
@@ -173,7 +173,8 @@ private:
 
     void onSendGift() {
         if (!m_isSending)
-            await(sentNow(new MailGiftSendCommand(m_nameInput->getText(), kGiftWrap, m_gift->getItemID(), m_contentInput->getText())));
+            await(sentNow(new MailGiftSendCommand(m_nameInput->getText(), kGiftWrap, m_gift->getItemID(),
+                                                  std::string(trimmed(m_contentInput->getText())))));
     }
     void onCloseClick() { closeSelf(); }
 
