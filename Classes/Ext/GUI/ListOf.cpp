@@ -1,5 +1,6 @@
 #include "ListOf.h"
 #include "WindowKit.h"
+#include "engine/ui/control_button.h"
 
 static constexpr float kPullForMore = 30;  // points past the end
 static constexpr float kFootHeight = 64;
@@ -165,6 +166,7 @@ Size ListBase::tableCellSizeForIndex(TableView*, int index) {
 void ListBase::tableCellTouched(TableView*, TableViewCell* cell) {
     int index = cell->getIdx();
     if (!m_tapped || index < 0 || index >= m_count || isClosing(m_table)) return;
+    if (ControlButton::playSound) ControlButton::playSound("ui_confirm");
     auto tapped = m_tapped;  // the window may make its list anew
     tapped(index);
 }

@@ -101,7 +101,9 @@ bool AllianceAcceptInviteCommand::handleRecieve(Dictionary* reply) {
 
 void AllianceAcceptInviteCommand::onReply(const Dictionary& params) {
     const Dictionary* info = params.getDictionary("allianceInfo");
-    if (joinedAlliance(info ? info->getDictionary("alliance") : nullptr, params)) markMailAnswered(getData()->getString("mailId"));
+    if (!joinedAlliance(info ? info->getDictionary("alliance") : nullptr, params)) return;
+    markMailAnswered(getData()->getString("mailId"));
+    postNotification(allianceNotices::kGuideBegins);
 }
 
 void LeaveAllianceCommand::onReply(const Dictionary&) { leftAlliance(); }

@@ -39,6 +39,7 @@ bool joinedAlliance(const Dictionary* alliance, const Dictionary& message) {
     scores().CleanAllianceScoreData();
     ChatServiceNative::setPlayerInfo();
     ChatServiceNative::setPlayerAllianceInfo();
+    if (ChatServiceNative::enableNativeChat) chats().getNewMsg(ChatServiceNative::getChannelInfo());
     postNotification(kAllianceBadge);
     postNotification(allianceNotices::kJoined);
     return true;
@@ -53,6 +54,7 @@ void leftAlliance() {
     chats().forgetAlliance();
     scores().CleanAllianceScoreData();
     ChatServiceNative::resetPlayerIsInAlliance();
+    ChatServiceNative::resetPlayerFirstJoinAlliance();
     settings().setStringForKey("alliance_member_btn_status", "");
     postNotification(kAllianceBadge);
     postNotification(allianceNotices::kLeft);

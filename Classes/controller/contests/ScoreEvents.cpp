@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "commands/Request.h"
+#include "commands/alliance/AllianceServiceCommands.h"
 #include "controller/events/ActivityController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
@@ -60,10 +61,13 @@ CCSafeObject<CommandBase> ScoreEvents::getRank(ScoreKind kind) {
     return ofStage("hero.self.rank", "activityId", kind, [this](const Dictionary& params) { retRank(params); });
 }
 CCSafeObject<CommandBase> ScoreEvents::getAllianceConRank(ScoreKind kind) {
-    return ofStage("hero.al.inside.ranking", "actId", kind, [=, this](const Dictionary& params) {
+    if (!of(kind).stage) return nullptr;
+    CCSafeObject<CommandBase> request = autoreleased(new GetAllianceConRankCommand(of(kind).stage->actId));
+    request->then([=, this](const Dictionary& params) {
         of(kind).members = params.getArray("rankList");
         postNotification(kPastChanged);
     });
+    return request;
 }
 CCSafeObject<CommandBase> ScoreEvents::getHistroyRank(ScoreKind kind) {
     return ask("hero.event.ranking.his.get", [=, this](const Dictionary& params) { retHistroyRank(kind, params); })

@@ -28,7 +28,7 @@ protected:
         if (!load(layout)) return false;
         closeOutside(m_clickNode);
         m_flags = std::move(flags);
-        m_grid.make(m_flagList, cell, [this](int index) { playConfirmSound(), choose(m_flags[index]); }, {.columns = columns});
+        m_grid.make(m_flagList, cell, [this](int index) { choose(m_flags[index]); }, {.columns = columns});
         m_goldTxt->setString(CC_CMDITOA(priceOf(AllianceCost::flag)));
         choose(ownAlliance().icon);
         return true;

@@ -1,15 +1,17 @@
 // An alliance's message board, and the list of those whom it keeps out.
 #include "Ext/LocalTextController.h"
 #include "allianceKit.h"
+#include "controller/chat/ChatController.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "engine/base/utf8.h"
+#include "records/account/languages.h"
 #include "records/chat/ChatInfo.h"
 #include "view/chat/chat.h"
 #include "view/lord/lord.h"
 
 namespace {
 
-using BoardPost = CCSafeObject<Dictionary>;
+using BoardPost = CCSafeObject<ChatInfo>;
 
 // The picture of a post or a block: a lord's head, or an alliance's flag.
 void showAuthor(Node* holder, bool isAlliance, const LordFace& face) {
@@ -18,33 +20,39 @@ void showAuthor(Node* holder, bool isAlliance, const LordFace& face) {
     else PlayerHead::in(holder, face, 76, {.tapped = profileOf(face.uid)});
 }
 
-LordFace authorOf(const Dictionary& post) {
-    return {post.getString("senderUid"), post.getString("senderName"), post.getString("asn"), post.getString("senderPic"),
-            post.getInt("senderPicVer")};
-}
+LordFace authorOf(const ChatInfo& post) { return {post.senderUid, post.senderName, post.asn, post.senderPic, post.senderPicVer}; }
 
 class AllianceCommentCell : public LayoutCell<AllianceCommentCell> {
 public:
     bool init() override { return load("AllianceCommentCell", {general(100)}); }
-    float heightFor(const Dictionary& post) {
-        m_msgText->setString(post.getString("msg"));
-        return std::max(104.f, std::floor(heightOfText(m_msgText)) + 64);
+    float heightFor(const ChatInfo& post) {
+        constexpr float kToggle = 34;
+        m_msgText->setString(ChatController::showsTranslation(post) ? post.translationMsg : post.msg);
+        return std::max(104.f, std::floor(heightOfText(m_msgText)) + 64) + (isTranslatable(post) ? kToggle : 0);
     }
     void setData(const BoardPost& post) {
         const float height = heightFor(*post);
-        setName("post:" + post->getString("senderName"));
+        const bool isTranslated = ChatController::showsTranslation(*post);
+        setName("post:" + post->senderName);
         setContentSize({getContentSize().width, height});
         m_bg->setContentSize({getContentSize().width, height - 6});
         m_topNode->setPositionY(height);
         m_nameText->setString(authorOf(*post).nameWithTag());
-        m_timeText->setString(CCCommonUtils::timeStampToDHM(post->getLong("time") / 1000));
-        showAuthor(m_picNode, post->getInt("type") == AllianceShieldInfo::kAlliance, authorOf(*post));
+        m_timeText->setString(CCCommonUtils::timeStampToDHM(post->time));
+        m_langNode->setVisible(isTranslatable(*post));
+        m_translateLabel->setString(isTranslated ? lang("105321", languageInWords(post->originalLang)) : lang("105322"));
+        TapArea::over(m_langNode, [post, isTranslated] {
+            post->showsSource = isTranslated;
+            postNotification("chat_update");
+        });
+        showAuthor(m_picNode, post->type == AllianceShieldInfo::kAlliance, authorOf(*post));
     }
 
 private:
-    BIND_ALL(m_bg, m_topNode, m_picNode, m_nameText, m_timeText, m_msgText);
-    CCSafeObject<Node> m_bg, m_topNode, m_picNode;
-    CCSafeObject<CCLabelVQ> m_nameText, m_timeText, m_msgText;
+    static bool isTranslatable(const ChatInfo& post) { return !post.translationMsg.empty() && !post.isOwn(); }
+    BIND_ALL(m_bg, m_topNode, m_picNode, m_nameText, m_timeText, m_msgText, m_langNode, m_translateLabel);
+    CCSafeObject<Node> m_bg, m_topNode, m_picNode, m_langNode;
+    CCSafeObject<CCLabelVQ> m_nameText, m_timeText, m_msgText, m_translateLabel;
 };
 
 // With the Java module its text field takes the place of this one, which shows the same text.
@@ -56,8 +64,9 @@ public:
         if (!load("AllianceCommentView")) return false;
         m_allianceId = allianceId;
         m_ruler = AllianceCommentCell::create();
-        m_list.make(m_infoList, {608, 104}, [this](int row) { openChatActions(ChatInfo::create(*m_posts[row]), chatChannel::board); },
+        m_list.make(m_infoList, {608, 104}, [this](int row) { openChatActions(m_posts[row], chatChannel::board); },
                     {.lengthOf = [this](int row) { return m_heights[row]; }, .empty = "alliance_no_posts"});
+        m_observers.on("chat_update", [this] { refresh(); });
         m_listener.listen(m_editBox, kLongestPost, [this] { onTyped(); });
         m_editBox->setText(allianceState().unsentPost);
         onTyped();
@@ -103,17 +112,20 @@ private:
     }
 
     void showPosts(const Array* newestFirst) {
-        for (size_t i = newestFirst ? newestFirst->count() : 0; i-- > 0;) {
-            if (!newestFirst->getDictionary(i)) continue;
-            m_heights.push_back(m_ruler->heightFor(*m_posts.emplace_back(newestFirst->getDictionary(i))));
-        }
-        m_list.show(m_posts);
+        for (size_t i = newestFirst ? newestFirst->count() : 0; i-- > 0;)
+            if (const Dictionary* post = newestFirst->getDictionary(i)) m_posts.emplace_back(ChatInfo::create(*post));
+        refresh();
         if (!m_posts.empty()) m_list.scrollTo(int(m_posts.size()) - 1, false);
     }
 
+    void refresh() {
+        m_heights.clear();
+        for (const BoardPost& post : m_posts) m_heights.push_back(m_ruler->heightFor(*post));
+        m_list.show(m_posts);
+    }
+
     void onPostBtnClick() {
-        constexpr int kShortestPause = 2;
-        if (data().getTimeStamp() - m_lastPost < kShortestPause) return tell("105307");
+        if (data().getTimeStamp() - m_lastPost < chats().secondsBetweenLines) return tell("105307");
         m_lastPost = data().getTimeStamp();
         (new AllianceSendCommentCommand(m_allianceId, m_editBox->getText(), language()))
             ->busy(m_sendBtn)
@@ -138,6 +150,7 @@ private:
     std::vector<float> m_heights;
     int m_lastPost = 0;
     ListOf<AllianceCommentCell> m_list;
+    Observers m_observers{this};
 };
 
 // --- blocks

@@ -100,7 +100,6 @@ private:
 
     void toggleGroup(const MemberRow& row) {
         if (!row.isHeading()) return;
-        playConfirmSound();
         m_isGroupOpen[kLeaderRank - row.rank] ^= 1;
         if (m_isOwn) settings().setStringForKey(kOpenGroupsKey, fmt::format("{}", fmt::join(m_isGroupOpen, ",")));
         showRows();

@@ -195,7 +195,7 @@ private:
     void makeFunctions() {
         for (const HomeEntry& entry : homeEntries)
             if (entry.open && (!entry.needsTerritories || ::world().switches.hasTerritories)) m_entries.push_back(&entry);
-        m_functions.make(m_funList, {608, 97}, [this](int row) { playConfirmSound(), openHomeEntry(m_entries[row]->title, *m_alliance); });
+        m_functions.make(m_funList, {608, 97}, [this](int row) { openHomeEntry(m_entries[row]->title, *m_alliance); });
         m_functions.show(int(m_entries.size()),
                          [this](AllianceFunCell* cell, int row) { cell->setData(*m_entries[row], m_alliance->isOwn()); });
     }
@@ -374,7 +374,7 @@ constexpr ManagementButton managementButtons[] = {
     {"115256", "alliance_changeFlag.png", [] { openFlagChange(); }},
     {"115211", "alliance_search.png", [] { openAllianceLobby(); }},
     {"115210", "alliance_view.png", [] { openAlliancePage(&ownAlliance()); }},
-    {"115823", "allianceSalary.png", [] { openDonationRanking(); }},
+    {"115823", "alliance_paihang.png", [] { openDonationRanking(); }},
     {"115924", "icon_remove_comment.png", [] { openBoardBlocks(); }, [] { return ownAlliance().rank >= kOfficerRank; }},
     {"115039", "icon_alliance_quit.png", leaveOrDissolve, [] { return !leadsAlone(); }},
     {"115037", "icon_alliance_quit.png", leaveOrDissolve, leadsAlone},
@@ -400,7 +400,7 @@ public:
     static AllianceFunView* create() { return make<AllianceFunView>(); }
     bool init() override {
         if (!load("AlliancefunView")) return false;
-        m_grid.make(m_funList, {202, 160}, [this](int index) { playConfirmSound(), m_buttons[index]->tapped(); }, {.columns = 3});
+        m_grid.make(m_funList, {202, 160}, [this](int index) { m_buttons[index]->tapped(); }, {.columns = 3});
         for (const char* name : {"msg_change_alliance_icon", allianceNotices::kChanged}) m_observers.on(name, [this] { onShown(); });
         return true;
     }

@@ -138,13 +138,22 @@ PopupBaseView* openAlliancePage(AllianceInfo* alliance, bool fromInvitation) {
     return asPanel(CheckAllianceInfoView::create(alliance, fromInvitation));
 }
 
-void openAlliancePageByName(const std::string& nameOrTag, bool fromInvitation) {
-    (new GetAllianceListCommand(nameOrTag, 1, GetAllianceListCommand::kSearch))
+void openInvitingAlliance(const std::string& uid, const std::string& name) {
+    (new GetAllianceListCommand(name, 1, GetAllianceListCommand::kSearch))
         ->withSpinner()
-        ->then([nameOrTag, fromInvitation](const Dictionary& params) {
-            const Dictionary* first = params.getArray("list") ? params.getArray("list")->getDictionary(0) : nullptr;
-            if (!first || (first->getString("alliancename") != nameOrTag && first->getString("abbr") != nameOrTag)) return toast("115299");
-            openAlliancePage(AllianceInfo::create(*first), fromInvitation);
+        ->then([uid](const Dictionary& params) {
+            AllianceInfo* inviting = nullptr;
+            eachDictionary(params.getArray("list"), [&](Dictionary& each) {
+                if (each.getString("uid") == uid) inviting = AllianceInfo::create(each);
+            });
+            inviting ? openAlliancePage(inviting, true) : openAllianceLobby();
         })
         ->sendAndRelease();
+}
+
+void openKnownAlliance(const std::string& uid) {
+    const auto known = alliances().searchedAlliances.find(uid);
+    if (myself().isInAlliance() && uid == ownAlliance().uid) openAllianceHome();
+    else if (known != alliances().searchedAlliances.end()) openAlliancePage(known->second);
+    else openAllianceLobby();
 }

@@ -44,7 +44,7 @@ public:
             m_allianceList->setContentSize({size.width, size.height + m_allianceList->getPositionY()});
             m_allianceList->setPositionY(0);
         }
-        m_list.make(m_allianceList, {608, 125}, [this](int row) { playConfirmSound(), openAlliancePage(m_rows[row]); },
+        m_list.make(m_allianceList, {608, 125}, [this](int row) { openAlliancePage(m_rows[row]); },
                     {.more = [this] { askForPage("", m_pages + 1, GetAllianceListCommand::kBrowse); }, .empty = "115204"});
         m_search.listen(m_searchBox, 512, {});
         alliances().searchedAlliances.clear();
@@ -189,6 +189,7 @@ public:
 
 private:
     void onJoinClick() {
+        if (isBarredByWar()) return;
         (new ApplyAllianceCommand(m_uid, ApplyAllianceCommand::kJoin))
             ->withSpinner()
             ->then([](const Dictionary&) {
@@ -262,6 +263,7 @@ public:
 
 private:
     void onJoinBtnClick() {
+        if (isBarredByWar()) return;
         (new ApplyAllianceCommand("", ApplyAllianceCommand::kJoin))
             ->then([](const Dictionary&) {
                 CCCommonUtils::addGAEvent("fast join", "alliance", 1, "");

@@ -15,7 +15,8 @@ PopupBaseView* openJoinSuggestion();  // one tap joins the alliance that the ser
 
 // Without a record it waits for one, posted as "create.check.allianceinfo".
 PopupBaseView* openAlliancePage(AllianceInfo* alliance, bool fromInvitation = false);
-void openAlliancePageByName(const std::string& nameOrTag, bool fromInvitation = false);  // asks the server first
+void openInvitingAlliance(const std::string& uid, const std::string& name);  // asks the server; one that is gone: the lobby
+void openKnownAlliance(const std::string& uid);                              // of those that the lobby has shown; else the lobby
 PopupBaseView* openAllianceBoard(const std::string& allianceId);
 
 struct MemberListUse {

@@ -78,10 +78,10 @@ private:
     }
 
     void showRanking(const Dictionary& params) {
+        constexpr const char* lists[] = {"serverRanking", "allianceRanking", "arr"};  // of lords, alliances and States
         std::vector<RankEntry> entries;
-        for (const char* key : {"serverRanking", "allianceRanking", "arr"})
-            eachDictionary(params.getArray(key),
-                           [&](const Dictionary& entry) { entries.push_back(entryOf(*m_board, entry, int(entries.size()) + 1)); });
+        eachDictionary(params.getArray(lists[m_board->of]),
+                       [&](const Dictionary& entry) { entries.push_back(entryOf(*m_board, entry, int(entries.size()) + 1)); });
         const int place = params.getInt("selfRanking");
         const auto own = std::ranges::find(entries, true, &RankEntry::own);
         if (m_board->of == RankBoard::kingdoms) {
@@ -92,9 +92,8 @@ private:
         } else {
             m_rankText->setString(lang("108104", place > 0 ? CC_ITOA(place) : "-"));
         }
-        RankEntry mine = own != entries.end()
-                             ? *own
-                             : RankEntry{.rank = place, .lord = ownFace(), .value = CC_CMDITOA(params.getLong("selfValue")), .own = true};
+        const std::string value = params.has("selfValue") ? CC_CMDITOA(params.getLong("selfValue")) : "";
+        RankEntry mine = own != entries.end() ? *own : RankEntry{.rank = place, .lord = ownFace(), .value = value, .own = true};
         if (own == entries.end() && m_board->of == RankBoard::alliances && ownPlayer().isInAlliance())
             mine.picture = ownAlliance().getAllianceIcon();
         m_ranks.show(std::move(entries), mine, false);

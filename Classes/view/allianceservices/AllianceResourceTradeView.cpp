@@ -183,7 +183,7 @@ public:
     }
 
 private:
-    void onTradeClick() { openPanel(AllianceResourceTradeView::create(m_member)); }  // without a market the load is small
+    void onTradeClick() { openAllianceTrade(m_member); }
     BIND_ALL(m_nameTxt, m_powerTxt, m_head, onTradeClick);
     CCSafeObject<CCLabelVQ> m_nameTxt, m_powerTxt;
     CCSafeObject<Node> m_head;

@@ -244,7 +244,7 @@ private:
     // --- the leader's notice to all, once a day
 
     void showNotice(const std::vector<Chest>& chests) {
-        const bool isWaiting = !showsContribution() && !hasOpenedElsewhere() && std::ranges::none_of(chests, &Chest::isReady) &&
+        const bool isWaiting = !showsContribution() && std::ranges::none_of(chests, &Chest::isReady) &&
                                std::ranges::any_of(chests, [](const Chest& chest) { return !chest.isOpen; });
         m_noticeBtn->setVisible(isWaiting && ownAlliance().leaderUid == ownPlayer().uid);
         const int sent = settings().getIntegerForKey(kNoticeDay);

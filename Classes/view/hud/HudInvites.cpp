@@ -206,9 +206,7 @@ void HudInvites::acceptInvitation() {
     if (player().isInAlliance()) return hint(lang("E100081"));
     (new AllianceAcceptInviteCommand(m_offered))
         ->then([](const Dictionary&) {
-            UIComponent* hud = UIComponent::getInstance();
-            if (!hud) return;  // the next one finds a member at stage 1
-            hud->saveSanBuQuStage(1);
+            if (!UIComponent::getInstance()) return;
             closeAllWindows();
             openAlliance();
         })

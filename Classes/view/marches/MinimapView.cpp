@@ -4,6 +4,7 @@
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/written.h"
 #include "PanArea.h"
+#include "commands/alliance/AllianceCommands.h"
 #include "marches.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/fillRecord.h"
@@ -42,7 +43,9 @@ public:
         m_second.every(0.5f, [this] { showThroneTime(); });
         if (::world().serverList.empty()) ::world().getServerList();
         if (data().playerInfo->isInAlliance())
-            Request::make("world.al.leader.pt")->then(this, [this](const Dictionary& params) { onMemberDataBack(params); })->send();
+            (new GetAllianceMemberPointCommand)
+                ->then(this, [this](const Dictionary& params) { onMemberDataBack(params); })
+                ->sendAndRelease();
         return true;
     }
 
