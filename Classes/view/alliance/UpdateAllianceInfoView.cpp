@@ -177,6 +177,8 @@ private:
 
     void showSet(bool isOpen) {
         m_switch->show(m_isOpen = isOpen);
+        m_touchBtnBg->setSpriteFrame(CCLoadSprite::loadResource(isOpen ? "switch_on.png" : "switch_off.png"));
+        m_touchBtn1->setSpriteFrame(CCLoadSprite::loadResource(isOpen ? "switch_yuan.png" : "switch_yuan1.png"));
         m_touchTxt->setString(lang(isOpen ? "115052" : "alliance_is_closed"));
         m_touchTxt->setColor(isOpen ? palette::green : palette::red);
         m_tipResuitTxt->setString(lang(isOpen ? "170392" : "170393"));
@@ -204,7 +206,8 @@ private:
 
     BIND_ALL(m_touchBtnBg, m_touchBtn1, m_touchNode, m_cardTick, m_touchTxt, m_tipResuitTxt, m_ResTitle, m_castleEdit, m_powerEdit,
              m_strictBtn, onStrictBtnclick);
-    CCSafeObject<Node> m_touchBtnBg, m_touchBtn1, m_touchNode, m_cardTick;
+    CCSafeObject<Sprite> m_touchBtnBg, m_touchBtn1;
+    CCSafeObject<Node> m_touchNode, m_cardTick;
     CCSafeObject<CCLabelVQ> m_touchTxt, m_tipResuitTxt, m_ResTitle;
     CCSafeObject<EditBox> m_castleEdit, m_powerEdit;
     CCSafeObject<ControlButton> m_strictBtn;

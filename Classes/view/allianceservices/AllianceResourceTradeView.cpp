@@ -73,6 +73,8 @@ public:
         m_tradePlayerTxt->setString(lang("115073", receiver->name));
         const double time = ::world().getMarchTime(::world().getSelfCityIndex(), receiver->pointId, kCityTile, kTradeMarch, true);
         m_timeTxt->setString(CC_SECTOA(int(time / 1000)));
+        m_wood->setString(CC_CMDITOA(stockOf(kFuel))), m_food->setString(CC_CMDITOA(stockOf(kFood)));
+        m_iron->setString(CC_CMDITOA(stockOf(kSteel))), m_stone->setString(CC_CMDITOA(stockOf(kAlloy)));
         const float top = m_infoList->getContentSize().height;
         for (size_t i = 0; i < std::size(tradedGoods); ++i) {
             auto* row = AllianceResourceCell::create();
@@ -159,9 +161,9 @@ private:
             ->sendAndRelease();
     }
 
-    BIND_ALL(m_infoList, m_rateTxt, m_loadTxt, m_timeTxt, m_tradePlayerTxt, m_btnTrade, onBtnTradeClick);
+    BIND_ALL(m_infoList, m_wood, m_food, m_iron, m_stone, m_rateTxt, m_loadTxt, m_timeTxt, m_tradePlayerTxt, m_btnTrade, onBtnTradeClick);
     CCSafeObject<Node> m_infoList;
-    CCSafeObject<CCLabelVQ> m_rateTxt, m_loadTxt, m_timeTxt, m_tradePlayerTxt;
+    CCSafeObject<CCLabelVQ> m_wood, m_food, m_iron, m_stone, m_rateTxt, m_loadTxt, m_timeTxt, m_tradePlayerTxt;
     CCSafeObject<ControlButton> m_btnTrade;
     MemberRef m_receiver;
     std::vector<CCSafeObject<AllianceResourceCell>> m_rows;

@@ -1,9 +1,11 @@
 // One rally or attack: both sides, its countdown, and who takes part.
 #include "Ext/utils/written.h"
 #include "commands/alliance/AllianceServiceCommands.h"
+#include "commands/lord/ProfileCommands.h"
 #include "commands/marches/WorldCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
+#include "scene/world/MapTiles.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/store/store.h"
 #include "view/world/world.h"
@@ -31,7 +33,7 @@ public:
     static AllianceWarDetailView* create(Team* team) { return make<AllianceWarDetailView>(team); }
     using PopupBaseView::init;
     bool init(Team* team) {
-        if (!load("NewAllianceWarDetailView")) return false;
+        if (!load("NewAllianceWarDetailView", {LayoutView::world(1)})) return false;
         m_team = team;
         m_list.make(m_infoList, [this](const TroopRowData& row) { tapPlace(row); });
         showSides();
@@ -64,6 +66,24 @@ private:
         attacker.showHead(m_atticon, 96), target.showHead(m_deficon, 96);
         m_attName->setString(attacker.name(kLongestName)), m_defName->setString(target.name(kLongestName));
         m_attPos->setString(attacker.position()), m_defPos->setString(target.position());
+        if (!attacker.isHorde) showCity(m_attcityIcon, attacker.lord.uid);
+        if (!target.isBoss) showCity(m_defcityIcon, target.lord.uid);
+    }
+
+    void showCity(Node* holder, const std::string& uid) {
+        if (uid.empty()) return;
+        auto* request = new GetMultiUserInfoCommand({uid});
+        request->silently()->then(this, [holder](const Dictionary& reply) {
+            eachDictionary(reply.getArray("uids"), [&](const Dictionary& lord) {
+                PlayerTileInfo city;
+                city.cityLevel = lord.getInt("mainBuildingLevel");
+                if (city.cityLevel <= 0) return;
+                Sprite* picture = CCCommonUtils::setSpriteMaxSize(citySprite(&city), 150);
+                picture->setAnchorPoint({0.5f, 0.5f});
+                putInMiddle(holder, picture, "city");
+            });
+        });
+        request->sendAndRelease();
     }
 
     void showButtons() {
@@ -183,9 +203,9 @@ private:
     }
 
     BIND_ALL(m_infoList, m_statusTxt, m_jieSanBtn, m_attackBtn, m_supportBtn, m_goHomeBtn, m_armyNum, m_TroopsBar, m_TimeBar, m_attPos,
-             m_defPos, m_attName, m_defName, m_atticon, m_deficon, jieSanAlliacne, onAttackClick, onSupportClick, onGoHomeClick);
+             m_defPos, m_attName, m_defName, m_attcityIcon, m_defcityIcon, m_atticon, m_deficon, jieSanAlliacne, onAttackClick, onSupportClick, onGoHomeClick);
     CCSafeObject<Team> m_team;
-    CCSafeObject<Node> m_infoList, m_TroopsBar, m_TimeBar, m_atticon, m_deficon;
+    CCSafeObject<Node> m_infoList, m_TroopsBar, m_TimeBar, m_attcityIcon, m_defcityIcon, m_atticon, m_deficon;
     CCSafeObject<CCLabelVQ> m_statusTxt, m_armyNum, m_attPos, m_defPos, m_attName, m_defName;
     CCSafeObject<ControlButton> m_jieSanBtn, m_attackBtn, m_supportBtn, m_goHomeBtn;
     bool m_shownGathering = false;

@@ -92,29 +92,32 @@ private:
             std::erase_if(members, [](const auto& member) { return !member->isLeader && member->arrivalTime > data().getWorldTime(); });
         return members;
     }
-    static Node* headPlace(Node* row, int place) {
+    static constexpr float kHead = 64, kStep = 54;  // five overlap a little
+    // The leaders stand at the card's edges.
+    Node* headPlace(Node* row, int place) const {
+        const float fromEdge = float(place) * kStep + kHead / 2;
         Node* holder = Node::create();
-        holder->setPosition(float(place) * 58 + 28, 28);
+        holder->setPosition(row == m_teamHeadNode2.get() ? row->getContentSize().width - fromEdge : fromEdge, kHead / 2);
         row->addChild(holder);
         return holder;
     }
     // With a plus behind them, where there is room for more or more are there than can be shown.
-    static void showHeads(Node* row, const std::vector<LordFace>& lords, int places) {
+    void showHeads(Node* row, const std::vector<LordFace>& lords, int places) const {
         const int known = int(lords.size());
         const bool hasMore = known < kHeads ? known < places : places > kHeads;
         const int heads = std::min(known, hasMore ? kHeads - 1 : kHeads);
         row->removeAllChildren();
-        for (int i = 0; i < heads; ++i) PlayerHead::in(headPlace(row, i), lords[i], 54);
-        if (hasMore) icon(headPlace(row, heads), "u_alliance_add01.png", 50);
+        for (int i = 0; i < heads; ++i) PlayerHead::in(headPlace(row, i), lords[i], kHead);
+        if (hasMore) icon(headPlace(row, heads), "u_alliance_add01.png", kHead - 8);
     }
-    static void showStrangers(Node* row, const WarSide& leader) {
+    void showStrangers(Node* row, const WarSide& leader) const {
         row->removeAllChildren();
-        leader.showHead(headPlace(row, 0), 56);
-        for (int i = 1; i < kHeads; ++i) icon(headPlace(row, i), "sos_unPerson.png", 50);
+        leader.showHead(headPlace(row, 0), kHead);
+        for (int i = 1; i < kHeads; ++i) icon(headPlace(row, i), "sos_unPerson.png", kHead - 8);
     }
-    static void showHordes(Node* row, const WarSide& horde, int count) {
+    void showHordes(Node* row, const WarSide& horde, int count) const {
         row->removeAllChildren();
-        for (int i = 0; i < std::min(count, kHeads); ++i) horde.showHead(headPlace(row, i), 54);
+        for (int i = 0; i < std::min(count, kHeads); ++i) horde.showHead(headPlace(row, i), kHead);
     }
 
     BIND_ALL(m_posNode2, m_teamAction1, m_teamAction2, m_teamTitleTxt, m_teamStatusTxt, m_teamTargetPosTxt1, m_teamTargetTxt,

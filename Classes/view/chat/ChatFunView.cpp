@@ -13,9 +13,9 @@
 class ChatFunBtn : public LayoutCell<ChatFunBtn> {
 public:
     bool init() override { return load("ChatFunBtn"); }
-    void setData(const std::string& title, bool isGrey, std::function<void()> tapped) {
+    void setData(const std::string& title, const char* plate, std::function<void()> tapped) {
         CCCommonUtils::setButtonTitle(m_btn, title);
-        if (isGrey) CCCommonUtils::setButtonSprite(m_btn, "btn_gray.png");
+        CCCommonUtils::setButtonSprite(m_btn, plate);
         m_tapped = std::move(tapped);
     }
 
@@ -49,8 +49,9 @@ private:
         const char* name;  // for the driver
         std::string title;
         void (ChatFunView::*run)();
-        bool isGrey = false;
+        const char* plate = "btn_blue.png";
     };
+    static constexpr const char *kAgainst = "btn_red.png", *kLifts = "btn_dark.png";
 
     std::vector<Action> actions() const {
         constexpr int kRankThatInvites = 3;
@@ -66,18 +67,19 @@ private:
                                          : isMember;
         if (mayInvite) actions.push_back({"invite", lang("108584"), &ChatFunView::invite});
         if (inState && !isMember && !line.asn.empty()) actions.push_back({"alliance", lang("115020"), &ChatFunView::viewAlliance});
+        const bool isBlocked = chatShieldInfo().isShield(line.senderUid);
         if (!isOnBoard)
-            actions.push_back({"block", lang(chatShieldInfo().isShield(line.senderUid) ? "105315" : "105312"), &ChatFunView::block});
+            actions.push_back({"block", lang(isBlocked ? "105315" : "105312"), &ChatFunView::block, isBlocked ? kLifts : kAgainst});
         else if (keepsBoard) {
-            actions.push_back({"ban", lang("115922"), &ChatFunView::banWriter});
+            actions.push_back({"ban", lang("115922"), &ChatFunView::banWriter, kAgainst});
             if (!line.allianceId.empty() && line.allianceId != chatReader().getAllianceId())
-                actions.push_back({"banAlliance", lang("115923"), &ChatFunView::banAlliance});
+                actions.push_back({"banAlliance", lang("115923"), &ChatFunView::banAlliance, kAgainst});
         }
         actions.push_back(copy);
         actions.push_back({"mail", lang("105308"), &ChatFunView::writeMail});
         actions.push_back({"profile", lang("105309"), &ChatFunView::viewProfile});
         if (chatReader().gmFlag > 0)
-            actions.push_back({"mute", lang(line.isMuted() ? "105209" : "105207"), &ChatFunView::mute, line.isMuted()});
+            actions.push_back({"mute", lang(line.isMuted() ? "105209" : "105207"), &ChatFunView::mute, line.isMuted() ? kLifts : kAgainst});
         return actions;
     }
 
@@ -92,7 +94,7 @@ private:
             ChatFunBtn* button = ChatFunBtn::create();
             button->setName(rows[i].name);
             button->setPosition(0, kRow * (rows.size() - 1 - i));
-            button->setData(rows[i].title, rows[i].isGrey, [this, run = rows[i].run] { (this->*run)(); });
+            button->setData(rows[i].title, rows[i].plate, [this, run = rows[i].run] { (this->*run)(); });
             m_btnNode->addChild(button);
         }
     }
@@ -152,7 +154,7 @@ private:
         openProfile(uid);
     }
 
-    // The grey button lifts a mute. The question's picker says for how long a new one is.
+    // The dark button lifts a mute. The question's picker says for how long a new one is.
     void mute() {
         const std::string uid = m_line->senderUid;
         if (m_line->isMuted()) return chats().unBanPlayer(uid);

@@ -84,7 +84,7 @@ public:
 
 private:
     BIND_ALL(m_chatCellRoot, m_timeNode, m_timeLabel, m_userNode, m_vipLabel, m_nameLabel, m_modIcon, m_cardIcon, m_msgTime, m_chatBG,
-             m_chatBG2, m_noticeBG, m_sysBG, m_touchNode1, m_packetIcon, m_msgLabel, m_joinBtn, m_langNode, m_translateLabel, m_welcomeNode,
+             m_chatBG2, m_noticeBG, m_sysBG, m_packetBG, m_touchNode1, m_packetIcon, m_msgLabel, m_joinBtn, m_langNode, m_translateLabel, m_welcomeNode,
              m_welcomeLabel, m_welcomeBtn, onShareClick, onWelcomeClick);
 
     static constexpr float kEdge = 104;  // of the bubble, beside the head
@@ -124,11 +124,13 @@ private:
         const ChatPostLook& look = lookOf(line);
         const Size size = m_row.bubble();
         const float left = line.isOwn() ? 640 - kEdge - size.width : kEdge, top = -ChatRow::kName;
-        Scale9Sprite* shown = look.bubble == ChatPostLook::horn    ? m_noticeBG
+        Scale9Sprite* shown = m_row.isPacket()                     ? m_packetBG
+                              : look.bubble == ChatPostLook::horn  ? m_noticeBG
                               : look.bubble == ChatPostLook::share ? m_sysBG
                               : line.isOwn()                       ? m_chatBG2
                                                                    : m_chatBG;
-        for (Scale9Sprite* bubble : {m_chatBG.get(), m_chatBG2.get(), m_noticeBG.get(), m_sysBG.get()}) bubble->setVisible(bubble == shown);
+        for (Scale9Sprite* bubble : {m_chatBG.get(), m_chatBG2.get(), m_noticeBG.get(), m_sysBG.get(), m_packetBG.get()})
+            bubble->setVisible(bubble == shown);
         shown->setPreferredSize(size);
         shown->setPosition(left, top);
         m_touchNode1->setContentSize(size);
@@ -140,6 +142,7 @@ private:
         m_packetIcon->setPosition(left + ChatRow::kPadding + 27, top - ChatRow::kPadding - 27);
         m_msgLabel->setDimensions(m_row.textSize().width + 2, 0);
         m_msgLabel->setString(m_row.text());
+        m_msgLabel->setColor(m_row.isPacket() ? palette::amber : Color3B{0x5a, 0x46, 0x30});
         m_msgLabel->setPosition(textLeft, top - ChatRow::kPadding);
         m_joinBtn->setVisible(m_row.hasButton());
         if (m_row.hasButton()) CCCommonUtils::setButtonTitle(m_joinBtn, lang(look.buttonKey));
@@ -193,7 +196,7 @@ private:
     ChatRow m_row;
     CCSafeObject<Node> m_chatCellRoot, m_timeNode, m_userNode, m_touchNode1, m_langNode, m_welcomeNode;
     CCSafeObject<Sprite> m_modIcon, m_cardIcon, m_packetIcon;
-    CCSafeObject<Scale9Sprite> m_chatBG, m_chatBG2, m_noticeBG, m_sysBG;
+    CCSafeObject<Scale9Sprite> m_chatBG, m_chatBG2, m_noticeBG, m_sysBG, m_packetBG;
     CCSafeObject<CCLabelVQ> m_timeLabel, m_vipLabel, m_nameLabel, m_msgTime, m_translateLabel, m_welcomeLabel;
     CCSafeObject<CCLabelVQTTF> m_msgLabel;
     CCSafeObject<ControlButton> m_joinBtn, m_welcomeBtn;

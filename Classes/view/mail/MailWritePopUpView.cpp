@@ -95,21 +95,19 @@ public:
     static MailWritePopUpView* create(Text toName, Text allianceId, Text thanksUid) {
         return make<MailWritePopUpView>(toName, allianceId, thanksUid);
     }
-    static MailWritePopUpView* createWithGift(Text toName, int itemId) {
-        MailWritePopUpView* view = create(toName, "", "");
-        if (view) view->initWithGift(itemId);
-        return view;
-    }
+    static MailWritePopUpView* createWithGift(Text toName, int itemId) { return make<MailWritePopUpView>(toName, "", "", &itemId); }
 
     using PopupBaseView::init;
-    bool init(Text toName, Text allianceId, Text thanksUid) {
+    bool init(Text toName, Text allianceId, Text thanksUid, const int* gift = nullptr) {
         if (!load("MailWriteView")) return false;
         m_allianceId = allianceId, m_thanksUid = thanksUid;
+        if (gift) leaveRoomForGift();
         m_nameInput = addField(m_nameContainer, "m_nameInput", 1, 30);
         m_nameInput->setOnlySingleLine(true);
         m_nameInput->setText(toName);
         m_nameInput->setEnabled(toName.empty() || (allianceId.empty() && thanksUid.empty()));
-        m_contentInput = addField(m_contentContainer, "m_contentInput", 7, kLongestMail);
+        m_contentInput =
+            addField(m_contentContainer, "m_contentInput", int(m_contentContainer->getContentSize().height / kLineHeight), kLongestMail);
         if (!thanksUid.empty()) m_contentInput->setText(lang("101387"));
 
         m_observers.on("msg_input_text_event", [this] { updateBtnStatus(); });
@@ -118,6 +116,7 @@ public:
             updateBtnStatus();
         });
         m_observers.on("msg.mail.gift.player.choose", [this](String* name) { m_nameInput->setText(name->str()), updateBtnStatus(); });
+        if (gift) addGift(*gift);
         return true;
     }
 
@@ -134,14 +133,31 @@ private:
         if (!m_isSending) openPlayerPicker({.mode = PlayerPick::kMailReceiver});
     }
 
-    void initWithGift(int itemId) {
+    static constexpr float kLineHeight = 36;
+    void leaveRoomForGift() {
+        const float room = m_listNode->getContentSize().height;
+        const Size area = m_contentContainer->getContentSize();
+        m_contentContainer->setContentSize({area.width, area.height - room});
+        m_contentContainer->setPositionY(m_contentContainer->getPositionY() + room);
+    }
+    void addGift(int itemId) {
         m_listNode->addChild(m_gift = MailGiftCell::create(itemId));
         m_nameInput->setEnabled(m_nameInput->getText().empty());
         m_contentInput->setText(lang("101383"));
     }
 
     static InputFieldMultiLine* addField(Node* area, const char* name, int lines, int letters) {
-        InputFieldMultiLine* field = InputFieldMultiLine::create(area->getContentSize(), "u_spite28.png", 24);
+        constexpr Color3B kInk{0x3c, 0x1c, 0x00};
+        const Size size = area->getContentSize();
+        for (int line = 1; line <= lines; ++line) {
+            Scale9Sprite* rule = CCLoadSprite::createScale9Sprite("mail_rule.png");
+            rule->setPreferredSize({size.width, 2});
+            rule->setPosition(size.width / 2, size.height - size.height / lines * line);
+            area->addChild(rule);
+        }
+        InputFieldMultiLine* field = InputFieldMultiLine::create(size, "u_spite28.png", 24);
+        field->setBgVisible(false);
+        field->setFontColor(kInk);
         field->setName(name);
         field->setLineNumber(lines);
         field->setMaxChars(letters);
