@@ -203,7 +203,8 @@ private:
     }
 
     BIND_ALL(m_infoList, m_statusTxt, m_jieSanBtn, m_attackBtn, m_supportBtn, m_goHomeBtn, m_armyNum, m_TroopsBar, m_TimeBar, m_attPos,
-             m_defPos, m_attName, m_defName, m_attcityIcon, m_defcityIcon, m_atticon, m_deficon, jieSanAlliacne, onAttackClick, onSupportClick, onGoHomeClick);
+             m_defPos, m_attName, m_defName, m_attcityIcon, m_defcityIcon, m_atticon, m_deficon, jieSanAlliacne, onAttackClick,
+             onSupportClick, onGoHomeClick);
     CCSafeObject<Team> m_team;
     CCSafeObject<Node> m_infoList, m_TroopsBar, m_TimeBar, m_attcityIcon, m_defcityIcon, m_atticon, m_deficon;
     CCSafeObject<CCLabelVQ> m_statusTxt, m_armyNum, m_attPos, m_defPos, m_attName, m_defName;

@@ -43,6 +43,8 @@ constexpr WindowRow allianceWarWindows[] = {
     {"AllianceWarView.none", [] { return openAllianceWar(); }, "", 5, true},
     {"QJAddResLayer", openTerritoryStock, "", 12, true},
     {"QJAllianceTerritoryView", [] { return openTerritory(world().getSelfCityIndex()); }, "", 12, true},
+    {"QJAllianceTerritoryView.built", [] { return openTerritory(world().getSelfCityIndex()); }, "server territory 6001 2 2; wait 1", 12,
+     true},
     {"QJAllianceTerritoryView.station", [] { return openTerritory(world().getSelfCityIndex(), false, 1); }, "", 12, true},
     {"QJDonateResourceView", [] { return openStoneGift("", 5000); }, "", 12, true},
     {"QJTerritoryFunctionView", [] { return openTerritoryEffects("6001"); }, "", 12, true},

@@ -341,6 +341,7 @@ public:
         const bool mayRise = isPlaced && isWhole(info->stat) && info->level < QJTerritoryController::getMaxLevel(id) && info->isMain;
         territories().addSpriteNode(id, m_iconNode, 84);
         CCCommonUtils::setAllSpriteGray(m_iconNode, !isUnlocked);
+        m_closedPlate->setVisible(!isUnlocked), m_padlock->setVisible(!isUnlocked);
         m_nameLabel->setString(info->name +
                                (QJTerritoryController::isUpgrade(id) && info->level > 0 ? "  " + written::level(info->level) : ""));
         m_defLabel->setString(isPlaced ? lang("115345", written::count(info->curDef)) : "");
@@ -382,9 +383,9 @@ private:
     void onButtonFunction() { openTerritoryEffects(m_id); }
     void onLockClick() { openTerritoryNeeds(m_id); }
 
-    BIND_ALL(m_iconNode, m_nameLabel, m_statPlaceLabel, m_defLabel, m_coordNode, m_coordLabel, m_placeBtn, m_btnFunction, m_lockBtn,
-             onPlaceBtnClick, onButtonFunction, onLockClick);
-    CCSafeObject<Node> m_iconNode, m_coordNode;
+    BIND_ALL(m_closedPlate, m_padlock, m_iconNode, m_nameLabel, m_statPlaceLabel, m_defLabel, m_coordNode, m_coordLabel, m_placeBtn,
+             m_btnFunction, m_lockBtn, onPlaceBtnClick, onButtonFunction, onLockClick);
+    CCSafeObject<Node> m_closedPlate, m_padlock, m_iconNode, m_coordNode;
     CCSafeObject<CCLabelVQ> m_nameLabel, m_statPlaceLabel, m_defLabel, m_coordLabel;
     CCSafeObject<ControlButton> m_placeBtn, m_btnFunction, m_lockBtn;
     std::string m_id;

@@ -84,8 +84,8 @@ public:
 
 private:
     BIND_ALL(m_chatCellRoot, m_timeNode, m_timeLabel, m_userNode, m_vipLabel, m_nameLabel, m_modIcon, m_cardIcon, m_msgTime, m_chatBG,
-             m_chatBG2, m_noticeBG, m_sysBG, m_packetBG, m_touchNode1, m_packetIcon, m_msgLabel, m_joinBtn, m_langNode, m_translateLabel, m_welcomeNode,
-             m_welcomeLabel, m_welcomeBtn, onShareClick, onWelcomeClick);
+             m_chatBG2, m_noticeBG, m_sysBG, m_packetBG, m_touchNode1, m_packetIcon, m_msgLabel, m_joinBtn, m_langNode, m_translateLabel,
+             m_welcomeNode, m_welcomeLabel, m_welcomeBtn, onShareClick, onWelcomeClick);
 
     static constexpr float kEdge = 104;  // of the bubble, beside the head
 
