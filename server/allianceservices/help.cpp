@@ -175,17 +175,20 @@ static Dictionary* sampleJob(Player& player, int type) {
     if (type == kHealing) return wireOf("itemId", kHospital);
     if (type == kForging) return wireOf("itemId", 200047);
     if (type == kResearch) return scienceLevel(player, kScience) < headquarters ? wireOf("itemId", kScience) : nullptr;
+    // The headquarters rise once everything else has reached their level.
+    constexpr int kLastLevel = 30;
+    const Dictionary* next = nullptr;
     for (const Dictionary* building : rows(player.list("building")))
-        if (building->getInt("itemId") != kHeadquarters && building->getInt("level") < headquarters)
-            return wireOf("building", building->getString("uuid"), "opType", 1);
-    return nullptr;
+        if (building->getInt("itemId") == kHeadquarters ? !next && headquarters < kLastLevel : building->getInt("level") < headquarters)
+            next = building;
+    return next ? wireOf("building", next->getString("uuid"), "opType", 1) : nullptr;
 }
 
-// Somebody of the sample lords, with a job that takes six hours. False: all have something to do.
-static bool askAsSample(const Alliance& alliance, int type, double now, int turn) {
+// Somebody of the sample lords, with a job that takes six hours, unless all have something to do.
+static void askAsSample(const Alliance& alliance, int type, double now, int turn) {
     constexpr int kHours = 6;
     std::vector<Player*> members = sampleMembers(alliance);
-    if (members.empty()) return false;
+    if (members.empty()) return;
     std::ranges::rotate(members, members.begin() + turn % members.size());
     for (Player* each : members) {
         const Dictionary* busy = queueAtWork(*each, type);
@@ -197,15 +200,14 @@ static bool askAsSample(const Alliance& alliance, int type, double now, int turn
         Dictionary *queue = freeQueue(member, type, now), *job = queue ? sampleJob(member, type) : nullptr;
         if (!job) continue;
         begin(*queue, now, kHours * 3600, job);
-        return ask(member, alliance, *queue), true;
+        ask(member, alliance, *queue);
+        return;
     }
-    return false;
 }
 
 void askAsSamples(const Alliance& alliance, int count, double now, int turn) {
     constexpr int types[] = {kBuilding, kResearch, kHealing, kForging};
-    for (int i = 0; i < count; ++i)
-        if (!askAsSample(alliance, types[(turn + i) % std::size(types)], now, turn)) return;
+    for (int i = 0; i < count; ++i) askAsSample(alliance, types[(turn + i) % std::size(types)], now, turn);
 }
 
 static void forgetOwner(Player& owner, const Alliance& alliance) {

@@ -3,6 +3,8 @@
 #include "tests/test.h"
 #include "server/Realm.h"
 #include "server/alliance/alliance.h"
+#include "server/allianceservices/allianceservices.h"
+#include "server/city/city.h"
 #include "server/chat/moderation.h"
 #include "server/mail/mail.h"
 #include "server/marches/land.h"

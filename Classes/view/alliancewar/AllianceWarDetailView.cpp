@@ -74,16 +74,19 @@ private:
         if (uid.empty()) return;
         auto* request = new GetMultiUserInfoCommand({uid});
         request->silently()->then(this, [holder](const Dictionary& reply) {
-            eachDictionary(reply.getArray("uids"), [&](const Dictionary& lord) {
-                PlayerTileInfo city;
-                city.cityLevel = lord.getInt("mainBuildingLevel");
-                if (city.cityLevel <= 0) return;
-                Sprite* picture = CCCommonUtils::setSpriteMaxSize(citySprite(&city), 150);
-                picture->setAnchorPoint({0.5f, 0.5f});
-                putInMiddle(holder, picture, "city");
-            });
+            for (const char* list : {"userinfo", "uids"})  // servers differ
+                eachDictionary(reply.getArray(list),
+                               [holder](const Dictionary& lord) { drawCity(holder, lord.getInt("mainBuildingLevel")); });
         });
         request->sendAndRelease();
+    }
+    static void drawCity(Node* holder, int level) {
+        PlayerTileInfo city;
+        city.cityLevel = level;
+        if (level <= 0) return;
+        Sprite* picture = CCCommonUtils::setSpriteMaxSize(citySprite(&city), 150);
+        picture->setAnchorPoint({0.5f, 0.5f});
+        putInMiddle(holder, picture, "city");
     }
 
     void showButtons() {
