@@ -44,6 +44,11 @@ TEST_CASE("alliance: an applicant is accepted, promoted, given a post, demoted a
     CHECK((ownAlliance().curMember == 2 && ownAlliance().getApplyCount() == 0));
     CHECK(game.pushedTo(ben, "push.al.join").at(0)->getDictionary("alliance")->getInt("curMember") == 2);
 
+    game.play("tap lord:Ben; wait 1");
+    game.tapOn(PopupViewController::getInstance()->getCurrentPopupView()->findByName("m_head"));
+    game.play("wait 2; key back; wait 1");
+    CHECK((!game.find("promote") && game.find("lord:Ben")));  // not left beneath his profile
+
     game.play("tap lord:Ben; wait 1; tap promote; wait 1; tap m_btnOk; wait 1; tap promote; wait 1; tap m_btnOk; wait 1");
     CHECK(server::allianceRankOf(ben) == 3);
     game.play("tap m_renming2; wait 1");

@@ -25,7 +25,7 @@ public:
         setModelLayerTouchCallback([this](Touch* touch) {
             if (!isTouchInside(m_clickNode, touch)) playFadeOut();
         });
-        PlayerHead::in(m_flagNode, faceOf(*member), 150, {.tapped = [this] { showProfile(); }});
+        PlayerHead::in(m_flagNode, faceOf(*member), 150, {.tapped = whileOpen([this] { showProfile(); })});
         m_nameTxt->setString(member->name);
         for (int post = 1; post <= kPostCount; ++post) TapArea::over(m_posts[post - 1], whileOpen([this, post] { appoint(post); }));
         m_observers.on(allianceNotices::kChanged, [this] { refresh(); });
@@ -148,7 +148,7 @@ private:
         return request->then([line](const Dictionary&) { sayInAlliance(line); });
     }
 
-    void showProfile() { closeSelf(), profileOf(m_member->uid)(); }
+    void showProfile() { closeSelf(), openProfile(m_member->uid); }
     void writeMail() { closeSelf(), writeMailTo(m_member->name, m_member->uid); }
     void reinforce() { closeSelf(), openReinforceTip(m_member->pointId); }
     void trade() { closeSelf(), openAllianceTrade(m_member); }

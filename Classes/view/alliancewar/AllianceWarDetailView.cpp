@@ -84,7 +84,7 @@ private:
         PlayerTileInfo city;
         city.cityLevel = level;
         if (level <= 0) return;
-        Sprite* picture = CCCommonUtils::setSpriteMaxSize(citySprite(&city), 150);
+        Sprite* picture = CCCommonUtils::setSpriteMaxSize(citySprite(&city), 136);
         picture->setAnchorPoint({0.5f, 0.5f});
         putInMiddle(holder, picture, "city");
     }

@@ -8,7 +8,7 @@ static PopupBaseView* openSampleRally() {
     const PlayerInfo& me = *data().playerInfo;
     const double now = data().getWorldTime();
     team->attackUid = me.uid, team->attackName = me.name, team->attackAAbbr = "IRW", team->attackPic = me.pic;
-    team->targetName = "Gravedigger", team->targetAAbbr = "OWL", team->targetUid = "7", team->targetPic = "g033",
+    team->targetName = "Gravedigger", team->targetAAbbr = "OWL", team->targetUid = "900008", team->targetPic = "g033",
     team->targetType = kCityTile;
     team->attackId = world().getSelfCityIndex(), team->targetId = team->attackId + 12, team->mySide = 1, team->teamId = "march0";
     team->battleType = AllianceTeamInfo::kOwnRally;

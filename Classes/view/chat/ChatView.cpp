@@ -146,6 +146,7 @@ private:
         m_msgLabel->setPosition(textLeft, top - ChatRow::kPadding);
         m_joinBtn->setVisible(m_row.hasButton());
         if (m_row.hasButton()) CCCommonUtils::setButtonTitle(m_joinBtn, lang(look.buttonKey));
+        CCCommonUtils::setButtonSprite(m_joinBtn, m_row.isPacket() ? "btn_amber.png" : "btn_blue.png");
         m_joinBtn->setPosition(left + size.width / 2, top - size.height + ChatRow::kPadding + 24);
 
         m_langNode->setVisible(m_row.isTranslatable());
