@@ -113,11 +113,12 @@ static const Dictionary* madeUnit(const Call& call, Making sort) {
     return unit && trainerOfBuilding(unit->getInt("buildId")) && isTrap(*unit) == (sort == Making::traps) ? unit : nullptr;
 }
 
-// The first batch of the tutorial is made in no time.
-static double trainingTime(Call& call, const UnitBill& bill) {
+// The first batch of each training building is made in no time when the tutorial asks for it.
+static double trainingTime(Call& call, const UnitBill& bill, int building) {
     Dictionary& tutorial = call.player.section("_tutorial");
-    if (!call.params.getBool("isGuide") || tutorial.getBool("hasTrained")) return bill.seconds();
-    tutorial.set("hasTrained", true);
+    const std::string mark = fmt::format("hasTrained{}", building);
+    if (!call.params.getBool("isGuide") || tutorial.getBool(mark)) return bill.seconds();
+    tutorial.set(mark, true);
     const Dictionary* setting = configGroup("new_player_guide_settings")->getDictionary("guide_training_time");
     return setting ? std::min<double>(setting->getInt("k1"), bill.seconds()) : bill.seconds();
 }
@@ -140,7 +141,7 @@ static Dictionary* train(Call& call, Making sort, bool atOnce) {
     job->set("itemId", unit->getInt("id"));
     job->set("num", count);
     job->setObject(price.toRecord(), "paid");
-    begin(*queue, call.now, atOnce ? 0 : spendArmedSkill(player, kQuickBatch) ? 1 : trainingTime(call, bill), job);
+    begin(*queue, call.now, atOnce ? 0 : spendArmedSkill(player, kQuickBatch) ? 1 : trainingTime(call, bill, unit->getInt("buildId")), job);
     Dictionary* reply = amounts(player);
     reply->set("gold", goldOf(player));
     reply->setObject(queue->objectForKey("updateTime"), "finish");

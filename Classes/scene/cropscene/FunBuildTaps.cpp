@@ -93,6 +93,13 @@ static bool isSwitchedOff(int type) {
            (type == kAntiMissile && !CCCommonUtils::checkIsOpenByKey("zone1_antimissile_switch"));
 }
 
+// A lesson that goes on in the ring must get there, whatever bubble hangs over the building.
+static bool lessonWantsRing(int type) {
+    const std::string step = guideStep(), next = step.empty() ? "" : CCCommonUtils::getPropById(step, "next");
+    return !next.empty() && CCCommonUtils::getPropById(step, "area") == fmt::format("MC_{}", type) &&
+           CCCommonUtils::getPropById(next, "area").starts_with(fmt::format("BU_{}_", type));
+}
+
 // Answers whether the ring opened.
 bool FunBuild::tapBuilding(bool scripted) {
     bool ringOpened = false;
@@ -105,7 +112,7 @@ bool FunBuild::tapBuilding(bool scripted) {
         if (m_lockCanOpen) playOpenLock();
         else openDialog(Show424000TipView::create(getType()));
     } else {
-        if (CCSafeObject<FunBuildState> bubble = m_stateBubble; bubble && bubble->isCanClick()) {
+        if (CCSafeObject<FunBuildState> bubble = m_stateBubble; bubble && bubble->isCanClick() && !lessonWantsRing(getType())) {
             if (!scripted) bubble->ClickState();
         } else {
             collectTraining(m_buildId);

@@ -53,6 +53,7 @@ static bool stepBack() {
 }
 
 static void backKey() {
+    if (const DozizedoScene* city = DozizedoScene::shown(); city && city->isBattleOn()) return;  // the opening's plays on
     if (stepBack()) return;
     const std::string& store = data().publishRegion;
     const bool quitsByPlatform = store == "uc_ad" || store == "360";

@@ -15,12 +15,14 @@
 #include "controller/quests/QuestController.h"
 #include "controller/research/ScienceController.h"
 #include "controller/social/FBUtilies.h"
+#include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "Ext/shorthands.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
 #include "records/queue/QueueState.h"
+#include "records/stages/StageConfig.h"
 #include "records/stages/StageState.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/FunBuild.h"
@@ -91,9 +93,8 @@ bool GuideController::mayGuide() {
 }
 
 bool GuideController::needGuide() {
-    constexpr int kFirstDistrict = 10002;  // it isn't won yet
     return mayGuide() && stageState().towerDefenseInfo.isNewState && !settings().getBoolForKey(ownKey("finishedGuide")) &&
-           buildings().currentZoneOrder <= kFirstDistrict;
+           buildings().currentZoneOrder <= kFirstZonesEnd;
 }
 
 static void save(const std::string& step) {
@@ -113,6 +114,14 @@ std::string GuideController::resumeStep() const {
     return saved;
 }
 
+// Whoever left during the barracks' lesson, behind which it comes, hasn't seen the first truck.
+constexpr const char *kTruck = "6120300", *kTruckIsOurs = "6120399", *kHasTruck = "hasFirstTruck";
+static bool isTruckDue() {
+    constexpr int kLatest = 3;
+    return !settings().getBoolForKey(ownKey(kHasTruck)) && buildings().getMainCityLv() <= kLatest &&
+           buildings().getBuildLevelById(buildingTypes::kInfantry) > 0;
+}
+
 bool GuideController::start() {
     if (std::exchange(m_isStarted, true)) return false;
     settings().setStringForKey("GuideLockClick", "");  // of a lesson that was cut off
@@ -121,6 +130,7 @@ bool GuideController::start() {
         // The server may not have heard that the opening is over: the first chapter waits for that.
         if (settings().getBoolForKey(ownKey("finishedGuide")) && stageState().towerDefenseInfo.isNewState) endOpening();
         save("");
+        if (isTruckDue()) willGuide(kTruck);
         return false;
     }
     constexpr const char* kChapterPicture = "600000000";
@@ -150,6 +160,7 @@ void GuideController::change(const std::string& step) {
     m_step = step;
     m_windowBefore = PopupViewController::getInstance()->getCurrentViewId();
     if (step == "6080100") FBUtilies::appEventGuideComplete(1);
+    if (step == kTruckIsOurs) settings().setBoolForKey(ownKey(kHasTruck), true);
     if (step == "9990052") AprilFoolActController::getInstance()->showJokeReward();
     if (ofStep(step, "mark") == "1") m_isOpening = true, save(step);
     tellMapOfLesson();
@@ -193,7 +204,7 @@ bool GuideController::canRun(const std::string& step) const { return isOn(step) 
 
 void GuideController::willGuide(const std::string& step) {
     if (!mayGuide() || !isOn(step)) return;
-    m_waiting = step;
+    (ofStep(step, "soldiers") == "1" ? m_forSoldiers : m_waiting) = step;
     m_clearTicks = 0;  // what completes a quest may also open a window
 }
 
@@ -255,6 +266,7 @@ void GuideController::everyTenth() {
     constexpr const char* lasting[] = {"6031200", "6031300", "6031400", "6030300", "6030400", "6030500", "8190003"};
     constexpr int kBetweenWindows = 5;  // one may lead to the next
     m_clearTicks = PopupViewController::getInstance()->getCurrentPopupView() ? 0 : m_clearTicks + 1;
+    if (m_waiting.empty() && !m_forSoldiers.empty() && armies().getTotalFree() > 0) m_waiting = std::exchange(m_forSoldiers, "");
     if (!m_waiting.empty() && m_clearTicks >= kBetweenWindows && m_step.empty() && DozizedoScene::shown() && !needGuide())
         setGuide(std::exchange(m_waiting, ""));
     if (m_changedBuilding && m_clearTicks >= kBetweenWindows) buildingUpdate(m_changedBuilding);
@@ -265,7 +277,7 @@ void GuideController::everyTenth() {
     followTarget();
     standBack();
     const bool isConnected = NetController::shared()->isConnected();
-    if (m_limitLeft > 0 && isConnected && (m_limitLeft -= kTick) <= 0) cannotBeDone();
+    if (m_limitLeft > 0 && isConnected && !hasNewWindow() && (m_limitLeft -= kTick) <= 0) cannotBeDone();
     auto* popups = PopupViewController::getInstance();
     if (m_step.empty() && !popups->isPushPopEnabled() && ++m_idleTicks >= 2) {
         m_idleTicks = 0;

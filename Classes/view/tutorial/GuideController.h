@@ -87,6 +87,7 @@ private:
     void followTarget();
 
     std::string m_step, m_waiting, m_restarted;
+    std::string m_forSoldiers;            // a lesson about a march, while nobody is at home to set out
     std::optional<std::string> m_wanted;  // a change that was asked for in the middle of another
     std::set<std::string> m_failed;       // steps that couldn't be done: never tried again until the next login
     bool m_isStarted = false, m_isBusy = false, m_isOpening = false;

@@ -39,8 +39,10 @@ void GuideView::onExit() {
 void GuideView::onKeyPressed(KeyCode, Event* event) {
     if (isVisible()) event->stopPropagation();
 }
-void GuideView::onKeyReleased(KeyCode, Event* event) {
-    if (isVisible()) event->stopPropagation();
+void GuideView::onKeyReleased(KeyCode key, Event* event) {
+    if (!isVisible()) return;
+    event->stopPropagation();
+    if (key == KeyCode::back && m_cover && !m_holdsAll) leaveWhatFailed();
 }
 
 // --- the cover
@@ -154,13 +156,16 @@ bool GuideView::onTouchBegan(Touch* touch, Event*) {
         ++m_tries;
         return false;
     }
-    if (m_passes) return false;
-    constexpr int kEnough = 2;  // what he shall do is refused, or costs more than he has: he may leave the lesson
-    if (m_tries >= kEnough && !GuideController::needGuide()) {
-        guide().after(0, [] { guide().setGuide(""); });
-        return false;
-    }
+    if (m_passes || leaveWhatFailed()) return false;
     if (m_touchesToTap > 0 && ++m_touches == m_touchesToTap) tapHole(touch->getID() + 1);
+    return true;
+}
+
+// What he shall do is refused, or costs more than he has: after two tries a tap elsewhere, or the back key, ends the lesson.
+bool GuideView::leaveWhatFailed() {
+    constexpr int kEnough = 2;
+    if (m_tries < kEnough || GuideController::needGuide()) return false;
+    guide().after(0, [] { guide().setGuide(""); });
     return true;
 }
 

@@ -48,6 +48,7 @@ private:
     void drawHole(const Rect& hole);
     void drawFocus();
     void plotOver();
+    bool leaveWhatFailed();
     void tapHole(int finger);
 
     CCSafeObject<RenderTexture> m_cover;
