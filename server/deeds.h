@@ -53,6 +53,7 @@ struct Deed {
         recruitedHero,   // 1           hero
         forged,          // 1           equipment                 quality
         wonStage,        // 1           stage                     stars
+        heldCity,        // 1           battle                                        its defence, but for the opening's
         endedMission,
         endedExpedition,
         killedZombie,

@@ -48,6 +48,7 @@ constexpr CounterRow counters[] = {
     {Deed::recruitedHero, "heroes"},
     {Deed::endedMission, "missions"},
     {Deed::wonStage, "waves"},
+    {Deed::heldCity, "defences"},
     {Deed::renamed, "renamed"},
     {Deed::signedIn, "signedIn"},
 };

@@ -75,11 +75,18 @@ void DailyActiveController::updateBoxInfo() {
     postNotification("DAILYQEUST_BOX_INIT");
 }
 
+// The crates that wait are counted on the HUD too.
+static void setWaitingBoxes(int count) {
+    data().playerInfo->allianceInfo->allianceActiveRewardNum = std::max(0, count);
+    postNotification("msg_alliance_help_num_change");
+}
+
 void DailyActiveController::resetAllData() {
     tomorrowTime += 86400;
     activePoints = preActPoint = curReward = 0;
     for (auto& [id, item] : items) item.num = item.times = 0, item.hasCom = item.justCompleted = false;
     updateBoxInfo();
+    setWaitingBoxes(0);
     postNotification("DAILYQEUST_INIT");
 }
 
@@ -126,9 +133,7 @@ CommandBase* DailyActiveController::getBoxReward(int point) {
         GCMRewardController::getInstance()->retReward2(params.getArray("award"), true);
         curReward = params.getInt("curReward", point);
         updateBoxInfo();
-        int& waiting = data().playerInfo->allianceInfo->allianceActiveRewardNum;
-        waiting = std::max(0, waiting - 1);
-        postNotification("msg_alliance_help_num_change");
+        setWaitingBoxes(data().playerInfo->allianceInfo->allianceActiveRewardNum - 1);
     };
     request->refused = [this] { updateBoxInfo(), getDataFormServer(); };  // what is known of it may be old
     return request->withHint();

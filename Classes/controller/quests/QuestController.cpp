@@ -50,6 +50,7 @@ void QuestController::initQuest(const Array* quests) {
         ++m_typeCounts[quest->type];
         allQuests[std::string(id.view())] = quest;
     }
+    for (auto& task : chapterTasks) allQuests[task->id] = task;  // they go on, and windows hold them
     eachDictionary(quests, [this](const Dictionary& quest) { update(quest, false); });
 }
 
@@ -208,7 +209,7 @@ void QuestController::getReward(const std::string& id, bool showsChest, Node* bu
             if (Dictionary* next = params.getDictionary("task")) updateTask(Array::create({next}), false);
         }
     };
-    sharing::tellStory("finish_quest", {});
+    sharing::tellOfQuest();
     if (busyOver) request->busy(busyOver);
     request->withHint()->with("id", id)->then([this](const Dictionary&) { resetGettingRewardFlag(); })->orElse([this] {
         resetGettingRewardFlag();

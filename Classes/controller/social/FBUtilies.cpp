@@ -85,6 +85,9 @@ void FBUtilies::appInvite(const std::string& link) { run(java::facebook::appInvi
 void FBUtilies::fbPublishFeedDialog(const std::string& name, const std::string& caption, const std::string& description,
                                     const std::string& link, const std::string& picture, int flag, const std::string& ref) {
     run(publishFeedDialog, name, caption, link, description, picture, flag, ref);
+    reportFeed(ref);
+}
+void FBUtilies::reportFeed(const std::string& ref) {
     GameController::getInstance()->callJWApi(ref.empty() ? "action=publish_feed" : "action=publish_feed." + ref);
 }
 void FBUtilies::fbPostAction(const std::string& action, const std::string& objectType, const std::string& object) {

@@ -31,6 +31,7 @@ void getFriendsData();  // asks the network for the game's own picture, if it ha
 // --- posts and likes
 void fbPublishFeedDialog(const std::string& name, const std::string& caption, const std::string& description, const std::string& link,
                          const std::string& picture, int flag, const std::string& ref);  // "MFBFeedDialogResult", once it is published
+void reportFeed(const std::string& ref);                                                 // a post, to the game's own statistics
 void fbPostAction(const std::string& action, const std::string& objectType, const std::string& object);
 void fbPostMethod(const std::string& method, const std::string& objectType, const std::string& object, const std::string& text4,
                   const std::string& text5, const std::string& ref);

@@ -34,17 +34,33 @@ bool sharing::mayPublish(const std::string& id) {
     return share && share->getInt("ON") == 1 && FBUtilies::fbIsLogin() && FBUtilies::fbHasGranted(share->getString("permissions"));
 }
 
-void sharing::tellStory(const std::string& id, const std::vector<std::string>& words) {
-    if (!mayPublish(id)) return;
-    const std::string key = id.starts_with("wishing_") ? "facebookWishingTimeRecord" : id + "_ShareDataTime";
+// The story, when it may be told now; the key remembers the time. Null: not yet.
+static const Dictionary* storyDue(const std::string& id, const std::string& key) {
+    if (!sharing::mayPublish(id)) return nullptr;
     const int told = toInt(settings().getStringForKey(key)), now = data().getTimeStamp();
-    const Dictionary& story = *record(id);
-    if (told > 0 && now <= told + story.getDouble("Limit")) return;
+    const Dictionary* story = sharing::record(id);
+    if (told > 0 && now <= told + story->getDouble("Limit")) return nullptr;
     settings().setStringForKey(key, std::to_string(now));
     settings().flush();
+    return story;
+}
+
+void sharing::tellStory(const std::string& id, const std::vector<std::string>& words) {
+    const Dictionary* due = storyDue(id, id.starts_with("wishing_") ? "facebookWishingTimeRecord" : id + "_ShareDataTime");
+    if (!due) return;
+    const Dictionary& story = *due;
     std::string object = story.getString("object");
     for (size_t i = 0; i < words.size(); ++i) object = replaceAll(object, fmt::format("{{{}}}", i), words[i]);
     FBUtilies::fbPostMethod(story.getString("method"), story.getString("object_type"), object, "", "", story.getString("ref"));
+}
+
+void sharing::tellOfQuest() {
+    const Dictionary* story = storyDue("finish_quest", "facebookShareDataTime");
+    if (!story) return;
+    const std::string action = story->getString("action"), type = story->getString("object_type"), object = story->getString("object");
+    if (action.empty() || type.empty() || object.empty()) return;
+    FBUtilies::fbPostAction(action, type, object);
+    FBUtilies::reportFeed(story->getString("ref"));
 }
 
 void sharing::followAppLink() {

@@ -12,6 +12,7 @@ bool publish(const std::string& id, const std::string& word, int flag);
 bool mayPublish(const std::string& id);  // it is on, and granted by the player
 // Tells that story at once, unless it was told lately. {0}, {1}... of its object become `words`.
 void tellStory(const std::string& id, const std::vector<std::string>& words);
+void tellOfQuest();  // that one is finished; likewise
 
 void followAppLink();  // the one that started the app: a friend's post or request is rewarded, once
 

@@ -22,7 +22,7 @@ void AchievementInfo::initData(const std::string& id) {
     iconMain += ".png", iconSub += ".png";
 }
 std::string AchievementInfo::getTypeName() const { return typeKey.empty() ? "" : lang(typeKey); }
-std::string AchievementInfo::getDesc() const { return dialogKey.empty() ? "" : lang(dialogKey, CC_CMDITOA((long long)para1)); }
+std::string AchievementInfo::getDesc() const { return dialogKey.empty() ? "" : lang(dialogKey, CC_ITOA_K(para1)); }
 
 void AchievementInfo::updateData(const Dictionary& sent) {
     num = state = 0;

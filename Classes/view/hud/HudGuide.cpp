@@ -45,7 +45,8 @@ struct Pointer {
     const char* target;
     float aside;
 };
-constexpr Pointer pointers[] = {{0, "UI_alliance", 0}, {2, "UI_world_go", 0}, {11, "UI_musicZombie", -100}, {12, "UI_achievement", 100}};
+constexpr Pointer pointers[] = {
+    {0, "UI_alliance", 0}, {2, "UI_world_go", 0}, {11, "UI_musicZombie", -100}, {12, "UI_achievement", 100}, {14, "BQC_cd", 100}};
 
 bool helpsWithHints() { return data().newPlayerGuideSwitch; }
 }

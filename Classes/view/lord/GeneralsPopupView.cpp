@@ -7,6 +7,7 @@
 #include "commands/lord/ProfileCommands.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/core/GameController.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
@@ -426,7 +427,10 @@ private:
         doors.push_back({"105308", "allianceFunMail.png",
                          [player = m_player] { MailController::getInstance()->openMailDialogViewFirst(player->name, player->uid); }});
         if (!AchievementController::getInstance()->getOtherMedalInfo().empty())
-            doors.push_back({"200539", "Contribution_icon.png", [] { openMedalWall(); }});
+            doors.push_back({"200539", "Contribution_icon.png", [] {
+                                 GameController::getInstance()->callJWApi("action=clickFriendMedal");
+                                 openMedalWall();
+                             }});
         doors.push_back(statisticsDoor());
         return doors;
     }

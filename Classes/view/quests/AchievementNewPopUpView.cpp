@@ -37,12 +37,12 @@ public:
     bool init() override { return load("QuestNewCellTask", {dozizedo(22)}); }
     void setData(CCSafeObject<QuestInfo> quest, bool isOpen) {
         m_quest = quest;
-        const bool hasButton = quest->isDone() || hasWayOut(*quest);
+        const bool isComplete = quest->state == QuestInfo::kComplete, hasButton = isComplete || hasWayOut(*quest);
         showQuestIcon(m_picHead, *quest, 82);
         m_titleTxt->setString(quest->getName());
         showQuestProgress(*quest, m_progressTxt, m_progress);
         m_btnReward->setVisible(hasButton);
-        m_btnReward->setTitleForState(lang(quest->isDone() ? "107516" : "2000214"), ControlState::normal);
+        m_btnReward->setTitleForState(lang(isComplete ? "107516" : "2000214"), ControlState::normal);
         m_btnGoTo->setVisible(!hasButton);
         m_btnGoTo->setRotation(isOpen ? 0 : 270);
         m_descTxt->setVisible(!isOpen);

@@ -116,6 +116,8 @@ public:
         m_task = days().items[id];
         m_titleTTF->setString(lang(m_task.nameKey, CC_CMDITOA(m_task.totalNum)));
         m_descripTTF->setString(lang(m_task.desc));
+        const std::string target = targetOf(m_task);
+        m_infoTTF1->setString(target == m_titleTTF->getString() ? "" : target);
         m_infoTTF11->setString(lang("133252", m_task.times, m_task.totalTimes));
         m_jinduTTF->setString(lang("133253", m_task.times * m_task.point, m_task.totalTimes * m_task.point));
         m_goBtn->setVisible(!m_task.hasCom);
@@ -123,7 +125,11 @@ public:
     }
 
 private:
-    BIND_ALL(m_touchNode, m_titleTTF, m_descripTTF, m_infoTTF11, m_jinduTTF, m_goBtn, onGoClick);
+    BIND_ALL(m_touchNode, m_titleTTF, m_descripTTF, m_infoTTF1, m_infoTTF11, m_jinduTTF, m_goBtn, onGoClick);
+    static std::string targetOf(const DailyActiveItemInfo& task) {
+        if (task.desc2 == 1) return lang(task.target, task.totalTimes * task.totalNum, task.totalNum);
+        return lang(task.target, CC_CMDITOA(task.desc2 == 2 ? task.totalNum : task.totalTimes));
+    }
     void onGoClick() {
         const DailyActiveItemInfo task = m_task;
         closeAllWindows();
@@ -131,7 +137,7 @@ private:
     }
     DailyActiveItemInfo m_task;
     CCSafeObject<Node> m_touchNode;
-    CCSafeObject<CCLabelVQ> m_titleTTF, m_descripTTF, m_infoTTF11, m_jinduTTF;
+    CCSafeObject<CCLabelVQ> m_titleTTF, m_descripTTF, m_infoTTF1, m_infoTTF11, m_jinduTTF;
     CCSafeObject<ControlButton> m_goBtn;
 };
 

@@ -154,13 +154,16 @@ template <int button> bool pointAtHud(const QuestInfo&) {
     return true;
 }
 
+// The work that runs: the builders aren't there on the map.
+bool pointAtBuilders(const QuestInfo& quest) { return !cityFor(quest) || pointAtHud<14>(quest); }
+
 constexpr struct {
     int gotype;
     bool (*go)(const QuestInfo& quest);
 } targets[] = {
-    {1, goToSite},        {2, goToBuilding},    {3, startLesson},  {4, goToField}, {5, chooseName},
-    {6, research},        {7, goToDistrict},    {8, goToLastLine}, {9, goToWorld}, {10, goToAlliance},
-    {11, pointAtHud<11>}, {12, pointAtHud<12>}, {13, callZombies},
+    {1, goToSite},        {2, goToBuilding},    {3, startLesson},  {4, goToField},        {5, chooseName},
+    {6, research},        {7, goToDistrict},    {8, goToLastLine}, {9, goToWorld},        {10, goToAlliance},
+    {11, pointAtHud<11>}, {12, pointAtHud<12>}, {13, callZombies}, {14, pointAtBuilders},
 };
 }
 

@@ -12,14 +12,14 @@ CHAPTERS_END, LAST_LEVEL = 7, 30                            # the main line foll
 FIRST_ISLAND_GROUND, ISLAND_OPENS = 100, 20
 WORTH = {'level': 1, 'buildings': 0.3, 'science': 0.6, 'hordes': 0.2, 'alliance': 0.3}      # of the headquarters' price, where a goal has none of its own
 RAISE, BUILD, RESEARCH, OWN = 21000000, 22000000, 23000000, 25000000     # plus a building or a science: the texts of its quests
-GO_BUILD, GO_RAISE, GO_GATHER, GO_RENAME, GO_RESEARCH, GO_WORLD, GO_ALLIANCE = 1, 2, 4, 5, 6, 9, 10
+GO_BUILD, GO_RAISE, GO_GATHER, GO_RENAME, GO_RESEARCH, GO_WORLD, GO_ALLIANCE, GO_DEFEND, GO_BUILDERS = 1, 2, 4, 5, 6, 9, 10, 13, 14
 SOLDIER_BUILDINGS = {0: 423000, 107000: 423000, 107100: 424000, 107200: 425000, 107300: 426000}
 MINES = {0: 413000, 1: 412000, 2: 414000, 3: 415000}
 LEADS = {'hordes': (GO_WORLD, 1), 'scouted': (GO_WORLD, 0), 'won': (GO_WORLD, 0), 'alliance': (GO_ALLIANCE, 0), 'renamed': (GO_RENAME, 0),
-         'healed': (GO_RAISE, 411000), 'traps': (GO_RAISE, 416000), 'waves': (GO_RAISE, 419000), 'power': (GO_RAISE, HQ),
-         'spedUp': (GO_RAISE, HQ), 'speedups': (GO_RAISE, HQ)}
+         'healed': (GO_RAISE, 411000), 'traps': (GO_RAISE, 416000), 'defences': (GO_DEFEND, 0), 'power': (GO_RAISE, HQ),
+         'spedUp': (GO_BUILDERS, 0), 'speedups': (GO_BUILDERS, 0)}
 SIGNS = {'science': 'research', 'trained': 'train', 'traps': 'trap', 'healed': 'heal', 'hordes': 'horde', 'scouted': 'scout', 'won': 'fight',
-         'waves': 'wall', 'gathered': 'gather', 'collected': 'collect', 'power': 'power', 'commander': 'lord', 'renamed': 'lord', 'alliance': 'alliance',
+         'waves': 'wall', 'defences': 'wall', 'gathered': 'gather', 'collected': 'collect', 'power': 'power', 'commander': 'lord', 'renamed': 'lord', 'alliance': 'alliance',
          'heroes': 'lord', 'forged': 'forge', 'helped': 'alliance', 'donated': 'gold', 'missions': 'scout', 'spedUp': 'time', 'speedups': 'time', 'paid': 'gold', 'rated': 'star', 'liked': 'star', 'districts': 'land', 'night': 'wall'}
 
 
@@ -122,7 +122,7 @@ def main_line(config):
             if row['after'] == str(level):
                 order += 1
                 quest(config, row['id'], row['goal'], row['of'], row['count'], level, type=MAIN, Order=order,
-                      switch='td_switch' if row['goal'] == 'waves' else '')
+                      switch='td_switch' if row['goal'] in ('waves', 'defences') else '')
 
 
 def side_lines(config):
