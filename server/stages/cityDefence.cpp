@@ -44,7 +44,7 @@ static Dictionary* healthNews(Player& lord, double now) {
 
 static void beginDefence(Player& lord, int battle, double now) {
     setAll(stateOf(lord), "plantZombiesId", battle, "startTime", inMilliseconds(now), "gone", "");
-    setAll(lord.section("_defence"), "since", now);
+    if (battle != kFirstDefence) setAll(lord.section("_defence"), "since", now);  // the tutorial soon calls for another
     tell(lord, "towerdefense.refresh.monster", wireOf("plantZombiesId", battle, "startTime", inMilliseconds(now)));
 }
 
@@ -135,8 +135,10 @@ static Dictionary* enterPage(Call& call) {
         if (isFirst) own.set("hasWonFirst", true);
         if (isFirst && !isLed(lord)) stateOf(lord).set("isNewState", false);  // else the tutorial tells when it is over
         happened(lord, {Deed::wonStage, 1, battle, 3});
-        reply->setObject(give(lord, {Reward::item(210031, 3 + more), Reward::item(210032, 1 + more), Reward::item(210033, 1 + more / 2)}),
-                         "prize");
+        if (!isFirst) happened(lord, {Deed::heldCity, 1, battle});
+        const Array* prize =
+            give(lord, {Reward::item(210031, 3 + more), Reward::item(210032, 1 + more), Reward::item(210033, 1 + more / 2)});
+        reply->setObject(wireOf("rewardArray", totalsOf(*prize)->getArray("goods")), "towerdefense");
     }
     return merged(reply, healthNews(lord, call.now));
 }

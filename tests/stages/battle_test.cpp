@@ -9,6 +9,9 @@ namespace {
 // A straight road of 1000 points with a place in its middle.
 const TowerMap kStraight{.roads = {{{0, 0}, {1000, 0}}},
                          .places = {{500, 50}, {500, -50}, {560, 50}, {560, -50}, {440, 50}, {440, -50}, {500, 90}}};
+constexpr TowerSkills kSkills{{{TowerSkill::kPoint, TowerSkill::kSlow, 1, 50, 20, 10},
+                               {TowerSkill::kPoint, TowerSkill::kSoldiers, 2, 80, 30, 15},
+                               {TowerSkill::kAllTurrets, TowerSkill::kHurry, 3, 100, 45, 8}}};
 const TurretCard kGunner{.hero = "240030", .attack = 120, .defence = 60, .health = 800, .speed = 10, .hit = 100};
 
 StageConfig waves(std::vector<StageConfig::Wave> all, double toughness = 1) {
@@ -186,7 +189,9 @@ TEST_CASE("a city with its gate, towers and headquarters holds against the zombi
 }
 
 TEST_CASE("skills cool down, are paid, and help for their time") {
-    const auto start = [](double charge) { return TowerBattle(waves({{{6, 1}}, {{6, 1}}, {{6, 1}}, {{6, 1}}}), kStraight, 1, charge); };
+    const auto start = [](double charge) {
+        return TowerBattle(waves({{{6, 1}}, {{6, 1}}, {{6, 1}}, {{6, 1}}}), kStraight, 1, charge, 0, kSkills);
+    };
     TowerBattle battle = start(500);
     CHECK(!battle.cast(0, {300, 0}, kGunner));
     run(battle, 23.1);
@@ -203,7 +208,7 @@ TEST_CASE("skills cool down, are paid, and help for their time") {
     run(battle, 14);
     CHECK(battle.called().soldiers.empty());
     CHECK(!battle.zombies()[0].isHeld);
-    TowerSkills everywhere = towerSkills;
+    TowerSkills everywhere = kSkills;
     everywhere[0].area = TowerSkill::kAllZombies;
     TowerBattle slowed(waves({{{6, 3}}}), kStraight, 1, 0, 0, everywhere);
     run(slowed, 23.1);

@@ -2,8 +2,7 @@
 #include "Ext/utils/lookupUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
-#include "controller/core/RewardController.h"
-#include "controller/items/ToolController.h"
+#include "controller/stages/QHTDGameController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
@@ -79,29 +78,5 @@ void sections::initQHTDBattleData(const InitReply& reply) {
     const std::string gone = section->getString("gone");
     for (std::string_view zombie : splitText(gone, ";"))
         if (!zombie.empty()) battle.gone.insert(toInt(zombie));
-
-    battle.rewardList.clear();
-    RewardController& rewards = *RewardController::getInstance();
-    eachDictionary(rewards.getRewardArr(*section), [&](Dictionary& reward) {
-        QHTDBattleRewardData1 entry{reward.getInt("type"), reward.getInt("value")};
-        if (entry.value <= 0) return;
-        if (int* amount = rewards.amount(entry.type); amount && (entry.type == 5 || entry.type == 2 || entry.type == 0 || entry.type == 3))
-            *amount = int(std::min<long long>((long long)*amount + entry.value, INT_MAX));
-        battle.rewardList.push_back(entry);
-    });
-
-    Array* items = section->getArray("rewardArray");
-    if (!items || !items->count()) return;
-    battle.itemRewardList.clear();
-    Array* wrapped = Array::create();
-    eachDictionary(items, [&](Dictionary& item) {
-        int count = item.getInt("count") - ToolController::getInstance()->getToolInfoById(item.getInt("itemId")).getCNT();
-        battle.itemRewardList.push_back({item.getString("use"), item.getString("itemId"), item.getString("para1"), item.getString("para2"),
-                                         item.getString("uuid"), count});
-        Dictionary* reward = Dictionary::create();
-        reward->set("type", "7");
-        reward->setObject(&item, "value");
-        wrapped->addObject(reward);
-    });
-    rewards.retReward(wrapped, true, false);
+    QHTDGameController::takeRewards(*section);
 }

@@ -5,6 +5,7 @@
 #include "TDGameController.h"
 #include "commands/Request.h"
 #include "controller/core/RewardController.h"
+#include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
 #include "engine/base/convert.h"
 #include "records/city/FunBuildInfo.h"
@@ -90,20 +91,42 @@ void QHTDGameController::tellArrival(int zombie) {
     tellOf(request, zombie);
 }
 
+// Amounts by the name of the resource, and in "rewardArray" things with as many as there are now.
+void QHTDGameController::takeRewards(const Dictionary& section) {
+    defence().rewardList.clear();
+    defence().itemRewardList.clear();
+    RewardController& rewards = *RewardController::getInstance();
+    eachDictionary(rewards.getRewardArr(section), [&](Dictionary& reward) {
+        QHTDBattleRewardData1 entry{reward.getInt("type"), reward.getInt("value")};
+        if (entry.value <= 0) return;
+        if (int* amount = rewards.amount(entry.type); amount && (entry.type == 5 || entry.type == 2 || entry.type == 0 || entry.type == 3))
+            *amount = int(std::min<long long>((long long)*amount + entry.value, INT_MAX));
+        defence().rewardList.push_back(entry);
+    });
+
+    Array* items = section.getArray("rewardArray");
+    if (!items || !items->count()) return;
+    Array* wrapped = Array::create();
+    eachDictionary(items, [&](Dictionary& item) {
+        int count = item.getInt("count") - ToolController::getInstance()->getToolInfoById(item.getInt("itemId")).getCNT();
+        defence().itemRewardList.push_back({item.getString("use"), item.getString("itemId"), item.getString("para1"),
+                                            item.getString("para2"), item.getString("uuid"), count});
+        Dictionary* reward = Dictionary::create();
+        reward->set("type", "7");
+        reward->setObject(&item, "value");
+        wrapped->addObject(reward);
+    });
+    rewards.retReward(wrapped, false, false);
+}
+
 CommandBase* QHTDGameController::enterCity() {
     auto* request = new Request("towerdefense.inPage");
     request->answered = [](const Dictionary& reply) {
         readHealth(reply);
-        Array* prize = reply.getArray("prize");
-        if (!prize || !prize->count()) return;
-        defence().itemRewardList.clear();
-        defence().rewardList.clear();
-        for (const Reward& reward : rewardsOf(prize)) {
-            if (reward.type == Reward::kGoods)
-                defence().itemRewardList.push_back({.itemId = std::to_string(reward.id), .count = int(reward.count)});
-            else defence().rewardList.push_back({reward.type, int(reward.count)});
-        }
-        RewardController::getInstance()->retReward(prize, false, false);
+        const Dictionary* prize = reply.getDictionary("towerdefense");
+        if (!prize) return;
+        takeRewards(*prize);
+        if (defence().rewardList.empty() && defence().itemRewardList.empty()) return;
         postNotification("city_resources_update");
         postNotification(defenceNotices::kPrize);
     };

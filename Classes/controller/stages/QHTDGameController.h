@@ -31,6 +31,7 @@ public:
     void tellKill(int zombie, const std::string& hero, Vec2 at);
     void tellArrival(int zombie);
     CommandBase* enterCity();  // a prize may wait
+    static void takeRewards(const Dictionary& section);
     static void onRefreshMonster(Dictionary* params);
 
 private:

@@ -183,6 +183,21 @@ TurretCard TDGameController::cardOf(const std::string& hero, int level, int qual
     return makeCard(hero, level, quality, star, treesGive);
 }
 
+TowerSkills TDGameController::skills() {
+    constexpr const char* ids[] = {"695912", "695913", "695914"};
+    TowerSkills skills;
+    for (size_t i = 0; i < skills.size(); ++i) {
+        const auto of = [id = ids[i]](const char* what) { return toInt(CCCommonUtils::getPropById(id, what)); };
+        skills[i] = {.area = TowerSkill::Area(of("skill_areaType")),
+                     .effect = TowerSkill::Effect(of("effect")),
+                     .id = toInt(ids[i]),
+                     .cost = of("skillCost"),
+                     .cools = of("skill_cd") / 1000.,
+                     .lasts = of("lasts") / 1000.};
+    }
+    return skills;
+}
+
 std::vector<TurretCard> TDGameController::cards() const {
     std::vector<TurretCard> cards;
     for (const std::string& id : heroes().getHaveHeroIdlist())

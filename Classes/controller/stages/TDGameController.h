@@ -49,6 +49,7 @@ public:
     static TurretCard cardOf(const std::string& hero, int level, int quality, int star);
     // What both trees of the last line add to one of a turret's values (101 to 108, 120, 130, 140): per cent, but for the Charge.
     static double treesGive(int value);
+    static TowerSkills skills();  // what the player himself can do in every battle
     double extraCharge() const { return treesGive(130); }
     double fasterSkills() const { return treesGive(140); }
     CommandBase* enter(int stage);  // these aren't sent yet

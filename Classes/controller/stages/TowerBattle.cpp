@@ -76,7 +76,7 @@ static Vec2 beside(int soldier) { return soldier == 0 ? Vec2(-12, 8) : Vec2(12, 
 
 bool TowerBattle::build(int place, const TurretCard& card) {
     if (isOver() || place < 0 || place >= int(m_turrets.size()) || m_turrets[place].level > 0 ||
-        (m_damage == 1 && turretCount() >= kMostTurrets) || m_charge < kPrices[0])
+        (!m_isInCity && turretCount() >= kMostTurrets) || m_charge < kPrices[0])
         return false;
     m_charge -= kPrices[0];
     Turret& turret = m_turrets[place] = {.card = card, .level = 1, .nextBlow = time()};
@@ -212,7 +212,7 @@ void TowerBattle::hurt(Zombie& zombie, double damage) {
 
 void TowerBattle::defendCity(int health, const std::set<int>& gone) {
     m_health = health;
-    m_damage = kDamageInCity;
+    m_isInCity = true;
     m_gone = gone;
     for (int number = 0; m_wave < waves(); ++m_wave) {
         int left = 0;
@@ -365,7 +365,7 @@ void TowerBattle::walk() {
         if (next != zombie.at) zombie.heading = next - zombie.at;
         zombie.at = next;
         if (zombie.walked < m_lengths[zombie.road]) continue;
-        m_health -= damageOf(zombie.kind) * m_damage;
+        m_health -= damageOf(zombie.kind) * (m_isInCity ? kDamageInCity : 1);
         zombie.health = 0;
         m_events.push_back({Event::kArrived, 0, zombie.id, zombie.at});
     }

@@ -26,18 +26,13 @@ const ZombieKind& zombieKind(int kind);
 
 // What the player himself can do, for Charge.
 struct TowerSkill {
-    enum Area { kPoint = 2, kAllTurrets = 4, kAllZombies = 5 } area;  // the first is aimed
-    enum Effect { kSlow, kSoldiers, kHurry } effect;
-    int id, cost;
-    double cools, lasts;  // seconds
-    bool isAimed() const { return area == kPoint; }
+    enum Area { kPoint = 2, kAllTurrets = 4, kAllZombies = 5 } area = kPoint;  // all but the last two are aimed
+    enum Effect { kSlow, kSoldiers, kHurry } effect = kSlow;
+    int id = 0, cost = 0;
+    double cools = 0, lasts = 0;  // seconds
+    bool isAimed() const { return area != kAllTurrets && area != kAllZombies; }
 };
 using TowerSkills = std::array<TowerSkill, 3>;
-constexpr TowerSkills towerSkills{{
-    {TowerSkill::kPoint, TowerSkill::kSlow, 695912, 50, 20, 10},
-    {TowerSkill::kPoint, TowerSkill::kSoldiers, 695913, 80, 30, 15},
-    {TowerSkill::kAllTurrets, TowerSkill::kHurry, 695914, 100, 45, 8},
-}};
 
 class TowerBattle {
 public:
@@ -47,7 +42,7 @@ public:
 
     TowerBattle(const StageConfig& stage, TowerMap map, unsigned seed = 1, double extraCharge = 0,
                 double coolsFaster = 0,  // per cent
-                const TowerSkills& skills = towerSkills);
+                const TowerSkills& skills = {});
 
     // The city's defence: no Charge, and as many turrets as there are buildings for them. It goes on in the first wave of which somebody
     // hasn't `gone`, by the zombies' numbers.
@@ -62,6 +57,7 @@ public:
     // They begin the battle cooling down. `soldiers`: whom those who are called have learned from.
     bool cast(int skill, Vec2 at, const TurretCard& soldiers);
     double coolingLeft(int skill) const { return std::max(0., m_readyAt[skill] - time()); }
+    const TowerSkills& skills() const { return m_skills; }
     double coolsIn(int skill) const { return m_skills[skill].cools / (1 + m_coolsFaster / 100); }
     void playByItself(const std::vector<TurretCard>& cards);  // builds or upgrades one, if it can
 
@@ -149,15 +145,14 @@ private:
     long m_steps = 0;
     double m_charge, m_coolsFaster;
     int m_health = kFullHealth, m_wave = 0, m_lastId = 0;
-    int m_damage = 1;   // what an arrival costs, times this
     int m_acting = -1;  // the turret whose turn it is
     std::set<int> m_gone;
-    bool m_isWon = false;
+    bool m_isWon = false, m_isInCity = false;
     std::vector<Newcomer> m_newcomers;
     std::vector<Zombie> m_zombies;
     std::vector<Turret> m_turrets;
     std::vector<Event> m_events;
-    std::array<double, std::size(towerSkills)> m_readyAt{};
+    std::array<double, std::tuple_size_v<TowerSkills>> m_readyAt{};
     std::vector<Field> m_fields;
     Turret m_called;
     double m_calledUntil = 0, m_hurryUntil = 0, m_allSlowUntil = 0;

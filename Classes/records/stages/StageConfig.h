@@ -8,6 +8,7 @@ constexpr int kChaptersOfDifficulty = 1000;  // chapter 1003: the third of the h
 constexpr int kStagesOfChapter = 100;
 constexpr int kMostSweeps = 10;
 constexpr int kFirstZoneChapter = 101, kLastZoneChapter = 199;  // their stages free the city's districts
+constexpr int kFirstZonesEnd = 10002;                           // the districts up to this one belong to a newcomer's first days
 constexpr int kGuideStage = 10101, kDemoStage = 20001;          // the first district; a battle that counts for nothing, with heroes on loan
 
 inline bool isZoneChapter(int chapter) { return chapter >= kFirstZoneChapter && chapter <= kLastZoneChapter; }

@@ -14,7 +14,7 @@ public:
 
     void startGame();  // the battle that the records tell of, where it had stopped
     void stopGame();
-    void setQHTDPause(bool paused) { m_isPaused = paused; }  // the tutorial's
+    void setQHTDPause(bool paused) { m_isPaused = paused; }
     bool isRunning() const { return m_battle != nullptr; }
     const TowerBattle* battle() const { return m_battle.get(); }
     Vec2 getNewZombiePos() const;               // of the last one that came; (0, 0): none is there

@@ -31,8 +31,8 @@ bool TDDozizedoScene::init(const StageConfig& stage) {
     CCLoadSprite::autoDoResourceByCommonIndex(36, this);
     m_stage = stage;
     m_cards = stages().cardsFor(stage);
-    m_battle =
-        std::make_unique<TowerBattle>(stage, stages().mapOf(stage), randomSource()(), stages().extraCharge(), stages().fasterSkills());
+    m_battle = std::make_unique<TowerBattle>(stage, stages().mapOf(stage), randomSource()(), stages().extraCharge(),
+                                             stages().fasterSkills(), stages().skills());
     if (battle().map().roads.empty() || stage.waves.empty()) return false;
 
     setContentSize(window());

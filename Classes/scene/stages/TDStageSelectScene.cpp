@@ -305,12 +305,19 @@ void TDStageSelectScene::exitFight() {
         [this] {
             m_battle->removeFromParent();
             m_battle = nullptr;
-            const int last = stages().lastStage;
-            if (last / kStagesOfChapter == m_chapter)
-                setScenePosByStage(std::min(last % kStagesOfChapter + 1, stages().stageToPlay(m_chapter)));
+            const int last = stages().lastStage, stage = last % kStagesOfChapter;
+            const bool isNewest = stage + 1 >= stages().stageToPlay(m_chapter);
+            if (last / kStagesOfChapter == m_chapter && stages().victoryIn(last)) setScenePosByStage(isNewest ? stage + 1 : stage);
             SoundController::sharedSound()->playBGMusic("m_city");
         },
         [this] { m_isCovered = false; });
+}
+
+// Not behind the clouds, which nobody can leave through.
+void TDStageSelectScene::pauseBattle() {
+    if (!m_battle || m_isCovered || m_battle->battle().isOver()) return;
+    m_battle->pause(true);
+    openStagePause();
 }
 
 void TDStageSelectScene::fight(int stage) {
@@ -324,7 +331,6 @@ void TDStageSelectScene::fight(int stage) {
 // --- the ways here
 
 bool TDStageSelectScene::open() {
-    constexpr int kFirstZonesEnd = 10002;
     if (buildings().currentZoneOrder <= kFirstZonesEnd) return toast("190969"), false;
     if (!data().tdSwitch) return toast("E100008"), false;
     closeAllWindows();

@@ -29,6 +29,7 @@ public:
     void initGame(const StageConfig& stage);
     TDDozizedoScene* battle() const { return m_battle; }  // null: there is none
     void exitFight();
+    void pauseBattle();                           // and asks whether to leave
     Node* getGuideNode(const std::string& name);  // for the tutorial: a stage's number, or "leader"; null: it isn't there
     static void closeSelf();                      // back to the city
 

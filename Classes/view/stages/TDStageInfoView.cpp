@@ -2,8 +2,10 @@
 #include "controller/heroes/QJHeroController.h"
 #include "controller/stages/TowerBattle.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/shorthands.h"
 #include "engine/scene/actions.h"
 #include "scene/stages/TDDozizedoScene.h"
+#include "scene/stages/TDStageSelectScene.h"
 #include "stages.h"
 
 void TDStageInfoCell::setData(const TurretCard& card) {
@@ -135,18 +137,22 @@ void TDStageInfoView::refreshSkills() {
     for (int skill = 0; skill < int(m_covers.size()); ++skill) {
         const double cools = battle.coolsIn(skill);
         m_covers[skill]->setPercentage(cools > 0 ? float(100 * battle.coolingLeft(skill) / cools) : 0);
-        costs[skill]->setString(std::to_string(towerSkills[skill].cost));
-        costs[skill]->setColor(battle.charge() < towerSkills[skill].cost ? palette::red : palette::bone);
+        const int cost = battle.skills()[skill].cost;
+        costs[skill]->setString(std::to_string(cost));
+        costs[skill]->setColor(battle.charge() < cost ? palette::red : palette::bone);
     }
 }
 
 void TDStageInfoView::onSkillBtn(int skill) {
     const TowerBattle& battle = m_scene->battle();
     if (battle.isOver()) return;
-    if (battle.coolingLeft(skill) > 0) return showHintNode(lang("190983"));
-    if (battle.charge() < towerSkills[skill].cost) return showHintNode(lang("190982"));
-    showHintNode(lang(fmt::format("stage_skill_{}", towerSkills[skill].id)));
-    if (towerSkills[skill].isAimed()) arm(m_armed == skill ? -1 : skill);
+    const TowerSkill& kind = battle.skills()[skill];
+    showHintNode(lang(fmt::format("stage_skill_{}", kind.id)));  // there is time to read while it cools down
+    const char* refusal = battle.coolingLeft(skill) > 0 ? "190983" : battle.charge() < kind.cost ? "190982" : nullptr;
+    if (refusal)
+        return CCCommonUtils::flyTextOnParent(lang(refusal), this, {window().width / 2, window().height * 0.8f}, palette::bone,
+                                              "fly_hint_bg1.png");
+    if (kind.isAimed()) arm(m_armed == skill ? -1 : skill);
     else m_scene->cast(skill, {});
 }
 
@@ -181,9 +187,7 @@ void TDStageInfoView::mark(ControlButton* button, bool on) {
 }
 
 void TDStageInfoView::onPauseClick() {
-    if (m_scene->battle().isOver()) return;
-    m_scene->pause(true);
-    openStagePause();
+    if (TDStageSelectScene* map = TDStageSelectScene::getInstance()) map->pauseBattle();
 }
 
 void TDStageInfoView::onChangePlaySpeed() {

@@ -1,4 +1,5 @@
 // Ends a battle or a sweep: stars and gains, or how to do better.
+#include "Ext/GUI/ParticleController.h"
 #include "engine/base/random.h"
 #include "Ext/shorthands.h"
 #include "engine/scene/actions.h"
@@ -57,6 +58,7 @@ private:
         light->runAction(RepeatForever::create(RotateBy::create(2, 720)));
         light->setOpacity(120);
         m_aniNode->addChild(light);
+        if (Node* confetti = ParticleController::createParticle("shengli1")) m_aniNode->addChild(confetti);
         for (int i = 1; i <= 3; ++i) {
             Sprite* star = CCLoadSprite::createSprite(i <= m_stars ? "xuanguan_30.png" : "xuanguan_32.png");
             star->setScale(90 / star->getContentSize().width);
@@ -64,7 +66,10 @@ private:
             m_aniNode->addChild(star);
         }
     }
-    void showRewards() { m_rewards.show(stages().lastRewards); }
+    void showRewards() {
+        m_rewards.show(stages().lastRewards);
+        growInTurn(m_rewards);
+    }
 
     void onGo() { closeSelf(); }
     void onGoToHeroInfo() {

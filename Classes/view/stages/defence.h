@@ -13,4 +13,5 @@ PopupBaseView* openAlarmTip(std::function<void()> then);    // what the alarm's 
 PopupBaseView* openCityHealth();
 
 bool isDefenceRunning();
-bool showNewestZombie();  // false: there is none
+void pauseDefence(bool paused);  // by a window that one reads at leisure, as it comes and as it goes
+bool showNewestZombie();         // false: there is none

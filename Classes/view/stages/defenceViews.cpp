@@ -12,6 +12,7 @@
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
 #include "scene/cropscene/DozizedoScene.h"
+#include "stageWindows.h"
 #include "stages.h"
 #include "view/heroes/heroes.h"
 
@@ -78,11 +79,7 @@ public:
         for (const QHTDBattleRewardData& item : stageState().towerDefenseInfo.itemRewardList)
             rewards.push_back(Reward::item(toInt(item.itemId), item.count));
         m_list.show(rewards);
-        for (int row = 0; row < m_list.count(); ++row)
-            if (Node* cell = m_list.cellAt(row)) {
-                cell->setScale(0);
-                cell->runAction(Sequence::create(DelayTime::create(0.3f * float(row) + 0.1f), ScaleTo::create(0.3f, 1)));
-            }
+        growInTurn(m_list);
     }
 
 private:

@@ -22,8 +22,7 @@
 static void goBack() {
     TDStageSelectScene* map = TDStageSelectScene::getInstance();
     if (!map || !map->battle()) return TDStageSelectScene::closeSelf();
-    map->battle()->pause(true);
-    openStagePause();
+    map->pauseBattle();
 }
 
 // The way to the map among the HUD's icons.
@@ -114,6 +113,12 @@ constexpr WindowRow defenceWindows[] = {
 
 bool isDefenceRunning() { return DozizedoScene::shown() && DozizedoScene::shown()->part<CityDefence>().isRunning(); }
 
+void pauseDefence(bool paused) {
+    static int windows = 0;
+    windows += paused ? 1 : -1;
+    if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityDefence>().setQHTDPause(windows > 0);
+}
+
 bool showNewestZombie() {
     const Vec2 at = DozizedoScene::shown() ? DozizedoScene::shown()->part<CityDefence>().getNewZombiePos() : Vec2();
     if (at == Vec2()) return false;
@@ -127,9 +132,7 @@ void registerStages() {
     features::add(stageWindows);
     gameHooks().pauseTowerDefense = [] {  // back from the background
         TDStageSelectScene* map = TDStageSelectScene::getInstance();
-        if (!map || !map->battle() || map->battle()->battle().isOver() || PopupViewController::getInstance()->getCurrentPopupView()) return;
-        map->battle()->pause(true);
-        openStagePause();
+        if (map && !PopupViewController::getInstance()->getCurrentPopupView()) map->pauseBattle();
     };
     gameHooks().showStageResult = showMissedResult;
     gameHooks().isBattlePlaying = [] {

@@ -2,6 +2,7 @@
 #include "StoreBagView.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/city/cityShorthands.h"
+#include "view/stages/defence.h"
 
 class StoreMallCell : public LayoutCell<StoreMallCell> {
 public:
@@ -82,6 +83,14 @@ public:
             if (m_bag->getParent()) m_tabs.select(int(StoreTab::mall));
         });
         return true;
+    }
+    void onEnter() override {
+        PopupBaseView::onEnter();
+        pauseDefence(true);
+    }
+    void onExit() override {
+        pauseDefence(false);
+        PopupBaseView::onExit();
     }
     HudMode hudMode() const override { return HudMode::store; }
     void onShown() override { setTitleName(lang("102160")); }

@@ -45,7 +45,7 @@
 using namespace specialIds;
 using namespace CCCommonUtils;
 
-constexpr int kMerchantLevel = 6, kFirstZonesEnd = 10002;
+constexpr int kMerchantLevel = 6;
 constexpr char kShipCard[] = "9006", kNewSevenDays[] = "new_sevenday_gift_switch2";
 
 static void sound(const char* name) { SoundController::sharedSound()->playEffects(name); }
