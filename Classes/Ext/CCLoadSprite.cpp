@@ -149,21 +149,27 @@ static SpriteFrame* wholePicture(const std::string& name) {
     return texture ? SpriteFrame::createWithTexture(texture, {{}, texture->getContentSize()}) : nullptr;
 }
 
+static void tellMissing(const std::string& name) {
+    static std::set<std::string> told;
+    if (!name.empty() && told.insert(name).second) logWarn("no picture {}", name);
+}
+
 SpriteFrame* CCLoadSprite::loadResource(const std::string& name, int type) {
     if (SpriteFrame* frame = getSF(name)) return frame;
     if (dynamicLoadResource(name))
         if (SpriteFrame* frame = getSF(name)) return frame;
     if (SpriteFrame* frame = wholePicture(name)) return frame;
-    static std::set<std::string> told;
-    if (!name.empty() && told.insert(name).second) logWarn("no picture {}", name);
+    tellMissing(name);
     if (type != kSpriteDefault)
         if (SpriteFrame* frame = getSF(getDefaultSpName(type))) return frame;
     return getWhiteSpriteFrame();
 }
 
 Sprite* CCLoadSprite::createSprite(const std::string& name, bool useFlagDefault, int) {
-    bool found = getSF(name) || (dynamicLoadResource(name) && getSF(name));
-    return createSprite(!found && useFlagDefault ? "no_iconFlag.png" : name);
+    const bool found = !useFlagDefault || getSF(name) || (dynamicLoadResource(name) && getSF(name)) ||
+                       (!name.empty() && FileUtils::getInstance().isFileExist(name));
+    if (!found) tellMissing(name);
+    return createSprite(found ? name : "no_iconFlag.png");
 }
 
 Sprite* CCLoadSprite::createSpriteWithDefault(const std::string& name, const std::string& defaultName) {

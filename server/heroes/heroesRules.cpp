@@ -72,14 +72,18 @@ static Dictionary* evolve(Call& call, int id) {
     return merged(replyFor(call, id), wireOf("costItemArray", countsOf(call.player, price)));
 }
 
+static Dictionary* heroInPlay(Player& lord) {
+    for (Dictionary* hero : rows(lord.list("userHero")))
+        if (hero->getInt("isPlayed") == 1) return hero;
+    return heroOf(lord, kLordHero);
+}
+
 // Who is in play brings his own trees along: the lord's levels go back to the hero who was there before, and the new one's take their
 // place.
 static Dictionary* play(Call& call, int id) {
     Player& lord = call.player;
     if (!heroOf(lord, id)) return refusal(kOddRequest);
-    Dictionary* before = heroOf(lord, kLordHero);
-    for (Dictionary* hero : rows(lord.list("userHero")))
-        if (hero->getInt("isPlayed") == 1) before = hero;
+    Dictionary* before = heroInPlay(lord);
     if (Dictionary* next = heroOf(lord, id); next != before) {
         Dictionary* trees = next->getDictionary("_trees");
         before->setObject(changeLordTrees(lord, trees ? *trees : *Dictionary::create()), "_trees");
@@ -103,7 +107,9 @@ static Dictionary* saveTree(Call& call, int id) {
     const Dictionary* wanted = call.params.getDictionary("skill");
     if (!hero || !wanted || !std::ranges::count(std::array{"50000", "50001", "50002"}, tree)) return refusal(kOddRequest);
     if (hero->getInt("heroState") > kHeroMarches) return refusal(kHeroAway);
-    if (!hero->has("_trees")) hero->setObject(Dictionary::create(), "_trees");
+    const bool isInPlay = hero == heroInPlay(call.player);
+    if (isInPlay) hero->setObject(changeLordTrees(call.player, *Dictionary::create()), "_trees");  // they stand in the lord's place
+    else if (!hero->has("_trees")) hero->setObject(Dictionary::create(), "_trees");
     Dictionary& trees = *hero->getDictionary("_trees");
     int points = pointsOf(*hero);
     for (const std::string& other : trees.allKeys())
@@ -112,13 +118,17 @@ static Dictionary* saveTree(Call& call, int id) {
     const Dictionary* before = trees.getDictionary(tree);
     if (const char* why = whyNotTree(tree, before ? *before : *Dictionary::create(), *wanted, points)) return refusal(why);
     trees.setObject(copyOf(*wanted), tree);
+    if (isInPlay) changeLordTrees(call.player, trees);
     heroChanged(call.player, *hero);
     return replyFor(call, id);
 }
 
 static Dictionary* resetTree(Call& call, int id) {
     Dictionary* hero = heroOf(call.player, id);
-    if (!hero || !hero->has("_trees")) return refusal("skill_nothing_learned");
+    if (hero && hero == heroInPlay(call.player)) hero->setObject(changeLordTrees(call.player, *Dictionary::create()), "_trees");
+    const Dictionary* trees = hero ? hero->getDictionary("_trees") : nullptr;
+    if (!trees || std::ranges::all_of(trees->allKeys(), [&](auto& tree) { return trees->getDictionary(tree)->count() == 0; }))
+        return refusal("skill_nothing_learned");
     if (const char* why = payReset(call.player, call.params)) return refusal(why);
     hero->removeObjectForKey("_trees");
     heroChanged(call.player, *hero);
@@ -225,8 +235,15 @@ static void makeHero(Player& lord, int id, int level, int quality, int star) {
     refreshHero(lord, *hero);
 }
 
-// Six from level 10 on: one for each improvement, one on the wall, one with a skill to use; from 25 on one at the top. Only he is so far
-// that his bonus for the city counts.
+// Of the quality that it takes.
+static void makeHero(Player& lord, int id, int level) {
+    int quality = 0;
+    while (quality < kTopQuality && configOfHero(id).levelCap(quality) < level) ++quality;
+    makeHero(lord, id, level, quality, 0);
+}
+
+// Six from level 10 on: one for each improvement, one on the wall who is a match for the zombies there, one with a skill to use; from 25 on
+// one at the top. Only he is so far that his bonus for the city counts.
 static void giveSampleHeroes(Player& lord, int level, double) {
     if (level < 10) return;
     constexpr int kToPromote = 240030, kToEvolve = 240031, kToLevel = 240033, kOnWall = 240034, kWithSkill = 240035, kAtTop = 240049,
@@ -234,7 +251,7 @@ static void giveSampleHeroes(Player& lord, int level, double) {
     makeHero(lord, kToPromote, 5, 0, 0);
     makeHero(lord, kToEvolve, 8, 1, 0);
     makeHero(lord, kToLevel, 3, 0, 0);
-    makeHero(lord, kOnWall, 8, 1, 0);
+    makeHero(lord, kOnWall, level);
     makeHero(lord, kWithSkill, 11, 2, 0);
     makeHero(lord, kAtTop, level >= 25 ? 50 : 4, level >= 25 ? kTopQuality : 0, level >= 25 ? kTopStar : 0);
     for (const HeroCost& part : configOfHero(kToPromote).promotion(0)->parts) addItem(lord, part.item, part.count);

@@ -7,6 +7,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
 #include "engine/base/convert.h"
+#include "engine/base/find.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/lord/GeneralState.h"
@@ -33,13 +34,25 @@ HeroCommand* HeroCommand::recruit(const std::string& heroId, const std::string& 
     return command;
 }
 
+// In the hero's record, and while he is in play also in the lord's place.
+static void keepLevel(const std::string& heroId, const std::string& ability, const std::string& skillId, int level) {
+    HeroInfo* hero = heroes().getHeroInfoById(heroKey(data().playerInfo->uid, heroId));
+    if (!hero) return;
+    if (auto* tree = findIn(hero->abilityTrees, ability))
+        if (GeneralSkillInfo* skill = objectIn(*tree, skillId)) skill->level = level;
+    GeneralInfo* lord = hero->isPlayed ? lordGeneral() : nullptr;
+    if (GeneralSkillInfo* skill = lord ? lord->getSkill(ability, skillId) : nullptr) skill->level = level;
+    GeneralManager::getInstance()->resetGeneralSkillEffectValue();
+}
+
 HeroCommand* HeroCommand::saveTree(const std::string& heroId, const std::string& ability, Dictionary* points, const std::string& changed,
-                                   int number) {
+                                   int before) {
     auto* command = autoreleased(new HeroCommand(kSaveTree, heroId));
     command->putParam("abilityId", command->m_ability = ability);
     command->putParam("skill", points);
     command->m_changed = changed;
-    command->m_number = number;
+    command->m_before = before;
+    keepLevel(heroId, ability, changed, points->getInt(changed));
     return command;
 }
 
@@ -174,7 +187,8 @@ void HeroCommand::onReply(const Dictionary& params) {
 
 void HeroCommand::undo() {
     if (m_type == kSaveTree) {
-        postNotification("fail_skill_save_for_multihero", String::create(fmt::format("{}|{}|{}", m_ability, m_changed, m_number)));
+        keepLevel(m_heroId, m_ability, m_changed, m_before);
+        postNotification("fail_skill_save_for_multihero", String::create(fmt::format("{}|{}|{}", m_ability, m_changed, m_before)));
         postNotification("saveSkillFAIL", String::create(m_changed));
     }
     postNotification(heroNotices::kTips);

@@ -27,9 +27,9 @@ public:
 
     static HeroCommand* useSkill(const std::string& heroId, const std::string& skillId);
     static HeroCommand* recruit(const std::string& heroId, const std::string& shard);
-    // `changed`: the skill and its new points, for the windows that wait for it.
+    // `changed`: the skill that has a new level in `points`; a refusal brings back the one `before`.
     static HeroCommand* saveTree(const std::string& heroId, const std::string& ability, Dictionary* points, const std::string& changed,
-                                 int number);
+                                 int before);
     static HeroCommand* resetTree(const std::string& heroId, const std::string& itemUuid);
 
     void onReply(const Dictionary& params) override;
@@ -38,7 +38,7 @@ public:
 private:
     Type m_type;
     std::string m_heroId, m_skill, m_changed, m_ability, m_itemUuid;
-    int m_number = 0;
+    int m_before = 0;
 };
 
 class ChangeHeroName : public CommandBase {  // of a prisoner

@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/core/RewardController.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
@@ -179,10 +180,18 @@ UserBankCommand::UserBankCommand(int method, const std::string& gUid, int resour
     putParam("resourceType", resourceType);
     putParam("investVal", investVal);
 }
+// The stake goes, the gains come; a server that tells new totals is believed.
 void UserBankCommand::onReply(const Dictionary& params) {
     keepSkillCooldown(params);
+    const bool stakes = getData()->getInt("method") == 1;
+    const int type = params.getInt("resourceType");
+    int* held = RewardController::getInstance()->amount(type);
+    constexpr const char* totals[] = {"wood", "stone", "iron", "food", "silver", "gold"};
+    if (held && type >= 0 && type < int(std::size(totals)) && !params.has(totals[type]))
+        *held = std::max(0, stakes ? *held - params.getInt("investVal") : *held + params.getInt("gainsVal"));
     data().resourceInfo.setResourceData(&params);
     FunBuildController::setGold(params, "gold");
+    postNotification("city_resources_update");
 }
 
 // Its errors are texts, not keys.

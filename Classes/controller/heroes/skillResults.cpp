@@ -44,23 +44,27 @@ static void takeArmy(const std::string&, const Dictionary& reply) {
     ::postTroopsChanged();
 }
 
-static void takeHelp(const std::string&, const Dictionary& reply) {
+// Soldiers or wounded; what they bring is told.
+static bool takeHelp(const Dictionary& reply) {
     if (const Dictionary* gain = reply.getDictionary("itemEffectObj")) {
         data().resourceInfo.setResourceData(gain);
         FunBuildController::setGold(*gain, "gold");
         const auto army = troopState().armyMap.find(gain->getString("armyid"));
-        if (army == troopState().armyMap.end() || gain->getInt("armytotal") <= 0) return;
-        army->second.free = gain->getInt("armytotal");
+        const int came = gain->getInt("armynum"), total = gain->getInt("armytotal");
+        if (army == troopState().armyMap.end() || came <= 0 || total <= 0) return false;
+        army->second.free = total;
+        FunBuildController::getInstance()->troopCounts[gain->getInt("building")] = came;
         ::postTroopsChanged();
-        CCCommonUtils::flyHint(CCCommonUtils::getIcon(army->first), lang("103673"),
-                               lang("103674", CCCommonUtils::getNameById(army->first)));
-        return;
+        showSoldiersCame(army->first, came);
+        return true;
     }
     const Dictionary* cure = reply.getDictionary("cureEffectObj");
-    if (!cure) return;
+    if (!cure) return false;
     eachDictionary(cure->getArray("hospital"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshTreat(entry); });
     takeArmy("", *cure);
-    if (cure->getInt("cure") > 0) CCCommonUtils::flyHint("hospital_icon.png", lang("103677"), lang("131999", cure->getInt("cure")));
+    const int healed = cure->getInt("cure");
+    if (healed > 0) CCCommonUtils::flyHint("hospital_icon.png", lang("103677"), lang("131999", healed));
+    return healed > 0;
 }
 
 struct SkillResultRow {
@@ -73,12 +77,14 @@ constexpr SkillResultRow results[] = {
     {15, buildTraps},
     {16, takeStamina},
     {21, takeStamina},
-    {34, takeHelp},
     {37, takeArmy},
 };
 
-void applySkillResult(const std::string& skill, const Dictionary& reply) {
+bool applySkillResult(const std::string& skill, const Dictionary& reply) {
+    constexpr int kStamina = 16, kHelp = 34;
     const int type = toInt(CCCommonUtils::getPropById(skill, "type"));
+    if (type == kHelp) return takeHelp(reply);
     if (const auto row = std::ranges::find(results, type, &SkillResultRow::type); row != std::end(results)) row->apply(skill, reply);
-    else if (type >= 21 && type <= 33 && reply.has("itemId")) ToolController::getInstance()->retUseTool(reply, false);
+    if ((type == kStamina || (type >= 21 && type <= 33)) && reply.has("itemId")) ToolController::getInstance()->retUseTool(reply, false);
+    return false;
 }

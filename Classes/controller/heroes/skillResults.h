@@ -4,4 +4,4 @@
 
 class Dictionary;
 
-void applySkillResult(const std::string& skill, const Dictionary& reply);
+bool applySkillResult(const std::string& skill, const Dictionary& reply);  // true: the player has been told what it brought

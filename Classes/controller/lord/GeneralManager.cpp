@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
+#include "commands/heroes/HeroCommands.h"
 #include "commands/lord/GeneralCommands.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
@@ -160,15 +161,9 @@ void GeneralManager::saveSkillFail(const std::string& abilityId, const std::stri
     resetGeneralSkillEffectValue();
 }
 
-CommandBase* GeneralManager::saveSkillForMultiHero(const std::string& abilityId, const std::string& skillId, const GeneralInfo& hero) {
-    auto* request = new Request("user.hero");
-    return request->with("type", "20")
-        ->with("heroId", hero.uuid)
-        ->with("abilityId", abilityId)
-        ->with("skillId", skillId)
-        ->with("skill", levelsOf(hero, abilityId))
-        ->withSpinner()
-        ->withHint();
+CommandBase* GeneralManager::saveSkillForMultiHero(const std::string& abilityId, const std::string& skillId, const GeneralInfo& hero,
+                                                   int before) {
+    return HeroCommand::saveTree(hero.uuid, abilityId, levelsOf(hero, abilityId), skillId, before)->withSpinner()->withHint();
 }
 
 void GeneralManager::TowerTalentStudy(const std::string& abilityId, const std::string& skillId) {

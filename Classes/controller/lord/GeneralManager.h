@@ -33,7 +33,7 @@ public:
     void saveSkill(const std::string& abilityId, const std::string& skillId);  // the whole tree, for this skill's new level
     void saveSkillFail(const std::string& abilityId, const std::string& skillId);
     // Not sent yet.
-    class CommandBase* saveSkillForMultiHero(const std::string& abilityId, const std::string& skillId, const GeneralInfo& hero);
+    class CommandBase* saveSkillForMultiHero(const std::string& abilityId, const std::string& skillId, const GeneralInfo& hero, int before);
     void TowerTalentStudy(const std::string& abilityId, const std::string& skillId);
     static Dictionary* levelsOf(const GeneralInfo& general, const std::string& abilityId);  // of the learned skills
 

@@ -51,7 +51,7 @@ void HeroInfo::update(const Dictionary& dict) {
     postNotification(kHeroChanged);
 }
 
-// Worn equipment is filled by its own controller.
+// No slot is filled: only the lord wears equipment.
 void HeroInfo::fill(const Dictionary& dict) {
     fillRecord(*this, heroFields, dict);
     heroState = HeroStateType(dict.getInt("heroState"));

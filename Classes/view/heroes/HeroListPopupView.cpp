@@ -28,7 +28,8 @@ public:
         const HeroConfig& config = heroConfig(heroId);
         const int tier = hero ? hero->getRealQuality().tier : 0;
         const auto gray = [&](Sprite* sprite) { CCCommonUtils::setSpriteGray(sprite, !hero); };
-        gray(icon(m_iconNode, fmt::format("new{}.png", config.pic), 106));
+        const std::string picture = fmt::format("new{}.png", config.pic);
+        gray(icon(m_iconNode, CCLoadSprite::getSF(picture) ? picture : "dafaultHeroIcon.png", 106));
         gray(icon(m_towerTypeNode, fmt::format("td_tower_{}.png", jobOf(config)), 42));
         CCLoadSprite::setTexture(m_iconBg, QJHeroController::getHeroQuality(tier, QJHeroController::Frame::tall));
         m_nameLabel->setString(lang(config.name));
@@ -109,6 +110,7 @@ public:
         setTitleName(lang("200618"));
         refresh();
     }
+    bool onBackKey() override { return tellGuide("TDJ_back"), false; }
     Node* getGuideNode(const std::string& heroId) override {
         const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList();
         return m_infoList->findByName("hero" + (heroId == "first" && !owned.empty() ? owned[0] : heroId));
@@ -131,6 +133,7 @@ private:
     }
     void tapHero(const std::string& id) {
         if (m_isAsking || m_recruiting.isRunning()) return;
+        tellGuide("TDJ_" + id + "_view");
         const QJHeroController::Recruiting type = heroes().getHeroRecruitType(id);
         if (type == QJHeroController::kOwned) openHero(id);
         else if (type == QJHeroController::kNotYet) openSourcesOf(id);

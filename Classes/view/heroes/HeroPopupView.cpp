@@ -3,6 +3,7 @@
 #include "commands/heroes/HeroCommands.h"
 #include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
+#include "controller/platform/ECServiceNative.h"
 #include "heroParts.h"
 #include "records/data.h"
 #include "view/lord/lord.h"
@@ -76,6 +77,8 @@ public:
     static HeroPopupView* create() { return make<HeroPopupView>(); }
     bool init() override {
         if (!ownHero(kLordHero) || !load("HeroView", {common(13), general(100), itemIcons()})) return false;
+        hudRecord().help = true;
+        m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45206"); });
         m_strip.make(m_tableNode, [this](const std::string& id) { select(id); });
         m_heroId = m_strip.ids().front();
         for (const char* notice : {heroNotices::kChanged, heroNotices::kGained}) m_observers.on(notice, [this] { select(m_heroId); });

@@ -55,15 +55,15 @@ public:
     bool init(const Dictionary& state) {
         if (!state.has("popup") || !load("InvestmentPopUpView")) return false;
         closeOutside(m_newClickArea);
-        setData(state);
+        setData(state, State(state.getInt("popup")));
         return true;
     }
 
 private:
     BIND_ALL(m_newClickArea, m_investment_status_des, m_skill_status_des, m_cellListNode, m_useBtn, onUseClick);
 
-    void setData(const Dictionary& state) {
-        m_state = State(state.getInt("popup"));
+    void setData(const Dictionary& state, State now) {
+        m_state = now;
         m_cells.clear();
         m_cellListNode->removeAllChildren();
         m_left.stop();
@@ -137,7 +137,7 @@ private:
         auto* request = autoreleased(
             new UserBankCommand(stakes ? 1 : 2, lordGeneral()->uuid, stakes ? (*chosen)->resource() : 0, stakes ? (*chosen)->amount() : 0));
         request->busy(m_useBtn)
-            ->then(this, [this](const Dictionary& state) { setData(state); })
+            ->then(this, [this, stakes](const Dictionary& state) { setData(state, stakes ? kRuns : kChoose); })
             ->orElse(this, [this] { m_useBtn->setEnabled(true); })
             ->send();
     }

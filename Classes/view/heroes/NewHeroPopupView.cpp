@@ -6,6 +6,7 @@
 #include "heroTabs.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/equipment/equipment.h"
+#include "view/stages/defence.h"
 
 class HeroPropertyView : public HeroPage {
 public:
@@ -102,10 +103,19 @@ public:
         m_tabs.select(hero()->getHeroState() == HERO_CAPTURED ? int(HeroTab::property) : int(tab));
         return true;
     }
+    void onEnter() override {
+        PopupBaseView::onEnter();
+        pauseDefence(true);
+    }
+    void onExit() override {
+        pauseDefence(false);
+        PopupBaseView::onExit();
+    }
     void onShown() override {
         setTitleName(lang("200618"));
         refresh();
     }
+    bool onBackKey() override { return tellGuide("NHV_back"), false; }
 
     Node* getGuideNode(const std::string& name) override {
         if (name == "levelup") return m_upLevelBtn;

@@ -3,8 +3,10 @@
 #include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/platform/ECServiceNative.h"
 #include "heroParts.h"
 #include "records/data.h"
+#include "records/stages/StageState.h"
 
 struct PostBonus {
     buildBuffDate now;
@@ -46,7 +48,9 @@ public:
         m_capacityLab->setString(lang(isWall() ? "200604" : "200603"));
         m_strip.make(m_tabNode, [this](const std::string& id) { choose(id); });
         m_list.make(m_scrollNode, {m_scrollNode->getContentSize().width, 40});
-        m_observers.on("build_change_hero", [this] { choose(""); });
+        hudRecord().help = true;
+        m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45210"); });
+        m_observers.on("build_change_hero", [this] { choose(posted().empty() ? m_heroId : posted()); });
         m_observers.on(heroNotices::kChanged, [this] { choose(m_heroId); });
         return true;
     }
@@ -64,9 +68,16 @@ private:
     bool isWall() const { return m_buildingId / 1000 == 419000; }
     std::string posted() const { return buildings().getHeroIDByBuildId(m_buildingId); }
 
+    std::string firstChoice() const {
+        constexpr const char* kForNewcomers = "240049";
+        if (m_strip.ids().empty()) return "";
+        return stageState().towerDefenseInfo.isNewState ? kForNewcomers : m_strip.ids().front();
+    }
+
     void choose(const std::string& heroId) {
         if (!info()) return;
-        m_heroId = !heroId.empty() ? heroId : !posted().empty() ? posted() : m_strip.ids().empty() ? "" : m_strip.ids().front();
+        m_heroId = !heroId.empty() ? heroId : posted();
+        if (m_heroId.empty()) m_heroId = firstChoice();
         m_strip.show(m_heroId, [this](const std::string& id) {
             return id == posted() ? 1 : buildings().getFunbuildByHeroId(toInt(id)) ? 2 : 0;
         });

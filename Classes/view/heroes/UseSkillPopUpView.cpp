@@ -10,6 +10,7 @@
 #include "records/lord/GeneralState.h"
 #include "records/lord/SkillCDInfo.h"
 #include "records/troops/TroopState.h"
+#include "scene/cropscene/DozizedoScene.h"
 #include "view/lord/lord.h"
 
 PopupBaseView* openInvestment(const Dictionary& state);
@@ -83,6 +84,7 @@ std::vector<std::string> skillsIn(int list) {
     return ids;
 }
 
+// "A march that gathers": one that collects at a tile, whose load the skill fills, as its text says.
 const MarchInfo* gatherer() {
     const MarchInfo* first = nullptr;
     for (auto& [uuid, march] : world().marches)
@@ -105,14 +107,26 @@ std::string conflictOf(const std::string& skill) {
 }
 }
 
+// In the city the soldiers who came march out of their camp.
+static void showRecruits(const Dictionary& reply) {
+    const Dictionary* gain = reply.getDictionary("itemEffectObj");
+    DozizedoScene* city = DozizedoScene::shown();
+    const int camp = gain && gain->getInt("armynum") > 0 ? buildings().getMaxLvBuildByType(gain->getInt("building")) : 0;
+    if (!city || !camp) return;
+    city->setUnMoveScence(false);
+    city->onMoveToBuildAndOpen(camp, kMoveCentre, 0.25f, true);
+    postNotification("MSG_USE_SKILL_RECRUIT_ARMY", Integer::create(camp));
+}
+
+static void takeUse(const std::string& skill, const Dictionary& reply) {
+    if (!applySkillResult(skill, reply)) toast("118001");
+    showRecruits(reply);
+}
+
 bool isSkillReady(const std::string& skill) { return stepOf(skill).isReady() && heroes().checkSkillCanUse(skill); }
 
 CommandBase* lordSkillRequest(const std::string& skill) {
-    return autoreleased(new UseSkillCommand(skill, lordGeneral()->uuid))
-        ->then(holding(skill, [](const std::string& skill, const Dictionary& reply) {
-            applySkillResult(skill, reply);
-            toast("118001");
-        }));
+    return autoreleased(new UseSkillCommand(skill, lordGeneral()->uuid))->then(holding(skill, takeUse));
 }
 
 class UseSkillItemCell : public LayoutCell<UseSkillItemCell> {
@@ -254,9 +268,8 @@ private:
         auto* request = autoreleased(new UseSkillCommand(skill, lordGeneral()->uuid, march ? march->uuid : ""));
         request->then(this, [this] { closeSelf(); });
         request->then(holding(skill, [](const std::string& skill, const Dictionary& reply) {
-            applySkillResult(skill, reply);
             if (skill == kInvest) openInvestment(reply);
-            else toast("118001");
+            else takeUse(skill, reply);
         }));
         return request;
     }

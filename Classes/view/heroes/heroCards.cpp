@@ -117,6 +117,7 @@ public:
         const HeroInfo* own = ownHero(heroId);
         showStars(m_starNode, own ? own->star : 0);
         m_cardSunNum->setString(std::to_string(TowerBattle::kPrices[0]));
+        m_desLabel->setString(lang("stage_kind_about_" + std::to_string(std::clamp(jobOf(hero), 1, 4))));
         ParticleController::burst(m_card, "tdunlockcard", 4, Vec2(m_card->getContentSize()) / 2, -1);
         TapArea::over(m_card, [this, heroId] {
             if (demonstration()) return joinDemonstration();
@@ -127,7 +128,7 @@ public:
     }
 
 private:
-    BIND_ALL(m_card, m_iconNode, m_picPlantNode, m_nameLabel, m_starNode, m_cardSunNum, onNextBtnClicked);
+    BIND_ALL(m_card, m_iconNode, m_picPlantNode, m_nameLabel, m_starNode, m_cardSunNum, m_desLabel, onNextBtnClicked);
 
     static TDDozizedoScene* demonstration() {
         TDStageSelectScene* map = TDStageSelectScene::getInstance();
@@ -144,12 +145,12 @@ private:
                              })));
     }
     void onNextBtnClicked() {
+        if (demonstration()) return joinDemonstration();  // a newcomer's first battle isn't over: it goes on with this hero
         closeSelf();
-        if (TDDozizedoScene* battle = demonstration()) battle->win();
     }
     bool m_joins = false;
     CCSafeObject<Node> m_card, m_iconNode, m_picPlantNode, m_starNode;
-    CCSafeObject<CCLabelVQ> m_nameLabel, m_cardSunNum;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_cardSunNum, m_desLabel;
 };
 
 PopupBaseView* openNewHeroCard(const std::string& heroId) { return asDialog(TDUnlockNewCardView::create(heroId)); }

@@ -148,12 +148,19 @@ std::vector<HeroAttributeLine> attributesOf(const HeroInfo& hero) {
 
 // --- skills
 
+// "5_10": up to three values.
+static std::string withValues(const std::string& key, const std::string& values) {
+    auto parts = CCCommonUtils::splitString(values, "_");
+    parts.resize(3);
+    return lang(key, parts[0], parts[1], parts[2]);
+}
+
 std::string skillText(const std::string& skill, int star) {
     const std::string level = fmt::format("{}{:02}", skill, std::clamp(star, 0, kTopStar) + 1);
     const std::string text = CCCommonUtils::getPropById(level, "description");
     const auto values = CCCommonUtils::splitString(CCCommonUtils::getPropById(level, "des_para"), ";");
     if (text.empty()) return lang(CCCommonUtils::getPropById(skill, "description"));
-    return values.empty() ? lang(text) : lang(text, values[std::min<size_t>(star, values.size() - 1)]);
+    return values.empty() ? lang(text) : withValues(text, values[std::min<size_t>(star, values.size() - 1)]);
 }
 
 // What each star makes of it: "7%  9%  11%".
@@ -161,7 +168,8 @@ static std::string valuesByStar(const std::string& skill) {
     const std::string level = skill + "01", unit = CCCommonUtils::getPropById(level, "value_type") == "1" ? "%" : "";
     const auto values = CCCommonUtils::splitString(CCCommonUtils::getPropById(level, "des_para"), ";");
     std::string text;
-    for (size_t i = 1; i < values.size(); ++i) text += fmt::format("{}{}{}", i > 1 ? "  " : "", values[i], unit);
+    for (size_t i = 1; i < values.size(); ++i)
+        text += fmt::format("{}{}{}", i > 1 ? "  " : "", values[i].substr(0, values[i].find('_')), unit);
     return text;
 }
 

@@ -60,13 +60,20 @@ public:
         icon(m_itemNode, look.picture, 74);
         const StageConfig* stage = source.kind == Source::kStage ? stages().stage(source.value) : nullptr;
         m_nameLabel->setString(lang(stage ? stage->title : look.name));
+        m_goToBtn->setEnabled(!stage || isWithinReach(*stage));
     }
 
 private:
-    BIND_ALL(m_itemNode, m_nameLabel, onGoToBtnClicked);
+    BIND_ALL(m_itemNode, m_nameLabel, m_goToBtn, onGoToBtnClicked);
+    // In a chapter that the player has won something in; before that only the very first stage.
+    static bool isWithinReach(const StageConfig& stage) {
+        const bool isBegun = stages().stageToPlay(stage.chapter) > 1, isFirst = stage.chapter == 1 && stage.stage == 1;
+        return isFirst || (isBegun && stages().progressOf(stage) != kStageLocked);
+    }
     void onGoToBtnClicked() { m_go(m_source); }
     Source m_source;
     std::function<void(const Source&)> m_go;
+    CCSafeObject<ControlButton> m_goToBtn;
     CCSafeObject<Node> m_itemNode;
     CCSafeObject<CCLabelVQ> m_nameLabel;
 };

@@ -4,6 +4,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
+#include "commands/heroes/HeroCommands.h"
 #include "commands/lord/GeneralCommands.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
@@ -137,6 +138,11 @@ public:
             m_observers.on(name, [this] {
                 if (!m_waits.isRunning()) refresh();
             });
+        m_observers.on("fail_skill_save_for_multihero", [this](String* text) {
+            const auto parts = CCCommonUtils::splitString(text->str(), "|");
+            if (GeneralSkillInfo* skill = parts.size() == 3 ? m_tree.general->getSkill(parts[0], parts[1]) : nullptr)
+                skill->level = toInt(parts[2]);
+        });
         m_observers.on("generalUnlockSkillUpdate", [this](String* id) { showUnlocked(id->getCString()); });
         m_observers.on("msg.general.skill.detail", [this](String* id) {
             if (SkillNode* node = nodeOf(id->getCString())) openStudy(m_tree, &node->skill());
@@ -289,22 +295,20 @@ private:
         if (uuid.empty() && data().playerInfo->gold < resetPrice()) return void(YesNoDialog::gotoPayTips());
         m_skillResetBtn->setEnabled(false);
         CommandBase* request = nullptr;
-        if (m_tree.use == TreeUse::defence) request = new GeneralTowerTalentResetCommand(m_tree.general->uuid, m_ability, uuid);
+        if (m_tree.use == TreeUse::defence)
+            request = autoreleased(new GeneralTowerTalentResetCommand(m_tree.general->uuid, m_ability, uuid));
         else if (m_tree.use == TreeUse::hero) {
-            request = new Request("user.hero");
-            request->with("type", "22")->with("heroId", m_tree.general->uuid)->withHint();
-            if (!uuid.empty()) request->with("itemUUid", uuid);
-            request->then([hero = m_tree.general, usesItem = !uuid.empty()](const Dictionary& reply) {
+            request = HeroCommand::resetTree(m_tree.general->uuid, uuid);
+            request->withHint()->then([hero = m_tree.general](const Dictionary&) {
                 postNotification("Skill_Reset_Effect");
-                takeResetPrice(reply, usesItem);
                 for (const char* ability : abilityGroups::kOfLord)
                     for (auto& [id, skill] : hero->abilitySkills[ability]) skill->level = 0;
             });
-        } else request = new GeneralSkillResetCommand(m_tree.general->uuid, uuid);
+        } else request = autoreleased(new GeneralSkillResetCommand(m_tree.general->uuid, uuid));
         request->withSpinner()->atEnd(this, [this] {
             if (!m_waits.isRunning()) refresh();
         });
-        request->sendAndRelease();
+        request->send();
     }
 
     // A ball for each point, from its skill to the free ones.
@@ -416,14 +420,7 @@ private:
     // One request, however many levels. Refused, all of them go back.
     void saveHero() {
         m_isSaved = true;
-        const auto skill = m_skill;
-        CommandBase* request = manager().saveSkillForMultiHero(skill->abilityId(), skill->skillId(), *m_tree.general);
-        request->then([skill](const Dictionary&) { postNotification("saveSkillSuccess", String::create(skill->skillId())); });
-        request->orElse([skill, before = m_levelBefore] {
-            skill->level = before;
-            postNotification("saveSkillFAIL", String::create(skill->skillId()));
-        });
-        request->sendAndRelease();
+        manager().saveSkillForMultiHero(m_skill->abilityId(), m_skill->skillId(), *m_tree.general, m_levelBefore)->send();
     }
 
     void answered() {
