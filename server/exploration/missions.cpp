@@ -167,6 +167,10 @@ Dictionary* collectMission(Call& call, int id) {
 Dictionary* renewList(Call& call, int) {
     Player& lord = call.player;
     Dictionary& all = missionsOf(lord);
+    const auto missions = rows(missionList(lord));
+    if (int(missions.size()) >= kListed &&
+        std::ranges::none_of(missions, [](Dictionary* mission) { return mission->getInt("state") == RescueMission::kReady; }))
+        return refusal("missions_all_flown");
     if (all.getInt("lists") >= freeLists(lord, call.now))
         if (const char* why = chargeGold(lord, kListPrice)) return refusal(why);
     all.set("lists", all.getInt("lists") + 1);
