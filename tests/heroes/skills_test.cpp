@@ -54,8 +54,12 @@ TEST_CASE("a hero's own trees count while he is in play, and the lord's come bac
     CHECK(bonus(game, kOfFirstSkill) == lords);
     heroes().selectHero("240035");
     game.wait(1);
-    CHECK(bonus(game, kOfFirstSkill) > lords);
+    const double his = bonus(game, kOfFirstSkill);
+    CHECK(his > lords);
+    CHECK(!game.as(game.player(), "user.hero", R"({"type": "20", "heroId": "240035", "abilityId": "50000", "skill": {"600001": 4}})")
+               .has("errorCode"));
     game.logInAgain();
+    CHECK(bonus(game, kOfFirstSkill) > his);
     heroes().selectHero("240030");
     game.wait(1);
     CHECK(bonus(game, kOfFirstSkill) == lords);
@@ -93,6 +97,8 @@ TEST_CASE("one hero a building and one building a hero; a post survives a restar
     strike(game, "building.cancelappointhero", recall, [] { CHECK(heroIn(server::kWall) == 240033); });
     game.play(recall);
     CHECK((heroIn(server::kWall) == 0 && server::postedHero(game.player(), server::kWall) == 0));
+    game.play("wait .5; tap m_select_btn; wait 1");  // the same button posts him again
+    CHECK(server::postedHero(game.player(), server::kWall) == 240033);
 }
 
 TEST_CASE("a hero's skill raises what is shown and charged alike for half an hour, and ends by itself") {
@@ -113,6 +119,20 @@ TEST_CASE("a hero's skill raises what is shown and charged alike for half an hou
     game.wait(2);
     game.play("open UseSkillPopUpView; wait 0.8; tap skill690005; wait 0.5; tap m_useBtn; wait 1; server hero state 240035 2; wait 0.5");
     CHECK(bonus(game, 121) == before);
+}
+
+TEST_CASE("a skill tells what it has brought, and only that") {
+    const struct {
+        const char *skill, *before, *says;
+    } cases[] = {{"650007", "", "103673"}, {"625200", "server wound 107000 400; ", "103677"}};
+    for (auto& each : cases) {
+        Game game({.level = 25});
+        game.player().section("_skills").set(each.skill, 1);
+        game.play(
+            fmt::format("{}login; open UseSkillPopUpView; wait .8; tap skill{}; wait .5; tap m_useBtn; wait 1", each.before, each.skill));
+        CHECK(game.find(lang(each.says)));
+        CHECK(!game.find(lang("118001")));
+    }
 }
 
 TEST_CASE("a stake leaves the stock once, and comes back once with the rate that was shown") {

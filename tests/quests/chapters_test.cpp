@@ -88,16 +88,13 @@ TEST_CASE("a chapter is claimed with a task's reward still waiting, and leads to
     CHECK(wood(game) - before == owed);
 }
 
-TEST_CASE("the last chapter waits for its level, and the telephone ends it") {
+TEST_CASE("the last chapter begins with the next level, and the telephone ends it") {
     Game game({.level = 6});
-    CHECK(says(game, "The next chapter opens at Headquarters level 7."));
-    game.play("tap m_bigKuang; until TaskChapterView_New 2; wait .5");
-    CHECK(!game.find("m_getBtn"));
-    game.play("key back; wait .5");
+    CHECK(says(game, "Raise the Headquarters to level 7"));
     server::placeBuilding(game.player(), server::kHeadquarters, 0, 7, game.now());
     game.play(
         "server chapter 6; until FreeBuildChapterTaskPicture 3; wait 1; tap 320,200; wait .2; tap 320,200; until TaskChapterView_New 2");
-    CHECK(quests().chapterTasks.size() == 3);
+    CHECK(quests().chapterTasks.size() == 4);
     game.play("key back; wait .5");
 
     finishChapter(game);

@@ -72,6 +72,22 @@ TEST_CASE("deeds move quests at once, and what was done before they came counts"
     CHECK(current("26401").state == QuestInfo::kComplete);  // so many are trained already
 }
 
+TEST_CASE("the city's defences are counted apart from the last line's battles") {
+    Game game({.level = 12});
+    const QuestInfo& quest = *quests().find("2100801");
+    did(game, {server::Deed::wonStage, 1, 10201, 3});
+    CHECK(quest.state == QuestInfo::kOpen);
+    did(game, {server::Deed::heldCity, 1, 31010});
+    CHECK(quest.state == QuestInfo::kComplete);
+}
+
+TEST_CASE("a new level brings the quests anew, and the chapter's tasks go on") {
+    Game game({.level = 2});
+    const auto task = quests().chapterTasks.front();
+    quests().initQuest(Array::create());
+    CHECK(quests().find(task->id) == task.get());
+}
+
 TEST_CASE("what counts speed-ups is told in seconds and shown in hours") {
     Game game({.level = 4});  // who has saved an hour
     quests().getReward("2302301", false);
@@ -94,8 +110,10 @@ TEST_CASE("daily tasks open boxes in turn, and begin anew at midnight") {
     did(game, {server::Deed::scouted, 4});
     CHECK(daily().activePoints >= 45);
 
+    data().playerInfo->allianceInfo->allianceActiveRewardNum = 2;
     game.play("clock 23:59; wait 70");
     CHECK(daily().activePoints == 0);
+    CHECK(data().playerInfo->allianceInfo->allianceActiveRewardNum == 0);  // on the HUD
     CHECK(daily().hasInit);
     CHECK(boxStates() == std::vector{0, 0, 0, 0, 0});
     CHECK(game.as(game.player(), "daily.quest.reward").getString("errorCode") == "quest_not_complete");

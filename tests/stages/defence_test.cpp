@@ -42,6 +42,8 @@ TEST_CASE("a new player's first defence has its tip, costs nothing and pays once
     game.logInAgain();
     CHECK(expItems() == 3);
     CHECK(!records().plantZombiesId);
+    begin(game);  // the tutorial calls for another soon
+    CHECK(streets().isRunning());
 }
 
 TEST_CASE("the alarm's tip says more at the first touch, and ends at the second") {
@@ -70,6 +72,10 @@ TEST_CASE("a later one costs Energy, gives loot and EXP, and goes on after a tri
     begin(game);
     REQUIRE(streets().isRunning());
     CHECK(data().stageStrength == 100);
+    const double before = streets().battle()->time();
+    game.play("open StoreView; wait 30");  // it waits for whoever is reading
+    CHECK(streets().battle()->time() - before < 2);
+    game.play("close; wait 1");
     const int food = data().resourceInfo.food;
     game.play("until waveTip 10; wait 30");
     REQUIRE(streets().isRunning());

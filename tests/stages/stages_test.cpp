@@ -111,12 +111,15 @@ TEST_CASE("the demonstration lends its heroes, asks no server and ends in the ci
     CHECK(battle()->battle().turretCount() == 1);
     game.play("tap place1; wait .4; tap m_upgradeBtn; wait .4");
     CHECK(battle()->battle().turrets()[0].level == 2);
-    battle()->pause(true);  // a new card comes, and joins the others
-    const double before = battle()->battle().time();
-    openNewHeroCard("240031");
-    game.play("until TDUnlockNewCardView 2; wait .5; tap m_card; wait 1.5");
-    CHECK(!game.find("TDUnlockNewCardView"));
-    CHECK(battle()->battle().time() > before);
+    for (const char* way : {"m_card", "m_nextBtn"}) {  // a new card comes, and joins the others
+        INFO(std::string(way));
+        battle()->pause(true);
+        const double before = battle()->battle().time();
+        openNewHeroCard("240031");
+        game.play(fmt::format("until TDUnlockNewCardView 2; wait .5; tap {}; wait 1.5", way));
+        CHECK(!game.find("TDUnlockNewCardView"));
+        CHECK(battle()->battle().time() > before);
+    }
     game.play("tap m_continueBtn; until TDStageResultView 2; wait 1; tap m_go; wait 4");
     CHECK(!TDStageSelectScene::getInstance());
     CHECK(game.sent("zombie.stage.end").empty());

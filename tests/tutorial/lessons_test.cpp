@@ -2,6 +2,7 @@
 #include "newcomer.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/research/ScienceController.h"
+#include "scene/cropscene/CityGuide.h"
 #include "server/city/city.h"
 #include "server/marches/land.h"
 #include "server/marches/march.h"
@@ -12,6 +13,7 @@
 #include "tests/cityPlay.h"
 #include "tests/logged.h"
 #include "view/troops/troops.h"
+#include "view/tutorial/tutorial.h"
 #include "view/tutorial/tutorialParts.h"
 
 using namespace server;
@@ -208,6 +210,60 @@ TEST_CASE("whoever is refused twice may leave the lesson") {
         if (dynamic_cast<YesNoDialog*>(topWindow())) game.play("tap m_btnOk; wait .5");
     }
     game.play(kBeside);
+    CHECK(step().empty());
+}
+
+TEST_CASE("whoever has no soldiers is led to the hordes when he has some, and may leave by the back key") {
+    Game game({.prepare = [](Player& lord) {
+        setLevel(lord, 3);
+        sendOut(lord, soldiersAtHome(lord));
+    }});
+    leadOn(game);
+    startGuide("71000200");
+    game.wait(2);
+    CHECK(step().empty());
+    game.play("server units 107000 60; wait 1.5");
+    CHECK(step() == "71000200");
+    for (int i = 0; i < 12 && step() != "71000250"; ++i) game.play("guide follow; wait .5");
+    game.play("wait 1; key back; wait .5");
+    CHECK(step() == "71000250");
+    for (int tries = 0; tries < 2; ++tries) {
+        game.refuse("tutorial.battle");
+        game.play("tap m_marchBtn; wait 1");
+        if (dynamic_cast<YesNoDialog*>(topWindow())) game.play("tap m_btnOk; wait .5");
+    }
+    game.play("key back; wait .5");
+    CHECK(step().empty());
+}
+
+TEST_CASE("each training building's first batch in a lesson takes seconds") {
+    Game game({.level = 5});
+    for (const char* unit : {"107000", "107200"})
+        for (const bool isFirst : {true, false}) {
+            INFO(std::string(unit), isFirst);
+            const double finish =
+                game.as(game.player(), "army.add", fmt::format(R"({{"id": "{}", "num": 10, "isGuide": 1}})", unit)).getDouble("finish");
+            CHECK((finish / 1000 - game.now() < 4) == isFirst);
+            game.jump(3600);
+            game.wait(1);
+        }
+}
+
+TEST_CASE("who left during the barracks' lesson is called to the truck at his next login") {
+    constexpr int kBarracks = 423000, kSite = 10;
+    Game game({.prepare = [](Player& lord) {
+        setLevel(lord, 2);
+        placeBuilding(lord, kBarracks, kSite, 1, 0);
+    }});
+    settings().setBoolForKey(data().playerInfo->uid + "hasFirstTruck", false);
+    leadOn(game);
+    game.wait(2);
+    CHECK(step() == "6120300");
+    game.play("guide follow; wait 2");
+    CHECK(DozizedoScene::shown()->part<CityGuide>().isInCargoBattle);
+    game.wait(80);
+    CHECK(step() == "6120399");
+    game.play("login; close; wait 2");
     CHECK(step().empty());
 }
 

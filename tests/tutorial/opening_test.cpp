@@ -17,7 +17,7 @@ TEST_CASE("from the comic to the first reward by what each step asks") {
     game.follow("6080100");
     game.play("guide follow; wait 2");
     CHECK(game.now() - birth < kLongest);
-    CHECK((step().empty() || step() == "71000000"));  // the first quest brings the first lesson
+    CHECK((step().empty() || step() == "70999990"));  // the first quest brings the first lesson
     CHECK(!GuideController::needGuide());
     CHECK(buildings().getBuildNumByType(415000) == 2);
     CHECK(settings().getStringForKey("hideQuestGuide").empty());
@@ -45,11 +45,23 @@ TEST_CASE("a step that can't be done locks nobody in") {
     game.begin();
     game.goToCity();
     game.play("wait 1; guide 15010060");
-    guide().setGuide("6700000");  // a lesson about a job, while there is none
+    guide().setGuide("6077020");  // at the Institute, while there is none
     game.wait(12);
-    CHECK(step() != "6700000");
+    CHECK(step() != "6077020");
     for (int i = 0; i < 100 && !guide().isInTutorial(); ++i) game.wait(0.5);
     CHECK(guide().isInTutorial());  // the opening goes on by itself
+}
+
+TEST_CASE("the opening waits for whoever reads, and the back key doesn't cut its battle off") {
+    Newcomer game;
+    game.goOnWith("15010040");
+    game.follow("15010070");
+    game.play("until m_moreLabel 20; wait 60");
+    CHECK(step() == "15010070");
+    CHECK(game.find("m_textLabel"));
+    guide().setGuide("50000130");
+    game.play("wait 4; key back; wait .5");
+    CHECK(!topWindow());
 }
 
 TEST_CASE("saved at a step that no longer exists, the opening begins anew") {

@@ -189,7 +189,7 @@ TowerSkills TDGameController::skills() {
     for (size_t i = 0; i < skills.size(); ++i) {
         const auto of = [id = ids[i]](const char* what) { return toInt(CCCommonUtils::getPropById(id, what)); };
         skills[i] = {.area = TowerSkill::Area(of("skill_areaType")),
-                     .effect = TowerSkill::Effect(of("effect")),
+                     .effect = TowerSkill::Effect(of("does")),
                      .id = toInt(ids[i]),
                      .cost = of("skillCost"),
                      .cools = of("skill_cd") / 1000.,

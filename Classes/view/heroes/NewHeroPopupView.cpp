@@ -172,8 +172,9 @@ private:
         const int job = jobOf(heroConfig(m_carousel->heroId()));
         if (job >= 1 && job <= 4) toast(std::to_string(192079 + job));
     }
-    void onChooseHeroLeft() { m_carousel->turn(1); }
-    void onChooseHeroRight() { m_carousel->turn(-1); }
+    void turnBy(const Ref* arrow) { m_carousel->turn(arrow == chooseHeroRightBtn.get() ? 1 : -1); }
+    void onChooseHeroLeft(Ref* arrow) { turnBy(arrow); }  // the arrow decides, whichever of the two it names
+    void onChooseHeroRight(Ref* arrow) { turnBy(arrow); }
 
     CCSafeObject<Node> m_bustPic, m_prisonNode, m_starNode, m_pageNode, m_tipLevelUpNode, m_tipAdvanceNode, m_tipEvolutionNode;
     CCSafeObject<CCLabelVQ> m_heroNameLabel, m_heroTitleLabel, m_qualityNum, m_heroLevelLabel;

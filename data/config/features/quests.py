@@ -13,6 +13,7 @@ FIRST_ISLAND_GROUND, ISLAND_OPENS = 100, 20
 WORTH = {'level': 1, 'buildings': 0.3, 'science': 0.6, 'hordes': 0.2, 'alliance': 0.3}      # of the headquarters' price, where a goal has none of its own
 RAISE, BUILD, RESEARCH, OWN = 21000000, 22000000, 23000000, 25000000     # plus a building or a science: the texts of its quests
 GO_BUILD, GO_RAISE, GO_GATHER, GO_RENAME, GO_RESEARCH, GO_WORLD, GO_ALLIANCE, GO_DEFEND, GO_BUILDERS = 1, 2, 4, 5, 6, 9, 10, 13, 14
+COUNTED = 'gathered', 'trained', 'traps', 'healed', 'hordes'     # on the main line their names tell how much is done
 SOLDIER_BUILDINGS = {0: 423000, 107000: 423000, 107100: 424000, 107200: 425000, 107300: 426000}
 MINES = {0: 413000, 1: 412000, 2: 414000, 3: 415000}
 LEADS = {'hordes': (GO_WORLD, 1), 'scouted': (GO_WORLD, 0), 'won': (GO_WORLD, 0), 'alliance': (GO_ALLIANCE, 0), 'renamed': (GO_RENAME, 0),
@@ -72,6 +73,7 @@ def quest(config, ident, goal, of, count, stage, first=0, go='', text='', paid=N
     paid = paid or pay(config, goal, of, count, stage)
     config.add('quest', **{'id': ident, 'name': name, 'target': text or about, 'goal': goal, 'of': of, 'para2': count, 'gotype': gotype, 'go': aim,
                            'para1': count if goal == 'level' and count > 1 else '', 'type2': 0 if goal in ('level', 'buildings') else 1,
+                           'showtype': int(more.get('type') == MAIN and goal in COUNTED),
                            'icon1': f'pic{of}_2' if goal in ('level', 'buildings') else f'quest_{SIGNS[goal]}', 'stage': stage} | paid | more)
 
 
