@@ -131,6 +131,7 @@ void CloneView::updateInfo() {
     m_bust->removeAllChildren();
     m_tank->setVisible(state() == HERO_CLONED);
     m_Namelabel->setString(isIdle ? "" : nameOfHero(hero()->heroId, hero()->heroId == kLordHero ? data().playerInfo->name : ""));
+    m_Namelabel->getParent()->setVisible(!isIdle);
     m_tomic->setString(isIdle ? lang("78000201") + "\n" + lang("78000209") : lang(look->text));
     m_cloneSale->setString(isIdle || !*look->caption ? "" : lang(look->caption));
     m_barNode->setVisible(!isIdle);

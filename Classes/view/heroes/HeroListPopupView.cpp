@@ -7,6 +7,8 @@
 #include "records/data.h"
 #include "view/payment/paymentWindows.h"
 
+PopupBaseView* openRecruitCommander();
+
 using HeroTap = std::function<void(const std::string& heroId)>;
 
 class HeroListCell : public Node, public LayoutView {
@@ -117,7 +119,7 @@ public:
     }
 
 private:
-    BIND_ALL(m_infoList, onRechargeClicked);
+    BIND_ALL(m_infoList, m_rechargeBtn, m_saleBtn, onRechargeClicked, onSaleClicked);
 
     void refresh() {
         const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList();
@@ -125,6 +127,10 @@ private:
         if (!others.empty()) m_list.add<HeadingRow>(48, lang("200540"));
         addRows(others);
         m_list.show();
+        const bool sells = std::ranges::any_of(others, [](auto& id) { return heroConfig(id).isOnSale; });
+        const float middle = m_infoList->getPositionX() + m_infoList->getContentSize().width / 2;
+        m_saleBtn->setVisible(sells);
+        m_rechargeBtn->setPositionX(sells ? 2 * middle - m_saleBtn->getPositionX() : middle);
     }
     void addRows(const std::vector<std::string>& ids) {
         for (size_t i = 0; i < ids.size(); i += HeroCardRow::kCards)
@@ -147,12 +153,14 @@ private:
         tellGuide("TDJ_" + id + "_cell");
         if (const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList(); !owned.empty() && owned[0] == id) tellGuide("TDJ_first");
     }
+    void onSaleClicked() { openRecruitCommander(); }
     void onRechargeClicked() {
         closeSelf();
         openGoldStore();
     }
 
     CCSafeObject<Node> m_infoList;
+    CCSafeObject<ControlButton> m_rechargeBtn, m_saleBtn;
     MixedList m_list;
     static constexpr float kUntilCard = 1;  // a second tap opens nothing before the new hero shows himself
     Timer m_recruiting{this};

@@ -23,7 +23,11 @@ public:
         if (!load("ChapterUpgradeView", {itemIcons()})) return false;
         m_rewards = rewards;
         m_nameLabel->setString(lang("137452"));
-        RewardGrid::in(m_rewardlist, rewards, {.size = 110, .gap = 26, .centred = true, .item = {.named = true, .tip = false}});
+        const GridLook look{.size = 110, .gap = 26, .centred = true, .item = {.named = true, .tip = false}};
+        RewardGrid::in(m_rewardlist, rewards, look);
+        const Size area = m_rewardlist->getContentSize();
+        const float end = m_rewardlist->getPositionY() + area.height / 2 - RewardGrid::heightOf(rewards.size(), area.width, look);
+        m_tapLabel->setPositionY(end - 30);
         setModelLayerTouchCallback([this](Touch*) { leave(); });
         return true;
     }
@@ -36,7 +40,7 @@ public:
     }
 
 private:
-    BIND_ALL(m_nameLabel, m_rewardlist, m_LvAnimNode, m_hatAnimNode);
+    BIND_ALL(m_nameLabel, m_tapLabel, m_rewardlist, m_LvAnimNode, m_hatAnimNode);
 
     void leave() {
         if (std::exchange(m_leaves, true)) return;
@@ -65,7 +69,7 @@ private:
 
     Rewards m_rewards;
     bool m_leaves = false;
-    CCSafeObject<CCLabelVQ> m_nameLabel;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_tapLabel;
     CCSafeObject<Node> m_rewardlist, m_LvAnimNode, m_hatAnimNode;
     Timer m_next{this};
 };

@@ -155,6 +155,9 @@ public:
             const int building = buildings().getBuildIdWithoutHero();
             leadTo(building > 0 ? building : kTower);
         });
+        m_picture = m_mainNode->boundingBox();
+        m_barY = m_bNode->getPositionY();
+        m_wallY = m_wallSpr->getPositionY();
         m_tick.every(1, [this] { updateInfo(); });
         m_observers.on(defenceNotices::kHealth, [this] { updateInfo(); });
         return true;
@@ -165,15 +168,25 @@ public:
     }
 
 private:
-    BIND_ALL(m_defMsgLabel, m_defMsgLabel2, m_defbarLabel, m_defBtn, m_fireLabel, m_defLabel, m_defbar, m_fullbar, m_middleNode, m_fufeiBtn,
-             m_fuFeiValue, m_fullTip, m_strengthNode, m_heroListBg, m_buildDefenseBg, m_campBg, onClickAddDefense, onFuFeiClick,
-             onHelpClick);
+    BIND_ALL(m_mainNode, m_wallSpr, m_bNode, m_defMsgLabel, m_defMsgLabel2, m_defbarLabel, m_defBtn, m_fireLabel, m_defLabel, m_defbar,
+             m_fullbar, m_middleNode, m_fufeiBtn, m_fuFeiValue, m_fullTip, m_strengthNode, m_heroListBg, m_buildDefenseBg, m_campBg,
+             onClickAddDefense, onFuFeiClick, onHelpClick);
     static constexpr int kTower = 418000002;  // one of the gate's two
 
     static int health() { return stageState().towerDefenseInfo.healthValue; }
 
+    // Nothing stands below the health of a whole city: the picture has room to grow.
+    void layOut(bool isWhole) {
+        const float lower = isWhole ? m_barY - 20 : 0;
+        m_bNode->setPositionY(m_barY - lower);
+        m_mainNode->setPositionY(m_picture.origin.y - lower);
+        m_mainNode->setContentSize({m_picture.size.width, m_picture.size.height + lower});
+        m_wallSpr->setPositionY(m_wallY + lower / 2);
+    }
+
     void updateInfo() {
         const bool isWhole = health() >= kCityHealth;
+        layOut(isWhole);
         const double left = QHTDGameController::repairReadyAt() - data().getTimeStamp();
         const bool isReady = left < 0;
         m_defBtn->setVisible(!isWhole);
@@ -226,9 +239,12 @@ private:
     }
 
     bool m_isAsking = false;
+    Rect m_picture;
+    float m_barY = 0, m_wallY = 0;
     CCSafeObject<CCLabelVQ> m_defMsgLabel, m_defMsgLabel2, m_defbarLabel, m_fireLabel, m_defLabel, m_fuFeiValue, m_fullTip;
     CCSafeObject<ControlButton> m_defBtn, m_fufeiBtn;
-    CCSafeObject<Node> m_defbar, m_fullbar, m_middleNode, m_strengthNode, m_heroListBg, m_buildDefenseBg, m_campBg;
+    CCSafeObject<Node> m_mainNode, m_wallSpr, m_bNode, m_defbar, m_fullbar, m_middleNode, m_strengthNode, m_heroListBg, m_buildDefenseBg,
+        m_campBg;
     Timer m_tick{this};
     Observers m_observers{this};
 };
