@@ -155,8 +155,8 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
         const char *para1, *arrives;
     } targets[] = {
         {1, 413000029, "", "hand"}, {2, 419000, "2", "hand"},         {2, 410000, "", "hand"},  // none stands yet
-        {4, 3, "", "world"},        {5, 0, "", "ChangeNickNameView"}, {6, 710100, "", "hand"}, {7, 0, "", "hand"}, {8, 0, "", "hand"},
-        {9, 0, "", "world"},        {10, 0, "", "JoinAllianceView"},  {12, 0, "", "button"},
+        {4, 3, "", "world"},        {5, 0, "", "ChangeNickNameView"}, {6, 710100, "", "hand"}, {7, 0, "", "hand"},    {8, 0, "", "hand"},
+        {9, 0, "", "world"},        {10, 0, "", "JoinAllianceView"},  {12, 0, "", "button"},   {14, 0, "", "button"},
     };
     for (const bool fromMap : {false, true}) {
         Game game;
@@ -171,8 +171,9 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
             quests().allQuests["7"] = quest;
             goToQuestTarget(quest);
             const std::string wanted = target.arrives;
-            game.wait(wanted == "button" ? 1 : 4.5);
-            if (wanted == "button") CHECK(UIComponent::getInstance()->findByName("m_gudieHand")->getChildrenCount() == 1);
+            const auto pointsAtButton = [] { return UIComponent::getInstance()->findByName("m_gudieHand")->getChildrenCount() == 1; };
+            for (int i = 0; i < 9 && (wanted != "button" || !pointsAtButton()); ++i) game.wait(0.5);
+            if (wanted == "button") CHECK(pointsAtButton());
             else if (wanted == "world") CHECK(WorldMap::shown());
             else if (wanted == "hand") CHECK(isPointing());
             else CHECK(game.find(wanted));

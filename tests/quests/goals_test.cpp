@@ -6,6 +6,7 @@
 #include "controller/quests/DailyActiveController.h"
 #include "controller/quests/QuestController.h"
 #include "desktop/server_hook.h"
+#include "records/alliance/AllianceInfo.h"
 #include "server/deeds.h"
 #include "server/lord/commander.h"
 #include "server/net/GameServer.h"

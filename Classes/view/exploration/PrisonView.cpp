@@ -76,7 +76,15 @@ private:
     void choose(int index, bool moves = true);
     void updateLashes(float angle);
     void speak(int lashes);
-    void finish(HeroCommand::Type type, const char* timeline, float fadesAfter, const char* event);
+    struct Ending {
+        HeroCommand::Type type;
+        const char *question, *timeline, *event;
+        float fadesAfter;
+    };
+    void offer(const Ending& ending);  // these two are asked about, then sent, then shown
+    void order(const Ending& ending, const std::string& key);
+    void show(const Ending& ending, const std::string& key);
+    static const Ending kReleased, kExecuted;
     const HeroInfo* current() const { return m_current < int(m_convicts.size()) ? convictOf(m_convicts[size_t(m_current)]) : nullptr; }
     bool mayRename() const {
         return current() && current()->heroId == kLordHero && CCCommonUtils::checkIsOpenByKey("change_officer_name_switch");
@@ -288,35 +296,40 @@ void PrisonView::onTouchEnded(Touch* touch, Event*) {
 
 // --- the end of it. The question is about the one who was chosen when it was asked.
 
-void PrisonView::onShifangClick() { finish(HeroCommand::kRelease, "ReleaseHero", 0, "heroact_release"); }
-void PrisonView::onDieClick() { finish(HeroCommand::kExecute, "ExecuteHero", 0.9f, "heroact_execute"); }
+const PrisonView::Ending PrisonView::kReleased{HeroCommand::kRelease, "78000113", "ReleaseHero", "heroact_release", 0},
+    PrisonView::kExecuted{HeroCommand::kExecute, "78000116", "ExecuteHero", "heroact_execute", 0.9f};
 
-void PrisonView::finish(HeroCommand::Type type, const char* timeline, float fadesAfter, const char* event) {
+void PrisonView::onShifangClick() { offer(kReleased); }
+void PrisonView::onDieClick() { offer(kExecuted); }
+
+void PrisonView::offer(const Ending& ending) {
     if (!current() || m_isEnding) return;
-    const std::string key = m_convicts[size_t(m_current)];
-    const auto yes = [this, key, type, timeline, fadesAfter, event] {
-        const HeroInfo* convict = convictOf(key);
-        if (!convict) return;
-        CCCommonUtils::addGAEvent(event, "click", 1, "10003");
-        auto* request = new HeroCommand(type, convict->heroId, convict->heroUid);
-        request->withSpinner()->then(this, [this, key, type, timeline, fadesAfter] {
-            const bool isShown = m_current < int(m_convicts.size()) && m_convicts[size_t(m_current)] == key;
-            if (!isShown) return updatePrison();
-            m_isEnding = true;
-            for (Node* part : std::initializer_list<Node*>{m_talkNode, m_btnShifang, m_btnChusi, m_btnBianda, m_btnNode, m_timeLabel})
-                part->setVisible(false);
-            m_xie->setVisible(type == HeroCommand::kExecute);
-            play(timeline);
-            if (type == HeroCommand::kRelease) {
-                if (Node* dust = ParticleController::createParticle("jianyu_3", {128, 64})) m_convict->addChild(dust);
-            }
-            if (Node* bust = m_convict->getChildByName("bust"))
-                bust->runAction(Sequence::create(DelayTime::create(fadesAfter), FadeOut::create(1.5f), RemoveSelf::create()));
-            m_rebuild.once(2.5f, [this] { updatePrison(); });
-        });
-        request->sendAndRelease();
-    };
-    YesNoDialog::marchAlertShow(lang(type == HeroCommand::kRelease ? "78000113" : "78000116"), CallFunc::create(live(yes)), nullptr);
+    const auto yes = [this, &ending, key = m_convicts[size_t(m_current)]] { order(ending, key); };
+    YesNoDialog::marchAlertShow(lang(ending.question), CallFunc::create(live(yes)), nullptr);
+}
+
+void PrisonView::order(const Ending& ending, const std::string& key) {
+    const HeroInfo* convict = convictOf(key);
+    if (!convict) return;
+    CCCommonUtils::addGAEvent(ending.event, "click", 1, "10003");
+    auto* request = new HeroCommand(ending.type, convict->heroId, convict->heroUid);
+    request->withSpinner()->then(this, [this, &ending, key] { show(ending, key); });
+    request->sendAndRelease();
+}
+
+void PrisonView::show(const Ending& ending, const std::string& key) {
+    const bool isShown = m_current < int(m_convicts.size()) && m_convicts[size_t(m_current)] == key;
+    if (!isShown) return updatePrison();
+    m_isEnding = true;
+    for (Node* part : std::initializer_list<Node*>{m_talkNode, m_btnShifang, m_btnChusi, m_btnBianda, m_btnNode, m_timeLabel})
+        part->setVisible(false);
+    m_xie->setVisible(&ending == &kExecuted);
+    play(ending.timeline);
+    if (&ending == &kReleased)
+        if (Node* dust = ParticleController::createParticle("jianyu_3", {128, 64})) m_convict->addChild(dust);
+    if (Node* bust = m_convict->getChildByName("bust"))
+        bust->runAction(Sequence::create(DelayTime::create(ending.fadesAfter), FadeOut::create(1.5f), RemoveSelf::create()));
+    m_rebuild.once(2.5f, [this] { updatePrison(); });
 }
 
 void PrisonView::onInfoBtnClick() { openDialog(TipsView::create(lang("77002000"))); }

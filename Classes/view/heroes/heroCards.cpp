@@ -36,6 +36,7 @@ public:
             if (promoted && opening == hero->quality) {
                 m_unlockSkillNode->setVisible(true);
                 icon(m_picNode, CCCommonUtils::getIcon(skill), 82);
+                m_skill_lv->setString(std::to_string(hero->getSkillLevel(skill)));
                 m_skill_Des->setString(lang("192089", lang(CCCommonUtils::getPropById(skill, "name"))));
             }
         closeOutside(m_upSpr);  // a tap anywhere
@@ -43,10 +44,10 @@ public:
     }
 
 private:
-    BIND_ALL(m_upSpr, m_nameLabel, m_heroPic, m_rewardlist, m_unlockSkillNode, m_picNode, m_skill_Des);
+    BIND_ALL(m_upSpr, m_nameLabel, m_heroPic, m_rewardlist, m_unlockSkillNode, m_picNode, m_skill_lv, m_skill_Des);
     CCSafeObject<Sprite> m_upSpr;
     CCSafeObject<Node> m_heroPic, m_rewardlist, m_unlockSkillNode, m_picNode;
-    CCSafeObject<CCLabelVQ> m_nameLabel, m_skill_Des;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_skill_lv, m_skill_Des;
     ListOf<HeroAttributeRow> m_list;
 };
 
@@ -65,12 +66,15 @@ public:
         icon(m_iconNode, CCCommonUtils::getIcon(skill), 76);
         m_nameLabel->setString(lang(CCCommonUtils::getPropById(skill, "name")));
         m_desLabel->setString(skillText(skill, kTopStar));
+        const auto levels =
+            CCCommonUtils::splitString(CCCommonUtils::getPropById(fmt::format("{}{:02}", skill, kTopStar + 1), "des_para"), ";");
+        levelLabel->setString(std::to_string(levels.size()));  // the one that is described
     }
 
 private:
-    BIND_ALL(m_iconNode, m_nameLabel, m_desLabel);
+    BIND_ALL(m_iconNode, m_nameLabel, m_desLabel, levelLabel);
     CCSafeObject<Node> m_iconNode;
-    CCSafeObject<CCLabelVQ> m_nameLabel, m_desLabel;
+    CCSafeObject<CCLabelVQ> m_nameLabel, m_desLabel, levelLabel;
 };
 
 class HeroMessageView : public PopupBaseView {

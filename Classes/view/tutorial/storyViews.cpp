@@ -101,6 +101,8 @@ private:
 
     void showTwo() {
         const auto contents = CCCommonUtils::splitString(of("content"), "|"), figures = CCCommonUtils::splitString(of("figure"), "|");
+        constexpr float kAbove = 170;
+        m_mainNode->setPositionY(m_mainNode->getPositionY() + kAbove);
         m_nameText->getParent()->setVisible(false);  // their faces are enough
         if (contents.size() >= 2) {
             m_contentText->setString(lang(contents[0]));
