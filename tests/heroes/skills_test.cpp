@@ -48,7 +48,7 @@ TEST_CASE("a hero's own trees count while he is in play, and the lord's come bac
     constexpr int kOfFirstSkill = 801;
     Game game({.level = 12, .prepare = [](server::Player& player) { player.section("_skills").set("600001", 1); }});
     const double lords = bonus(game, kOfFirstSkill);
-    CHECK(game.as(game.player(), "user.hero", R"({"type": "20", "heroId": "240035", "abilityId": "50000", "skill": {"600001": 3}})")
+    CHECK(game.as(game.player(), "user.hero", R"({"type": "20", "heroId": "240035", "abilityId": "50000", "skill": {"600001": 2}})")
               .getString("errorCode")
               .empty());
     CHECK(bonus(game, kOfFirstSkill) == lords);
@@ -56,7 +56,7 @@ TEST_CASE("a hero's own trees count while he is in play, and the lord's come bac
     game.wait(1);
     const double his = bonus(game, kOfFirstSkill);
     CHECK(his > lords);
-    CHECK(!game.as(game.player(), "user.hero", R"({"type": "20", "heroId": "240035", "abilityId": "50000", "skill": {"600001": 4}})")
+    CHECK(!game.as(game.player(), "user.hero", R"({"type": "20", "heroId": "240035", "abilityId": "50000", "skill": {"600001": 3}})")
                .has("errorCode"));
     game.logInAgain();
     CHECK(bonus(game, kOfFirstSkill) > his);
@@ -124,13 +124,13 @@ TEST_CASE("a hero's skill raises what is shown and charged alike for half an hou
 TEST_CASE("a skill tells what it has brought, and only that") {
     const struct {
         const char *skill, *before, *says;
-    } cases[] = {{"650007", "", "103673"}, {"625200", "server wound 107000 400; ", "103677"}};
+    } cases[] = {{"650007", "", "+120"}, {"625200", "server wound 107000 400; ", "Healing complete"}};
     for (auto& each : cases) {
-        Game game({.level = 25});
+        Game game({.level = 12});
         game.player().section("_skills").set(each.skill, 1);
         game.play(
             fmt::format("{}login; open UseSkillPopUpView; wait .8; tap skill{}; wait .5; tap m_useBtn; wait 1", each.before, each.skill));
-        CHECK(game.find(lang(each.says)));
+        CHECK(game.find(each.says));
         CHECK(!game.find(lang("118001")));
     }
 }

@@ -90,7 +90,9 @@ TEST_CASE("a chapter is claimed with a task's reward still waiting, and leads to
 
 TEST_CASE("the last chapter begins with the next level, and the telephone ends it") {
     Game game({.level = 6});
+    game.play("tap m_bigKuang; until TaskChapterView_New 2; wait .5");
     CHECK(says(game, "Raise the Headquarters to level 7"));
+    game.play("key back; wait .5");
     server::placeBuilding(game.player(), server::kHeadquarters, 0, 7, game.now());
     game.play(
         "server chapter 6; until FreeBuildChapterTaskPicture 3; wait 1; tap 320,200; wait .2; tap 320,200; until TaskChapterView_New 2");
@@ -154,9 +156,13 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
         int gotype, go;
         const char *para1, *arrives;
     } targets[] = {
-        {1, 413000029, "", "hand"}, {2, 419000, "2", "hand"},         {2, 410000, "", "hand"},  // none stands yet
-        {4, 3, "", "world"},        {5, 0, "", "ChangeNickNameView"}, {6, 710100, "", "hand"}, {7, 0, "", "hand"},    {8, 0, "", "hand"},
-        {9, 0, "", "world"},        {10, 0, "", "JoinAllianceView"},  {12, 0, "", "button"},   {14, 0, "", "button"},
+        {1, 413000029, "", "hand"}, {2, 419000, "2", "hand"},
+        {2, 410000, "", "hand"},  // none stands yet
+        {4, 3, "", "world"},        {5, 0, "", "ChangeNickNameView"},
+        {6, 710100, "", "hand"},    {7, 0, "", "hand"},
+        {8, 0, "", "hand"},         {9, 0, "", "world"},
+        {14, 0, "", "button"},      {10, 0, "", "JoinAllianceView"},
+        {12, 0, "", "button"},
     };
     for (const bool fromMap : {false, true}) {
         Game game;

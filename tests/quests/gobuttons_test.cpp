@@ -147,6 +147,6 @@ TEST_CASE("five chapters by their Go buttons") {
             game.play(
                 "until FreeBuildChapterTaskPicture 4; wait 1; tap 320,200; wait .2; tap 320,200; until TaskChapterView_New 4; wait .5; close; wait .5");
     }
-    game.wait(2);
+    game.openChapter();
     CHECK(game.play("tree").find("Raise the Headquarters to level 7") != std::string::npos);
 }

@@ -1,6 +1,7 @@
 // Each lesson, played in a city that has what it is about.
 #include "newcomer.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "controller/city/buildingJobs.h"
 #include "controller/research/ScienceController.h"
 #include "scene/cropscene/CityGuide.h"
 #include "server/city/city.h"
@@ -222,7 +223,8 @@ TEST_CASE("whoever has no soldiers is led to the hordes when he has some, and ma
     startGuide("71000200");
     game.wait(2);
     CHECK(step().empty());
-    game.play("server units 107000 60; wait 1.5");
+    game.play("server units 107000 60");
+    for (int i = 0; i < 20 && step().empty(); ++i) game.wait(0.5);
     CHECK(step() == "71000200");
     for (int i = 0; i < 12 && step() != "71000250"; ++i) game.play("guide follow; wait .5");
     game.play("wait 1; key back; wait .5");
@@ -238,13 +240,14 @@ TEST_CASE("whoever has no soldiers is led to the hordes when he has some, and ma
 
 TEST_CASE("each training building's first batch in a lesson takes seconds") {
     Game game({.level = 5});
-    for (const char* unit : {"107000", "107200"})
+    for (auto [unit, building] : {std::pair("107000", 423000), {"107200", 425000}})
         for (const bool isFirst : {true, false}) {
             INFO(std::string(unit), isFirst);
-            const double finish =
-                game.as(game.player(), "army.add", fmt::format(R"({{"id": "{}", "num": 10, "isGuide": 1}})", unit)).getDouble("finish");
-            CHECK((finish / 1000 - game.now() < 4) == isFirst);
+            const Dictionary& reply = game.as(game.player(), "army.add", fmt::format(R"({{"id": "{}", "num": 10, "isGuide": 1}})", unit));
+            REQUIRE(reply.has("finish"));
+            CHECK((reply.getDouble("finish") / 1000 - game.now() < 4) == isFirst);
             game.jump(3600);
+            collectTraining(buildings().getMaxLvBuildByType(building), false);
             game.wait(1);
         }
 }

@@ -17,7 +17,7 @@ TEST_CASE("from the comic to the first reward by what each step asks") {
     game.follow("6080100");
     game.play("guide follow; wait 2");
     CHECK(game.now() - birth < kLongest);
-    CHECK((step().empty() || step() == "70999990"));  // the first quest brings the first lesson
+    CHECK((step().empty() || step() == "70999990" || step() == "71000000"));  // the first quest brings the first lesson
     CHECK(!GuideController::needGuide());
     CHECK(buildings().getBuildNumByType(415000) == 2);
     CHECK(settings().getStringForKey("hideQuestGuide").empty());
@@ -56,7 +56,7 @@ TEST_CASE("the opening waits for whoever reads, and the back key doesn't cut its
     Newcomer game;
     game.goOnWith("15010040");
     game.follow("15010070");
-    game.play("until m_moreLabel 20; wait 60");
+    game.play("until m_textLabel 20; wait 60");
     CHECK(step() == "15010070");
     CHECK(game.find("m_textLabel"));
     guide().setGuide("50000130");

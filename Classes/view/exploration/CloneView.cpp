@@ -24,8 +24,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_Namelabel, m_tomic, m_cloneSale, m_showBg, m_picBg, m_bust, m_tank, m_btnCloneFast, m_btnClone, m_cloneInfoList, m_barNode,
-             m_bar, m_barTime, m_timeTxt, m_leftBtn, m_rightBtn, onCloneFastClick, onCloneClick, onLetBtnClick, onRightBtnClick);
+    BIND_ALL(m_nameBg, m_Namelabel, m_tomic, m_cloneSale, m_showBg, m_picBg, m_bust, m_tank, m_btnCloneFast, m_btnClone, m_cloneInfoList,
+             m_barNode, m_bar, m_barTime, m_timeTxt, m_leftBtn, m_rightBtn, onCloneFastClick, onCloneClick, onLetBtnClick, onRightBtnClick);
     using Missing = std::array<int, 4>;  // wood, stone, iron, food
 
     const HeroInfo* hero() const;
@@ -50,7 +50,7 @@ private:
     int m_building = 0;
     std::vector<std::string> m_heroKeys;
     int m_index = 0, m_shownLeft = -1;
-    CCSafeObject<Node> m_showBg, m_bust, m_tank, m_cloneInfoList, m_barNode, m_bar, m_leftBtn, m_rightBtn;
+    CCSafeObject<Node> m_nameBg, m_showBg, m_bust, m_tank, m_cloneInfoList, m_barNode, m_bar, m_leftBtn, m_rightBtn;
     CCSafeObject<Sprite> m_picBg;
     CCSafeObject<CCLabelVQ> m_Namelabel, m_tomic, m_cloneSale, m_barTime, m_timeTxt;
     CCSafeObject<ControlButton> m_btnCloneFast, m_btnClone;
@@ -131,7 +131,7 @@ void CloneView::updateInfo() {
     m_bust->removeAllChildren();
     m_tank->setVisible(state() == HERO_CLONED);
     m_Namelabel->setString(isIdle ? "" : nameOfHero(hero()->heroId, hero()->heroId == kLordHero ? data().playerInfo->name : ""));
-    m_Namelabel->getParent()->setVisible(!isIdle);
+    m_nameBg->setVisible(!isIdle);
     m_tomic->setString(isIdle ? lang("78000201") + "\n" + lang("78000209") : lang(look->text));
     m_cloneSale->setString(isIdle || !*look->caption ? "" : lang(look->caption));
     m_barNode->setVisible(!isIdle);

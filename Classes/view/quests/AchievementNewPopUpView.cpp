@@ -16,17 +16,33 @@ int openLine = kNone;  // for as long as the game runs; by place, whatever quest
 bool hasWayOut(const QuestInfo& quest) { return quest.state == QuestInfo::kOpen && leadsOutside(quest); }
 }
 
+static void claim(QuestInfo& quest, Node* busyOver = nullptr) {
+    if (hasWayOut(quest)) return void(goToQuestTarget(&quest));
+    if (quests().gettingReward) return;
+    constexpr std::pair<std::string_view, int> falling[] = {{"wood", 0}, {"stone", 1}, {"iron", 2}, {"food", 3}, {"gold", 5}};
+    for (auto [name, kind] : falling)
+        if (quest.rewardshow == name) postNotification("msg.play.drop.rd", Integer::create(kind));
+    quests().getReward(quest.id, true, busyOver);
+    tellGuide("AC_reward");
+}
+
 class AchievementDetailPopUpView : public LayoutCell<AchievementDetailPopUpView> {
 public:
     static constexpr float kHeight = 250;
     bool init() override { return load("AchievementInfoPopUpView", {itemIcons()}); }
     void setData(CCSafeObject<QuestInfo> quest) {
+        m_quest = quest;
         m_descTxt->setString(quest->getTargetText());
         RewardGrid::in(m_rewardListNode, quest->reward, {.size = 92, .item = {.named = true}});
     }
 
 private:
-    BIND_ALL(m_descTxt, m_rewardListNode);
+    BIND_ALL(m_descTxt, m_rewardListNode, onRewardBtnClick);
+    void onRewardBtnClick() {  // of layouts that have such a button
+        claim(*m_quest);
+        PopupViewController::getInstance()->goBackPopupView();
+    }
+    CCSafeObject<QuestInfo> m_quest;
     CCSafeObject<CCLabelVQ> m_descTxt;
     CCSafeObject<Node> m_rewardListNode;
 };
@@ -50,15 +66,7 @@ public:
 
 private:
     BIND_ALL(m_picHead, m_titleTxt, m_descTxt, m_progress, m_progressTxt, m_btnReward, m_btnGoTo, onRewardBtnClick);
-    void onRewardBtnClick() {
-        if (hasWayOut(*m_quest)) return void(goToQuestTarget(m_quest));
-        if (quests().gettingReward) return;
-        constexpr std::pair<std::string_view, int> falling[] = {{"wood", 0}, {"stone", 1}, {"iron", 2}, {"food", 3}, {"gold", 5}};
-        for (auto [name, kind] : falling)
-            if (m_quest->rewardshow == name) postNotification("msg.play.drop.rd", Integer::create(kind));
-        quests().getReward(m_quest->id, true, m_btnReward);
-        tellGuide("AC_reward");
-    }
+    void onRewardBtnClick() { claim(*m_quest, m_btnReward); }
     CCSafeObject<Node> m_picHead, m_progress, m_btnGoTo;
     CCSafeObject<CCLabelVQ> m_titleTxt, m_descTxt, m_progressTxt;
     CCSafeObject<ControlButton> m_btnReward;
