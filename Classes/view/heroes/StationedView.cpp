@@ -27,6 +27,7 @@ public:
         m_num2->setString(sign + text(bonus.before.value_or(value)));
         const float more = value - bonus.before.value_or(value);
         m_num1->setString(std::abs(more) >= (isPercent ? 0.05f : 0.5f) ? (more > 0 ? "+" : "-") + text(more) : "");
+        m_num2->setPositionX(getContentSize().width - (m_num1->getString().empty() ? 16 : 130));
         m_num1->setColor(!bonus.counts ? palette::dim : (more > 0) == isIncrease ? palette::green : palette::red);
     }
 
@@ -89,6 +90,7 @@ private:
         for (size_t i = 0; i < rows.size(); ++i)
             bonuses.push_back({rows[i], i < before.size() ? std::optional(before[i].value) : std::nullopt, counts});
         m_list.show(bonuses);
+        CCCommonUtils::setButtonSprite(m_select_btn, hero && m_heroId == posted() ? "btn_dark.png" : "btn_green.png");
         CCCommonUtils::setButtonTitle(m_select_btn, lang(!hero ? "200538" : m_heroId == posted() ? "108532" : "200505").c_str());
         if (hero && hero->getHeroState() == HERO_CAPTURED && m_heroId != m_warned) toast("200607");
         m_warned = m_heroId;

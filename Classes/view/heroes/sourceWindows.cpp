@@ -95,7 +95,8 @@ public:
         m_gotoNode->setVisible(mode != Sources::list);
         m_goToBtn->setVisible(mode != Sources::list);
         m_gotoNameLabel->setString(lang(mode == Sources::stars ? "190900" : "190985"));
-        m_gotoSprite->setVisible(mode == Sources::store);
+        if (mode == Sources::stars)
+            CCLoadSprite::setTexture(m_gotoSprite, "star.png"), CCCommonUtils::setSpriteMaxSize(m_gotoSprite, 74, true);
         followItems(m_observers, [this] { refresh(); });
         return true;
     }

@@ -1,6 +1,7 @@
 // The short list of quests, for servers without groups: the recommended one and three more, of which one at a time shows what it pays.
 // The recommended one does so apart from them, and begins folded.
 // And the note that tells of a finished quest.
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "engine/base/convert.h"
 #include "questKit.h"
