@@ -223,10 +223,9 @@ TEST_CASE("whoever has no soldiers is led to the hordes when he has some, and ma
     startGuide("71000200");
     game.wait(2);
     CHECK(step().empty());
-    game.play("server units 107000 60");
-    for (int i = 0; i < 20 && step().empty(); ++i) game.wait(0.5);
+    game.play("server units 107000 60; wait 1; close; wait 1.5");
     CHECK(step() == "71000200");
-    for (int i = 0; i < 12 && step() != "71000250"; ++i) game.play("guide follow; wait .5");
+    for (int i = 0; i < 30 && step() != "71000250"; ++i) game.play("guide follow; wait .5");
     game.play("wait 1; key back; wait .5");
     CHECK(step() == "71000250");
     for (int tries = 0; tries < 2; ++tries) {
@@ -247,6 +246,7 @@ TEST_CASE("each training building's first batch in a lesson takes seconds") {
             REQUIRE(reply.has("finish"));
             CHECK((reply.getDouble("finish") / 1000 - game.now() < 4) == isFirst);
             game.jump(3600);
+            game.logInAgain();
             collectTraining(buildings().getMaxLvBuildByType(building), false);
             game.wait(1);
         }

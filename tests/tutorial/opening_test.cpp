@@ -58,7 +58,8 @@ TEST_CASE("the opening waits for whoever reads, and the back key doesn't cut its
     game.follow("15010070");
     game.play("until m_textLabel 20; wait 60");
     CHECK(step() == "15010070");
-    CHECK(game.find("m_textLabel"));
+    game.play("tap m_textLabel; wait 1; tap m_textLabel; wait 1");
+    CHECK(step() != "15010070");
     guide().setGuide("50000130");
     game.play("wait 4; key back; wait .5");
     CHECK(!topWindow());

@@ -49,7 +49,7 @@ bool TDStageInfoView::init(TDDozizedoScene& scene) {
     const bool isGuide = scene.stage().id == kGuideStage, isDemo = scene.stage().id == kDemoStage;
     m_pauseBtn->setVisible(!isGuide && !isDemo);
     autoFightBtn->setVisible(!isGuide);
-    m_maxHeroLabel->setVisible(!isDemo);
+    for (Node* part : {m_maxHeroBg.get(), static_cast<Node*>(m_maxHeroLabel.get())}) part->setVisible(!isDemo);
     m_continueBtn->setVisible(false);
     if (isDemo)
         m_continue.once(3, [this] {

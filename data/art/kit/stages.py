@@ -27,7 +27,10 @@ def battlefield(w, h, roads, places, base='dry', patch='dirt'):
     lines = [[tuple(float(n) for n in point.split(',')) for point in road.split(';')] for road in roads.split('|')]
     pieces = [(x0, y0 + lift, x1, y1 + lift, 46) for line in lines for (x0, y0), (x1, y1) in zip(line, line[1:])]
     plots = [(float(x), float(y) + lift, 34) for x, y in (point.split(',') for point in places.split(';'))]
-    out = solid_picture(ground.country(0, 0, w, h, 1.0, pieces, plots, base, [(patch, w * 0.3, h * 0.3, 300), (patch, w * 0.8, h * 0.7, 260)]))
+    patches = [(patch, w * 0.3, h * 0.3, 300), (patch, w * 0.8, h * 0.7, 260)]
+    land, bare = (ground.country(0, 0, w, h, 1.0, roads, plots, base, patches) for roads in (pieces, ()))
+    road = np.clip(np.abs(land - bare).sum(axis=2, keepdims=True) * 5 - 0.4, 0, 1)      # dusty, so that grey zombies stand out on it
+    out = solid_picture(land * (1 - road) + (land * 0.75 + plates.rgb('#8a7454') * 0.45) * road)
     return _stand(out, BESIDE, ground.free_spots(70, w, h, pieces, plots), 5.5)
 
 
