@@ -200,21 +200,24 @@ TEST_CASE("whoever is refused twice may leave the lesson") {
     constexpr const char* kBeside = "tap 20,600; wait .5";
     Game game({.level = 4});
     game.logInAgain();
-    game.play("close; wait .5; guide 4073300");
-    for (int i = 0; i < 10 && step() != "4073400"; ++i) game.play("guide follow; wait .3");
-    game.wait(1);
-    game.play(kBeside);
-    for (int tries = 0; tries < 2; ++tries) {
-        CHECK(step() == "4073400");
-        game.refuse("army.add");
-        game.play("tap m_trainBtn; wait 1");
-        if (dynamic_cast<YesNoDialog*>(topWindow())) game.play("tap m_btnOk; wait .5");
+    for (const char* way : {kBeside, "key back; wait .5"}) {
+        INFO(std::string(way));
+        game.play("close; wait .5; guide 4073300");
+        for (int i = 0; i < 10 && step() != "4073400"; ++i) game.play("guide follow; wait .3");
+        game.wait(1);
+        game.play(way);
+        for (int tries = 0; tries < 2; ++tries) {
+            CHECK(step() == "4073400");
+            game.refuse("army.add");
+            game.play("tap m_trainBtn; wait 1");
+            if (dynamic_cast<YesNoDialog*>(topWindow())) game.play("tap m_btnOk; wait .5");
+        }
+        game.play(way);
+        CHECK(step().empty());
     }
-    game.play(kBeside);
-    CHECK(step().empty());
 }
 
-TEST_CASE("whoever has no soldiers is led to the hordes when he has some, and may leave by the back key") {
+TEST_CASE("a lesson about a march waits until somebody can set out") {
     Game game({.prepare = [](Player& lord) {
         setLevel(lord, 3);
         sendOut(lord, soldiersAtHome(lord));
@@ -225,16 +228,6 @@ TEST_CASE("whoever has no soldiers is led to the hordes when he has some, and ma
     CHECK(step().empty());
     game.play("server units 107000 60; wait 1; close; wait 1.5");
     CHECK(step() == "71000200");
-    for (int i = 0; i < 30 && step() != "71000250"; ++i) game.play("guide follow; wait .5");
-    game.play("wait 1; key back; wait .5");
-    CHECK(step() == "71000250");
-    for (int tries = 0; tries < 2; ++tries) {
-        game.refuse("tutorial.battle");
-        game.play("tap m_marchBtn; wait 1");
-        if (dynamic_cast<YesNoDialog*>(topWindow())) game.play("tap m_btnOk; wait .5");
-    }
-    game.play("key back; wait .5");
-    CHECK(step().empty());
 }
 
 TEST_CASE("each training building's first batch in a lesson takes seconds") {

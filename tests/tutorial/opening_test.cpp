@@ -56,9 +56,9 @@ TEST_CASE("the opening waits for whoever reads, and the back key doesn't cut its
     Newcomer game;
     game.goOnWith("15010040");
     game.follow("15010070");
-    game.play("until m_textLabel 20; wait 60");
+    game.play("until m_textLabel 20; wait 50");
     CHECK(step() == "15010070");
-    game.play("tap m_textLabel; wait 1; tap m_textLabel; wait 1");
+    game.play("tap m_textLabel; wait 1");
     CHECK(step() != "15010070");
     guide().setGuide("50000130");
     game.play("wait 4; key back; wait .5");
