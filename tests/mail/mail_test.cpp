@@ -129,7 +129,7 @@ TEST_CASE("a long conversation pages, loses a line and keeps its draft") {
         game.play("drag 320,1000 320,200 0.4; wait 1.5"), sizes.insert(mail.dialogs.size());
     CHECK(sizes == std::set<size_t>{20, 30, 35});
 
-    game.play("tap m_deleteLineBtn; wait 1; tap m_input; type Later; key back; wait 0.5; close; wait 1");
+    game.play("drag 320,500 320,540 .3; wait 1; tap m_deleteLineBtn; wait 1; tap m_input; type Later; key back; wait 0.5; close; wait 1");
     CHECK(mail.dialogs.size() == 34);
     openMail(game, mail.uid);
     CHECK(typed(game, "m_input") == "Later");

@@ -22,6 +22,11 @@ std::string titleOf(const RankBoard& board) {
     return title;
 }
 
+// By whom a board ranks: the list in its reply, and the heading of their names.
+constexpr struct {
+    const char *list, *nameKey;
+} rankedKinds[] = {{"serverRanking", "108101"}, {"allianceRanking", "108102"}, {"arr", "79000404"}};
+
 // An entry of the reply, as the kit's ranking shows it.
 RankEntry entryOf(const RankBoard& board, const Dictionary& entry, int rank) {
     RankEntry shown{.rank = rank, .lord = LordFace::from(entry), .value = CC_CMDITOA(entry.getLong(board.value))};
@@ -55,9 +60,7 @@ public:
             grow(m_infoList, -m_hefuNode->getContentSize().height - 8);
             m_tabs.make(m_hefuNode, {"79001018", "79001019"}, [this](int) { ask(); });
         }
-        m_ranks.make(m_infoList, {.nameKey = board.of == RankBoard::lords       ? "108101"
-                                             : board.of == RankBoard::alliances ? "108102"
-                                                                                : "79000404",
+        m_ranks.make(m_infoList, {.nameKey = rankedKinds[board.of].nameKey,
                                   .valueKey = board.valueKey,
                                   .ownRow = board.of != RankBoard::kingdoms,
                                   .tapped = [this](const RankEntry& entry) { onEntryTapped(entry); }});
@@ -78,9 +81,8 @@ private:
     }
 
     void showRanking(const Dictionary& params) {
-        constexpr const char* lists[] = {"serverRanking", "allianceRanking", "arr"};  // of lords, alliances and States
         std::vector<RankEntry> entries;
-        eachDictionary(params.getArray(lists[m_board->of]),
+        eachDictionary(params.getArray(rankedKinds[m_board->of].list),
                        [&](const Dictionary& entry) { entries.push_back(entryOf(*m_board, entry, int(entries.size()) + 1)); });
         const int place = params.getInt("selfRanking");
         const auto own = std::ranges::find(entries, true, &RankEntry::own);

@@ -153,7 +153,7 @@ void MailCell::showAmounts(const Rewards& amounts) {
     m_rewardNode1->removeAllChildren();
     float x = 0;
     for (const Reward& amount : amounts) {
-        auto* label = CCLabelVQTTF::create("+" + written::count(amount.count), 21);
+        auto* label = CCLabelVQTTF::create("+" + written::count(amount.count), 22);
         const bool fits = x + kIcon + label->boundingBox().size.width < kRoom;
         if (!fits) label->setString("...");
         label->setColor(m_summaryText->getColor());

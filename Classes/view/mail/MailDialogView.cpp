@@ -15,7 +15,7 @@ struct DialogRow {
     CCSafeObject<MailDialogInfo> line;  // null: the row at the top, which tells that there are older ones
 
     // From the top down: the time, the sender's name, the bubble, the translation's switch.
-    static constexpr float kTextWidth = 400, kFont = 23, kPadding = 18;
+    static constexpr float kTextWidth = 400, kFont = 24, kPadding = 18;
     float timeHeight() const { return line->showTime ? 44 : 0; }
     bool isNews() const { return line->tipFlag == 1; }
     float nameHeight() const { return mail->isRoom() && !line->isOwn() ? 26 : 0; }

@@ -76,7 +76,7 @@ void LetterWindow::addBody(const std::string& text, bool withLinks) {
     const std::string lines = replaceAll(replaceAll(text, "\r\n", "\n"), "\r", "\n");
     const LinkedText linked = withLinks ? linkedTextOf(lines) : LinkedText{richText::escape(lines), {}};
     auto* label =
-        CCRichLabelTTF::create(linked.markup, "Helvetica", 23, {m_column.width() - 16, 0}, TextHAlignment::left, TextVAlignment::top, kInk);
+        CCRichLabelTTF::create(linked.markup, "Helvetica", 24, {m_column.width() - 16, 0}, TextHAlignment::left, TextVAlignment::top, kInk);
     label->setName("m_bodyText");
     for (size_t i = 0; i < linked.urls.size(); ++i)
         label->setLinkTarget(int(i), CallFunc::create([url = linked.urls[i]] {
