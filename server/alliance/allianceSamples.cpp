@@ -26,7 +26,7 @@ constexpr struct {
     {kFirstKingdom,  "Green Harbour", "GRN",        "Tree",      kAllLanguages, 12, true,  0,  "Farmers, mostly. But we remember faces."},
     {kFirstKingdom,  "Lost Lantern",  kDesertedTag, "Death",     kEnglish,      7,  false, 0,  "Our leader went out for fuel a week ago."},
     {kFirstKingdom,  "Lone Star",     "ONE",        "Angel",     kEnglish,      1,  false, 0,  "It is quiet here, and I like it that way."},
-    {kSecondKingdom, "Salt Company",  "SLT",        "Ship",      kAllLanguages, 14, true,  0,  "Newcomers by land or by sea: there is a place at our fire."},
+    {kSecondKingdom, "Salt Company",  "SLT",        "Ocean",     kAllLanguages, 14, true,  0,  "Newcomers by land or by sea: there is a place at our fire."},
 };
 // clang-format on
 
