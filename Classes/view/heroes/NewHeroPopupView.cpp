@@ -13,7 +13,9 @@ public:
     static HeroPropertyView* create() { return make<HeroPropertyView>(); }
     bool init() override {
         if (!Node::init() || !load("HeroPropertyView")) return false;
-        makeAttributeList(m_attributes, m_propertyInfoList, 8);
+        constexpr int kRows = 8, kLeastHeight = 40;  // on a short screen they stand side by side
+        const int columns = m_propertyInfoList->getContentSize().height < kRows * kLeastHeight ? 2 : 1;
+        makeAttributeList(m_attributes, m_propertyInfoList, kRows / columns, columns);
         return true;
     }
     void refresh() override {
