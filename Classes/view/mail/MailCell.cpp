@@ -3,7 +3,6 @@
 #include "Ext/Utf8Utils.h"
 #include "Ext/utils/written.h"
 #include "controller/mail/MailController.h"
-#include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "mailWindows.h"
 #include "records/data.h"
@@ -217,7 +216,6 @@ void MailCell::onTouchCancelled(Touch*, Event*) {
 
 void MailCell::onTap(Touch* touch) {
     const MailRow row = m_row;  // what follows may fill this cell anew
-    SoundController::sharedSound()->playEffects("ui_confirm");
     if (s_openRow.get()) {
         const bool deletes = s_openRow.get() == this && isTouchInside(m_deleteBG, touch);
         postNotification("mailListdeleterecover");

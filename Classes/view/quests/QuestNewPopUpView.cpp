@@ -1,6 +1,5 @@
 // The window of quests: the recommended one, the first that is finished, and four groups of open ones.
 #include "Ext/GUI/PopupViewController.h"
-#include "controller/platform/SoundController.h"
 #include "questKit.h"
 #include "questWindows.h"
 #include "quests.h"
@@ -159,9 +158,6 @@ private:
     ListOf<RewardRow> m_list;
 };
 
-void openQuestRewards(const QuestInfo& quest) {
-    SoundController::sharedSound()->playEffects("ui_confirm");
-    openDialog(QuestRewardPopView::create(&quest));
-}
+void openQuestRewards(const QuestInfo& quest) { openDialog(QuestRewardPopView::create(&quest)); }
 
 PopupBaseView* openQuestGroups() { return asPanel(QuestNewPopUpView::create()); }
