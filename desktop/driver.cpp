@@ -383,7 +383,8 @@ std::string Driver::guide(const Words&, const std::string& text) {
         const Rect hole = tutorial.view() ? tutorial.view()->hole() : Rect();
         std::optional<Vec2> place;
         if (hole.size.width > 1) place = Vec2(hole.getMidX(), hole.getMidY());
-        else if (tutorial.hasNewWindow()) place = Vec2(Director::getInstance()->getWinSize()) / 2;  // a tip
+        else if (tutorial.hasNewWindow()) place = Vec2(Director::getInstance()->getWinSize()) / 2;                     // a tip
+        else if (Node* target = tutorial.target(); target && tutorial.of("enforce") == "0") place = middleOf(target);  // without a cover
         const bool isTold = !tutorial.of("plot").empty();  // else a window may have parts of these names
         for (const char* name : isTold ? std::vector{"m_txtNode", "m_atkBtn"} : std::vector{"m_continueArea", "m_btnLeft", "m_card"})
             if (Node* asked = node(name)) place = middleOf(asked);
