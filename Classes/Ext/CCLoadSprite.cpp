@@ -99,6 +99,12 @@ void CCLoadSprite::bind(const std::vector<std::string>& paths, Node* node) {
     releaseAtEnd(paths, node);
 }
 
+void CCLoadSprite::autoDoResourceItemIcon(Node* node) {
+    constexpr const char* kLooksOfCity = "Decorate_Icon/Decorate_Icon.plist";  // of an art pack
+    bind(series("Item_Icon/Item_Icon"), node);
+    if (FileUtils::getInstance().isFileExist(kLooksOfCity)) bind({kLooksOfCity}, node);
+}
+
 // --- pictures
 
 SpriteFrame* CCLoadSprite::getSF(const std::string& name) { return SpriteFrameCache::getInstance().getSpriteFrameByName(name); }

@@ -64,7 +64,7 @@ public:
     static void autoDoResourceScienceIcon(Node* node) { bind({"Science_Icon/Science_Icon.plist"}, node); }
     static void autoDoResourceEquipIcon(Node* node) { bind(series("Equip_Icon/Equip_Icon"), node); }
     static void autoDoResourceWorldRes(Node* node) { bind(series("World_res/World_res"), node); }
-    static void autoDoResourceItemIcon(Node* node) { bind(series("Item_Icon/Item_Icon"), node); }
+    static void autoDoResourceItemIcon(Node* node);
     static void autoDoResourceUpdateMissile(Node* node) { bind(series("Update_Missile/Update_Missile"), node); }
     static void autoDoResourceOfficerResource(Node* node) { bind(series("OfficerResource/OfficerResource"), node); }
 

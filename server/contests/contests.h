@@ -4,6 +4,7 @@
 #include "records/contests/ScoreKind.h"
 #include "server/alliance/alliance.h"
 #include "server/events/calendar.h"
+#include "server/rewards.h"
 #include "server/store.h"
 #include "server/wire.h"
 
@@ -63,18 +64,23 @@ struct Gift {
 struct AllianceScore {
     std::map<Id, long long> members;  // also of those who have left it since
     double since = 0;
-    int paid = 0;
+    double expected = 0;       // of its members when the first of them scored
+    std::map<Id, int> crates;  // that a member has been paid
     std::vector<Gift> gifts;
-    void fields(auto& field) { field("members", members), field("since", since), field("paid", paid), field("gifts", gifts); }
+    void fields(auto& field) {
+        field("members", members), field("since", since), field("expected", expected), field("crates", crates), field("gifts", gifts);
+    }
 };
 LordScore scoreOf(const Contest& contest, const Stage& stage, Player& lord);  // with what a sample lord is thought to have done
 AllianceScore scoreOf(const Contest& contest, const Stage& stage, const Alliance& alliance);
 long long sumOf(const AllianceScore& score);
 long long poolOf(const AllianceScore& score);  // what its leader may still give
 std::vector<long long> targetsOf(const Contest& contest, int phase, int level);
-std::vector<long long> allianceTargetsOf(const Contest& contest);
+std::vector<long long> targetsOf(const Contest& contest, const Stage& stage, const Alliance& alliance);
 void addPoints(const Contest& contest, Player& lord, long long points);                       // that he has earned
 void givePoints(const Contest& contest, const Alliance& alliance, Player& lord, int points);  // from its pool
+void payLastCrates(const Contest& contest, const Stage& stage);                               // before its end
+void sendPrize(const Id& uid, const Contest& contest, const char* text, const std::vector<std::string>& arguments, const Rewards& rewards);
 
 // --- places and prizes
 
@@ -109,7 +115,7 @@ constexpr const char* kWholeContest = "57000.all";  // of the staged one, beside
 
 Dictionary* stateWire(int state, long long points);
 
-void endStage(const Contest& contest);  // pays and keeps the result
+void endStage(const Contest& contest, bool isLast);  // pays and keeps the result
 void tellStage(const Contest& contest, const Stage& stage);
 Dictionary* phaseWire(const Stage& stage, bool withPrizes);
 

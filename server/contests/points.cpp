@@ -1,4 +1,5 @@
 // How deeds become points, and what the points win at once.
+#include "Ext/utils/written.h"
 #include "contests.h"
 #include "engine/base/convert.h"
 #include "server/city/city.h"
@@ -7,6 +8,7 @@
 #include "server/marches/march.h"
 #include "server/rewards.h"
 #include "server/stock.h"
+#include <cmath>
 
 namespace server::contests {
 
@@ -53,15 +55,52 @@ static long long pointsFor(const Contest& contest, int phase, Player& lord, cons
     return shrinks ? points * shareOfKills(highestLevel(lord, kHeadquarters), deed.victimLevel) / 100 : points;
 }
 
+// --- what may be expected
+
+// What the ways of this stage yield to a lord of this level who looks in three times a day (data/config/features/contests.py).
+static double expectedPoints(const Contest& contest, int phase, int level) {
+    const Dictionary& record = recordOf(contest, phase);
+    const std::string ofLevels = record.getString("day");
+    const auto levels = splitText(ofLevels, "|");
+    return toDouble(levels[std::clamp(level, 1, int(levels.size())) - 1]) * record.getDouble("days");
+}
+
+// "30|90|200" per cent, as numbers that read well.
+static std::vector<long long> sharesOf(double whole, const std::string& shares) {
+    std::vector<long long> all;
+    if (shares.empty()) return all;
+    for (std::string_view share : splitText(shares, "|")) {
+        const double target = std::max(1., whole * toDouble(share) / 100);
+        const double step = std::pow(10, std::max(0., std::floor(std::log10(target)) - 1));
+        all.push_back((long long)(std::round(target / step) * step));
+    }
+    return all;
+}
+
+std::vector<long long> targetsOf(const Contest& contest, int phase, int level) {
+    return sharesOf(expectedPoints(contest, phase, level), recordOf(contest, phase).getString("targets"));
+}
+
+static double expectedPoints(const Contest& contest, int phase, const Alliance& alliance) {
+    double sum = 0;
+    for (const Id& uid : alliance.uids()) sum += expectedPoints(contest, phase, highestLevel(*lookAt(uid), kHeadquarters));
+    return sum;
+}
+std::vector<long long> targetsOf(const Contest& contest, const Stage& stage, const Alliance& alliance) {
+    const AllianceScore* kept = read(kAllianceScores, keyOf(contest, stage, alliance.uid));
+    return sharesOf(kept && kept->expected > 0 ? kept->expected : expectedPoints(contest, stage.phase, alliance),
+                    recordOf(contest, stage.phase).getString("allianceTargets"));
+}
+
 // --- sample lords. They have no deeds: their points grow with the stage, by their level and a luck of their own.
 
 static long long sampledPoints(const Contest& contest, const Stage& stage, Player& lord) {
     if (!lord.isNeighbour()) return 0;
     uint32_t luck = 2166136261;
     for (char letter : keyOf(contest, stage, lord.uid)) luck = (luck ^ uint8_t(letter)) * 16777619;
-    const long long level = highestLevel(lord, kHeadquarters), whole = level * level * (20 + (luck >> 8) % 180);
+    const double whole = expectedPoints(contest, stage.phase, highestLevel(lord, kHeadquarters)) * (20 + (luck >> 8) % 100) / 100;
     const double gone = std::clamp((turnTime() - stage.start) / std::max(1., stage.end - stage.start), 0., 1.);
-    return (long long)(double(whole) * gone);
+    return (long long)(whole * gone);
 }
 
 LordScore scoreOf(const Contest& contest, const Stage& stage, Player& lord) {
@@ -94,31 +133,36 @@ long long poolOf(const AllianceScore& score) {
 
 // --- crates
 
-static std::vector<long long> numbersOf(const std::string& text, long long times) {
-    std::vector<long long> all;
-    if (!text.empty())
-        for (std::string_view each : splitText(text, "|")) all.push_back(toLong(each) * times);
-    return all;
-}
-std::vector<long long> targetsOf(const Contest& contest, int phase, int level) {
-    return numbersOf(recordOf(contest, phase).getString("targets"), level);
-}
-std::vector<long long> allianceTargetsOf(const Contest& contest) { return numbersOf(recordOf(contest, 0).getString("allianceTargets"), 1); }
-
 // A science opens the second tier of three crates, another the third.
 static bool isOpen(Player& lord, size_t crate) {
     constexpr int kTierEffect = 220, kCrates = 3;
     return crate < kCrates || effect(lord, kTierEffect) >= double(crate / kCrates);
 }
 
-static void sendCrate(const Id& uid, const Contest& contest, const char* of, size_t crate, long long target) {
+// What one deed wins a lord in one contest: all of it comes in one mail.
+struct Won {
+    long long own = 0, ofAlliance = 0;  // the highest targets
+    Rewards rewards;
+};
+
+static void addCrate(Won& won, const char* of, size_t crate) {
     const auto contents = prizes(of);
-    if (crate >= contents.size()) return;
-    sendMail(uid,
-             {.title = configRecord(contest.event)->getString("name"),
-              .contents = mailText("contest_crate_mail", {std::to_string(target)}),
-              .reward = mailRewardText(parseRewards(contents[crate]->getString("rewards")))},
-             turnTime());
+    for (const Reward& reward : parseRewards(contents[std::min(crate, contents.size() - 1)]->getString("rewards")))
+        won.rewards.push_back(reward);
+}
+
+static void sendCrates(const Contest& contest, const std::map<Id, Won>& crates) {
+    for (auto& [uid, won] : crates) {
+        std::vector<std::string> reached;
+        for (long long target : {won.own, won.ofAlliance})
+            if (target > 0) reached.push_back(written::count(target));
+        if (won.rewards.empty()) continue;
+        sendPrize(uid, contest,
+                  reached.size() > 1 ? "contest_crates_mail"
+                  : won.own          ? "contest_crate_mail"
+                                     : "contest_alliance_crate_mail",
+                  reached, won.rewards);
+    }
 }
 
 // --- points that are won
@@ -129,13 +173,15 @@ static LordScore& changeScore(const Contest& contest, const Stage& stage, Player
     return score;
 }
 
-static void addToLord(const Contest& contest, const Stage& stage, Player& lord, long long points) {
+static void addToLord(const Contest& contest, const Stage& stage, Player& lord, long long points, Won& won) {
     LordScore& score = changeScore(contest, stage, lord);
     score.points += points;
     score.since = turnTime();
     const auto targets = targetsOf(contest, stage.phase, score.level);
-    for (; score.paid < int(targets.size()) && score.points >= targets[score.paid] && isOpen(lord, score.paid); ++score.paid)
-        sendCrate(lord.uid, contest, contest.crates, score.paid, targets[score.paid]);
+    for (; score.paid < int(targets.size()) && score.points >= targets[score.paid] && isOpen(lord, score.paid); ++score.paid) {
+        addCrate(won, contest.crates, score.paid);
+        won.own = targets[score.paid];
+    }
     const long long total = scoreOf(contest, stage, lord).points;
     if (contest.lords)
         tell(lord, "push.act.score.obtain",
@@ -144,34 +190,62 @@ static void addToLord(const Contest& contest, const Stage& stage, Player& lord, 
     else tell(lord, "push.score.update", wireOf("scoreAct", phaseWire(stage, false)));
 }
 
-static void addToAlliance(const Contest& contest, const Stage& stage, const Alliance& alliance, Player& lord, long long points) {
+// To each member who has reached the first target himself, also when he is later than the others.
+static void winAllianceCrates(const Contest& contest, const Stage& stage, const Alliance& alliance, std::map<Id, Won>& crates) {
     AllianceScore& score = edit(kAllianceScores, keyOf(contest, stage, alliance.uid));
+    const long long sum = sumOf(scoreOf(contest, stage, alliance));
+    const auto targets = targetsOf(contest, stage, alliance);
+    const int reached = int(std::ranges::count_if(targets, [&](long long target) { return sum >= target; }));
+    for (auto& [uid, earned] : score.members) {
+        const Player* member = lookAt(uid);
+        if (!member || earned < targetsOf(contest, stage.phase, highestLevel(*lookAt(uid), kHeadquarters))[0]) continue;
+        for (int& paid = score.crates[uid]; paid < reached; ++paid) {
+            addCrate(crates[uid], contest.allianceCrates, paid);
+            crates[uid].ofAlliance = targets[paid];
+        }
+    }
+}
+
+static void addToAlliance(const Contest& contest, const Stage& stage, const Alliance& alliance, Player& lord, long long points,
+                          std::map<Id, Won>& crates) {
+    AllianceScore& score = edit(kAllianceScores, keyOf(contest, stage, alliance.uid));
+    if (score.expected <= 0) score.expected = expectedPoints(contest, stage.phase, alliance);
     score.members[lord.uid] += points;
     score.since = turnTime();
-    const AllianceScore whole = scoreOf(contest, stage, alliance);
-    const auto targets = allianceTargetsOf(contest);
-    for (; score.paid < int(targets.size()) && sumOf(whole) >= targets[score.paid]; ++score.paid)
-        for (auto& [uid, earned] : score.members)
-            if (earned > 0) sendCrate(uid, contest, contest.allianceCrates, score.paid, targets[score.paid]);
+    winAllianceCrates(contest, stage, alliance, crates);
+    const long long sum = sumOf(scoreOf(contest, stage, alliance));
     for (const Id& uid : alliance.uids())
         tell(uid, "push.act.score.obtain",
-             wireOf("type", int(contest.alliances), "actId", fmt::format("{}.{}a", contest.event, stage.number), "score", sumOf(whole),
-                    "addScore", uid == lord.uid ? points : 0));
+             wireOf("type", int(contest.alliances), "actId", fmt::format("{}.{}a", contest.event, stage.number), "score", sum, "addScore",
+                    uid == lord.uid ? points : 0));
 }
 
 void addPoints(const Contest& contest, Player& lord, long long points) {
     const Stage* stage = runningStage(contest);
     if (!stage || points <= 0 || !isOldEnoughFor(lord, contest.event)) return;
-    if (ranksLords(contest)) addToLord(contest, *stage, lord, points);
+    std::map<Id, Won> crates;
+    if (ranksLords(contest)) addToLord(contest, *stage, lord, points, crates[lord.uid]);
     const Alliance* alliance = contest.alliances ? allianceOf(lord) : nullptr;
-    if (alliance) addToAlliance(contest, *stage, *alliance, lord, points);
+    if (alliance) addToAlliance(contest, *stage, *alliance, lord, points, crates);
+    sendCrates(contest, crates);
 }
 
 void givePoints(const Contest& contest, const Alliance& alliance, Player& lord, int points) {
     const Stage& stage = *runningStage(contest);
     edit(kAllianceScores, keyOf(contest, stage, alliance.uid)).gifts.push_back({lord.uid, points, turnTime()});
     changeScore(contest, stage, lord).given += points;
-    addToLord(contest, stage, lord, points);
+    std::map<Id, Won> crates;
+    addToLord(contest, stage, lord, points, crates[lord.uid]);
+    sendCrates(contest, crates);
+}
+
+// What the alliance has reached since the last deed.
+void payLastCrates(const Contest& contest, const Stage& stage) {
+    std::map<Id, Won> crates;
+    for (int kingdom : {kFirstKingdom, kSecondKingdom})
+        for (const Alliance* alliance : contest.alliances ? alliancesOf(kingdom) : std::vector<const Alliance*>())
+            if (read(kAllianceScores, keyOf(contest, stage, alliance->uid))) winAllianceCrates(contest, stage, *alliance, crates);
+    sendCrates(contest, crates);
 }
 
 static void count(Player& lord, const Deed& deed) {

@@ -50,7 +50,7 @@ static Array* stagesFor(const Contest& contest, const Stage& stage, Player& lord
     }
     if (const Alliance* alliance = contest.alliances ? allianceOf(lord) : nullptr) {
         Dictionary* wire = stageWire(contest, stage, contest.alliances, hasBegun ? sumOf(scoreOf(contest, stage, *alliance)) : 0);
-        addCrates(*wire, allianceTargetsOf(contest), contest.allianceCrates);
+        addCrates(*wire, targetsOf(contest, stage, *alliance), contest.allianceCrates);
         list->addObject(wire);
     }
     return list;

@@ -1,4 +1,5 @@
 // The stages of contests: how they follow each other, who stands where, and what that pays.
+#include "Ext/utils/written.h"
 #include "contests.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
@@ -112,14 +113,36 @@ static const Dictionary* prizeOf(const char* of, size_t place) {  // from 1; nul
     return nullptr;
 }
 
-static void payPlace(const Id& uid, const Contest& contest, const char* of, const char* text, size_t place) {
-    const Dictionary* prize = prizeOf(of, place);
-    if (!prize || lookAt(uid)->isNeighbour()) return;  // nobody reads their mails
-    sendMail(uid,
-             {.title = configRecord(contest.event)->getString("name"),
-              .contents = mailText(text, {std::to_string(place)}),
-              .reward = mailRewardText(parseRewards(prize->getString("rewards")))},
-             turnTime());
+void sendPrize(const Id& uid, const Contest& contest, const char* text, const std::vector<std::string>& arguments, const Rewards& rewards) {
+    sendMail(
+        uid,
+        {.title = configRecord(contest.event)->getString("name"), .contents = mailText(text, arguments), .reward = mailRewardText(rewards)},
+        turnTime());
+}
+
+// All places that the end of a stage brings a lord come in one mail: his own, his alliance's, and that over the whole contest.
+struct Places {
+    size_t own = 0, ofAlliance = 0, ofWhole = 0;
+};
+
+static void payPlaces(const Contest& contest, const std::map<Id, Places>& lords) {
+    for (auto& [uid, places] : lords) {
+        if (lookAt(uid)->isNeighbour()) continue;  // nobody reads their mails
+        std::vector<std::string> ranks;
+        Rewards rewards;
+        for (auto [place, of] :
+             {std::pair(places.own, contest.places), {places.ofAlliance, contest.alliancePlaces}, {places.ofWhole, "place.total"}})
+            if (const Dictionary* prize = place ? prizeOf(of, place) : nullptr) {
+                ranks.push_back(written::count(place));
+                for (const Reward& reward : parseRewards(prize->getString("rewards"))) rewards.push_back(reward);
+            }
+        if (rewards.empty()) continue;
+        const char* text = places.ofWhole     ? ranks.size() > 1 ? "contest_last_places_mail" : "contest_total_mail"
+                           : ranks.size() > 1 ? "contest_places_mail"
+                           : places.own       ? "contest_place_mail"
+                                              : "contest_alliance_mail";
+        sendPrize(uid, contest, text, ranks, rewards);
+    }
 }
 
 // --- results
@@ -177,24 +200,20 @@ Dictionary* stateWire(int state, long long points) {
     return wireOf("id", state, "name", record.getString("title"), "banner", fmt::format("State{}", state), "score", points);
 }
 
-static void payRanking(const Contest& contest, const Stage& stage, int ranking) {
-    const std::vector<Placed<Player>> lords = ranksLords(contest) ? rankLords(contest, stage, ranking) : std::vector<Placed<Player>>();
-    for (size_t i = 0; i < std::min(lords.size(), kPaidPlaces); ++i)
-        payPlace(lords[i].who->uid, contest, contest.places, "contest_place_mail", i + 1);
+static void addPlaces(std::map<Id, Places>& lords, const Contest& contest, const Stage& stage, int ranking) {
+    const std::vector<Placed<Player>> ranked = ranksLords(contest) ? rankLords(contest, stage, ranking) : std::vector<Placed<Player>>();
+    for (size_t i = 0; i < std::min(ranked.size(), kPaidPlaces); ++i) lords[ranked[i].who->uid].own = i + 1;
     const auto alliances = contest.alliances ? rankAlliances(contest, stage, ranking) : std::vector<Placed<const Alliance>>();
     for (size_t i = 0; i < std::min(alliances.size(), kPaidPlaces); ++i)
         for (auto& [uid, points] : scoreOf(contest, stage, *alliances[i].who).members)
-            if (points > 0) payPlace(uid, contest, contest.alliancePlaces, "contest_alliance_mail", i + 1);
+            if (points > 0) lords[uid].ofAlliance = i + 1;
 }
 
 // Both before the scores of its stages are forgotten.
-static void payWhole(const Contest& contest, const Stage& last) {
-    for (int ranking : rankingsOf(contest)) {
-        const auto places = rankLords(contest, last, ranking, Over::wholeContest);
-        for (size_t i = 0; i < std::min(places.size(), kPaidPlaces); ++i)
-            payPlace(places[i].who->uid, contest, "place.total", "contest_total_mail", i + 1);
-        keepResult(pastIdOf(kWholeContest, ranking), {.end = turnTime(), .lords = listLords(places, "place.total")});
-    }
+static void addWhole(std::map<Id, Places>& lords, const Contest& contest, const Stage& last, int ranking) {
+    const auto places = rankLords(contest, last, ranking, Over::wholeContest);
+    for (size_t i = 0; i < std::min(places.size(), kPaidPlaces); ++i) lords[places[i].who->uid].ofWhole = i + 1;
+    keepResult(pastIdOf(kWholeContest, ranking), {.end = turnTime(), .lords = listLords(places, "place.total")});
 }
 
 // --- from stage to stage
@@ -207,14 +226,18 @@ static void beginStage(const Contest& contest, int phase, double end) {
     if (run && end < run->end) at(end, kStageEvent, wireOf("id", contest.event), fmt::format("{}.{}", kStageEvent, contest.event));
 }
 
-void endStage(const Contest& contest) {
+void endStage(const Contest& contest, bool isLast) {
     const Stage* running = runningStage(contest);
     if (!running) return;
     const Stage stage = *running;
+    payLastCrates(contest, stage);
+    std::map<Id, Places> lords;
     for (int ranking : rankingsOf(contest)) {
-        payRanking(contest, stage, ranking);
+        addPlaces(lords, contest, stage, ranking);
+        if (isLast && phasesOf(contest) > 1) addWhole(lords, contest, stage, ranking);
         keepResult(pastIdOf(contest.event, ranking), resultOf(contest, stage, ranking, turnTime()));
     }
+    payPlaces(contest, lords);
     edit(kStages, contest.event).isRunning = false;
 }
 
@@ -237,8 +260,7 @@ static void close(const EventRun& run) {
         if (const auto states = rankStates(contest, stage); states[0].first > states[1].first) addKingdomScore(states[0].second, 1);
         for (int kingdom : {kFirstKingdom, kSecondKingdom}) setVisits(kingdom, false);
     }
-    endStage(contest);
-    if (phasesOf(contest) > 1) payWhole(contest, stage);
+    endStage(contest, true);
     for (const Stage& each : stagesUpTo(stage)) forgetScores(contest, each);
     cancel(fmt::format("{}.{}", kStageEvent, contest.event));
 }
@@ -247,7 +269,7 @@ static const char* nextStage(const EventRun& run) {
     const Contest& contest = *contestOf(run.id);
     const int phase = stageOf(contest).phase + 1;
     if (phase >= phasesOf(contest)) return "that was its last stage";
-    endStage(contest);
+    endStage(contest, false);
     beginStage(contest, phase, endOfPhase(contest, run));
     return nullptr;
 }

@@ -50,24 +50,27 @@ static bool mayMake(Player& player, int material, const std::string& suit) {
     return false;
 }
 
+static int secondsToMake(int material) { return configRecord(std::to_string(material))->getInt("para3"); }
+
 static Dictionary* order(Call& call) {
     Player& player = call.player;
     const std::string items = call.params.getString("itemId"), suit = call.params.getString("suitId");
-    const auto wanted = splitText(items, "|");
+    std::vector<int> wanted;
+    for (std::string_view item : splitText(items, "|")) wanted.push_back(toInt(item));
     if (!highestLevel(player, kArmory)) return refusal(kUnknown);
-    for (std::string_view item : wanted)
-        if (!mayMake(player, toInt(item), suit)) return refusal(kUnknown);
+    for (int item : wanted)
+        if (item < 1 || !mayMake(player, item, suit)) return refusal(kUnknown);
     Dictionary* queue = queueAtWork(player, kMakingMaterials);
     const std::vector<Dictionary*> waiting = queue ? ordersOf(*queue) : std::vector<Dictionary*>();
     if (waiting.size() + wanted.size() > size_t(materialPlaces(player))) return refusal(kFull);
 
     double start = std::max(inMilliseconds(call.now), waiting.empty() ? 0 : waiting.back()->getDouble("end"));
     Array* orders = queue ? queue->getDictionary("job")->getArray("orders") : Array::create();
-    for (std::string_view item : wanted) {
+    for (int item : wanted) {
         Dictionary* entry = Dictionary::create();
-        entry->set("item", toInt(item));
+        entry->set("item", item);
         entry->setObject(number(start), "start");
-        start += configRecord(std::string(item))->getInt("para3") * 1000.;
+        start += secondsToMake(item) * 1000.;
         entry->setObject(number(start), "end");
         orders->addObject(entry);
     }
@@ -76,7 +79,7 @@ static Dictionary* order(Call& call) {
         if (!queue) return refusal(kUnknown);
         Dictionary* job = Dictionary::create();
         job->setObject(orders, "orders");
-        begin(*queue, call.now, configRecord(std::string(wanted[0]))->getInt("para3"), job);
+        begin(*queue, call.now, secondsToMake(wanted[0]), job);
     }
     Dictionary* reply = Dictionary::create();
     reply->setObject(queueInfo(player, *queue), "queue");

@@ -6,6 +6,7 @@
 #include "server/stock.h"
 #include "server/store.h"
 #include "server/wire.h"
+#include <chrono>
 #include <cmath>
 
 namespace server {
@@ -34,6 +35,13 @@ std::vector<TimedEvent>& timedEvents() {
 }
 const TimedEvent* rowOf(const Id& id) { return firstWith(timedEvents(), id, &TimedEvent::id); }
 
+// Of an event that comes once a year, "04-01".
+double dateIn(std::chrono::year year, const std::string& date) {
+    const auto parts = splitText(date, "-");
+    const std::chrono::year_month_day day = year / toInt(parts.front()) / toInt(parts.back());
+    return double(std::chrono::sys_days(day).time_since_epoch().count()) * kDay;
+}
+
 // The first run by the calendar that begins at `time` or later, or else only ends later. Several first hours ("24|72") are several runs in
 // a period.
 EventRun runAfter(const Id& id, double time, bool mayHaveBegun = false) {
@@ -43,6 +51,14 @@ EventRun runAfter(const Id& id, double time, bool mayHaveBegun = false) {
     const double period = record.has("period") ? record.getDouble("period") * kHour : kRound;
     EventRun first{id};
     if (!calendar || !calendar->isOn || length <= 0) return first;
+    if (const std::string date = record.getString("date"); !date.empty()) {
+        // One that began before New Year may still run.
+        auto year =
+            std::chrono::year_month_day{std::chrono::sys_days(std::chrono::days((long long)(time / kDay)))}.year() - std::chrono::years(1);
+        double start = dateIn(year, date);
+        while (mayHaveBegun ? start + length <= time : start < time) start = dateIn(++year, date);
+        return {id, start, start + length};
+    }
     const std::string firsts = record.getString("first");
     for (std::string_view hour : splitText(firsts, "|")) {
         const double start = calendar->firstMonday + toDouble(hour) * kHour;
@@ -185,13 +201,14 @@ void endEvent(const Id& id) {
 
 void setCalendar(bool isOn) {
     Calendar& calendar = edit(kCalendars, kOnly);
-    if (calendar.isOn == isOn) return;
+    if (!calendar.isOn && !isOn) return;
     calendar.isOn = isOn;
     if (calendar.firstMonday == 0) {
         constexpr int kDaysBeforeMonday = 4;  // the clock began on a Thursday
         const double day = std::floor(turnTime() / kDay);
         calendar.firstMonday = (day - std::fmod(day - kDaysBeforeMonday, 7)) * kDay;
     }
+    // When it was on already, too: the hours may have changed since.
     for (const TimedEvent& row : timedEvents()) {
         const EventRun* running = runningEvent(row.id);
         const TimedState* state = read(kTimedStates, row.id);

@@ -33,7 +33,7 @@ static void fillRechargeStages(Player& lord, double, Dictionary& init) {
         Dictionary* stage = Dictionary::create();
         stage->set("id", record.getString("id"));
         stage->set("Node", record.getInt("Node"));
-        stage->setObject(previewOf(parseRewards(record.getString("contents"))), "gift");
+        stage->setObject(previewOf(parseRewards(record.getString("contents"))), "Gift");
         stages->addObject(stage);
     }
     for (const std::string& id : lord.section("_rechargeStages").allKeys()) taken->addObject(String::create(id));

@@ -35,10 +35,11 @@ Dictionary* describeMasks(const Id& alliance) {
     const EventRun run = running ? *running : nextRun(kHalloween);
     const MaskMarch* masks = alliance.empty() ? nullptr : read(kMaskMarches, alliance);
     const bool isCurrent = masks && masks->start >= run.start;
-    const double next = isCurrent && dayOf(masks->start) == dayOf(turnTime()) ? nextDay(masks->start) : 0;
+    double next = 0;  // when another may set out; 0: none before the end
+    if (isCurrent && masks->end > 0) next = dayOf(masks->start) == dayOf(turnTime()) ? nextDay(masks->start) : turnTime() - 1;
+    if (next >= run.end) next = 0;
     return wireOf("startTime", inMilliseconds(run.start), "endTime", inMilliseconds(run.end), "allianceMarchST",
-                  isCurrent ? masks->start : 0, "allianceMarchED", isCurrent ? masks->end : 0, "nextOpenTime",
-                  isCurrent && masks->end > 0 ? (next > 0 && next < run.end ? next : turnTime() - 1) : 0, "marchLeaveTime",
+                  isCurrent ? masks->start : 0, "allianceMarchED", isCurrent ? masks->end : 0, "nextOpenTime", next, "marchLeaveTime",
                   isCurrent ? masks->leaves : 0);
 }
 

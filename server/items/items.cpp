@@ -195,7 +195,7 @@ static long long goldPrice(const Dictionary& item, int count, bool isBatch) {
 
 Dictionary* sellItems(Player& lord, int item, int count, const Price& price, long long gold) {
     if (ownsForGood(lord, item)) return refusal("skin_owned");
-    if (count < 1 || count > kMostAtOnce) return refusal(kCannotUse);
+    if (count < 1 || count > INT_MAX - itemCount(lord, item)) return refusal(kCannotUse);
     if (const char* why = charge(lord, price, false, gold)) return refusal(why);
     Dictionary* reply = Dictionary::create();
     reply->setObject(addItem(lord, item, count), "item");

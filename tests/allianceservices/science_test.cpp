@@ -45,14 +45,10 @@ TEST_CASE("science: after 13 quick donations gold clears the waiting, and missin
     game.play("tap m_btnOk; wait 1");
     CHECK((gold() == 5000 - 240 && ownAlliance().donateAvailable == 1));
 
-    const auto [resource, amount] = std::pair(scienceOf(kPlaces).donations[0].resource, scienceOf(kPlaces).donations[0].amount);
-    neededAmounts() = {{2, 777}};  // of another window
-    server::addAmount(game.player(), resource, -1e9);
+    server::addAmount(game.player(), scienceOf(kPlaces).donations[0].resource, -1e9);
     game.push("push.city.refresh", server::amounts(game.player()));
     game.play("wait 1; tap m_btn1; until UseResToolView 1");
     CHECK(game.sent("al.science.donate").empty());
-    CHECK(neededAmounts().size() == 1);
-    CHECK(neededAmounts()[resource] == amount);
 }
 
 TEST_CASE("science: only officers start a research; its end opens a tier, helps all members and is logged") {

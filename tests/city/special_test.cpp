@@ -251,8 +251,8 @@ TEST_CASE("lucky draw: its lock goes with the main building's level, and its bub
 TEST_CASE("supply ship: the card's reward comes before the seven days, and the ring gives the bubble back") {
     Game game({.level = 5});
     const UtilHooks usual = utilHooks();
-    std::string taken;
-    utilHooks().takeMonthCardReward = [&](const std::string& card) { taken += card; };
+    std::string claimed;
+    utilHooks().takeMonthCardReward = [&](const std::string& card) { claimed += card; };
     SpeBuild* ship = specials().find(kShip);
     auto* card = autoreleased(new MonthCardInfo());
     card->itemId = "9006", card->buy = true, card->count = 30;
@@ -261,8 +261,10 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
     postNotification("sevenday_pop");  // leaves the card's bubble alone
     game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; wait .6");
     utilHooks() = usual;
-    CHECK(taken == "9006");
-    card->accepted = true;
+    CHECK(claimed == "9006");
+    Dictionary taken;
+    taken.set("accepted", 1);
+    card->setServerInfo(taken);
     game.play("tap " + pointOf(game, ship->getRewardBtn()) + "; until SevenDayNewView 2; close; wait .6");
     CHECK(ship->showBoxBuildBtnsView());
     CHECK(!ship->getRewardBtn());

@@ -7,6 +7,7 @@
 #include "server/mail/mail.h"
 #include "server/marches/march.h"
 #include "tests/alliance/alliancegame.h"
+#include <cmath>
 
 static const Game::Start kGrown{.level = 12};
 static int mailsOf(const server::Player& lord, std::string_view key) {
@@ -18,6 +19,12 @@ static std::string wireOfContest(const char* id) { return fmt::format(R"({{"acti
 static const Dictionary& onlyStage(const Dictionary& reply, size_t place = 0) {
     REQUIRE(reply.getArray("eventList")->getDictionary(place));
     return *reply.getArray("eventList")->getDictionary(place);
+}
+static std::vector<double> targetsIn(const Dictionary& stage) {
+    std::vector<double> targets;
+    const std::string all = stage.getString("target");
+    for (std::string_view target : splitText(all, "|")) targets.push_back(toDouble(target));
+    return targets;
 }
 static double scoreIn(const Dictionary& stage) { return stage.getDictionary("userScore")->getDouble("score"); }
 
@@ -42,10 +49,16 @@ TEST_CASE("deeds score as their contest's ways say, and each target pays once") 
         CHECK(now - before == each.points);
         before = now;
     }
-    CHECK(onlyStage(game.as(game.player(), "hero.event.info.get", wireOfContest("57012"))).getString("target") == "1200|3600|12000");
-    CHECK(mailsOf(game.player(), "contest_crate_mail") == 0);
-    game.play("server score 57012 170; server score 57012 100; server score 57012 2400");
-    CHECK(mailsOf(game.player(), "contest_crate_mail") == 2);
+    const auto targets = targetsIn(onlyStage(game.as(game.player(), "hero.event.info.get", wireOfContest("57012"))));
+    REQUIRE((targets.size() == 3 && targets[0] > before + 1));
+    const auto scoreUpTo = [&](double points) {
+        game.play(fmt::format("server score 57012 {}", points - std::exchange(before, points)));
+        return mailsOf(game.player(), "contest_crate_mail");
+    };
+    CHECK(scoreUpTo(targets[0] - 1) == 0);
+    CHECK(scoreUpTo(targets[0]) == 1);
+    CHECK(scoreUpTo(targets[2]) == 2);  // both others in one mail
+    CHECK(scoreUpTo(targets[2] * 2) == 2);
 }
 
 TEST_CASE("of equal scores the earlier ranks higher, and at the end each place is paid") {
@@ -70,17 +83,23 @@ TEST_CASE("of equal scores the earlier ranks higher, and at the end each place i
 TEST_CASE("an alliance's score is its members' sum, and stays when one leaves") {
     Game game({.level = 12, .prepare = foundWolves});
     server::Player& anna = game.addLord("Anna", 12);
-    game.play("server for Anna alliance join IRW; server event 57013 start; server score 57013 6000; server score 57013 5000 Anna");
-    const auto scoreOf = [&](server::Player& lord) {
-        return scoreIn(onlyStage(game.as(lord, "hero.event.info.get", wireOfContest("57013"))));
+    server::Player& idle = game.addLord("Idle", 12);
+    game.play("server for Anna alliance join IRW; server for Idle alliance join IRW; server event 57013 start");
+    const auto stageOf = [&](server::Player& lord) -> const Dictionary& {
+        return onlyStage(game.as(lord, "hero.event.info.get", wireOfContest("57013")));
     };
-    CHECK((scoreOf(game.player()) == 11000 && scoreOf(anna) == 11000));
-    CHECK((mailsOf(anna, "contest_crate_mail") == 1 && mailsOf(game.player(), "contest_crate_mail") == 1));
+    const auto crates = [](const server::Player& lord) { return mailsOf(lord, "contest_alliance_crate_mail"); };
+    const double target = targetsIn(stageOf(anna))[0], half = std::ceil(target / 2);
+    game.play(fmt::format("server score 57013 1 Idle; server score 57013 {}; server score 57013 {} Anna", half + 1, half));
+    CHECK((scoreIn(stageOf(game.player())) == 2 * half + 2 && scoreIn(stageOf(anna)) == 2 * half + 2));
+    CHECK((crates(anna) == 1 && crates(game.player()) == 1 && crates(idle) == 0));
+    game.play(fmt::format("server score 57013 {} Idle", half - 2));  // now he has done his part as well
+    CHECK(crates(idle) == 1);
     const std::string actId = onlyStage(game.as(anna, "hero.event.info.get", wireOfContest("57013"))).getString("actId");
     const Array& members = *game.as(anna, "hero.al.inside.ranking", fmt::format(R"({{"actId": "{}"}})", actId)).getArray("rankList");
-    CHECK((members.getDictionary(0)->getInt("score") == 6000 && members.getDictionary(1)->getInt("score") == 5000));
+    CHECK((members.getDictionary(0)->getInt("score") == half + 1 && members.getDictionary(1)->getInt("score") == half));
     game.as(anna, "al.leave");
-    CHECK(scoreOf(game.player()) == 11000);
+    CHECK(scoreIn(stageOf(game.player())) == 3 * half);
     CHECK(game.as(anna, "hero.event.info.get", wireOfContest("57013")).getArray("eventList")->count() == 0);
 }
 

@@ -269,6 +269,16 @@ TEST_CASE("materials are made one after another, also while the player is away")
     CHECK(held(220050) == 0);
 }
 
+TEST_CASE("an order takes its time however the material is written, and nothing is no material") {
+    Game game({.level = 12});
+    const auto order = [&](const char* items) -> const Dictionary& {
+        return game.as(game.player(), "user.equip", fmt::format(R"({{"method": 16, "itemId": "{}", "index": 0, "suitId": ""}})", items));
+    };
+    for (const char* items : {"", "0", "220010|", "-220010"}) CHECK(order(items).has("errorCode"));
+    const Dictionary& queue = *order("220010x").getDictionary("queue");
+    CHECK(queue.getDouble("updateTime") - queue.getDouble("startTime") == 1800 * 1000);
+}
+
 TEST_CASE("materials and gems merge as far as they reach") {
     Game game({.level = 12});
     server::addItem(game.player(), kPlate, 3);  // eleven

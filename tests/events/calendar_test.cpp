@@ -12,8 +12,8 @@ constexpr double kHour = 3600, kDay = 24 * kHour, kMonday = 1798416000;  // 28 D
 
 static std::map<Id, std::vector<EventRun>> opened, closed;
 
-// Three events of the test's own, in records that serve something else otherwise.
-constexpr const char *kOften = "8702001", *kTwiceAWeek = "8702002", *kEveryOtherWeek = "8702003";
+// Four events of the test's own, in records that serve something else otherwise.
+constexpr const char *kOften = "8702001", *kTwiceAWeek = "8702002", *kEveryOtherWeek = "8702003", *kHoliday = "5710001";
 static void addEvents() {
     static const PackagedData data;
     static bool done = false;
@@ -30,6 +30,8 @@ static void addEvents() {
     add(kOften, "0", "3.5", "4");
     add(kTwiceAWeek, "24|72", "24", "168");
     add(kEveryOtherWeek, "120", "24", "336");
+    add(kHoliday, "", "168", "");
+    configRecord(kHoliday)->set("date", "12-26");
 }
 
 TEST_CASE("28 days pass: each event runs at its hours and ends once, also when the server is off for days") {
@@ -56,6 +58,23 @@ TEST_CASE("28 days pass: each event runs at its hours and ends once, also when t
         for (size_t i = 1; i < runs.size(); ++i) CHECK(runs[i].start >= runs[i - 1].end);
     }
     CHECK(opened[kTwiceAWeek][1].start == kMonday + 3 * kDay);
+}
+
+TEST_CASE("a holiday comes on its date each year, also when another day was announced before") {
+    addEvents();
+    Realm realm({}, kMonday);
+    const auto letAllBegin = [&](double time) { realm.turn(time, [] { return setCalendar(true), true; }); };
+    letAllBegin(kMonday);
+    realm.advance(kMonday + 1);
+    CHECK(runningEvent(kHoliday)->start == kMonday - 2 * kDay);
+    CHECK(nextRun(kHoliday).start == kMonday + 363 * kDay);
+    realm.advance(kMonday + 5 * kDay);
+    CHECK((!runningEvent(kHoliday) && closed[kHoliday].size() == 1));
+
+    configRecord(kHoliday)->set("date", "03-01");
+    letAllBegin(kMonday + 6 * kDay);
+    configRecord(kHoliday)->set("date", "12-26");
+    CHECK(nextRun(kHoliday).start == kMonday + 63 * kDay);
 }
 
 TEST_CASE("the driver starts, announces and ends events; the calendar takes up what runs") {

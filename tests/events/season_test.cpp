@@ -10,7 +10,7 @@ using namespace server;
 
 constexpr double kDay = 86400, kMonday = 1798416000;  // 28 December 2026
 
-TEST_CASE("with the calendar on, who logs in daily finds every event of the calendar in his list") {
+TEST_CASE("with the calendar on, who logs in daily finds every event that has no date in his list") {
     const PackagedData data;
     Realm realm({.sampleLevel = 12, .neighbours = true}, kMonday);
     Player& lord = *realm.create("phone", kMonday);
@@ -34,7 +34,7 @@ TEST_CASE("with the calendar on, who logs in daily finds every event of the cale
     }
     for (auto& [id, record] : *configGroup("activity")) {
         const Dictionary& event = *static_cast<Dictionary*>(record);
-        if (!event.has("length")) continue;
+        if (!event.has("length") || event.has("date")) continue;
         INFO(std::string(id.view()));
         CHECK(listed[std::string(id.view())] > 0);
         CHECK(running[std::string(id.view())] > 0);

@@ -17,7 +17,7 @@ struct Holiday : Kingdom {
 TEST_CASE("a visit to a jester brings tokens and no fight; the 21st of a day is refused") {
     Holiday game;
     CHECK(game.jester() == 0);
-    game.order(game.anna, "event 57010 start");
+    game.order(game.anna, "event 57010 start 200000");
     const int index = game.jester();
     REQUIRE(index);
     CHECK(game.refusal(game.anna, "world.march", fmt::format(R"({{"point": {}, "soldiers": {{"107000": 1}}}})", index)) != "");

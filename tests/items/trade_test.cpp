@@ -117,7 +117,7 @@ TEST_CASE("the merchant's refreshes get dearer until the next day, and he sells 
         send<ToolMerchantRefreshCommand>(game);
         paid.push_back(before - gold());
     }
-    CHECK(paid == std::vector{0, 20, 40, 80, 160, 320, 320});
+    CHECK(paid == std::vector{0, 25, 50, 100, 200, 400, 400});
     game.jump(86400);
     CHECK(game.as(game.player(), "hot.item.v2.get").getInt("goldCost") == 0);
     game.play("server merchant away; wait .2");

@@ -205,7 +205,10 @@ TEST_CASE("a month card: its first gift, the second builder, missed days, and it
     CHECK(game.gained() == 1000 + 3 * 100);
     checkSameStock(game);
 
-    game.jump(28 * 86400);
+    game.jump(86400);
+    CHECK(cards.getMonthCardInfo("9007")->getCanTimes() == 1);  // of the new day, without a login
+
+    game.jump(27 * 86400);
     game.logInAgain();
     CHECK_FALSE(cards.isBuyMonthCard("9007"));
     CHECK(queue(kSecondBuilder).endTime <= data().getWorldTime());

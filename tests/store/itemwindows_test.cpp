@@ -6,9 +6,7 @@ constexpr int kFoodPack = 200311;  // 10,000
 TEST_CASE("a shortage is filled on the spot: the dialog proposes what covers it, and the packs are opened at once") {
     Game game({.level = 12, .prepare = [](server::Player& player) { emptyBag(player), setFood(player, 50000); }});
     const int before = gold(), food = data().resourceInfo.food;
-    neededAmounts() = {{3, food + 25000}};
-    openResourceItems(3);
-    neededAmounts().clear();  // as the window below does when it leaves
+    openResourceItems(3, {{3, food + 25000}});
     game.wait(0.5);
     tapIn(game, "item200311", "m_buyBtn");
     CHECK(shownAmount(game) == "3");
@@ -26,8 +24,7 @@ TEST_CASE("a shortage is filled on the spot: the dialog proposes what covers it,
     CHECK(shownAmount(game) == "1");
 
     game.play("close; server item 200311 5; wait .5");
-    neededAmounts() = {{3, data().resourceInfo.food + 25000}};
-    openResourceItems(3);
+    openResourceItems(3, {{3, data().resourceInfo.food + 25000}});
     game.wait(0.5);
     tapIn(game, "item200311", "m_useBtn");
     CHECK(shownAmount(game) == "3");

@@ -263,7 +263,6 @@ TEST_CASE("the list and the time") {
     CHECK(rowsOf(window)[0]->getParent()->getContentSize().height == 222);
     CHECK(game.text("m_timeLabel") == "00:13:20");
     CHECK(textIn(window, "m_inBtnGoldNum") == CC_CMDITOA(getGoldByTime(800)));
-    CHECK(neededAmounts().at(kFood) == cost(415015, "food"));
     CHECK(game.find("m_para1Node"));
     CHECK(!window->findByName("m_node1")->hasVisibleParents());
     CHECK(window->getGuideNode(415000) == window->findByName("m_upBtn"));

@@ -69,7 +69,7 @@ void FlyReward::fly(const std::string& itemId, int gain, Vec2 place) {
 }
 
 // An item flies on by itself when a newer reward takes this one's place, so it holds its own icon sheet.
-void flyItemToHead(Node* level, const std::string& itemId, int gain, Vec2 start, Vec2 place, std::function<void()> arrived) {
+void flyItemToHead(Node* level, const std::string& itemId, int gain, Vec2 start, Vec2 place, std::function<void()> arrived, float rest) {
     Node* item = Node::create();
     item->setName("flying reward");
     CCLoadSprite::setLoadResourceNode(item);
@@ -95,7 +95,7 @@ void flyItemToHead(Node* level, const std::string& itemId, int gain, Vec2 start,
         arrived();
     });
     auto* appear = Spawn::create(EaseBackOut::create(ScaleTo::create(0.5f, 1)), EaseBackOut::create(MoveTo::create(0.5f, place)));
-    item->runAction(Sequence::create(appear, DelayTime::create(0.5f), away, arrive, RemoveSelf::create()));
+    item->runAction(Sequence::create(appear, DelayTime::create(rest), away, arrive, RemoveSelf::create()));
 }
 
 void FlyReward::removeSelf() {

@@ -3,7 +3,8 @@
 #include "OnScreen.h"
 
 // An item with its gain grows on its way from `start` to `place`, rests, and shrinks into the picture.
-void flyItemToHead(Node* level, const std::string& itemId, int gain, Vec2 start, Vec2 place, std::function<void()> arrived);
+void flyItemToHead(Node* level, const std::string& itemId, int gain, Vec2 start, Vec2 place, std::function<void()> arrived,
+                   float rest = 0.5f);
 
 // The items of a reply's "reward" list pop up in the middle of the screen, each with its gain. The bag gets them at once.
 class FlyReward : public Node {

@@ -225,7 +225,7 @@ bool CCCommonUtils::isBuyMonthCard(const std::string& id) {
 }
 bool CCCommonUtils::canRewardMonthCard(const std::string& id) {
     MonthCardInfo* card = getMonthCardInfo(id);
-    return card && card->canReward() && card->accepted;
+    return card && card->canReward() && card->hasTakenToday();
 }
 bool CCCommonUtils::checkMonthCardStates(int showType, bool open) {
     MonthCardInfo* card = data().monthlyCardSwitch ? getMonthCardInfo(showType) : nullptr;

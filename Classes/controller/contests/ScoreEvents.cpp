@@ -182,6 +182,8 @@ void ScoreEvents::clearSingleActivityData(int eventType) {
 
 void ScoreEvents::CleanAllianceScoreData() {
     for (ScoreKind kind : {kAllianceScore, kKingdomAllianceScore, kMergedAllianceScore}) of(kind) = {};
+    for (ScoreKind kind : {kKingdomScore, kMergedScore})  // asked for anew with the next page
+        if (ActivityInfo* stage = of(kind).stage) stage->lastSlot = -1;
     of(kPersonalScore).rank = -1;
     vsCountry = rankFirstKingdom = nullptr;
     hasLeaderFlag = isLeader = false;

@@ -18,8 +18,8 @@ using enum Reward::Type;
 struct RewardKind {
     int type;
     const char* key;
-    int resource;  // its number among the resources, for name and icon; -1: not one of them
-    const char* icon;
+    int resource;           // its number among the resources, for name and icon; -1: not one of them
+    const char* icon;       // "": the resource's
     const char* otherIcon;  // variant 1; of experience: without an id
     const char* nameKey;
 };
@@ -37,7 +37,7 @@ constexpr RewardKind kinds[] = {
     {kHonor, "honor", -1, "u_alliance_contributeicon02.png", "", "115810"},
     {kAlliancePoint, "alliance_point", -1, "u_alliance_contributeicon01.png", "", "115815"},
     {kChip, "chip", 6, "", "", ""},
-    {kDiamond, "diamond", 7, "", "", ""},
+    {kDiamond, "diamond", 7, "item870.png", "", ""},
     {kEquip, "equip", -1, "", "", ""},
     {22, "", -1, "ui_chip.png", "", "190009"},
 };
@@ -58,7 +58,7 @@ std::string RewardController::getPicByType(int type, int id, int variant) const 
     if (type == kExp) return id == -1 ? kind->otherIcon : kind->icon;
     if (variant == 1 && (type == kWood || type == kFood)) return CCCommonUtils::getResourceIconByType(type == kWood ? 15 : 16);
     if (variant == 1 && *kind->otherIcon) return kind->otherIcon;
-    return kind->resource >= 0 ? CCCommonUtils::getResourceIconByType(kind->resource) : kind->icon;
+    return kind->resource < 0 || *kind->icon ? kind->icon : CCCommonUtils::getResourceIconByType(kind->resource);
 }
 
 std::string RewardController::getNameByType(int type, int id) const {

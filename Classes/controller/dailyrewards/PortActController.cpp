@@ -252,9 +252,11 @@ void PortActController::flyToolReward(const Array* entries, bool withParticles) 
     for (int i = 0; i < count; ++i) {
         const Vec2 place(middle.x + step * (i - (count - 1) / 2.f), middle.y + (withParticles ? 90 : -90));
         if (withParticles) ParticleController::burst(flight, "MallBagUse_", 3, place + Vec2(0, 65));
-        flyItemToHead(flight, gains[i].first, gains[i].second, {place.x, middle.y}, place, [flight = WeakObject<Node>(flight)] {
+        const auto arrived = [flight = WeakObject<Node>(flight)] {
             if (flight.get()) flight.get()->runAction(Sequence::create(DelayTime::create(0), RemoveSelf::create()));
-        });
+        };
+        constexpr float kRest = 1.25f;
+        flyItemToHead(flight, gains[i].first, gains[i].second, {place.x, middle.y}, place, arrived, kRest);
     }
 }
 

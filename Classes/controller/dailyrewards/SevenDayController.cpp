@@ -113,8 +113,14 @@ void SevenDayController::initRewardDate(const Dictionary& reply) {
     lotteryNum = std::max(0, lotteryNum - 1);
     eachDictionary(reply.getArray("reward"), [](Dictionary& reward) {
         const Dictionary* value = reward.getDictionary("value");
-        if (value && value->has("effectState")) ToolController::getInstance()->applyStates(*value);
-        else RewardController::getInstance()->retReward(Array::create({&reward}), false, false);
+        const bool isState = value && value->has("effectState"), isItem = value && value->has("itemId") && value->has("rewardAdd");
+        ToolController& tools = *ToolController::getInstance();
+        if (isState) tools.applyStates(*value);
+        if (isItem) {
+            const int id = value->getInt("itemId");
+            tools.addTool(id, tools.getToolInfoById(id).getCNT() + value->getInt("rewardAdd"), value->getString("uuid"));
+        }
+        if (!isState && !isItem) RewardController::getInstance()->retReward(Array::create({&reward}), false, false);
     });
     postNotification("sevenday_pop");
 }

@@ -63,6 +63,7 @@ public:
     std::vector<int> getSuitEquipped(int suitId) const;  // item ids of the worn members
     bool isOpenEquipPart() const { return false; }       // nothing fits gems into equipment yet
     bool isEighthOpen = false;
+    std::string chosenPiece, chosenMaterial;  // in the wardrobe's lists
 
     // --- materials
     std::vector<int> getAllBagParts() const;

@@ -5,13 +5,14 @@
 #include "commands/equipment/QJEquipmentCommand.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
-#include "controller/events/GCMRewardController.h"
+#include "controller/dailyrewards/PortActController.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "records/data.h"
 #include "records/equipment/MaterialMakeInfo.h"
 #include "records/equipment/forging.h"
 #include "records/fillRecord.h"
+#include "records/store/VipUtil.h"
 #include "records/queue/QueueState.h"
 
 using namespace equipmentNotices;
@@ -106,7 +107,12 @@ void QJEquipmentController::retCancelMakeEquip(const Dictionary& reply) {
 CommandBase* QJEquipmentController::startDesEquipment(const std::string& uuid) {
     return sent(request(scrap)->with("equipId", uuid)->then([uuid](const Dictionary& reply) {
         equipment().m_owned.erase(uuid);
-        if (const Array* materials = reply.getArray("material")) GCMRewardController::getInstance()->flyToolReward(materials);
+        Array* gains = Array::create();
+        eachDictionary(reply.getArray("material"), [&](Dictionary& material) {
+            gains->addObject(Dictionary::create());
+            gains->getDictionary(gains->count() - 1)->setObject(&material, "value");
+        });
+        portActs().flyToolReward(gains, VipUtil::isActive());
         equipment().takeReply(reply);
         equipment().makeEffectValue();
         postNotification(kScrapped);

@@ -12,7 +12,7 @@ public:
 };
 
 void FreshRechargeController::initFreshRecharge(const Dictionary& init) {
-    if (init.has("freshRecharge")) readStages(init.getArray("freshRecharge"), "gift");
+    if (init.has("freshRecharge")) readStages(init.getArray("freshRecharge"), "Gift");
 }
 
 void FreshRechargeController::initFreshRechargeRewardedIds(const Dictionary& init) {

@@ -17,8 +17,7 @@ template <bool isNew> static void onHeroes(Dictionary* params) {
         postNotification(heroNotices::kGained);
     }
     const Dictionary* item = params->getDictionary("item");  // that was used for it
-    if (item && isNew) ToolController::getInstance()->addTool(item->getInt("itemId"), item->getInt("count"));
-    else if (item) ToolController::getInstance()->retUseTool(*item);
+    if (item) ToolController::getInstance()->retUseTool(*item, !isNew);
     postNotification(heroNotices::kTips);
 }
 

@@ -19,6 +19,7 @@
 #include "records/core/EffectState.h"
 #include "records/heroes/HeroState.h"
 #include "records/items/SacrificeInfo.h"
+#include "records/lord/SkillCDInfo.h"
 #include "records/troops/TroopState.h"
 
 ItemHooks& itemHooks() {
@@ -203,6 +204,7 @@ static void readVip(const ToolInfo&, const Dictionary& effects) {
     player.vipNextDayScore = vip->getInt("nextDayScore");
     player.vipLoginDays = vip->getInt("loginDays");
     player.updateVipEffect(false);
+    ChatServiceNative::setPlayerInfo();
     postNotification("vip.refresh");
 }
 
@@ -218,6 +220,10 @@ static void readSoldiers(const ToolInfo&, const Dictionary& effects) {
     postNotification("msg_troops_change");
 }
 
+static void readCooldowns(const ToolInfo&, const Dictionary& effects) {
+    for (const char* skills : {"clearAbilityCDSkills", "clearHeroCDSkills"}) eachDictionary(effects.getArray(skills), keepSkillCooldown);
+}
+
 static std::vector<UseEffectRow>& useEffects() {
     static std::vector<UseEffectRow> rows = {
         {"missileArr", readMissiles},
@@ -227,6 +233,8 @@ static std::vector<UseEffectRow>& useEffects() {
         {"vip", readVip},
         {"freeFromItem", readPrayers},
         {"armyId", readSoldiers},
+        {"clearAbilityCDSkills", readCooldowns},
+        {"clearHeroCDSkills", readCooldowns},
     };
     return rows;
 }

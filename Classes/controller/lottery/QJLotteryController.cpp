@@ -98,18 +98,27 @@ std::string QJLotteryController::shareText() {
 
 // --- the targets: shuffled once a board, in one of several arrangements, never the same twice in a row
 
-static std::string shuffledPlaces() {
+static int chosenArrangement() {
+    constexpr int kFirst = 100000;
     const Dictionary& all = *LocalController::shared()->getGroupByKey("lottery_info");
-    const int count = std::max(1, CCCommonUtils::castDict(all.objectForKey("100000"))->getInt("count"));
+    const int count = CCCommonUtils::castDict(all.objectForKey(std::to_string(kFirst)))->getInt("count");
+    if (count < 2) return kFirst + std::max(0, count);  // the first record may hold the count alone
     const std::string last = settings().getStringForKey(kVariant);
     int variant = randomInt(0, count - 1);
-    if (count > 1 && std::to_string(variant) == last) variant = (variant + 1) % count;
+    if (std::to_string(variant) == last) variant = (variant + 1) % count;
     settings().setStringForKey(kVariant, std::to_string(variant));
+    return kFirst + variant;
+}
 
-    const Dictionary& record = *CCCommonUtils::castDict(all.objectForKey(std::to_string(100000 + variant)));
-    const auto kinds = CCCommonUtils::splitString(record.getString("dir"), "|"),
-               scales = CCCommonUtils::splitString(record.getString("scale"), "|"),
-               places = CCCommonUtils::splitString(record.getString("pos"), "|");
+static std::string shuffledPlaces() {
+    const Dictionary& all = *LocalController::shared()->getGroupByKey("lottery_info");
+    const Dictionary& record = *CCCommonUtils::castDict(all.objectForKey(std::to_string(chosenArrangement())));
+    const auto listOf = [&](const char* key, const char* usual) {
+        const std::string own = record.getString(key);
+        return CCCommonUtils::splitString(own.empty() ? usual : own, "|");
+    };
+    const auto kinds = listOf("dir", "0|0|0|0|1|1|1|1|1"), scales = listOf("scale", "0.65|1.05|0.85|0.8|0.9|0.35|0.9|1.0|0.7"),
+               places = listOf("pos", "155;80|227;244|-202;208|12;187|-93;-102|17;-26|-226;-225|0;-329|200;-163");
     if (std::min({kinds.size(), scales.size(), places.size()}) < kDrawPrizes) return "";
     std::string text;
     std::vector<int> order(kDrawPrizes);
@@ -139,12 +148,21 @@ std::vector<DrawTarget> QJLotteryController::targets() {
 
 // --- requests
 
+// A refusal brings the true counters too.
+class LotteryActCommand : public CommandBase {
+public:
+    using CommandBase::CommandBase;
+    bool handleRecieve(Dictionary* reply) override {
+        if (const Dictionary* params = reply->getDictionary("params")) luckyDraw().takeCounters(*params);
+        return CommandBase::handleRecieve(reply);
+    }
+};
+
 CommandBase* QJLotteryController::ask(const char* name, std::function<void(const Dictionary&)> answered) {
     if (std::exchange(m_busy, true)) return nullptr;
-    CommandBase* request = autoreleased(new CommandBase(name));
-    request->with("super", "0")->with("useGold", "0")->then([answered = std::move(answered)](const Dictionary& reply) {
+    CommandBase* request = autoreleased(new LotteryActCommand(name));
+    request->with("super", "0")->then([answered = std::move(answered)](const Dictionary& reply) {
         luckyDraw().m_busy = false;
-        luckyDraw().takeCounters(reply);
         answered(reply);
     });
     return request->orElse([] { luckyDraw().m_busy = false; });
@@ -157,6 +175,12 @@ static void takeAtOnce(Dictionary& won) {
     GCMRewardController::getInstance()->retReward2(rewards, true);
 }
 
+static CommandBase* withNumbers(CommandBase* request, std::array<int, 4> numbers) {
+    constexpr const char* keys[] = {"type", "position", "times", "useGold"};
+    for (size_t i = 0; i < numbers.size(); ++i) request->with(keys[i], std::to_string(numbers[i]));
+    return request;
+}
+
 CommandBase* QJLotteryController::startLottery() {
     CommandBase* request = ask("lottery.start", [](const Dictionary& reply) {
         constexpr int kNewBoard = 100;
@@ -165,12 +189,12 @@ CommandBase* QJLotteryController::startLottery() {
         postNotification("DAILYQEUST_REWARD");
         postNotification("qj.lottery.actview.update");
     });
-    return request ? request->with("type", kBoardRequest)->with("position", -1)->with("times", m_boards)->withSpinner() : nullptr;
+    return request ? withNumbers(request, {kBoardRequest, -1, m_boards, getLotteryCost1()})->withSpinner() : nullptr;
 }
 
 void QJLotteryController::takeShot(const Dictionary& reply) {
     const Dictionary* won = reply.getDictionary("rewards");
-    if (!won) return;
+    if (!won || won->getInt("rewardId") == 0) return;
     const int factor = std::max(1, won->getInt("multiple"));
     DrawShot shot{{won->getInt("rewardId")}, reply.getInt("position")};
     if (!shot.prize.multiplier()) {
@@ -186,7 +210,7 @@ void QJLotteryController::takeShot(const Dictionary& reply) {
 
 CommandBase* QJLotteryController::shoot(int position) {
     CommandBase* request = ask("lottery.start", [](const Dictionary& reply) { luckyDraw().takeShot(reply); });
-    return request ? request->with("type", kShotRequest)->with("position", position)->with("times", m_fired) : nullptr;
+    return request ? withNumbers(request, {kShotRequest, position, m_fired, 0}) : nullptr;
 }
 
 CommandBase* QJLotteryController::endBoard() {

@@ -40,11 +40,11 @@ public:
 
     void parseLotteryData2(const Dictionary& config);
     void parseLotteryData(const Dictionary& lottery);
+    void takeCounters(const Dictionary& reply);
 
 private:
     CommandBase* ask(const char* request, std::function<void(const Dictionary&)> answered);
     void readBoard(const std::string& text);
-    void takeCounters(const Dictionary& reply);
     void takeShot(const Dictionary& reply);
     int today() const;
 

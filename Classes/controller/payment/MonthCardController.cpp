@@ -4,6 +4,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/shorthands.h"
 #include "commands/payment/PaymentCommands.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/core/RewardController.h"
 #include "controller/items/itemHooks.h"
 #include "paymentResult.h"
@@ -33,7 +34,6 @@ void MonthCardController::retReward(const std::string& cardId, const Dictionary&
     else CCCommonUtils::flyHint("", "", RewardController::getInstance()->retReward(reply.getArray("reward"), true, false));
     if (MonthCardInfo* card = getMonthCardInfo(cardId)) {
         card->addTime();
-        card->canTimes = std::max(0, card->canTimes - 1);
         postNotification("monthcard_refresh");
     }
     postNotification("exchange.info", String::create(cardId));
@@ -43,6 +43,7 @@ void MonthCardController::updateMonthCardInfo(const Dictionary& push) {
     MonthCardInfo* card = getMonthCardInfo(push.getString("itemId"));
     if (!card) return;
     card->setServerInfo(push);
+    ChatServiceNative::setPlayerInfo();
     settings().setDoubleForKey("BuildQueueTime", 0);  // the second builder's reminders begin anew
     postNotification("monthcard_refresh");
     if (push.getInt("firstAward") != 1 || card->firstItemIds.empty()) return CCCommonUtils::flyText(lang("100930"));

@@ -130,7 +130,6 @@ bool PayController::callPayment(GoldExchangeItem* package, const std::string& fr
     m_package = package;
     m_fromView = fromView;
     m_success = std::move(success);
-    doubleGold = false;
     if (!std::exchange(m_isRecording, true)) {
         auto recorded = [] { getInstance()->m_isRecording = false; };
         (new PayRecordCommand(package->id))->then([=](const Dictionary&) { recorded(); })->orElse(recorded)->sendAndRelease();
@@ -190,7 +189,7 @@ void PayController::mycardCheck(const std::string& authCode) {
 void PayController::endPurchase() {
     m_state = kIdle;
     m_success = nullptr;
-    m_mayNeverAnswer = doubleGold = false;
+    m_mayNeverAnswer = false;
     pendingRedPacket.reset();
     LuaController::getInstance()->setIsPaying(false);
 }

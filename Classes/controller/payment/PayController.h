@@ -47,7 +47,6 @@ public:
         std::string itemId, message;
     };
     std::optional<RedPacket> pendingRedPacket;  // is sent once its package is paid
-    bool doubleGold = false;                    // the list of what came shows the gold doubled
     void sendHongbao();
     Callback takeSuccessCallBack(const std::string& packageId);  // empty for another package than the one under way
     void endPurchase();                                          // however it went: the next one may begin

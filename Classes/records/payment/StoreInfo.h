@@ -48,11 +48,9 @@ public:
 class MonthCardInfo : public Ref {
 public:
     std::string itemId;
-    int times = 0;          // rewards taken
-    bool accepted = false;  // today's too
-    int count = 0;          // reward days
-    bool buy = false;       // bought and running
-    int canTimes = 0;
+    int times = 0;     // rewards taken
+    int count = 0;     // reward days
+    bool buy = false;  // bought and running
     CCSafeObject<Array> reward;
     double endTime = 0;  // seconds
     int totalTime = 0, totalExp = 0;
@@ -67,13 +65,20 @@ public:
     bool canReward() const { return buy && times < count; }
     void buyCard();
     bool addTime();    // after a claim; false: that was the last one
-    bool resetCard();  // at a new day; false: it doesn't run
+    bool resetCard();  // takes in the days that have begun meanwhile; false: it doesn't run
+    bool hasTakenToday() const { return accepted && newDays() == 0; }
     int getTimes() const { return times; }
     int getCount() const { return count; }
-    int getCanTimes() const { return canTimes; }
+    int getCanTimes() const;  // claims that wait
     int getTotalTime() const { return totalTime; }
     int getTotalExp() const { return totalExp; }
     Array* getReward(int showType) const;  // null: that benefit has none
     bool isBuyByShowType(int showType) const { return showMap.contains(showType); }
     std::vector<int> getShowList() const;  // its benefits, in their order
+
+private:
+    int newDays() const;
+    bool accepted = false;  // these two are as they were before `countedUpTo`, a daily reset
+    int canTimes = 0;
+    double countedUpTo = 0;
 };

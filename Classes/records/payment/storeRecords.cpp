@@ -1,4 +1,5 @@
 #include "records/GlobalData.h"
+#include "Ext/utils/dailyReset.h"
 #include "StoreState.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
@@ -91,15 +92,16 @@ void FirstPayInfo::parse(const Dictionary& dict) { reward = dict.getArray("first
 // --- month cards
 
 using M = MonthCardInfo;
-// clang-format off
 constexpr Field<M> cardFields[] = {
-    {"itemId", &M::itemId}, {"times", &M::times},     {"accepted", &M::accepted}, {"available", &M::buy},
-    {"count", &M::count},   {"reward", &M::reward},   {"canTimes", &M::canTimes}, {"end", &M::endTime, [](const ValueObject& ms) { return ms.doubleValue() / 1000; }},
+    {"itemId", &M::itemId}, {"times", &M::times},   {"available", &M::buy},
+    {"count", &M::count},   {"reward", &M::reward}, {"end", &M::endTime, [](const ValueObject& ms) { return ms.doubleValue() / 1000; }},
 };
-// clang-format on
 
 void MonthCardInfo::setServerInfo(const Dictionary& dict) {
+    resetCard();
     fillRecord(*this, cardFields, dict);
+    storeValue(accepted, dict.objectForKey("accepted"));
+    storeValue(canTimes, dict.objectForKey("canTimes"));
     if (itemId == "9006") return;  // the supply card: nothing more is sent with it
     storeValue(totalTime, dict.objectForKey("totalTime"));
     storeValue(totalExp, dict.objectForKey("totalExp"));
@@ -127,7 +129,16 @@ void MonthCardInfo::buyCard() {
     accepted = false;
 }
 
+int MonthCardInfo::newDays() const {
+    constexpr double kDay = 86400;
+    return countedUpTo > 0 ? int((nextDailyReset() - countedUpTo) / kDay) : 0;
+}
+
+int MonthCardInfo::getCanTimes() const { return canReward() ? std::min(canTimes + newDays(), count - times) : canTimes; }
+
 bool MonthCardInfo::addTime() {
+    resetCard();
+    canTimes = std::max(0, canTimes - 1);
     ++times;
     accepted = canReward();
     if (!accepted) buy = false, times = 0;
@@ -135,7 +146,9 @@ bool MonthCardInfo::addTime() {
 }
 
 bool MonthCardInfo::resetCard() {
-    if (canReward()) accepted = false;
+    canTimes = getCanTimes();
+    accepted = hasTakenToday();
+    countedUpTo = nextDailyReset();
     return canReward();
 }
 

@@ -292,8 +292,7 @@ private:
         if (option.resource > 3 && option.resource != kGold) return flyHintOf(lang("115163"));
         closeSelf();
         if (option.resource == kGold) return void(YesNoDialog::gotoPayTips());
-        neededAmounts() = {{option.resource, option.amount}};  // and nothing that another window wanted
-        openResourceItems(option.resource);
+        openResourceItems(option.resource, {{option.resource, option.amount}});
     }
 
     void countUp(int from, int to, int needed) {

@@ -238,12 +238,12 @@ std::vector<Condition> conditionsOf(const AllianceTerritoryInfo& info) {
         found.push_back({lang("territory_main_level", main), "territory_icon_main.png", territories().getMainLevel(), main});
     if (isUnlocked && info.pointId <= 0)
         for (const Need& need : placingPrice(*record)) {
-            const auto help = [kind = kinds[need.what]] {
+            const auto help = [kind = kinds[need.what], amount = int(std::min<long long>(need.amount, INT_MAX))] {
                 const int open = kind == Reward::kStone  ? buildings().getStoneOpenLv()
                                  : kind == Reward::kIron ? buildings().getIronOpenLv()
                                                          : 0;
                 if (buildings().getMainCityLv() < open) return hintOfWar("115423", std::to_string(open));
-                openResourceItems(kind);
+                openResourceItems(kind, {{kind, amount}});
             };
             found.push_back({lang("115446", lang(resources[need.what][0]), written::brief(need.amount)), resources[need.what][1],
                              QJTerritoryController::getResoureConditionVaule()[need.what], need.amount, help});

@@ -51,12 +51,7 @@ bool TileOpenView::init(int tileId) {
     return true;
 }
 
-void TileOpenView::onShown() {
-    constexpr int kSilver = 4;
-    neededAmounts() = {m_costs.begin(), m_costs.end()};
-    neededAmounts().erase(kSilver);
-    updateInfo();
-}
+void TileOpenView::onShown() { updateInfo(); }
 
 bool TileOpenView::canPay() const {
     return std::ranges::all_of(m_costs, [](auto& cost) { return isMet(Need::resource, cost.first, cost.second); });

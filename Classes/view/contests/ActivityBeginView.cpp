@@ -86,7 +86,8 @@ bool ActivityBeginView::init() {
         });
     light(0);
     m_funList->setVisible(false);
-    m_observers.on("msg_update_activity_event", [this] { askForData(); });  // points, or another stage
+    for (const char* change : {"msg_update_activity_event", "msg_activity_event_change"})  // points, or another stage
+        m_observers.on(change, [this] { askForData(); });
     return true;
 }
 

@@ -25,7 +25,7 @@ constexpr RankingLook rankingLooks[] = {
     {kKingdomScore, "150467", "150309", "150314", kPastStatePlayers},
     {kKingdomAllianceScore, "150455", "150309", "150314", kPastStateAlliances, kStateMembers},
     {kMergedScore, "150467", "150309", "150314", kPastMergedPlayers},
-    {kMergedAllianceScore, "150455", "150309", "150314", kPastMergedAlliances, kAllianceMembers},
+    {kMergedAllianceScore, "150455", "150309", "150314", kPastMergedAlliances, kMergedMembers},
 };
 
 class SingleScoreRankView : public PopupBaseView {
@@ -90,6 +90,7 @@ constexpr HistoryLook historyLooks[] = {
     {kKingdomAllianceScore, true, "150370", "150380", "150364"},
     {kMergedScore, false, "150471", "150589", "150315", "150469"},
     {kMergedAllianceScore, false, "150472", "150366", "150315", "150470"},
+    {kMergedAllianceScore, true, "150370", "150380", "150364"},
 };
 
 class SingleScoreHistoryRankView : public PopupBaseView {

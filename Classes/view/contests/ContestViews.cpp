@@ -102,6 +102,20 @@ public:
         return true;
     }
 
+    // The points lead somewhere.
+    void addWay(std::function<void()> tapped) {
+        constexpr float kHead = 62;
+        const Size size = getContentSize();
+        Sprite* arrow = CCLoadSprite::createSprite("Mail_frame_xiao.png");
+        CCCommonUtils::setSpriteMaxSize(arrow, 26, true);
+        arrow->setRotation(-90);
+        arrow->setPosition(size.width - 31, size.height - kHead / 2);
+        addChild(arrow);
+        addText(this, "where", {size.width - 52, size.height - kHead / 2}, {.font = 20, .color = palette::dim, .anchor = 1})
+            ->setString(lang("150291"));
+        TapArea::over(this, {{0, size.height - kHead}, {size.width, kHead}}, std::move(tapped));
+    }
+
     // A tier has three of the stage's targets.
     void show(ActivityInfo& stage, int tier = 0) {
         m_stage = &stage;
@@ -313,6 +327,7 @@ public:
 protected:
     void addParts() override {
         m_allianceCrates = CrateSection::in(m_alBoxNode, look().allianceCrates);
+        m_allianceCrates->addWay([kind = look().alliance] { openScoreRanking(kind); });
         for (Node* part : {m_vsNode, m_msgNode, m_alBoxNode, m_noAlNode, m_crateNode, m_rankNode, m_tanhao, m_cell4, m_earnNode, m_wayNode})
             m_page.add(part);
         TapArea::over(m_tanhao, [] { openShrinkingPoints(); });
@@ -395,17 +410,20 @@ public:
 private:
     static constexpr int kTabTypes[] = {12, 13, 14};
     static ActivityEventObj* eventOf(int tab) {
-        ActivityEventObj* event = events().firstOfType(kTabTypes[tab]);
-        return event && data().getWorldTime() < event->endTime ? event : nullptr;
+        ActivityEventObj* last = nullptr;
+        for (auto& event : events().list)
+            if (event->type == kTabTypes[tab] && data().getWorldTime() < event->endTime) last = event;
+        return last;
     }
     void showEvent() {
-        const ContestLook& look = *lookOf(m_event->type);
-        if (look.alliance) ContestPage::in<StateContestPage>(m_bodyNode, m_event, look);
-        else ContestPage::in<PlainContestPage>(m_bodyNode, m_event, look);
+        const ContestLook* look = lookOf(m_event->type);
+        if (!look) return;  // a script opened it for an event that is no contest
+        if (look->alliance) ContestPage::in<StateContestPage>(m_bodyNode, m_event, *look);
+        else ContestPage::in<PlainContestPage>(m_bodyNode, m_event, *look);
     }
     void showTitle() {
-        const char* title = lookOf(m_event->type)->title;
-        setTitleName(title ? lang(title) : nameOf(*m_event));
+        const ContestLook* look = lookOf(m_event->type);
+        setTitleName(look && look->title ? lang(look->title) : nameOf(*m_event));
     }
     BIND_ALL(m_tabNode, m_bodyNode);
     CCSafeObject<Node> m_tabNode, m_bodyNode;

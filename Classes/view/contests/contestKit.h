@@ -48,7 +48,8 @@ enum HistoryKind {
     kPastStateAlliances,
     kStateMembers,
     kPastMergedPlayers,
-    kPastMergedAlliances
+    kPastMergedAlliances,
+    kMergedMembers
 };
 PopupBaseView* openScoreHistory(HistoryKind kind);
 PopupBaseView* openShrinkingPoints();

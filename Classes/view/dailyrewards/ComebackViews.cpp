@@ -1,8 +1,11 @@
 // Rewards for those who come back: what was put aside for them, and the welcome draw.
+#include "Ext/GUI/PopupViewController.h"
 #include "commands/Request.h"
 #include "controller/events/GCMRewardController.h"
+#include "controller/lord/GeneralManager.h"
 #include "dailyrewards.h"
 #include "records/data.h"
+#include "records/fillRecord.h"
 #include "view/kit/kit.h"
 
 namespace {
@@ -156,6 +159,9 @@ private:
             data().loginAwardAvailable = false;
             for (auto [reel, total] : {std::pair("1", &data().playerInfo->gold), {"2", &data().resourceInfo.silver}})
                 if (const Dictionary* won = reply.getDictionary(reel); won && won->has("total")) *total = won->getInt("total");
+            if (const Dictionary* third = reply.getDictionary("3"))
+                eachDictionary(third->getArray("gens"),
+                               [](const Dictionary& general) { GeneralManager::getInstance()->addGeneral(general); });
         };
         request->withHint()->busy(m_btnLottery)->then(this, [this](const Dictionary& reply) { spin(reply); })->send();
     }
@@ -192,3 +198,7 @@ PopupBaseView* makePushRewards() { return GCMRewardView::create(); }
 PopupBaseView* makeWelcomeDraw() { return LoginRewardView::create(); }
 PopupBaseView* openPushRewards() { return asDialog(GCMRewardView::create()); }
 PopupBaseView* openWelcomeDraw() { return asDialog(LoginRewardView::create()); }
+bool isWelcomeDrawOpen() {
+    const auto* draw = dynamic_cast<LoginRewardView*>(PopupViewController::getInstance()->getCurrentPopupView());
+    return draw && !draw->isClosingNow();
+}

@@ -10,6 +10,7 @@ PopupBaseView* openSupplies();  // null: none are on their way
 PopupBaseView* openTimeOnline();
 PopupBaseView* openPushRewards();  // null: none wait
 PopupBaseView* openWelcomeDraw();
+bool isWelcomeDrawOpen();  // meanwhile the HUD keeps quiet about what it wins
 PopupBaseView* openSevenDays();
 PopupBaseView* openSevenDayPrize();                                   // the last one of its ring
 PopupBaseView *makeSignIn(), *makeWelcomeDraw(), *makePushRewards();  // not opened yet

@@ -86,6 +86,7 @@ bool EquipmentManufactureView::init(int itemId) {
     ItemCell::in(m_energy, Reward::item(m_record->resourceId, 0), 52,
                  {.description = lang("77100121", goods(m_record->resourceId).getName())});
     m_list.make(m_listNode, {600, 40});
+    hudRecord().equipButton = 1;
     m_observers.on("msg.tool.change", [this] {
         for (int& item : m_chosen)
             if (item && freeCount(item) < 0) item = 0;  // it was merged or used elsewhere

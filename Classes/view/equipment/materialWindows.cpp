@@ -211,7 +211,9 @@ void EquipMaterialsPlugInRandomListView::use(int itemId) {
 }
 
 void EquipMaterialsPlugInRandomListView::buy(int itemId) {
+    constexpr int kMostChests = 100;  // they are all opened at once
     Purchase purchase = Purchase::ofItem(itemId);
+    purchase.most = std::min(purchase.most, kMostChests);
     purchase.description = lang("102371");
     purchase.buy = [itemId](int count) -> CommandBase* {
         CommandBase* request = sendItemPurchase(itemId, count, "EquipMaterialsPlugInRandomListView");
@@ -261,8 +263,8 @@ public:
 
 private:
     static constexpr int kForgingItems = 8, kMost = 4;
-    BIND_ALL(m_infoList1, m_collectNode, m_materialItem, m_timeText, m_speedBtn, m_infoList2, m_flyNode, m_detailName, m_detailLabel,
-             m_itemRow, onSpeedClick, onEquipBagBtnClick);
+    BIND_ALL(m_infoList1, m_boundingBox, m_collectNode, m_materialItem, m_timeText, m_speedBtn, m_infoList2, m_flyNode, m_detailName,
+             m_detailLabel, m_itemRow, onSpeedClick, onEquipBagBtnClick);
 
     int armoryLevel() const { return buildings().getFunbuildById(m_armory)->level; }
     bool isLocked(const Dictionary& suit) const { return suit.getInt("unlock") > armoryLevel(); }
@@ -284,7 +286,7 @@ private:
     int m_suit = 0;
     std::vector<int> m_materials, m_orders;
     std::vector<Node*> m_places;
-    CCSafeObject<Node> m_infoList1, m_collectNode, m_materialItem, m_infoList2, m_flyNode, m_itemRow;
+    CCSafeObject<Node> m_infoList1, m_boundingBox, m_collectNode, m_materialItem, m_infoList2, m_flyNode, m_itemRow;
     CCSafeObject<CCLabelVQ> m_timeText, m_detailName, m_detailLabel;
     CCSafeObject<ControlButton> m_speedBtn;
     ListOf<MaterialSuitCell> m_list;
@@ -338,15 +340,15 @@ void MaterialSynthesisView::showMaterials() {
     for (size_t i = 0; i < m_materials.size(); ++i) {
         Node* place = Node::create();
         place->setName(fmt::format("material{}", i + 1));
-        place->setContentSize({100, 130});
+        place->setContentSize({144, 180});
         place->setAnchorPoint({0.5f, 0.5f});
         place->setPosition(step * (i + 0.5f), m_itemRow->getContentSize().height / 2);
         m_itemRow->addChild(place);
         Node* picture = Node::create();
-        picture->setPosition(50, 76);
+        picture->setPosition(72, 108);
         place->addChild(picture);
-        ItemCell::in(picture, Reward::item(m_materials[i], 0), 96, {.tip = false});
-        addText(place, "time", {50, 14}, {.font = 18, .color = palette::dim, .anchor = 0.5f})
+        ItemCell::in(picture, Reward::item(m_materials[i], 0), 128, {.tip = false});
+        addText(place, "time", {72, 20}, {.font = 22, .color = palette::dim, .anchor = 0.5f})
             ->setString(CC_SECTOA(toInt(goods(m_materials[i]).para3)));
     }
 }
@@ -389,7 +391,9 @@ void MaterialSynthesisView::fillPlace(Node* place, int index, int item) {
     const bool isLocked = index >= materialMakeInfo().unlockMaterialNum;
     addPlate(middle, "bgKuang_3.png", {{-50, -50}, Size(100, 100)});
     if (isLocked) {
-        icon(middle, "build_lock.png", 48);
+        Node* lock = Node::create();
+        middle->addChild(lock);
+        icon(lock, "build_lock.png", 48);
         TapArea::over(place, [this] { buyPlace(); });
     }
     if (!item) return;
@@ -421,7 +425,8 @@ void MaterialSynthesisView::buyPlace() {
 // --- dragging a material onto the places, each of which orders one
 
 int MaterialSynthesisView::placeUnder(Touch* touch) const {
-    if (isTouchInside(m_collectNode, touch)) return 0;
+    const bool isIdle = m_orders.empty() && !m_dropped;  // then anywhere on the panel will do
+    if (isTouchInside(isIdle ? m_boundingBox : m_collectNode, touch)) return 0;
     for (size_t i = 0; i < m_places.size(); ++i)
         if (isTouchInside(m_places[i], touch)) return int(i) + 1;
     return -1;

@@ -68,9 +68,37 @@ void EquipWareroomInfoPromptPanel::onSuitInfor() {
     equipment().isEquippedByUuid(m_uuid) ? equipment().putOffAllEquipBySuitId(suit) : equipment().putOnAllEquipBySuitId(suit);
 }
 
+// --- what both lists of goods share: a tap beside the list gives up the choice, which outlives the window, and what is new has been seen
+
+class GoodsWindow : public PopupBaseView {
+public:
+    bool onTouchBegan(Touch* touch, Event*) override { return !isTouchInside(list(), touch); }
+    void onTouchEnded(Touch* touch, Event*) override {
+        constexpr float kTap = 10;
+        if (chosen().empty() || touch->getLocation().distance(touch->getStartLocation()) > kTap) return;
+        chosen().clear();
+        refresh();
+    }
+    void onExit() override {
+        ToolController::getInstance()->newGoodsList.clear();
+        postNotification("msg.has.new.good");
+        PopupBaseView::onExit();
+    }
+
+protected:
+    virtual Node* list() = 0;
+    virtual std::string& chosen() = 0;
+    virtual void refresh() = 0;
+    void toggle(const std::string& id) {
+        chosen() = chosen() == id ? "" : id;
+        refresh();
+        tellGuide("GD_first");
+    }
+};
+
 // --- the pieces of one place
 
-class EquipWareroomView : public PopupBaseView {
+class EquipWareroomView : public GoodsWindow {
 public:
     static EquipWareroomView* create(int position) { return make<EquipWareroomView>(position); }
     using PopupBaseView::init;
@@ -82,9 +110,10 @@ public:
 
 private:
     BIND_ALL(m_tipsLabel, m_equipInfor, m_infoList);
-    void refresh();
+    Node* list() override { return m_infoList; }
+    std::string& chosen() override { return equipment().chosenPiece; }
+    void refresh() override;
     int m_position = 0;
-    std::string m_selected;
     CCSafeObject<CCLabelVQ> m_tipsLabel;
     CCSafeObject<Node> m_equipInfor, m_infoList;
     MixedList m_list;
@@ -95,6 +124,7 @@ bool EquipWareroomView::init(int position) {
     if (!load("EquipWareroomView", {common(26), equipIcons()})) return false;
     m_position = position;
     m_list.make(m_infoList, {616, EquipMateCell::kHeight}, nullptr, {.empty = "equip_none_here"});
+    setTouchEnabled(true);
     for (const char* change : {kPutOn, kTakenOff, kScrapped}) m_observers.onAny(change, [this](Ref*) { refresh(); });
     return true;
 }
@@ -123,17 +153,14 @@ void EquipWareroomView::refresh() {
         m_equipInfor->addChild(panel);
     }
     const auto uuids = m_position < 0 ? equipment().getAllBagEquipments() : equipment().findEquipmentsByType(std::min(m_position, 5));
+    if (!std::ranges::count(uuids, chosen())) chosen().clear();
     addRows(
-        m_list, uuids, m_selected,
+        m_list, uuids, chosen(),
         [this](const std::string& uuid) {
             constexpr int kFirstFree = 0;  // whichever accessory's place was tapped
             m_list.add<EquipWareroomInfoPromptPanel>(EquipWareroomInfoPromptPanel::kHeight, uuid, kFirstFree);
         },
-        [this](const std::string& uuid) {
-            m_selected = m_selected == uuid ? "" : uuid;
-            refresh();
-            tellGuide("GD_first");
-        });
+        [this](const std::string& uuid) { toggle(uuid); });
     m_list.show();
 }
 
@@ -145,11 +172,12 @@ class MaterialDetails : public LayoutCell<MaterialDetails> {
 public:
     static constexpr float kHeight = 130;
     bool init() override { return load("EquipMaterialDetails"); }
-    void setData(int itemId) {
+    void setData(int itemId, bool isSetLive) {
         m_itemId = itemId;
         m_nameLabel->setString(goods(itemId).getName());
         m_desLabel->setString(lang(goods(itemId).description));
         m_useBtn->setVisible(goods(itemId).color < 6);
+        m_useBtn->setEnabled(isSetLive);
     }
 
 private:
@@ -166,7 +194,7 @@ public:
     void setData(const std::string& name, int count, bool isOpen, std::function<void()> tapped) {
         m_nameLabel->setString(name);
         m_numLabel->setString(std::to_string(count));
-        m_arrowSpr->setRotation(isOpen ? 180 : 90);
+        m_arrowSpr->setRotation(isOpen ? 90 : 0);
         TapArea::over(m_touchNode, std::move(tapped));
     }
 
@@ -176,7 +204,7 @@ private:
     CCSafeObject<Node> m_arrowSpr, m_touchNode;
 };
 
-class QJEquipMaterialsWareroom : public PopupBaseView {
+class QJEquipMaterialsWareroom : public GoodsWindow {
 public:
     static QJEquipMaterialsWareroom* create(bool fromHud, bool materials) { return make<QJEquipMaterialsWareroom>(fromHud, materials); }
     using PopupBaseView::init;
@@ -189,10 +217,11 @@ public:
 private:
     enum { kPieces, kMaterials };
     BIND_ALL(m_Btn1, m_Btn2, m_infoList);
-    void refresh();
-    void addMaterials(const std::vector<int>& items);
+    Node* list() override { return m_infoList; }
+    std::string& chosen() override { return equipment().chosenMaterial; }
+    void refresh() override;
+    void addMaterials(const std::vector<int>& items, bool isSetLive);
     int m_opened = 0;
-    std::string m_selected;
     CCSafeObject<ControlButton> m_Btn1, m_Btn2;
     CCSafeObject<Node> m_infoList;
     Tabs m_tabs;
@@ -206,10 +235,11 @@ bool QJEquipMaterialsWareroom::init(bool fromHud, bool materials) {
     m_list.make(m_infoList, {616, EquipMateCell::kHeight});
     m_tabs.use({m_Btn1, m_Btn2}, [this](int) {
         m_opened = 0;
-        m_selected.clear();
+        chosen().clear();
         refresh();
     });
     m_tabs.mark(materials ? kMaterials : kPieces);
+    setTouchEnabled(true);
     for (const char* change : {kPutOn, kTakenOff, kScrapped, kMerged, "msg.tool.change"})
         m_observers.onAny(change, [this](Ref*) { refresh(); });
     return true;
@@ -231,25 +261,21 @@ void QJEquipMaterialsWareroom::refresh() {
                                    refresh();
                                }));
         if (number != m_opened) continue;
-        if (m_tabs.selected() == kMaterials) addMaterials(items);
+        if (m_tabs.selected() == kMaterials) addMaterials(items, isLive);
         else addRows(m_list, pieces, "", [](const std::string&) {}, [](const std::string& uuid) { openPiece(uuid); });
     }
     m_list.show();
 }
 
-void QJEquipMaterialsWareroom::addMaterials(const std::vector<int>& items) {
+void QJEquipMaterialsWareroom::addMaterials(const std::vector<int>& items, bool isSetLive) {
     constexpr size_t kInRow = 4;
     for (size_t first = 0; first < items.size(); first += kInRow) {
         FourThings row;
         row.items.assign(items.begin() + first, items.begin() + std::min(first + kInRow, items.size()));
-        row.chosen = indexIn(row.items, toInt(m_selected));
-        row.tapped = [this, items = row.items](int place) {
-            const std::string id = std::to_string(items[place]);
-            m_selected = m_selected == id ? "" : id;
-            refresh();
-        };
+        row.chosen = indexIn(row.items, toInt(chosen()));
+        row.tapped = [this, items = row.items](int place) { toggle(std::to_string(items[place])); };
         m_list.add<EquipMateCell>(EquipMateCell::kHeight, row);
-        if (row.chosen >= 0) m_list.add<MaterialDetails>(MaterialDetails::kHeight, toInt(m_selected));
+        if (row.chosen >= 0) m_list.add<MaterialDetails>(MaterialDetails::kHeight, toInt(chosen()), isSetLive);
     }
 }
 

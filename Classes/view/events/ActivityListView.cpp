@@ -160,14 +160,10 @@ private:
         Rewards rewards = rewardsOf(info.reward);
         rewards.resize(std::min<size_t>(rewards.size(), 3));
         RewardGrid::in(m_rewardItemNode, rewards, {.size = 72});
-        m_btnReward->setEnabled(!info.accepted);
-        if (!info.accepted) return;
+        m_btnReward->setEnabled(!info.hasTakenToday());
+        if (!info.hasTakenToday()) return;
         m_nextClaim.start([this](int left) { m_timeLabel2->setString(lang("101285") + "  " + CC_SECTOA(left)); },
-                          data().changeTime(nextDailyReset()),
-                          [this] {
-                              if (card()) card()->resetCard();
-                              setData(m_event);
-                          });
+                          data().changeTime(nextDailyReset()), [this] { setData(m_event); });
     }
 
     void showOffer() {
@@ -250,8 +246,12 @@ private:
     }
     void showCurrent(const std::string& place) {
         const ActivityEventObj* event = place.empty() ? nullptr : m_events[toInt(place)].get();
+        const auto showTime = [this, event] {
+            m_timeLabel1->setString(event ? timeTextOf(*event, event->type == 3 ? nullptr : "105801") : "");
+        };
         m_nameLable->setString(event ? nameOf(*event) : "");
-        m_timeLabel1->setString(event ? timeTextOf(*event, event->type == 3 ? nullptr : "105800") : "");
+        m_tick.every(1, showTime);
+        showTime();
     }
 
     void showRows() {
@@ -271,6 +271,7 @@ private:
     CCSafeObject<Node> m_infoList, m_adNode;
     CCSafeObject<CCLabelVQ> m_nameLable, m_timeLabel1;
     CCSafeObject<Pager> m_pager;
+    Timer m_tick{this};
     MixedList m_list;
 };
 

@@ -16,7 +16,10 @@ static void staged(ActivityEventObj& event) {
     if (event.id == "57000") openStagedContest();
 }
 static void contest(ActivityEventObj& event) { openContestPage(event); }
-static void coming(ActivityEventObj& event) { openContestWait(event); }
+static void coming(ActivityEventObj& event) {
+    const bool isOver = event.endTime > 0 && event.endTime <= data().getWorldTime();
+    isOver ? openEventTip(event) : openContestWait(event);
+}
 static void merger(ActivityEventObj&) { openMerger(); }
 
 static void siege(ActivityEventObj&) { openSiege(); }

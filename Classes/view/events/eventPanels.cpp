@@ -22,7 +22,8 @@ public:
         rewards.resize(std::min<size_t>(rewards.size(), 3));
         m_rewardNode->setVisible(!rewards.empty());
         if (rewards.empty()) putInMiddle(m_picNode, eventBanner(event, m_picNode->getContentSize()), "picture");
-        RewardGrid::in(m_rewardIcons, rewards, {.size = 92, .gap = 20, .item = {.counted = !isChristmas, .named = true}});
+        RewardGrid::in(m_rewardIcons, rewards, {.size = kIcon, .gap = kGap, .item = {.counted = !isChristmas, .named = true}});
+        if (!rewards.empty()) addRandomFind(int(rewards.size()));
         closeOutside(m_clickArea);
         m_tick.every(1, [this] { showTime(); });
         showTime();
@@ -34,7 +35,19 @@ private:
     BIND_ALL(m_clickArea, m_txt1, m_txt2, m_txt3, m_picNode, m_rewardNode, m_rewardIcons, onCloseClick);
     void onCloseClick() { closeSelf(); }
     void showTime() { m_txt3->setString(timeTextOf(*m_event, "105801")); }
+    // Behind the rewards: there is more than these.
+    void addRandomFind(int place) {
+        Node* more = Node::create();
+        more->setPosition(float(place) * (kIcon + kGap) + kIcon / 2, m_rewardIcons->getContentSize().height - kIcon / 2);
+        m_rewardIcons->addChild(more);
+        Node* picture = Node::create();
+        more->addChild(picture);
+        icon(picture, "MonsterAttack_4.png", kIcon);
+        auto* name = addText(more, "more", {0, -kIcon / 2 - 18}, {.font = 18, .anchor = 0.5f, .max = kIcon + kGap - 6});
+        name->setString(lang("105849"));
+    }
 
+    static constexpr float kIcon = 92, kGap = 20;
     EventRef m_event;
     CCSafeObject<Node> m_clickArea, m_picNode, m_rewardNode, m_rewardIcons;
     CCSafeObject<CCLabelVQ> m_txt1, m_txt2, m_txt3;

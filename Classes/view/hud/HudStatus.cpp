@@ -10,6 +10,7 @@
 #include "records/stages/StageState.h"
 #include "records/store/VipUtil.h"
 #include "controller/marches/WorldController.h"
+#include "view/dailyrewards/dailyrewards.h"
 
 using namespace hud;
 
@@ -144,15 +145,20 @@ void HudStatus::updateGold(int gold) {
 
 void HudStatus::updateResStatus() {
     showLevel();
+    if (!isWelcomeDrawOpen()) showStock();
+    LuaController::getInstance()->tellScripts("update.res", "");
+}
+
+void HudStatus::showStock() {
     m_gold->setGoldValue(player().gold);
     for (int resource = 0; Store & store : m_stores) {
         store.amount = CCCommonUtils::getCurResourceByType(resource++);
         store.label->setString(CC_ITOA_K(store.amount));
     }
-    LuaController::getInstance()->tellScripts("update.res", "");
 }
 
 void HudStatus::onCityResoureceUpdate(Ref* quiet) {
+    if (isWelcomeDrawOpen()) return;  // its reels still turn
     if (dynamic_cast<Bool*>(quiet)) return updateResStatus();
     for (size_t i = 0; i < m_stores.size(); ++i) {
         Store& store = m_stores[i];

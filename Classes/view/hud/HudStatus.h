@@ -12,6 +12,7 @@ public:
 
     static void updateGold(int gold);  // stores it, also without a HUD
     void updateResStatus();
+    void showStock();
     void showStores(bool atPopupPlaces);
     void setUserData();
     void updateHealth();

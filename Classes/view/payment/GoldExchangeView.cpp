@@ -64,7 +64,11 @@ public:
         if (!data().freshRechargeOpen) m_listNode->setContentSize({640, m_listNode->getContentSize().height + kFreshHeight});
         m_skipNode->addChild(makeFreshRechargeTip());
         m_list.make(m_listNode, GoldExchangeItemView::kSize, [this](int row) { buyRow(m_ids[row]); });
-        m_observers.onAny("exchange.info", [this](Ref* card) { card ? showProgress() : refresh(); });
+        m_observers.onAny("exchange.info", [this](Ref* bought) {
+            if (!bought) return refresh();
+            removeScriptedAdvert();
+            showProgress();
+        });
         for (const char* change : {"pay_return", "MSG_FRESH_RECHARGE_TOTAL_CHANGED"})
             m_observers.on(change, [this] { m_list.refresh(), showProgress(); });
         if (CCCommonUtils::timeStampToMD(storeState().exchangeParseTime) == CCCommonUtils::timeStampToMD(data().getWorldTime())) refresh();
@@ -89,6 +93,18 @@ private:
         m_list.show(m_ids);
         if (m_advertisNode->getChildrenCount() == 0) m_advertisNode->addChild(makeAdvertCarousel());
         showProgress();
+    }
+    // A server's script may have put it there. What lies below takes its room.
+    void removeScriptedAdvert() {
+        constexpr int kScriptedAdvert = 1000;
+        Node* advert = m_advertisNode->getChildByTag(kScriptedAdvert);
+        if (!advert) return;
+        const float height = advert->getContentSize().height;
+        m_freshNode->setPositionY(m_freshNode->getPositionY() + height);
+        m_listNode->setContentSize({640, m_listNode->getContentSize().height + height});
+        m_list.table()->setViewSize(m_listNode->getContentSize());
+        m_list.refresh();
+        advert->removeFromParent();
     }
     void showProgress() { m_freshLabel->setString(freshRechargeProgress()); }
 

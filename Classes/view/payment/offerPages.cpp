@@ -88,9 +88,7 @@ private:
             }
     }
 
-    void onClickCostBtn() {
-        if (buy("GoldExchangePopupView")) PayController::getInstance()->doubleGold = goldFactor() > 1;
-    }
+    void onClickCostBtn() { buy("GoldExchangePopupView"); }
     void onClickGivePackageBtn() { LuaController::getInstance()->toSelectUser(m_packageId, true, 1); }
 
     // A returning player who leaves without buying is reminded of his gifts, once.

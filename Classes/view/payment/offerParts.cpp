@@ -18,8 +18,10 @@ Rewards packageRewards(const std::string& items, const std::string& equipment) {
         for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {
             const auto parts = splitText(*entry, ";");
             if (parts.size() != 2) continue;
-            const int id = toInt(parts[0]), count = toInt(parts[1]);
+            const auto what = splitText(parts[0], ":");  // a type and a thing's id
+            const int id = toInt(what.back()), count = toInt(parts[1]);
             rewards.push_back(list == &equipment ? Reward{Reward::kEquip, id, count}
+                              : what.size() == 2 ? Reward{toInt(what[0]), id, count}
                               : id < kFirstItem  ? Reward{id, 0, count}
                                                  : Reward::item(id, count));
         }

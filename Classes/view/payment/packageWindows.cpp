@@ -60,7 +60,7 @@ public:
     }
     using PopupBaseView::init;
     bool init(const Rewards& rewards, long long gold, std::function<void()> closed) {
-        if (!load("FreeListView", {itemIcons(), equipIcons()})) return false;
+        if (!load("FreeListView", {itemIcons(), equipIcons(), general(100)})) return false;
         m_closed = std::move(closed);
         m_titleNode->setVisible(gold > 0);
         m_goldNumText->setString(CC_CMDITOA(gold));
@@ -90,6 +90,6 @@ PopupBaseView* openPurchaseRewards(const std::string& packageId, const std::stri
     const GoldExchangeItem* bought = items.empty() ? storeState().find(packageId) : nullptr;
     const Rewards rewards = bought ? packageRewards(bought->item, bought->equipment) : packageRewards(items);
     if (rewards.empty()) return nullptr;
-    const long long gold = bought ? toLong(bought->gold_doller) * (PayController::getInstance()->doubleGold ? goldFactor() : 1) : 0;
+    const long long gold = bought ? toLong(bought->gold_doller) * (bought->type == "3" ? goldFactor() : 1) : 0;
     return asDialog(FreeListView::create(rewards, gold, std::move(closed)));
 }

@@ -112,13 +112,11 @@ void SciencePopupView::showNeeds() {
     if (m_needs.rows == before.rows) return;
 
     m_scrollView->removeAllChildrenWithCleanup(true);
-    neededAmounts().clear();
     float height = 0;
     for (const Need& need : m_needs.rows) {
         const bool isPlain = need.kind == Need::item || need.kind == Need::scientist;
         UpgradeCell* row =
             UpgradeCell::create(need.kind, need.id, need.amount, need.detail, UpgradeCell::kResearch, isPlain ? "" : "ScienceUpCell");
-        if (need.kind == Need::resource) neededAmounts()[need.id] = need.amount;
         row->setTouchNode(m_infoList, m_scienceId);
         row->setReopen(m_buildingId, m_scienceId);
         row->setPosition(0, height + kRowHeight / 2);

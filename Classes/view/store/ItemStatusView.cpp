@@ -100,7 +100,7 @@ void showStatusPicture(Node* holder, int key, float size) {
         icon(holder, toolBox().getColorSpName(key), size);
         holder->addChild(
             CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(toolBox().getStateSpName(key), true), int(size * 0.84f), true));
-    } else if (!goods.empty()) ItemCell::in(holder, Reward::item(goods.front(), 0), size, {.tip = false});
+    } else if (!goods.empty()) ItemCell::in(holder, Reward::item(goods.back(), 0), size, {.tip = false});
 }
 
 // The layouts' piece `timebar`; unseen while its state doesn't run.

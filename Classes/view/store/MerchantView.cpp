@@ -99,7 +99,6 @@ void MerchantCell::onClickBuyBtn1() {
     clearHints();
     const MerchantToolInfo offer = *goods();
     const Reward lot = lotOf(offer);
-    neededAmounts() = {{offer.priceType, offer.price}};
     auto buy = [offer, index = m_index](int) {
         toolBox().merchantBuyIndex = index + 1;
         return toolBox().buyMerchantTool(std::to_string(offer.itemId), int(offer.itemNum), offer.price, offer.priceType, nullptr);

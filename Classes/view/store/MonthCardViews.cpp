@@ -105,7 +105,6 @@ private:
     int showRows();  // answers the highlighted one; -1: none
     void updateCtrlText();
     void showClaim(const MonthCardInfo& card);
-    void onNewDay();
     void setButtonText(const std::string& text) { m_costBtn->setTitleForState(text, ControlState::normal); }
     void onClickCostBtn();
 
@@ -119,7 +118,7 @@ private:
 };
 
 bool MonthCardMainView::init(int highlighted) {
-    if (!load("MonthCardMainView", {itemIcons()})) return false;
+    if (!load("MonthCardMainView", {itemIcons(), general(100)})) return false;
     m_highlighted = highlighted;
     setCommonToTitelText(lang("100900"));
     m_list.make(m_infoNode, {608, 124});
@@ -167,13 +166,7 @@ void MonthCardMainView::showClaim(const MonthCardInfo& card) {
     auto show = [this, claims = card.getCanTimes()](int left) {
         setButtonText(claims > 0 ? lang("77004019") + " " + written::times(claims) : lang("101285") + "  " + CC_SECTOA(left));
     };
-    m_nextClaim.start(show, data().changeTime(nextDailyReset()), [this] { onNewDay(); });
-}
-
-void MonthCardMainView::onNewDay() {
-    if (MonthCardInfo* card = monthCard(); card && card->resetCard())
-        card->canTimes = std::min(card->canTimes + 1, card->count - card->times);
-    updateCtrlText();
+    m_nextClaim.start(show, data().changeTime(nextDailyReset()), [this] { updateCtrlText(); });
 }
 
 void MonthCardMainView::onClickCostBtn() {

@@ -87,8 +87,8 @@ void StoreBagCell::showButtons(const ToolInfo& item) {
 }
 
 void StoreBagCell::showValidity(const ToolInfo& item) {
-    constexpr int kNewcomersMove = 200009, kTimed = 33;
-    const bool isNewcomers = item.itemId == kNewcomersMove, expires = !isNewcomers && (item.type == kTimed || item.vanishTime > 0);
+    constexpr int kNewcomersMove = 200009;
+    const bool isNewcomers = item.itemId == kNewcomersMove, expires = !isNewcomers && item.vanishTime > 0;
     m_leftTimeLabel->setVisible(isNewcomers);
     m_timeLabel->setVisible(expires);
     if (isNewcomers)

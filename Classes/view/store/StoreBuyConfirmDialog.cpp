@@ -18,10 +18,10 @@ Purchase Purchase::ofItem(int itemId) {
             .most = std::max(1, price > 0 ? data().playerInfo->gold / price : 1)};
 }
 
-static void topUp(int costType) {
+static void topUp(int costType, int price) {
     if (costType == Purchase::kGold) openGoldStore();
     else if (costType == Purchase::kStorePoints) openUseTool("use.vip");
-    else openResourceItems(costType);
+    else openResourceItems(costType, {{costType, price}});
 }
 
 class StoreBuyConfirmDialog : public AmountDialog {
@@ -117,7 +117,8 @@ void StoreBuyConfirmDialog::tellShortage() {
     if (type == kMergerToken) return toast("79001068");
     if (type > Purchase::kStorePoints) return void(YesNoDialog::showYesDialog(lang("104957", toolOf(type).getName(), m_purchase.title)));
     const std::string name = CCCommonUtils::getResourceNameByType(type);
-    YesNoDialog::open({.text = lang("104943", name, name), .ok = lang("104944", name), .yes = CallFunc::create([type] { topUp(type); })});
+    auto* yes = CallFunc::create([type, price = int(std::min<long long>(total(), INT_MAX))] { topUp(type, price); });
+    YesNoDialog::open({.text = lang("104943", name, name), .ok = lang("104944", name), .yes = yes});
 }
 
 void StoreBuyConfirmDialog::onOKBuy() {

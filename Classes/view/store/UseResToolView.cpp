@@ -6,13 +6,6 @@
 #include "controller/marches/WorldController.h"
 #include "view/payment/paymentWindows.h"
 
-std::map<int, int>& neededAmounts() {
-    struct Needs {
-        std::map<int, int> amounts;
-    };
-    return GlobalData::state<Needs>().amounts;
-}
-
 class ResourceItemsWindow : public ItemListWindow {
 public:
     void use(int itemId) override;
@@ -23,7 +16,7 @@ public:
     }
 
 protected:
-    void start(std::map<int, int> needs, ResourceCallbacks callbacks);
+    void start(ResourcePrices needs, ResourceCallbacks callbacks);
     void showResource(int resource);
     std::vector<int> listedItems() override;
     virtual bool isListed(const ToolInfo&) const { return true; }
@@ -32,11 +25,11 @@ protected:
 
 private:
     int packsToCoverNeed(const ToolInfo& pack) const;
-    std::map<int, int> m_needs;  // as they were at the opening: the window below may forget them meanwhile
+    ResourcePrices m_needs;
     ResourceCallbacks m_callbacks;
 };
 
-void ResourceItemsWindow::start(std::map<int, int> needs, ResourceCallbacks callbacks) {
+void ResourceItemsWindow::start(ResourcePrices needs, ResourceCallbacks callbacks) {
     m_needs = std::move(needs);
     m_callbacks = std::move(callbacks);
     makeList();
@@ -95,11 +88,11 @@ void ResourceItemsWindow::buy(int itemId) {
 
 class UseResToolView : public ResourceItemsWindow {
 public:
-    static UseResToolView* create(int resource, ResourceCallbacks callbacks) {
-        return make<UseResToolView>(resource, std::move(callbacks));
+    static UseResToolView* create(int resource, ResourcePrices needs, ResourceCallbacks callbacks) {
+        return make<UseResToolView>(resource, std::move(needs), std::move(callbacks));
     }
     using PopupBaseView::init;
-    bool init(int resource, ResourceCallbacks callbacks);
+    bool init(int resource, ResourcePrices needs, ResourceCallbacks callbacks);
     HudMode hudMode() const override { return HudMode::store; }
     void onShown() override {
         setTitleName(lang("104904"));
@@ -131,9 +124,9 @@ private:
     CCSafeObject<CCLabelVQ> m_woodLabel, m_foodLabel, m_ironLabel, m_stoneLabel;
 };
 
-bool UseResToolView::init(int resource, ResourceCallbacks callbacks) {
+bool UseResToolView::init(int resource, ResourcePrices needs, ResourceCallbacks callbacks) {
     if (!load("UseResToolView", {itemIcons()})) return false;
-    start(neededAmounts(), std::move(callbacks));
+    start(std::move(needs), std::move(callbacks));
     arrangeTabs(resource);
     for (const char* change : {"city_resources_update", worldNotices::kStamina}) m_observers.on(change, [this] { updateResInfo(); });
     const auto open = std::ranges::find(m_stocks, resource, &Stock::resource);
@@ -192,8 +185,8 @@ private:
     void onPopupReturnClick() { closeSelf(); }
 };
 
-PopupBaseView* openResourceItems(int resource, ResourceCallbacks callbacks) {
-    return asPanel(UseResToolView::create(resource, std::move(callbacks)));
+PopupBaseView* openResourceItems(int resource, ResourcePrices needs, ResourceCallbacks callbacks) {
+    return asPanel(UseResToolView::create(resource, std::move(needs), std::move(callbacks)));
 }
 
 PopupBaseView* openEnergyItems(ResourceCallbacks callbacks, int needed) {

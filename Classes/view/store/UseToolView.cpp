@@ -93,7 +93,6 @@ bool UseToolView::init(const Purpose* purpose, Dictionary* params) {
     if (!load("UseToolView", {itemIcons()})) return false;
     m_purpose = purpose;
     m_params = params ? params : Dictionary::create();
-    neededAmounts().clear();
     makeList();
     followItems();
     m_numTTF->setVisible(isFor("qj.lottery.buy"));

@@ -4,6 +4,7 @@
 #include "StoreBagView.h"
 #include "commands/city/CityCommands.h"
 #include "commands/alliance/AllianceCommands.h"
+#include "controller/chat/ChatController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
@@ -146,6 +147,7 @@ bool isShield(const ToolInfo& item) { return toolBox().isProtectTool(item.itemId
 // clang-format off
 constexpr BagRule bagRules[] = {
     {[](auto& item) { return isShield(item) && QueueController::checkMarchStatus(); }, [](auto&) { hintOfBag(lang("101439")); }},
+    {[](auto& item) { return item.itemId == 200011 && !chats().isNoticeOpen; }, [](auto&) {}},
     {isItem<200011>,                                                  goByWay},  // a word to the whole state
     {isItem<200010>,                                                  goByWay},  // a gift by mail
     {isItem<208016>,                                                  giveRedPacket},

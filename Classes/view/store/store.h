@@ -28,12 +28,12 @@ void addItemWay(const ItemWay& way);
 // --- items for one purpose
 
 constexpr int kStaminaResource = 13, kEnergyResource = 15;
-// Whole prices by resource, set before that window opens: it proposes what covers the gap.
-std::map<int, int>& neededAmounts();
 struct ResourceCallbacks {
     std::function<void()> done = {}, exit = {};  // after each change of the list; whenever the window leaves the screen
 };
-PopupBaseView* openResourceItems(int resource, ResourceCallbacks callbacks = {});  // 0 wood, 1 stone, 2 iron, 3 food, or stamina
+using ResourcePrices = std::map<int, int>;  // whole prices by resource: the window proposes the packs that cover the gap
+// 0 wood, 1 stone, 2 iron, 3 food, or stamina
+PopupBaseView* openResourceItems(int resource, ResourcePrices needs = {}, ResourceCallbacks callbacks = {});
 PopupBaseView* openEnergyItems(ResourceCallbacks callbacks = {}, int needed = 0);
 
 // Keys: "march.cancel" and "march.cancel.rally" with "marchId", "change.pic" with "pic", "use.vip", "use.vip.activity",

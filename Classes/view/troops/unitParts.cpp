@@ -82,9 +82,9 @@ constexpr NeedPlace needPlaces[] = {
 
 void ResourceNeeds::bind(Node* owner) {
     m_row = partOf(owner, "m_makeResNode");
-    neededAmounts().clear();
     for (const NeedPlace& place : needPlaces)
-        if (Node* node = partOf(owner, place.node)) TapArea::over(node, live(owner, [&place] { openResourceItems(place.resource); }));
+        if (Node* node = partOf(owner, place.node))
+            TapArea::over(node, live(owner, [this, &place] { openResourceItems(place.resource, m_prices); }));
 }
 
 void ResourceNeeds::show(const UnitBill& bill) {
@@ -94,7 +94,7 @@ void ResourceNeeds::show(const UnitBill& bill) {
     std::vector<Node*> shown;
     for (const NeedPlace& place : needPlaces) {
         const long long need = bill.resources[place.resource];
-        neededAmounts()[place.resource] = int(std::min<long long>(need, INT_MAX));
+        m_prices[place.resource] = int(std::min<long long>(need, INT_MAX));
         Node* node = partOf(m_row, place.node);
         node->setVisible(need > 0 || buildings().getMainCityLv() >= opensAt[place.resource]);
         if (node->isVisible()) shown.push_back(node);

@@ -23,6 +23,7 @@ public:
 
 private:
     CCSafeObject<Node> m_row;
+    std::map<int, int> m_prices;
 };
 
 // Asks whether gold may buy what the bill lacks; when nothing does, `go` runs at once. It is told whether to buy.

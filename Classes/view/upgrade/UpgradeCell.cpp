@@ -282,18 +282,27 @@ void RequirementRow::tick() {
 
 // --- where its button leads
 
+std::map<int, int> RequirementRow::pricesInList() const {
+    std::map<int, int> prices;
+    for (auto& each : getParent()->getChildren())
+        if (const auto* row = dynamic_cast<const RequirementRow*>(each.get()); row && row->m_need.kind == Need::resource)
+            prices[row->m_need.id] = row->m_need.amount;
+    return prices;
+}
+
 RequirementRow::Way RequirementRow::wayToResource() {
     if (m_context != kBuilding && m_context != kResearch) return nullptr;
     return [this] {
-        if (m_key == 0 || m_context == kBuilding) return void(openResourceItems(m_need.id));
+        if (m_key == 0 || m_context == kBuilding) return void(openResourceItems(m_need.id, pricesInList()));
         const int resource = m_need.id;
+        const auto prices = pricesInList();
         const auto [building, science] = m_reopen;
         postNotification("_science_close");
         // The popup returns behind what it stood on, and only when that does: the items also leave the screen for the gold store.
         auto reopen = [building, science, below = WeakObject<Node>(popups()->getCurrentPopupView())] {
             if (building && science && popups()->getCurrentPopupView() == below.get()) openSciencePopup(science, building);
         };
-        openResourceItems(resource, {.exit = [reopen] { callLater(reopen); }});
+        openResourceItems(resource, prices, {.exit = [reopen] { callLater(reopen); }});
     };
 }
 

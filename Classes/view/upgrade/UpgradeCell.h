@@ -46,6 +46,7 @@ private:
     // Each fills the labels and answers the icon's frame.
     std::string showResource(), showItem(), showBuilding(), showQueue(), showGain(), showScienceLevel(), showScience(), showScientist();
     Way wayToResource(), wayToItem(), wayToBuilding(), wayToQueue(), wayToScienceLevel(), wayToScience();
+    std::map<int, int> pricesInList() const;  // of all resources that the window asks for
     int queueSecondsLeft() const;
     bool finishesFree() const;
 

@@ -133,11 +133,9 @@ void UpgradeWindow::showButtons(bool upgrade, bool instant) {
 // The first row lies lowest, so what stands in the way most, buildings and builders, is on top.
 void UpgradeWindow::showRows() {
     m_scrollView->getContainer()->removeAllChildren();
-    neededAmounts().clear();
     float y = 25, highestLacking = FLT_MAX;
     int number = 0;
     for (const Need& need : m_needs.rows) {
-        if (need.kind == Need::resource) neededAmounts()[need.id] = need.amount;
         RequirementRow* row = m_style.makeRow(need);
         row->setBgDisplay(++number);
         row->setPosition(30, y);

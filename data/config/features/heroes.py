@@ -72,7 +72,7 @@ def heroes(config):
                    name=NAME + shard, description=ABOUT + FIRST_SHARD, order_num=9000 + place, store_order=9000 + place, useall=0,
                    showInShop=0, onsale=0, price=SHARD_PRICE, sales=f'1;{SHARD_PRICE}|10;{SHARD_PRICE * 9}')
         config.add(
-            'hero', id=ident, pic=row['pic'], name=NAME + ident, description=ABOUT + ident, sim_name=SHORT + ident, tag=TITLE + ident,
+            'hero', id=ident, pic=row['pic'], icon=row['pic'], name=NAME + ident, description=ABOUT + ident, sim_name=SHORT + ident, tag=TITLE + ident,
             English_name=f'name_{row["pic"]}', BackgroundPic='u_recruitcommander/herobackground_1', piece=f'piece_{row["pic"]}',
             opentype=row['way'], starnum=row['need'] if row['way'] == '1' else 0, compose=shard, num=30 if row['way'] == '1' else row['need'], show=1, online='',
             onsale=row['onsale'], plant_id=PLANT + place, star_config='0;5', quality_config=f'0;{TOP_QUALITY}', level_max=TOP_LEVEL,
