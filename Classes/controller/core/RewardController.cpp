@@ -92,6 +92,13 @@ int* RewardController::amount(int type) const {
     }
 }
 
+void RewardController::setTotal(int type, int total) {
+    int* stock = amount(type);
+    if (!stock) return;
+    CCCommonUtils::amountChange(kindOf(type)->key, total);
+    *stock = total;
+}
+
 // Experience first, then power, then the rest as sent.
 static std::vector<Dictionary*> inOrder(const Array* rewards) {
     std::vector<Dictionary*> ordered;
@@ -130,10 +137,7 @@ static void apply(const Dictionary& reward) {
     if (!reward.has("total")) return;
     int total = reward.getInt("total");
     if (type == kPower) GlobalData::shared()->playerInfo->power = reward.getDouble("total");
-    else if (int* amount = RewardController::getInstance()->amount(type)) {
-        if (type <= kFood || type == kGold) CCCommonUtils::amountChange(kindOf(type)->key, total);
-        *amount = total;
-    }
+    else RewardController::getInstance()->setTotal(type, total);
 }
 
 std::string RewardController::retReward(Array* rewards, bool lineWanted, bool worldShown) {

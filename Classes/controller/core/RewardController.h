@@ -20,5 +20,6 @@ public:
     Array* getRewardArr(const Dictionary& amounts) const;  // of {"wood": 5, ...}
     void aniComplete(Node* node);
 
-    int* amount(int type) const;  // where the player's stock of that type is kept; null: none
+    int* amount(int type) const;         // where the player's stock of that type is kept; null: none
+    void setTotal(int type, int total);  // and reports the change
 };

@@ -34,11 +34,6 @@ static void addFlight(Array* list, const char* kind, int value) {
     list->addObject(Integer::create(value));
 }
 
-static void setTotal(const char* kind, int type, int total) {
-    CCCommonUtils::amountChange(kind, total);
-    *RewardController::getInstance()->amount(type) = total;
-}
-
 static void addGenerals(const Array* generals, Array* list, bool apply) {
     eachDictionary(generals, [&](const Dictionary& general) {
         if (apply) generalState().generalMap[general.getString("uuid")] = *GeneralInfo::create(general);
@@ -56,7 +51,7 @@ Array* GCMRewardController::retReward(const Dictionary& totals, bool apply) {
     for (const auto& [kind, type] : namedTotals) {
         if (!totals.has(kind)) continue;
         addFlight(list, kind, totals.getInt(kind) - *RewardController::getInstance()->amount(type));
-        if (apply) setTotal(kind, type, totals.getInt(kind));
+        if (apply) RewardController::getInstance()->setTotal(type, totals.getInt(kind));
     }
     if (apply && list->count()) postNotification("city_resources_update");
     eachDictionary(apply ? totals.getArray("goods") : nullptr, [](const Dictionary& item) {
@@ -74,7 +69,7 @@ Array* GCMRewardController::retReward2(const Array* rewards, bool fly) {
     eachDictionary(rewards, [&](const Dictionary& reward) {
         const int type = reward.getInt("type");
         if (const char* kind = type == Reward::kExp ? "exp" : flyKindOf(type)) {
-            if (reward.has("total")) setTotal(kind, type, reward.getInt("total"));
+            if (reward.has("total")) RewardController::getInstance()->setTotal(type, reward.getInt("total"));
             addFlight(list, kind, reward.getInt("value"));
         } else if (Dictionary* item = reward.getDictionary("value"); item && type == Reward::kGoods) {
             items->addObject(withGains(Array::create({item}))->objectAtIndex(0));

@@ -104,11 +104,6 @@ CommandBase* ChristmasActController::startGetSnowActData() { return snowRequest(
 CommandBase* ChristmasActController::throwSnowball(bool forGold) { return snowRequest("snowball.throw")->with("gold", int(forGold)); }
 CommandBase* ChristmasActController::buySnowLevel() { return snowRequest("snowball.buy")->with("gold", snowman.goldCostRecover); }
 
-static void setStock(const char* kind, int type, int total) {
-    CCCommonUtils::amountChange(kind, total);
-    *RewardController::getInstance()->amount(type) = total;
-}
-
 void ChristmasActController::endGetSnowActData(const Dictionary& params) {
     using S = Snowman;
     static constexpr Field<S> fields[] = {
@@ -126,8 +121,8 @@ void ChristmasActController::endGetSnowActData(const Dictionary& params) {
     const Dictionary* amounts = params.getDictionary("resource");
     for (auto [kind, type] :
          {std::pair("wood", Reward::kWood), {"stone", Reward::kStone}, {"iron", Reward::kIron}, {"food", Reward::kFood}})
-        if (amounts && amounts->has(kind)) setStock(kind, type, amounts->getInt(kind));
-    if (params.has("remainGold")) setStock("gold", Reward::kGold, params.getInt("remainGold"));
+        if (amounts && amounts->has(kind)) RewardController::getInstance()->setTotal(type, amounts->getInt(kind));
+    if (params.has("remainGold")) RewardController::getInstance()->setTotal(Reward::kGold, params.getInt("remainGold"));
     postNotification("city_resources_update");
     postNotification("christmas.snow.end");
 }

@@ -10,11 +10,7 @@
 #include "records/marches/WorldCityInfo.h"
 #include "records/marches/worldClock.h"
 
-static void readMasks(Dictionary* params) {
-    Dictionary* message = Dictionary::create();
-    message->setObject(params, "params");
-    halloweenActivityInfo().parse(*message);
-}
+static void readMasks(Dictionary* params) { halloweenActivityInfo().parse(*params); }
 
 static void onMasksArrive(Dictionary* params) {
     readMasks(params);

@@ -14,9 +14,7 @@ constexpr Field<C> centreFields[] = {
     {"startTime", &C::startTime, worldSeconds},
     {"winScore", &C::winScore},
 };
-void GreatLaunchCenterInfo::parse(const Dictionary& message) {
-    if (const Dictionary* params = message.getDictionary("params")) fillRecord(*this, centreFields, *params);
-}
+void GreatLaunchCenterInfo::parse(const Dictionary& params) { fillRecord(*this, centreFields, params); }
 
 using P = GreatLaunchCenterSatisfiedPeopleInfo;
 constexpr Field<P> guestFields[] = {

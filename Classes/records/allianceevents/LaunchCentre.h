@@ -9,7 +9,7 @@ public:
     int crossFightMoveLevel = -1, crossPlayerPower = -1, crossTicket = -1;
     int winScore = 0;
 
-    void parse(const Dictionary& message);  // with its "params"
+    void parse(const Dictionary& params);
 };
 inline GreatLaunchCenterInfo& launchCentre() { return GlobalData::state<GreatLaunchCenterInfo>(); }
 

@@ -31,9 +31,7 @@ constexpr Field<W> halloweenFields[] = {
     {"allianceMarchED", &W::allianceMarchED},      {"nextOpenTime", &W::nextOpenTime},     {"marchLeaveTime", &W::marchLeaveTime},
 };
 // clang-format on
-void HalloweenActivityInfo::parse(const Dictionary& message) {
-    if (Dictionary* params = message.getDictionary("params")) fillRecord(*this, halloweenFields, *params);
-}
+void HalloweenActivityInfo::parse(const Dictionary& params) { fillRecord(*this, halloweenFields, params); }
 
 // --- blocked players
 

@@ -34,10 +34,8 @@ void ActivityEventObj::parse(Dictionary* dict) {
     descDia = desc;
     fillRecord(*this, serverFields, *dict);
 
-    Dictionary* message = Dictionary::create();
-    message->setObject(dict, "params");
-    if (type == 19) halloweenActivityInfo().parse(*message);
-    else if (type == 25) launchCentre().parse(*message);
+    if (type == 19) halloweenActivityInfo().parse(*dict);
+    else if (type == 25) launchCentre().parse(*dict);
     else if (const Dictionary* purchase = type == 20 ? dict->getDictionary("activityInfo") : nullptr)
         allianceExchangeInfo().parseInfo(*purchase);
 }

@@ -10,7 +10,7 @@ public:
     int nextOpenTime = -1;
     int marchLeaveTime = -1;  // UTC seconds
 
-    void parse(const Dictionary& message);  // a push or reply with its "params"
+    void parse(const Dictionary& params);
 };
 
 inline HalloweenActivityInfo& halloweenActivityInfo() { return GlobalData::state<HalloweenActivityInfo>(); }

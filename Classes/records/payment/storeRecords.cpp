@@ -3,9 +3,6 @@
 #include "StoreState.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
-#include "records/items/SacrificeInfo.h"
-#include "records/payment/StoreState.h"
-#include "records/troops/HireArmyShop.h"
 
 // --- packages
 
@@ -162,72 +159,6 @@ std::vector<int> MonthCardInfo::getShowList() const {
     std::vector<int> types;
     for (auto [place, type] : byPlace) types.push_back(type);
     return types;
-}
-
-// --- prayers
-
-using S = SacrificeInfo;
-constexpr Field<S> prayerFields[] = {
-    {"wood", &S::wood},
-    {"food", &S::food},
-    {"iron", &S::iron},
-    {"silver", &S::silver},
-    {"steel", &S::steel},
-    {"freeFromItem", &S::freeFromItem},
-    {"prayCountFree", &S::prayCountFree},
-    {"prayCountMax", &S::prayCountMax},
-    {"prayCount", &S::prayCount},
-};
-
-void SacrificeInfo::parse(const Dictionary& dict) {
-    fillRecord(*this, prayerFields, dict);
-    freeFromItem = std::max(0, freeFromItem);
-    ct = int(dict.getDouble("ct") / 1000);
-    goldWood = dict.getInt("goldwood"), goldFood = dict.getInt("goldfood"), goldIron = dict.getInt("goldiron");
-    goldSilver = dict.getInt("goldsilver"), goldSteel = dict.getInt("goldsteel");
-    isFirstFree = dict.getBool("isFirstFree");
-    steelClosed = dict.getInt("isSteelOpen") == 0;
-    urlRecieve = dict.getString("urlRecieve");
-    shared = true;
-}
-
-int SacrificeInfo::getLeftFreeCount() const {
-    int left = prayCountFree - prayCount;
-    return left >= 0 ? left + freeFromItem : freeFromItem > 0 ? freeFromItem : -1;
-}
-
-// --- mercenaries
-
-using H = HireArmyShopItem;
-constexpr Field<H> hireFields[] = {{"configId", &H::configId}, {"armyId", &H::armyId}, {"num", &H::num}, {"state", &H::state}};
-void HireArmyShopItem::parseInfo(const Dictionary& dict) { fillRecord(*this, hireFields, dict); }
-
-constexpr Field<HireArmyShop> shopFields[] = {
-    {"refreshTimes", &HireArmyShop::refreshTimes},
-    {"refreshGold", &HireArmyShop::refreshGold},
-    {"gridNum", &HireArmyShop::gridNum},
-    {"nextFreeReFresh", &HireArmyShop::nextFreeReFresh,
-     [](const ValueObject& seconds) {
-         GlobalData& data = *GlobalData::shared();
-         return double(data.changeTime(seconds.doubleValue())) - data.getWorldTime();
-     }},
-};
-
-void HireArmyShop::parseInfo(const Dictionary& shop) {
-    items.clear();
-    eachDictionary(shop.getArray("items"), [&](Dictionary& dict) { items.emplace_back().parseInfo(dict); });
-    fillRecord(*this, shopFields, shop);
-    if (shop.has("nextFreeReFresh")) freeRefreshTime = GlobalData::shared()->getWorldTime() + nextFreeReFresh;
-}
-int HireArmyShop::getHireArmyCount() const {
-    return int(std::count_if(items.begin(), items.end(), [](auto& item) { return !item.state; }));
-}
-void HireArmyShop::setStateByArmyId(const std::string& configId, bool state) {
-    for (auto& item : items)
-        if (item.configId == configId) {
-            item.state = state;
-            return;
-        }
 }
 
 std::vector<GoldExchangeItem*> StoreState::getGoldExchangeDataByType(int a, int b) const {

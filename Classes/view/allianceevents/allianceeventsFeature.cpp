@@ -7,11 +7,7 @@
 
 static void readLaunchCentre(Ref* config, Dictionary*) {
     const auto* section = dynamic_cast<Dictionary*>(config);
-    Dictionary* conditions = section ? section->getDictionary("unKingdomObj") : nullptr;
-    if (!conditions) return;
-    Dictionary* message = Dictionary::create();
-    message->setObject(conditions, "params");
-    launchCentre().parse(*message);
+    if (const Dictionary* conditions = section ? section->getDictionary("unKingdomObj") : nullptr) launchCentre().parse(*conditions);
 }
 constexpr InitRow allianceEventInit[] = {{20, "dataConfig", readLaunchCentre}};
 

@@ -1,5 +1,4 @@
-// The pages of the four contests: one base, and what differs in a record. Also their crates, the wait before them, and the notice on the
-// HUD.
+// The pages of the four contests: one base, and what differs in a record. Also their crates.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/written.h"
@@ -21,9 +20,9 @@ namespace {
 struct CrateLook {
     const char* scoreKey;   // before the points
     const char* titles[3];  // of the crates
-    bool isBrief;           // "1.5K"
-    bool isGreyed;          // a reached crate turns grey; else it stands open
-    bool slides;            // the bar runs to its place
+    bool isBrief = false;   // "1.5K"
+    bool isGreyed = false;  // a reached crate turns grey; else it stands open
+    bool slides = false;    // the bar runs to its place
 };
 
 // --- a crate's contents
@@ -205,17 +204,25 @@ struct ContestLook {
     const char *title, *messageKey, *rankKey;  // title null: the event's name
     CrateLook crates, allianceCrates = {};
 };
-constexpr const char *kOwnCrates[] = {"150461", "150462", "150463"}, *kAllianceCrates[] = {"150464", "150465", "150466"};
-constexpr CrateLook crateLook(const char* scoreKey, const char* const (&titles)[3], bool brief, bool greyed, bool slides) {
-    return {scoreKey, {titles[0], titles[1], titles[2]}, brief, greyed, slides};
-}
 constexpr ContestLook contestLooks[] = {
-    {12, kPersonalScore, ScoreKind(0), nullptr, "150416", "150289", {"150292", {"150435", "150436", "150437"}, false, false, false}},
-    {13, kAllianceScore, ScoreKind(0), "150350", "150365", "150363", {"150364", {"150438", "150439", "150440"}, false, false, false}},
-    {14, kKingdomScore, kKingdomAllianceScore, "150427", "150431", "150289", crateLook("150292", kOwnCrates, true, false, true),
-     crateLook("150364", kAllianceCrates, true, false, true)},
-    {17, kMergedScore, kMergedAllianceScore, "150427", "150431", "150289", crateLook("150292", kOwnCrates, false, true, false),
-     crateLook("150364", kAllianceCrates, false, true, false)},
+    {12, kPersonalScore, ScoreKind(0), nullptr, "150416", "150289", {.scoreKey = "150292", .titles = {"150435", "150436", "150437"}}},
+    {13, kAllianceScore, ScoreKind(0), "150350", "150365", "150363", {.scoreKey = "150364", .titles = {"150438", "150439", "150440"}}},
+    {14,
+     kKingdomScore,
+     kKingdomAllianceScore,
+     "150427",
+     "150431",
+     "150289",
+     {.scoreKey = "150292", .titles = {"150461", "150462", "150463"}, .isBrief = true, .slides = true},
+     {.scoreKey = "150364", .titles = {"150464", "150465", "150466"}, .isBrief = true, .slides = true}},
+    {17,
+     kMergedScore,
+     kMergedAllianceScore,
+     "150427",
+     "150431",
+     "150289",
+     {.scoreKey = "150292", .titles = {"150461", "150462", "150463"}, .isGreyed = true},
+     {.scoreKey = "150364", .titles = {"150464", "150465", "150466"}, .isGreyed = true}},
 };
 const ContestLook* lookOf(int eventType) { return firstWith(contestLooks, eventType, &ContestLook::eventType); }
 
@@ -430,99 +437,16 @@ private:
     CCSafeObject<ActivityEventObj> m_event;
     Tabs m_tabs;
 };
-
-// --- before it begins
-
-class SingleScoreWaiteView : public PopupBaseView {
-public:
-    static SingleScoreWaiteView* create(ActivityEventObj* event) { return make<SingleScoreWaiteView>(event); }
-    using PopupBaseView::init;
-    bool init(ActivityEventObj* event) {
-        if (!load("SingleScoreWaitView", {common(19)})) return false;
-        m_event = event;
-        m_titleTxt->setString(nameOf(*event));
-        scrollText(m_readyTip, CCLabelVQ::create(lang(event->desc), 21));
-        m_jumpBtn->setVisible(event->id == kContestOfStates);
-        m_readyTime->setString(lang("105800"));
-        closeOutside(m_clickArea);
-        return true;
-    }
-    void onShown() override {
-        if (!m_event->startTime) return;
-        if (m_event->startTime <= data().getWorldTime()) return m_over.once(0, [this] { closeSelf(); });
-        m_timeLeft.start([this](int left) { m_readyTime->setString(lang("105804", CC_SECTOA(left))); }, m_event->startTime,
-                         [this] { closeSelf(); });
-    }
-
-private:
-    static constexpr const char* kContestOfStates = "57014";
-    void onCloseClick() { closeSelf(); }
-    void onInfoClick() {
-        if (m_event->id == kContestOfStates) openContestSupport();
-        else openDialog(TipsView::create(lang("170192"), TextHAlignment::left));
-    }
-    void onJumpClick() { closeSelf(), openScoreHistory(kPastStatePlayers); }
-    BIND_ALL(m_clickArea, m_titleTxt, m_readyTip, m_readyTime, m_jumpBtn, onCloseClick, onInfoClick, onJumpClick);
-    CCSafeObject<Node> m_clickArea, m_readyTip, m_jumpBtn;
-    CCSafeObject<CCLabelVQ> m_titleTxt, m_readyTime;
-    CCSafeObject<ActivityEventObj> m_event;
-    Timer m_over{this};
-    Countdown m_timeLeft{this};
-};
-
-// --- the notice on the HUD: shortly before the players' contest begins, or ends
-
-class singleScorePop : public Node, public LayoutView {
-public:
-    static singleScorePop* create(ActivityEventObj* event, int seconds) { return make<singleScorePop>(event, seconds); }
-    using Node::init;
-    bool init(ActivityEventObj* event, int seconds) {
-        if (!load("singleScorepop", {common(19)})) return false;
-        const bool waits = data().getWorldTime() < event->startTime;
-        m_titleText->setString(lang(waits ? "150602" : "150261"));
-        m_contentText->setString(lang(waits ? "150610" : "150618"));
-        TapArea::over(m_touchNode, [this, event = CCSafeObject<ActivityEventObj>(event)] {
-            const CCSafeObject<ActivityEventObj> shown = event;  // the area goes with the notice
-            removeFromParent();
-            openContest(*shown);
-        });
-        m_timeLeft.start(m_timeLabel, waits ? event->startTime : event->endTime, [this] { removeFromParent(); });
-        m_over.once(float(seconds + 1), [this] { removeFromParent(); });
-        return true;
-    }
-
-private:
-    BIND_ALL(m_touchNode, m_titleText, m_contentText, m_timeLabel);
-    CCSafeObject<Node> m_touchNode;
-    CCSafeObject<CCLabelVQ> m_titleText, m_contentText, m_timeLabel;
-    Countdown m_timeLeft{this};
-    Timer m_over{this};
-};
-}
-
-void showContestNotice(ActivityEventObj* event, int seconds) {
-    constexpr int kHintLevel = 5, kOverHints = 1000;
-    Layer* layer = SceneController::getInstance()->getCurrentLayerByLevel(kHintLevel);
-    if (!layer || !event) return;
-    auto* notice = singleScorePop::create(event, seconds);
-    const Size window = Director::getInstance()->getWinSize();
-    notice->setAnchorPoint({0.5f, 0.5f});
-    notice->setPosition({window.width / 2, window.height - 200});
-    layer->addChild(notice, kOverHints);
 }
 
 bool isContest(const ActivityEventObj& event) { return lookOf(event.type); }
 
-static bool lacksAlliance(const ActivityEventObj& event) { return event.type == 13 && !data().playerInfo->isInAlliance(); }
 PopupBaseView* openContest(ActivityEventObj& event) {
     if (lacksAlliance(event)) return openAllianceLobby();
     return data().getWorldTime() < event.startTime ? openContestWait(event) : openContestPage(event);
 }
 PopupBaseView* openContestPage(ActivityEventObj& event) {
     return lacksAlliance(event) ? openAllianceLobby() : asPanel(ScoreTableView::create(&event, false));
-}
-PopupBaseView* openContestWait(ActivityEventObj& event) {
-    return lacksAlliance(event) ? openAllianceLobby() : asDialog(SingleScoreWaiteView::create(&event));
 }
 PopupBaseView* openCrateSample() {
     return asDialog(SingleScoreRwdPopView::create({{Reward::kGold, 0, 120}, Reward::item(200202, 3)}, 12000, 300, true, lang("150437")));

@@ -199,7 +199,6 @@ private:
     std::string m_suitId;
     std::vector<int> m_kinds;
     int m_opened = 0;
-    bool m_isExplaining = false;
     CCSafeObject<Node> m_infoList, m_infoNode, m_equipNode;
     CCSafeObject<CCLabelVQ> m_equipName;
     MixedList m_list;
@@ -238,19 +237,15 @@ void EquipListView::showSuit() {
         amount->setColor(CCCommonUtils::getItemColor(toInt(fields[kQuality]) - 1));
         y -= 30;
     }
-    TapArea* behind = TapArea::over(m_infoNode, [this] {
-        if (!std::exchange(m_isExplaining, false)) openSuitDescription(toInt(m_suitId));
-    });
-    behind->setLocalZOrder(-1);
+    TapArea::over(m_infoNode, [this] { openSuitDescription(toInt(m_suitId)); })->setLocalZOrder(-1);
 }
 
 void EquipListView::explain(CCLabelVQ* word, const std::string& key) {
     ExplainController& explainer = *ExplainController::getInstance();
     if (Sprite* mark = explainer.addExplainNode(key, word, 26))
-        TapArea::over(mark, [this, text = explainer.getTextID(key)] {
-            m_isExplaining = true;  // the tap goes on to what lies behind
+        TapArea::over(mark, [text = explainer.getTextID(key)] {
             CCCommonUtils::flyHint("explain.png", "", lang(text));
-        });
+        })->setSwallowsTouches(true);
 }
 
 void EquipListView::onShown() {

@@ -27,11 +27,7 @@ public:
         m_jumpBtn->setEnabled(false);
         m_tick.every(1, [this] { showState(); });
         Request* request = autoreleased(new Request("al.march.activity.info"));
-        request->answered = [](const Dictionary& params) {
-            Dictionary* message = Dictionary::create();
-            message->setObject(const_cast<Dictionary*>(&params), "params");
-            halloweenActivityInfo().parse(*message);
-        };
+        request->answered = [](const Dictionary& params) { halloweenActivityInfo().parse(params); };
         request->withSpinner()->then(this, [this] {
             m_isKnown = true;
             showState();

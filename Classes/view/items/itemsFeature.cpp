@@ -49,5 +49,6 @@ void registerItems() {
         const ItemState* state = ToolController::getInstance()->runningState(kind);
         return state ? state->endTime : 0;
     };
+    // They answer no question yet, but scripts may ask.
     RouteController::getInst()->ToRegister({"ToolController", [](const std::string&, const std::string&) { return std::string(); }});
 }

@@ -45,7 +45,7 @@ public:
 
 private:
     BIND_ALL(m_contentNode, m_rewardNode, m_dropNode, m_addShoot, m_cosNum, m_totalNum, m_endTrainBtn, m_finishNotEnd, m_notEnd_title_text,
-             m_notEndShootList, m_cheersLabel, onViewRewards, onEndTrainBtnClick, onNotEndBtnClick, onGoOnClick);
+             m_notEndShootList, m_cheersLabel, m_goOnBtn, m_notEndBtn, onViewRewards, onEndTrainBtnClick, onNotEndBtnClick, onGoOnClick);
     static bool isOver() { return luckyDraw().shots.size() >= kDrawPrizes; }
 
     void showDiamonds() {
@@ -78,16 +78,13 @@ private:
         if (luckyDraw().isBusy() || !m_targets[position] || m_finishNotEnd->isVisible()) return;
         land();  // what still flies
         const int price = luckyDraw().getLotteryCost2();
-        if (data().resourceInfo.diamond < price)
-            return void(
-                YesNoDialog::open({.text = lang("170101"), .price = lang("170102"), .priceIcon = "item870.png", .yes = CallFunc::create([] {
-                                                                                                                    getDiamonds();
-                                                                                                                })}));
-        if (price == 0) return fire(position);
-        YesNoDialog::open({.text = lang("170193"),
-                           .price = CC_CMDITOA(price),
-                           .priceIcon = "item870.png",
-                           .yes = CallFunc::create(live([this, position] { fire(position); }))});
+        if (data().resourceInfo.diamond < price) askDiamonds("170101", lang("170102"), getDiamonds);
+        else if (price == 0) fire(position);
+        else askDiamonds("170193", CC_CMDITOA(price), live([this, position] { fire(position); }));
+    }
+    static void askDiamonds(const char* question, const std::string& button, std::function<void()> yes) {
+        auto* answer = CallFunc::create(std::move(yes));
+        YesNoDialog::open({.text = lang(question), .price = button, .priceIcon = "item870.png", .yes = answer});
     }
     void fire(int position) {
         CommandBase* request = luckyDraw().shoot(position);
@@ -166,6 +163,8 @@ private:
         RewardGrid::in(m_notEndShootList, won, {.size = 96, .gap = 40, .centred = true, .item = {.named = true}});
         m_notEnd_title_text->setString(lang(isOver() ? "170113" : "170103"));
         m_cheersLabel->setString(isOver() ? lang("170115") : "");
+        m_goOnBtn->setVisible(!isOver());
+        if (isOver()) m_notEndBtn->setPositionX(m_notEndBtn->getParent()->getContentSize().width / 2);
         m_finishNotEnd->setVisible(true);
     }
     void onEndTrainBtnClick() {
@@ -174,10 +173,7 @@ private:
         showSummary();
     }
     void onNotEndBtnClick() { endBoard(); }
-    void onGoOnClick() {
-        if (isOver()) endBoard();
-        else m_finishNotEnd->setVisible(false);
-    }
+    void onGoOnClick() { m_finishNotEnd->setVisible(false); }
     void endBoard() {
         if (CommandBase* request = luckyDraw().endBoard()) request->then(this, [this] { toBoard(); })->send();
     }
@@ -201,7 +197,7 @@ private:
     bool m_explains = false;
     CCSafeObject<Node> m_contentNode, m_rewardNode, m_dropNode, m_addShoot, m_finishNotEnd, m_notEndShootList;
     CCSafeObject<CCLabelVQ> m_cosNum, m_totalNum, m_notEnd_title_text, m_cheersLabel;
-    CCSafeObject<ControlButton> m_endTrainBtn;
+    CCSafeObject<ControlButton> m_endTrainBtn, m_goOnBtn, m_notEndBtn;
     Observers m_observers{this};
 };
 

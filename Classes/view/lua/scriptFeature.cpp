@@ -93,6 +93,4 @@ void registerScripts() {
     utilHooks().systemBanner = [](double end, bool atOnce, const std::string& text, int type, const std::string& icon) {
         scripts()->addSystemUpdate(end, atOnce, text, type, icon);
     };
-    // The items answer no question yet, but scripts may ask.
-    RouteController::getInst()->ToRegister({"ToolController", [](const std::string&, const std::string&) { return std::string(); }});
 }

@@ -1,0 +1,32 @@
+#include "SacrificeInfo.h"
+#include "records/fillRecord.h"
+
+using S = SacrificeInfo;
+constexpr Field<S> prayerFields[] = {
+    {"wood", &S::wood},
+    {"food", &S::food},
+    {"iron", &S::iron},
+    {"silver", &S::silver},
+    {"steel", &S::steel},
+    {"freeFromItem", &S::freeFromItem},
+    {"prayCountFree", &S::prayCountFree},
+    {"prayCountMax", &S::prayCountMax},
+    {"prayCount", &S::prayCount},
+};
+
+void SacrificeInfo::parse(const Dictionary& dict) {
+    fillRecord(*this, prayerFields, dict);
+    freeFromItem = std::max(0, freeFromItem);
+    ct = int(dict.getDouble("ct") / 1000);
+    goldWood = dict.getInt("goldwood"), goldFood = dict.getInt("goldfood"), goldIron = dict.getInt("goldiron");
+    goldSilver = dict.getInt("goldsilver"), goldSteel = dict.getInt("goldsteel");
+    isFirstFree = dict.getBool("isFirstFree");
+    steelClosed = dict.getInt("isSteelOpen") == 0;
+    urlRecieve = dict.getString("urlRecieve");
+    shared = true;
+}
+
+int SacrificeInfo::getLeftFreeCount() const {
+    int left = prayCountFree - prayCount;
+    return left >= 0 ? left + freeFromItem : freeFromItem > 0 ? freeFromItem : -1;
+}
