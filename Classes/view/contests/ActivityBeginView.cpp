@@ -58,10 +58,12 @@ private:
     BIND_ALL(m_timeTxt, m_sorceTxt, m_sorceNum, m_rankTxt, m_rankNum, m_totalRankTxt, m_totalRankNum, m_tab1, m_tab2, m_tab3, m_tab1_grey,
              m_tab2_grey, m_tab3_grey, m_funList, m_targetNode, m_progressBar, m_targetTxt1, m_targetTxt2, m_targetTxt3, m_trTxt1, m_trTxt2,
              m_trTxt3, m_targetIcon1, m_targetIcon2, m_targetIcon3, m_earnNode, m_eNode, m_rankNode, m_rewardListNode, m_btnRankReward,
-             m_titleNode3, m_totalRankTip, m_totalListNode, m_btnReward, m_recordNode, onInfoBtnClick, onInfoBtn2Click, onInfoBtn3Click,
+             m_titleNode3, m_totalRankTip, m_totalListNode, m_btnReward, m_recordNode, m_targetHead, m_earnHead, m_rankHead, m_totalHead,
+             m_targetInfo, m_earnInfo, m_rankInfo, m_totalInfo, m_nextLabel, onInfoBtnClick, onInfoBtn2Click, onInfoBtn3Click,
              onTargetTipClick, onClickRankReward, onClickReward, onClickRecord, onClickHistory);
     CCSafeObject<CCLabelVQ> m_timeTxt, m_sorceTxt, m_sorceNum, m_rankTxt, m_rankNum, m_totalRankTxt, m_totalRankNum, m_targetTxt1,
-        m_targetTxt2, m_targetTxt3, m_trTxt1, m_trTxt2, m_trTxt3;
+        m_targetTxt2, m_targetTxt3, m_trTxt1, m_trTxt2, m_trTxt3, m_targetHead, m_earnHead, m_rankHead, m_totalHead, m_nextLabel;
+    CCSafeObject<Node> m_targetInfo, m_earnInfo, m_rankInfo, m_totalInfo;
     CCSafeObject<Node> m_tab1, m_tab2, m_tab3, m_tab1_grey, m_tab2_grey, m_tab3_grey, m_funList, m_targetNode, m_progressBar, m_targetIcon1,
         m_targetIcon2, m_targetIcon3, m_earnNode, m_eNode, m_rankNode, m_rewardListNode, m_btnRankReward, m_titleNode3, m_totalRankTip,
         m_totalListNode, m_btnReward, m_recordNode;
@@ -75,9 +77,14 @@ private:
 bool ActivityBeginView::init() {
     if (!load("ActivityBeginView", {common(19), itemIcons()})) return false;
     m_page.make(m_funList);
-    for (Node* part : {m_targetNode, m_earnNode, m_eNode, m_rankNode, m_rewardListNode, m_btnRankReward, m_titleNode3, m_totalRankTip,
-                       m_totalListNode, m_btnReward, m_recordNode})
+    for (Node* part :
+         {m_targetNode, m_earnNode, m_eNode, m_rankNode, m_rewardListNode, m_titleNode3, m_totalRankTip, m_totalListNode, m_recordNode})
         m_page.add(part);
+    for (auto [sign, heading] : {std::pair(m_targetInfo.get(), m_targetHead.get()),
+                                 {m_earnInfo, m_earnHead},
+                                 {m_rankInfo, m_rankHead},
+                                 {m_totalInfo, m_totalHead}})
+        putAfter(sign, heading, 28);
     m_page.view()->setDelegate(this);
     for (size_t i = 0; i < sections().size(); ++i)
         TapArea::over(sections()[i].tab, [this, i] {
@@ -146,6 +153,8 @@ void ActivityBeginView::showTargets(const Array* entries, long long score) {
         shown[i].reward->removeAllChildren();
         if (!rewards.empty()) ItemCell::in(shown[i].reward, rewards[0], 84);
     }
+    const auto next = std::ranges::find_if(points, [&](long long target) { return score < target; });
+    m_nextLabel->setString(CC_CMDITOA(score) + " / " + CC_CMDITOA(next == points.end() ? points.back() : *next));
     m_progressBar->setScaleX(float(stageShare(score, points)) / 100);
 }
 

@@ -302,6 +302,7 @@ PopupBaseView* openSuitEquipmentList(const std::string& suitId) {
 
 class QJEquipDescriptionCell : public LayoutCell<QJEquipDescriptionCell> {
 public:
+    static constexpr float kHeight = 36;
     struct Line {
         std::string effect, quality;
         bool isReached;
@@ -311,13 +312,42 @@ public:
     void setData(const Line& line) {
         m_effectLabel->setString(line.effect);
         m_qualityLabel->setString(line.quality);
-        const Color3B color = line.isReached ? CCCommonUtils::getItemColor(line.color) : palette::dim;
-        for (CCLabelVQ* label : {m_effectLabel.get(), m_qualityLabel.get()}) label->setColor(color);
+        m_litNode->setVisible(line.isReached);
+        m_qualityLabel->setColor(line.isReached ? CCCommonUtils::getItemColor(line.color) : palette::dim);
+        m_effectLabel->setColor(line.isReached ? palette::bone : palette::dim);
     }
 
 private:
-    BIND_ALL(m_effectLabel, m_qualityLabel);
+    BIND_ALL(m_litNode, m_effectLabel, m_qualityLabel);
+    CCSafeObject<Node> m_litNode;
     CCSafeObject<CCLabelVQ> m_effectLabel, m_qualityLabel;
+};
+
+// What enough pieces of a set give, by their quality.
+struct SetBonus {
+    std::string heading;
+    std::vector<QJEquipDescriptionCell::Line> lines;
+    float height() const { return kHead + QJEquipDescriptionCell::kHeight * float(lines.size()) + kFoot; }
+    static constexpr float kHead = 44, kFoot = 20;
+};
+class SetBonusCard : public TableViewCell {
+public:
+    static SetBonusCard* create() { return createNode<SetBonusCard>(); }
+    void setCellSize(Size size) { setContentSize(size); }
+    void setData(const SetBonus& bonus) {
+        const float width = getContentSize().width, height = bonus.height();
+        setContentSize({width, height});
+        removeAllChildren();
+        addPlate(this, "list_cell_bg2.png", {{0, 8}, {width, height - 8}});
+        addText(this, "heading", {20, height - 24}, {.font = 22, .color = palette::amber})->setString(bonus.heading);
+        float y = height - SetBonus::kHead;
+        for (const auto& line : bonus.lines) {
+            auto* row = QJEquipDescriptionCell::create();
+            row->setData(line);
+            row->setPosition(0, y -= QJEquipDescriptionCell::kHeight);
+            addChild(row);
+        }
+    }
 };
 
 class QJEquipDescriptionView : public PopupBaseView {
@@ -389,7 +419,7 @@ void QJEquipDescriptionView::showBonuses() {
         const auto lines = CCCommonUtils::splitString(m_effects->getString("effect" + std::to_string(number + 1)), "|");
         if (fields.size() < kCount || lines.empty()) continue;
         const int needed = toInt(fields[kPieces]);
-        m_list.add<HeadingRow>(44, lang("77100128", needed));
+        SetBonus bonus{lang("77100128", needed)};
         // From the best quality down, the first of which enough is worn.
         int reached = -1, count = 0;
         std::vector<std::vector<std::string>> parts;
@@ -401,9 +431,9 @@ void QJEquipDescriptionView::showBonuses() {
             const float value = float(toDouble(parts[i][0]));
             const std::string text =
                 fmt::format("{} {}{:g}{}", lang(fields[kEffect]), value > 0 ? "+" : "", value, fields[kIsPercent] == "1" ? "%" : "");
-            m_list.add<QJEquipDescriptionCell>(36,
-                                               QJEquipDescriptionCell::Line{text, lang(parts[i][1]), i == reached, toInt(parts[i][2]) - 1});
+            bonus.lines.push_back({text, lang(parts[i][1]), i == reached, toInt(parts[i][2]) - 1});
         }
+        m_list.add<SetBonusCard>(bonus.height(), bonus);
     }
     m_list.show();
 }

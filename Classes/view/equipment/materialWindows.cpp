@@ -89,21 +89,29 @@ void EquipmentSynthesisView::refresh() {
     Rewards strip;
     for (int item : m_grades) strip.push_back(Reward::item(item, 0));
     m_nodeParts->removeAllChildren();
-    const float width = m_nodeParts->getContentSize().width / 6, height = m_nodeParts->getContentSize().height / ((strip.size() + 5) / 6);
+    constexpr int kInRow = 6;
+    constexpr float kRow = 112;
+    const Size room = m_nodeParts->getContentSize();
+    const float width = room.width / kInRow, height = kRow * float((strip.size() + kInRow - 1) / kInRow);
+    addPlate(m_nodeParts, "label_bg.png", {{0, room.height - height}, {room.width, height}});
     for (size_t i = 0; i < strip.size(); ++i) {
         Node* place = Node::create();
         place->setName(fmt::format("grade{}", i + 1));
-        place->setPosition(width * (i % 6 + 0.5f), m_nodeParts->getContentSize().height - height * (i / 6 + 0.5f));
+        place->setPosition(width * (i % kInRow + 0.5f), room.height - kRow * (i / kInRow + 0.5f));
         m_nodeParts->addChild(place);
         const int item = m_grades[i];
-        ItemCell::in(place, strip[i], 84, {.gray = goods(item).getCNT() == 0, .tapped = [this, item] {
-                                               m_item = item;
-                                               refresh();
-                                           }});
+        Node* cell = ItemCell::in(place, strip[i], 92, {.tapped = [this, item] {
+                                      m_item = item;
+                                      refresh();
+                                  }});
+        if (goods(item).getCNT() == 0) {
+            cell->setCascadeOpacityEnabled(true);
+            cell->setOpacity(110);
+        }
         addText(place, "count", {36, -32}, {.font = 20, .anchor = 1})->setString(std::to_string(goods(item).getCNT()));
         if (item != m_item) continue;
         Sprite* frame = Sprite::createWithSpriteFrameName("sel_general.png");
-        CCCommonUtils::setSpriteMaxSize(frame, 96, true);
+        CCCommonUtils::setSpriteMaxSize(frame, 104, true);
         place->addChild(frame, 5);
     }
 }

@@ -109,13 +109,13 @@ public:
     }
 
 private:
-    BIND_ALL(m_tipsLabel, m_equipInfor, m_infoList);
+    BIND_ALL(m_headNode, m_tipsLabel, m_equipInfor, m_infoList);
     Node* list() override { return m_infoList; }
     std::string& chosen() override { return equipment().chosenPiece; }
     void refresh() override;
     int m_position = 0;
     CCSafeObject<CCLabelVQ> m_tipsLabel;
-    CCSafeObject<Node> m_equipInfor, m_infoList;
+    CCSafeObject<Node> m_headNode, m_equipInfor, m_infoList;
     MixedList m_list;
     Observers m_observers{this};
 };
@@ -124,6 +124,7 @@ bool EquipWareroomView::init(int position) {
     if (!load("EquipWareroomView", {common(26), equipIcons()})) return false;
     m_position = position;
     m_list.make(m_infoList, {616, EquipMateCell::kHeight}, nullptr, {.empty = "equip_none_here"});
+    PlayerHead::in(m_headNode, LordFace::own(), 180);
     setTouchEnabled(true);
     for (const char* change : {kPutOn, kTakenOff, kScrapped}) m_observers.onAny(change, [this](Ref*) { refresh(); });
     return true;
@@ -146,6 +147,7 @@ static void addRows(MixedList& list, const std::vector<std::string>& uuids, cons
 void EquipWareroomView::refresh() {
     const std::string worn = m_position > 0 ? equipment().findOnEquipByIndex(m_position) : "";
     m_equipInfor->removeAllChildren();
+    m_headNode->setVisible(worn.empty());
     m_tipsLabel->setVisible(worn.empty());
     if (!worn.empty()) {
         auto* panel = EquipWareroomInfoPromptPanel::create();

@@ -176,7 +176,7 @@ public:
     bool init() override {
         if (!load("SnowBallWindow")) return false;
         Node* panel = SnowBallActivityViewPopUp::create();
-        panel->setPositionY((m_panelNode->getContentSize().height - panel->getContentSize().height) / 2);
+        panel->setPositionY(m_panelNode->getContentSize().height - panel->getContentSize().height);
         m_panelNode->addChild(panel);
         return true;
     }

@@ -44,8 +44,9 @@ public:
     }
 
 private:
-    BIND_ALL(m_contentNode, m_rewardNode, m_dropNode, m_addShoot, m_cosNum, m_totalNum, m_endTrainBtn, m_finishNotEnd, m_notEnd_title_text,
-             m_notEndShootList, m_cheersLabel, m_goOnBtn, m_notEndBtn, onViewRewards, onEndTrainBtnClick, onNotEndBtnClick, onGoOnClick);
+    BIND_ALL(m_contentNode, m_stripNode, m_rewardNode, m_dropNode, m_addShoot, m_cosNum, m_totalNum, m_endTrainBtn, m_finishNotEnd,
+             m_notEnd_title_text, m_notEndShootList, m_cheersLabel, m_goOnBtn, m_notEndBtn, onViewRewards, onEndTrainBtnClick,
+             onNotEndBtnClick, onGoOnClick);
     static bool isOver() { return luckyDraw().shots.size() >= kDrawPrizes; }
 
     void showDiamonds() {
@@ -53,6 +54,7 @@ private:
         m_totalNum->setString(CC_CMDITOA(data().resourceInfo.diamond));
         const auto& shots = luckyDraw().shots;
         // A first multiplier would be lost.
+        m_stripNode->setVisible(!shots.empty());
         m_endTrainBtn->setEnabled(shots.size() != 1 || !shots[0].prize.multiplier());
     }
 
@@ -63,7 +65,7 @@ private:
         holder->setPosition(Vec2(m_contentNode->getContentSize()) / 2 + target.place);
         holder->setScale(target.scale);
         Sprite* mount = CCLoadSprite::createSprite(target.hangs ? "shooting_ding.png" : "shooting_tui.png");
-        mount->setPosition(0, target.hangs ? 100 : -100);
+        mount->setPosition(0, -100);
         holder->addChild(mount);
         Sprite* disc = CCLoadSprite::createSprite("shooting01.png");
         holder->addChild(disc);
@@ -195,7 +197,7 @@ private:
     std::array<CCSafeObject<Node>, kDrawPrizes> m_targets;
     int m_landing = -1;  // the shot whose prize is on its way
     bool m_explains = false;
-    CCSafeObject<Node> m_contentNode, m_rewardNode, m_dropNode, m_addShoot, m_finishNotEnd, m_notEndShootList;
+    CCSafeObject<Node> m_contentNode, m_stripNode, m_rewardNode, m_dropNode, m_addShoot, m_finishNotEnd, m_notEndShootList;
     CCSafeObject<CCLabelVQ> m_cosNum, m_totalNum, m_notEnd_title_text, m_cheersLabel;
     CCSafeObject<ControlButton> m_endTrainBtn, m_goOnBtn, m_notEndBtn;
     Observers m_observers{this};

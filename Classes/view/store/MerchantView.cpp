@@ -80,6 +80,7 @@ void MerchantCell::setData() {
     showCurrency(m_costNode1, offer->priceType, 36);
     m_costNode1->setVisible(offer->priceType != Purchase::kGold || referencePriceOf(*offer) > 0);
     m_hotNode->setVisible(referencePriceOf(*offer) > 0);
+    m_priceLabel1->setPositionX(m_hotNode->isVisible() ? 92 : 128);  // the old price stands beside it
     strikeThrough(m_hotpriceLabel1, m_hotLineSpr1, referencePriceOf(*offer));
     m_glow->setColor(featured ? Color3B{255, 138, 0} : isRare ? Color3B{220, 120, 255} : palette::amber);
     m_PurEff_box->setVisible(isRare);
