@@ -154,7 +154,7 @@ void ActivityBeginView::showTargets(const Array* entries, long long score) {
         if (!rewards.empty()) ItemCell::in(shown[i].reward, rewards[0], 84);
     }
     const auto next = std::ranges::find_if(points, [&](long long target) { return score < target; });
-    m_nextLabel->setString(CC_CMDITOA(score) + " / " + CC_CMDITOA(next == points.end() ? points.back() : *next));
+    m_nextLabel->setString(CC_CMDITOA(score) + (next == points.end() ? "" : " / " + CC_CMDITOA(*next)));
     m_progressBar->setScaleX(float(stageShare(score, points)) / 100);
 }
 

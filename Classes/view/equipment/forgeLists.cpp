@@ -314,7 +314,7 @@ public:
         m_qualityLabel->setString(line.quality);
         m_litNode->setVisible(line.isReached);
         m_qualityLabel->setColor(line.isReached ? CCCommonUtils::getItemColor(line.color) : palette::dim);
-        m_effectLabel->setColor(line.isReached ? palette::bone : palette::dim);
+        m_effectLabel->setColor(line.isReached ? palette::amber : palette::dim);
     }
 
 private:

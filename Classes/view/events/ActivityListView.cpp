@@ -44,7 +44,7 @@ Sprite* eventBanner(const ActivityEventObj& event, Size room) {
     picture->setScale(std::max(room.width / picture->getContentSize().width, room.height / picture->getContentSize().height));
     return picture;
 }
-static Sprite* eventIcon(const ActivityEventObj& event) {
+Sprite* eventIcon(const ActivityEventObj& event) {
     return CCCommonUtils::setSpriteMaxSize(eventSprite(event.activity_pic, "event_57000.png"), 136, true);
 }
 

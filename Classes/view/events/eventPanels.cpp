@@ -21,7 +21,7 @@ public:
         Rewards rewards = rewardsOf(event.getReward());
         rewards.resize(std::min<size_t>(rewards.size(), 3));
         m_rewardNode->setVisible(!rewards.empty());
-        if (rewards.empty()) putInMiddle(m_picNode, eventBanner(event, m_picNode->getContentSize()), "picture");
+        if (rewards.empty()) putInMiddle(m_picNode, eventIcon(event), "picture");
         RewardGrid::in(m_rewardIcons, rewards, {.size = kIcon, .gap = kGap, .item = {.counted = !isChristmas, .named = true}});
         if (!rewards.empty()) addRandomFind(int(rewards.size()));
         closeOutside(m_clickArea);

@@ -49,7 +49,7 @@ private:
         m_jumpBtn->setEnabled(mayStart && !m_isSent && data().playerInfo->isInAlliance() && ownAlliance().rank >= kOfficer);
         if (isOut) m_timeLabel->setString(lang("171603"));
         else if (ahead > 0) m_timeLabel->setString(lang("171601", CC_SECTOA(ahead)));
-        else if (mayStart) m_timeLabel->setString(lang("171602"));
+        else m_timeLabel->setString(lang(mayStart ? "171602" : "halloween_once"));  // the last one of this year
     }
     void onJumpClick() {
         m_isSent = true;
