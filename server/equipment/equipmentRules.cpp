@@ -3,6 +3,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "equipmentStore.h"
+#include "records/equipment/EquipmentInfo.h"
 #include "records/equipment/forging.h"
 #include "server/rewards.h"
 #include "server/stock.h"
@@ -74,27 +75,13 @@ static void addEffect(Dictionary& sums, int effect, double value) {
     sums.set(key, sums.getDouble(key) + value);
 }
 
-template <class Take> static void eachBonus(const Dictionary& suit, Take take) {
-    for (int slot = 1; suit.has("effect" + std::to_string(slot)); ++slot) {
-        const auto field = [&](const char* name) { return suit.getString(name + std::to_string(slot)); };
-        take(toInt(field("effect")), field("value"), field("condition"), toInt(field("num")));
-    }
-}
-
 static void addSuit(Dictionary& sums, int suitId, const std::map<int, int>& byQuality, const std::set<int>& series) {
-    const Dictionary& suit = *configRecord(std::to_string(suitId));
-    size_t groups = 0;
-    while (suit.has("equipId" + std::to_string(groups + 1))) ++groups;
-    eachBonus(suit, [&](int effect, const std::string& value, const std::string& condition, int needed) {
-        if (suit.getInt("new") != 1) {
-            if (series.size() == groups) addEffect(sums, effect, toDouble(value));
-            return;
-        }
-        const auto gains = splitText(value, "|"), qualities = splitText(condition, "|");
-        std::map<int, float> table;
-        for (size_t i = 0; i < std::min(gains.size(), qualities.size()); ++i) table[toInt(qualities[i])] = float(toDouble(gains[i]));
-        if (const float gain = forging::setBonus(table, needed, byQuality)) addEffect(sums, effect, gain);
-    });
+    const QJEquipSuitInfo suit(configRecord(std::to_string(suitId)));
+    for (auto& [effect, bonus] : suit.bonuses)
+        if (const float gain = forging::setBonus(bonus.byQuality, bonus.pieces, byQuality)) addEffect(sums, effect, gain);
+    if (suit.isNew || series.size() != suit.groups.size()) return;
+    for (auto& [slot, effects] : suit.effects)
+        if (suit.values.contains(slot)) addEffect(sums, int(effects.front()), suit.values.at(slot));
 }
 
 void wornChanged(Player& player) {

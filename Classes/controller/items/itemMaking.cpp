@@ -1,14 +1,10 @@
-// Making and fusing items, and red packets.
+// Making and fusing items.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "ToolController.h"
 #include "commands/items/ItemCommands.h"
-#include "controller/chat/ChatServiceNative.h"
-#include "controller/city/FunBuildController.h"
 #include "controller/queue/QueueController.h"
 #include "itemHooks.h"
-#include "records/GlobalData.h"
-#include "records/chat/chatPosts.h"
 #include "records/queue/QueueState.h"
 
 void ToolController::startMakeTool(int id) { (new ToolCreateCommand(id))->sendAndRelease(); }
@@ -64,27 +60,4 @@ void ToolController::retFuse(const Dictionary& reply, int id, int pernum, int re
     for (auto [material, count] : recipes[recipe].materials) takeLocally(material, count * pernum);
     postNotification("msg_refreash_tool_data");
     postNotification("qj.msg_tool_fuse", Integer::create(pernum));
-}
-
-// --- red packets
-
-void ToolController::stratSendRedPacket(int range, int total, int num, const std::string& uuid, const std::string& message, bool useGold) {
-    (new RedPacketsSendCommand(range, total, num, uuid, message, useGold))->sendAndRelease();
-    constexpr int kToAlliance = 1;
-    postNotification("chat.open", Integer::create(range == kToAlliance ? chatChannel::alliance : chatChannel::country));
-}
-
-void ToolController::stratGetRedPacket(const std::string& uuid, const std::string& serverId, bool infoOnly) {
-    (new RedPacketsGetCommand(uuid, serverId, infoOnly))->sendAndRelease();
-}
-
-void ToolController::endSendRedPacket(const Dictionary& reply) {
-    FunBuildController::setGold(reply, "gold");
-    if (const Dictionary* used = reply.getDictionary("itemObj")) retUseTool(*used);
-}
-
-void ToolController::endGetRedPacket(const Dictionary& reply, const std::string& key) {
-    if (reply.has("getGold")) FunBuildController::setGold(reply, "gold");
-    postNotification("HongBaoGetView_get", const_cast<Dictionary*>(&reply));
-    ChatServiceNative::postRedPackageGotUids(key + "|" + (reply.has("getGold") ? "0" : reply.getString("status")));
 }
