@@ -20,16 +20,19 @@ static std::string frameOf(Game& game, const char* sprite) {
 
 TEST_CASE("the players' contest: points open a crate and fill half the bar, and ranks lead to rewards") {
     Game game(kLeader);
-    openFromList(game, "server event 57012 start 5400; server score 57012 2400", "57012", "ScoreTableView");
-    CHECK(game.text("m_scoreLabel") == "2,400");
+    openFromList(game, "server event 57012 start 5400", "57012", "ScoreTableView");
+    const std::vector<int> targets = scores().of(kPersonalScore).stage->targets;
+    const int points = (targets[0] + targets[1]) / 2;
+    game.play(fmt::format("server score 57012 {}; wait 1", points));
+    CHECK(game.text("m_scoreLabel") == CC_CMDITOA(points));
     CHECK(frameOf(game, "m_box1OpenIcon") == "open");
     CHECK(game.find("m_bar")->getScaleX() == doctest::Approx(.5).epsilon(.001));
     game.play("tap m_touch1Node; until SingleScoreRwdPopView 2; wait .5");
-    CHECK(game.text("m_info3Label") == "1,200");
+    CHECK(game.text("m_info3Label") == CC_CMDITOA(targets[0]));
     game.play("tap 320,20; wait 1");
 
-    game.play("server score 57012 1200; wait 1");  // the open page follows
-    CHECK(game.text("m_scoreLabel") == "3,600");
+    game.play(fmt::format("server score 57012 {}; wait 1", targets[1] - points));  // the open page follows
+    CHECK(game.text("m_scoreLabel") == CC_CMDITOA(targets[1]));
     game.play("server lord Rival 12; server score 57012 9000000 Rival");
     game.skip(60);  // the open page asks for its place each minute
     CHECK(game.text("m_cup2Label") == lang("150594", 2));
@@ -55,9 +58,9 @@ TEST_CASE("rank 7 is marked among 4-10, and its places come first") {
 
 TEST_CASE("a contest that waits: a notice on the HUD leads to it, and its window closes at the start") {
     Game game({.level = 12});
-    game.play("server event 57012 soon 900; login; wait 3; tap " + lang("150602") + "; until SingleScoreWaiteView 2; wait 1");
-    CHECK(game.text("m_readyTime").find("00:1") != std::string::npos);
-    game.jump(900);
+    game.play("server event 57012 soon 500; login; wait 3; tap " + lang("150602") + "; until SingleScoreWaiteView 2; wait 1");
+    CHECK(game.text("m_readyTime").find("00:0") != std::string::npos);
+    game.jump(500);
     game.wait(2);
     CHECK_FALSE(game.find("m_readyTime"));
 }
@@ -70,23 +73,23 @@ TEST_CASE("without an alliance its contest leads to the lobby") {
 TEST_CASE("the States' contest: a science opens a tier once, and the leader gives 500 points") {
     Game game({.level = 12, .prepare = foundWolves});
     game.addLord("Anna", 12);
-    openFromList(game, "server for Anna alliance join IRW; server science 711000 1; server event 57014 start; server score 57014 15000",
+    openFromList(game, "server for Anna alliance join IRW; server science 711000 1; server event 57014 start; server score 57014 20000",
                  "57014", "CountrySingleFlyHint");
     CHECK(game.find(lang("79000046", 1)));
     game.play("wait 12; key back; until ActivityListView 2; wait 1; tap event:57014; until ScoreTableView 3; wait 4");
     CHECK_FALSE(game.find("m_shuoming"));
-    CHECK((game.text("m_scoreLabelC") == "1.5K" && game.find("m_Level1S")));
+    CHECK((game.text("m_scoreLabelC") == "2.0K" && game.find("m_Level1S")));
 
     game.play(
         "drag 320,300 320,700 .3; wait 1; tap m_allotBtn; until AllianceInviteView 3; wait 1; tap Anna; until DistributionScoreView 3; wait 1");
     CHECK_FALSE(isEnabled(game, "m_allotBtn"));
     game.play("tap m_editNode; type 500\\n; wait .6");
     constexpr const char* kGive = "tap m_allotBtn; wait 1; tap m_btnOk; wait 1";
-    strike(game, "hero.event.sbfok.assign", kGive, [] { CHECK(scores().remainScore == 1500); });
+    strike(game, "hero.event.sbfok.assign", kGive, [] { CHECK(scores().remainScore == 2000); });
     game.play(kGive);
     CHECK(game.sent("hero.event.sbfok.assign").back()->getInt("score") == 500);
-    CHECK(game.text("m_popUpTips") == lang("79000224", "1,000"));
-    CHECK(scores().remainScore == 1000);
+    CHECK(game.text("m_popUpTips") == lang("79000224", "1,500"));
+    CHECK(scores().remainScore == 1500);
 }
 
 TEST_CASE("an alliance's page shows its members' sum and what each brought in, and follows them") {
@@ -127,10 +130,13 @@ TEST_CASE("the merger: both phases, the leading State, its contest, and a shop t
 
 TEST_CASE("the staged contest: targets, places, past rounds, and the next stage on the open page") {
     Game game(kLeader);
-    openFromList(game, "server event 57000 start 600000; server score 57000 600", "57000", "ActivityBeginView");
-    CHECK((game.text("m_sorceNum") == "600" && game.text("m_targetTxt1") == "1,200"));
+    openFromList(game, "server event 57000 start 600000", "57000", "ActivityBeginView");
+    const Array& targets = *game.as(game.player(), "score.info").getArray("reward");
+    const int first = targets.getDictionary(0)->getInt("score"), second = targets.getDictionary(1)->getInt("score");
+    game.play(fmt::format("server score 57000 {}; wait 1", first / 2));
+    CHECK((game.text("m_sorceNum") == CC_CMDITOA(first / 2) && game.text("m_targetTxt1") == CC_CMDITOA(first)));
     CHECK(game.find("m_progressBar")->getScaleX() == doctest::Approx(.15));
-    game.play("server score 57000 1800; wait 1");
+    game.play(fmt::format("server score 57000 {}; wait 1", second / 2));
     CHECK(game.find("m_progressBar")->getScaleX() == doctest::Approx(.49));
     CHECK(game.text("m_trTxt1") == lang("115216"));
     game.play("tap m_tab2; wait .5; tap " + lang("105823") +

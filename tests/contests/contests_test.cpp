@@ -51,9 +51,10 @@ TEST_CASE("deeds score as their contest's ways say, and each target pays once") 
     }
     const auto targets = targetsIn(onlyStage(game.as(game.player(), "hero.event.info.get", wireOfContest("57012"))));
     REQUIRE((targets.size() == 3 && targets[0] > before + 1));
+    const int mails = mailsOf(game.player(), "contest_crate_mail");  // of the other contest, which the deeds have counted for as well
     const auto scoreUpTo = [&](double points) {
         game.play(fmt::format("server score 57012 {}", points - std::exchange(before, points)));
-        return mailsOf(game.player(), "contest_crate_mail");
+        return mailsOf(game.player(), "contest_crate_mail") - mails;
     };
     CHECK(scoreUpTo(targets[0] - 1) == 0);
     CHECK(scoreUpTo(targets[0]) == 1);
