@@ -197,8 +197,8 @@ static void winAllianceCrates(const Contest& contest, const Stage& stage, const 
     const auto targets = targetsOf(contest, stage, alliance);
     const int reached = int(std::ranges::count_if(targets, [&](long long target) { return sum >= target; }));
     for (auto& [uid, earned] : score.members) {
-        const Player* member = lookAt(uid);
-        if (!member || earned < targetsOf(contest, stage.phase, highestLevel(*lookAt(uid), kHeadquarters))[0]) continue;
+        Player* member = lookAt(uid);
+        if (!member || earned < targetsOf(contest, stage.phase, highestLevel(*member, kHeadquarters))[0]) continue;
         for (int& paid = score.crates[uid]; paid < reached; ++paid) {
             addCrate(crates[uid], contest.allianceCrates, paid);
             crates[uid].ofAlliance = targets[paid];

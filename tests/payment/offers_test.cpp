@@ -232,3 +232,12 @@ TEST_CASE("a red packet that is paid for goes out with the purchase, and not wit
     CHECK(game.gained() == 0);
     CHECK(game.as(game.addLord("Anna"), "get.red.pack", R"({"uuid": "1"})").getInt("getGold") > 0);
 }
+
+TEST_CASE("the list after a purchase tells the doubled gold, and heroes among the gifts") {
+    Buyer game;
+    game.play("server state 503219 9000; wait 1");
+    game.buy("9100");
+    game.play("until FreeListView 2; wait .5");
+    CHECK((game.gained() == 2000 && game.text("m_goldNumText") == "2,000"));
+    CHECK(packageRewards("5;20|8:240037;1") == Rewards{{Reward::kGeneral, 240037, 1}, {Reward::kGold, 0, 20}});
+}

@@ -25,7 +25,7 @@ static Vec2 headPoint() {
 
 static const Dictionary& itemOf(Ref* reward) { return *CCCommonUtils::castDict(CCCommonUtils::castDict(reward)->objectForKey("value")); }
 
-static int amountGained(const Dictionary& item) {
+int amountGained(const Dictionary& item) {
     if (item.has("rewardAdd")) return item.getInt("rewardAdd");
     for (const char* total : {"count", "countString"})
         if (item.has(total)) return item.getInt(total) - utilHooks().item(item.getInt("itemId")).value_or(ItemFacts()).count;

@@ -2,6 +2,9 @@
 // Rewards that fly into the player's picture on the HUD.
 #include "OnScreen.h"
 
+// What an item's "value" adds to the bag: "rewardAdd", else the new total less what the player has.
+int amountGained(const Dictionary& item);
+
 // An item with its gain grows on its way from `start` to `place`, rests, and shrinks into the picture.
 void flyItemToHead(Node* level, const std::string& itemId, int gain, Vec2 start, Vec2 place, std::function<void()> arrived,
                    float rest = 0.5f);

@@ -218,17 +218,11 @@ void PortActController::flyReward(const Array* rewards, bool withParticles) {
     flyToolReward(items, withParticles);
 }
 
-static int gainOf(const Dictionary& item) {
-    if (item.has("rewardAdd")) return item.getInt("rewardAdd");
-    const int total = item.has("count") ? item.getInt("count") : item.getInt("countString");
-    return total - ToolController::getInstance()->getToolInfoById(item.getInt("itemId")).getCNT();
-}
-
 void PortActController::flyToolReward(const Array* entries, bool withParticles) {
     std::vector<std::pair<std::string, int>> gains;
     eachDictionary(entries, [&](const Dictionary& entry) {
         const Dictionary* item = entry.getDictionary("value");
-        if (item && gainOf(*item) > 0) gains.emplace_back(item->getString("itemId"), gainOf(*item));
+        if (item && amountGained(*item) > 0) gains.emplace_back(item->getString("itemId"), amountGained(*item));
     });
     Node* level = levelNode(kDialogLevel);
     if (!level || gains.empty()) return;

@@ -97,9 +97,8 @@ Array* GCMRewardController::getFlyArr(const Array* rewards) const {
 Array* GCMRewardController::withGains(const Array* items) const {
     Array* copies = Array::create();
     eachDictionary(items, [&](const Dictionary& item) {
-        const int held = ToolController::getInstance()->getToolInfoById(item.getInt("itemId")).getCNT();
         auto* copy = autoreleased(new Dictionary(item));
-        copy->set("rewardAdd", item.getInt("rewardAdd", item.getInt("count") - held));
+        copy->set("rewardAdd", amountGained(item));
         copies->addObject(copy);
     });
     return copies;
