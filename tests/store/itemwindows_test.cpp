@@ -37,7 +37,7 @@ TEST_CASE("a shortage is filled on the spot: the dialog proposes what covers it,
 TEST_CASE("an upgrade's row leads to what it lacks, and is met on the way back") {
     Game game({.level = 12, .prepare = emptyBag});
     game.play("open BuildUpgradeView; wait .5");
-    const int price = int(neededAmounts().at(3));
+    const int price = server::configRecord("400013")->getInt("food");
     setFood(game.player(), price - 25000);
     game.play("close; login; open BuildUpgradeView; wait 1");
     const auto foodButton = [&] {

@@ -19,7 +19,7 @@ void refreshFreely(Game& game) {
 }
 }
 
-TEST_CASE("the first refresh is free, the second asks for 20 gold, and midnight brings one new offer") {
+TEST_CASE("the first refresh is free, the second asks for 25 gold, and midnight brings one new offer") {
     Game game({.level = 12});
     const int before = gold();
     openMerchant();
@@ -27,10 +27,10 @@ TEST_CASE("the first refresh is free, the second asks for 20 gold, and midnight 
     refreshFreely(game);
     CHECK(std::pair(game.sent("hot.item.refresh").size(), gold()) == std::pair(size_t(1), before));
     game.play("tap m_btnRefresh; wait .4");
-    CHECK(textIn(game, "YesNoDialog", "m_goldNum") == "20");
+    CHECK(textIn(game, "YesNoDialog", "m_goldNum") == "25");
     agree(game);
     game.wait(2.5);
-    CHECK(gold() == before - 20);
+    CHECK(gold() == before - 25);
 
     game.play("clock 23:59; tap m_BuyBtn; wait .5");
     game.forgetSent();
