@@ -39,7 +39,7 @@ std::string nameOf(const ActivityEventObj& event);
 
 void useEventPictures(int, Node* node);                         // as sheets of a window: load("X", {{useEventPictures}})
 Sprite* eventBanner(const ActivityEventObj& event, Size room);  // around its position, so that it fills the room
-Sprite* eventIcon(const ActivityEventObj& event);  // smaller, and another picture
+Sprite* eventIcon(const ActivityEventObj& event);               // smaller, and another picture
 
 // "Starts in 01:00:00" or "Ends in..."; behind its end the text of `over`, a key.
 std::string timeTextOf(const ActivityEventObj& event, const char* over = nullptr);
