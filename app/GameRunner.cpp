@@ -43,7 +43,7 @@ void GameRunner::surfaceMade(Size surface) {
 void GameRunner::surfaceResized(Size surface) {
     Director* director = Director::getInstance();
     // The game is laid out for phones, from the shortest to the longest.
-    constexpr float kWidth = 640, kShortest = 852, kLongest = 1385;
+    constexpr float kWidth = 640, kShortest = 852, kLongest = 1494;
     const Size frame{std::min(surface.width, std::round(surface.height * kWidth / kShortest)),
                      std::min(surface.height, std::round(surface.width * kLongest / kWidth))};
     m_bars = {std::floor((surface.width - frame.width) / 2), std::floor((surface.height - frame.height) / 2)};

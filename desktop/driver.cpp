@@ -175,6 +175,7 @@ void Driver::wait(double seconds) {
 }
 
 void Driver::play(Gesture gesture) {
+    while (PopupViewController::getInstance()->isResting()) m_host.step(false);
     for (bool moves = true; moves;) {
         moves = gesture.advance(m_host.interval());
         m_host.step(!moves);

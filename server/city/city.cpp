@@ -285,7 +285,7 @@ static Dictionary* serve(Call& call) {
 
 // --- building
 
-static int highestPossible(int type) {
+int highestPossible(int type) {
     const int highest = switchOf("player_max", type == kSilo ? "k6" : "k3");
     return highest > 0 ? highest : INT_MAX;
 }

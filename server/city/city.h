@@ -21,6 +21,7 @@ constexpr const char* kDinerServing = "20150820";  // among the player's states:
 
 Dictionary* buildingOfUuid(Player& player, const std::string& uuid);
 int highestLevel(Player& player, int type);                 // 0: none stands
+int highestPossible(int type);                              // level of such a building
 int levelSum(Player& player, int type, const char* field);  // of what all buildings of a type give
 long long beyondDepot(Player& player, int resource);        // what the Depot doesn't hide of it
 void harvest(Player& player, int seconds);                  // that much output of all mines, straight into the stock. Clients reckon alike.

@@ -18,7 +18,7 @@ constexpr struct { int type; std::initializer_list<int> sites; } sampleCity[] = 
 
 void growBuildings(Player& player, int level, double now) {
     for (auto& [type, sites] : sampleCity) {
-        int highest = level;
+        int highest = std::min(level, highestPossible(type));
         while (highest > 1 && configRecord(std::to_string(type + highest))->count() == 0) --highest;
         for (int site : sites) placeBuilding(player, type, site, highest, now);
     }

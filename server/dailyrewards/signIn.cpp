@@ -131,7 +131,8 @@ static Dictionary* drawWelcome(Call& call) {
 // ---
 
 static void fillDailyRewards(Player& lord, double, Dictionary& init) {
-    for (const char* half : {"dayblock", "nightblock"}) init.set(half, 43200);
+    constexpr int kHour = 3600;
+    setAll(init, "dayblock", 18 * kHour, "nightblock", 6 * kHour);  // from midnight
     init.set("receiveStat", int(secondDay(lord)));
     auto add = [&](const char* section, Dictionary* more) {
         init.setObject(merged(copyOf(init.getDictionary(section) ? *init.getDictionary(section) : lord.section(section)), more), section);

@@ -30,6 +30,7 @@ static Dictionary* prayerInfo(Player& lord) {
     }
     info->setObject(number(inMilliseconds(turnTime())), "ct");
     info->set("prayCount", todays(lord, "_prayers").getInt("made"));
+    info->set("isFirstFree", int(!lord.state->getBool("_hasPrayed") && todays(lord, "_prayers").getInt("made") == 0));
     info->set("prayCountFree", levelSum(lord, kWell, "para5"));
     info->set("prayCountMax", kPrayersADay);
     info->set("freeFromItem", lord.state->getInt("_freePrayers"));
@@ -61,6 +62,7 @@ static Dictionary* pray(Call& call) {
     if (call.params.getInt("gold") != price || call.params.getInt("num") != amount) return refusal("88160002");
     if (const char* why = chargeGold(lord, price)) return refusal(why);
     today.set("made", today.getInt("made") + 1);
+    lord.state->set("_hasPrayed", 1);
     today.set("paid", today.getInt("paid") + (price > 0));
     if (byItem) lord.state->set("_freePrayers", lord.state->getInt("_freePrayers") - 1);
     const int luck = drawPrayerLuck(lord);

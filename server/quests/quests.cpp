@@ -130,11 +130,14 @@ static std::vector<std::string> openQuests(Player& lord) {
     };
     if (!chapterOf(lord)) {
         int places = kMainQuests;
+        bool hasWork = false;  // for an idle builder: the next building is wanted, however far down the line
         for (const std::string& id : lines().main) {
-            if (places == 0) break;
-            if (done.has(id) || !isSwitchedOn(questRecord(id))) continue;
+            if (places <= 0 && hasWork) break;
+            const bool isBuilding = questRecord(id).getInt("type2") == 0;
+            if (done.has(id) || !isSwitchedOn(questRecord(id)) || (places <= 0 && !isBuilding)) continue;
             offer(id);
             --places;
+            hasWork |= isBuilding && part(lord, "open").getDictionary(id)->getInt("state") == kOpen;
         }
     }
     const int level = highestLevel(lord, kHeadquarters);

@@ -189,8 +189,8 @@ static void moveTroops(Player& player, const Troops& troops, const char* from, c
 void sendOut(Player& player, const Troops& troops) { moveTroops(player, troops, kAtHome, kAway); }
 void comeHome(Player& player, const Troops& troops) { moveTroops(player, troops, kAway, kAtHome); }
 
-static std::vector<std::pair<std::string, int>> highestFirst(const Troops& soldiers) {
-    std::vector<std::pair<std::string, int>> byTier(soldiers.begin(), soldiers.end());
+std::vector<std::pair<std::string, int>> highestFirst(const Troops& troops) {
+    std::vector<std::pair<std::string, int>> byTier(troops.begin(), troops.end());
     std::ranges::stable_sort(byTier, std::greater(), [](auto& entry) { return findUnit(entry.first)->getInt("level"); });
     return byTier;
 }

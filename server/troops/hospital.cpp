@@ -54,16 +54,10 @@ static Dictionary* discharge(Player& player, const Troops& healed) {
     return reply;
 }
 
-static std::vector<std::pair<std::string, int>> byTier(const Troops& troops) {
-    std::vector<std::pair<std::string, int>> sorted(troops.begin(), troops.end());
-    std::ranges::stable_sort(sorted, std::greater(), [](auto& entry) { return findUnit(entry.first)->getInt("level"); });
-    return sorted;
-}
-
 Dictionary* healAtOnce(Player& player, int count) {
     Troops healed;
     int left = count;
-    for (auto& [id, wounded] : byTier(woundedOf(player)))
+    for (auto& [id, wounded] : highestFirst(woundedOf(player)))
         if (const int taken = std::min(wounded, left); taken > 0) {
             addCount(player, kWounded, id, -taken);
             healed[id] = taken;

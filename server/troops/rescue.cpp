@@ -11,11 +11,6 @@ namespace server {
 
 constexpr int kRescueStation = 470000;
 
-static void add(Dictionary& counts, const std::string& id, int count) {
-    if (const int sum = counts.getInt(id) + count; sum > 0) counts.set(id, sum);
-    else counts.removeObjectForKey(id);
-}
-
 static Dictionary& station(Player& player) {
     for (Dictionary* queue : rows(player.list("queue")))
         if (queue->getInt("type") == kRescuing) return *queue;
@@ -34,8 +29,8 @@ static void bringBack(Player& player, const Dictionary& job, double end, double 
         const int back = int(std::clamp((now - start) / group.getInt("seconds"), 0., group.getDouble("num")));
         const int more = std::max(0, back - group.getInt("taken"));
         group.set("taken", group.getInt("taken") + more);
-        add(player.section("_lost"), group.getString("armyId"), -more);
-        add(player.section("_rescued"), group.getString("armyId"), more);
+        addCount(player, kLost, group.getString("armyId"), -more);
+        addCount(player, kRescued, group.getString("armyId"), more);
     });
 }
 
@@ -103,12 +98,9 @@ void tellLost(Player& player) {
 }
 
 Array* bringLostHome(Player& player, int count) {
-    const Troops missing = countsIn(player, kLost);
-    std::vector<std::pair<std::string, int>> sorted(missing.begin(), missing.end());
-    std::ranges::stable_sort(sorted, std::greater(), [](auto& entry) { return findUnit(entry.first)->getInt("level"); });
     const Dictionary* job = station(player).getDictionary("job");
     Array* back = Array::create();
-    for (auto& [id, lost] : sorted) {
+    for (auto& [id, lost] : highestFirst(countsIn(player, kLost))) {
         int searchedFor = 0;  // who is being rescued comes by that road
         if (job)
             for (const Dictionary* group : rows(*job->getArray("groups")))

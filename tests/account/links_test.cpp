@@ -24,7 +24,7 @@ static size_t rewardMails(const server::Player& player) {
 }
 
 static void openAccountFromCity(Game& game) {
-    game.play("tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:0; until SetAccountView 3; wait 1");
+    game.play("tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:0; until SetAccountView 3; wait 1");
     if (game.find("AccountBindPopUp")) game.play("tap " + lang("77770156") + "; wait 0.5");
 }
 
@@ -133,8 +133,8 @@ TEST_CASE("a game that has no server to go to isn't gone to") {
 TEST_CASE("how to keep a game safe is told once a level, and a way back is promised only while there is one") {
     Game game({.level = 5});
     settings().setBoolForKey("AccountBindPopUp", false);  // as each level of the headquarters does
-    game.play("tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:0; until AccountBindPopUp 3; close; wait 0.5");
-    game.play("tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:0; until SetAccountView 3; wait 1");
+    game.play("tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:0; until AccountBindPopUp 3; close; wait 0.5");
+    game.play("tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:0; until SetAccountView 3; wait 1");
     CHECK_FALSE(game.find("AccountBindPopUp"));
 
     const char* link = "tap m_bindBtn; until SetAccountNextView 3; wait 0.6; signin Ada; tap kind:fb; wait 1; ";

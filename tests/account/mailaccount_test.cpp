@@ -32,7 +32,7 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
     Game game({.level = 5});
     server::Player& anna = game.addLord("Anna", 6);
     game.play(
-        "tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:19; wait 0.5; tap m_cancelBtn; until QJAcountView 3; wait 0.3");
+        "tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:19; wait 0.5; tap m_cancelBtn; until QJAcountView 3; wait 0.3");
     typeInto(game, "m_addressEdit", "me@example.org");
     typeInto(game, "m_pwdEdit", "rainy-days");
     CHECK(game.play("find m_pwdEdit").find("rainy") == std::string::npos);
@@ -48,7 +48,7 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
 
     // Changing it voids the letter to the old one.
     game.play(
-        "close; tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:19; until QJAccountInfoView 3; wait 0.6; tap m_changeEmailBtn; wait 0.6");
+        "close; tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:19; until QJAccountInfoView 3; wait 0.6; tap m_changeEmailBtn; wait 0.6");
     typeInto(game, "m_addressEdit", "Me@Example.com");
     const char* change = "tap m_changeBtn; wait 0.2; tap m_pwdEdit; type rainy-days\\n; wait 0.2; tap Submit#2; wait 1";
     strike(game, "qj.account.changemail", change,

@@ -11,12 +11,12 @@
 #include "tests/test.h"
 
 static void openSetting(Game& game, int entry) {
-    game.play(fmt::format("tap m_configSet; until SettingPopUpView 3; wait 0.6; tap setting:{}; wait 0.8", entry));
+    game.play(fmt::format("tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:{}; wait 0.8", entry));
 }
 
 TEST_CASE("the settings count the time; music and a notice that are switched off stay off") {
     Game game({.level = 5});
-    game.play("tap m_configSet; until SettingPopUpView 3; wait 0.6");
+    game.play("tap m_settingsBtn; until SettingPopUpView 3; wait 0.6");
     const std::string time = game.text("m_timeText");
     game.wait(2);
     CHECK(game.text("m_timeText") != time);

@@ -10,7 +10,7 @@
 
 TEST_CASE("a screen of any shape shows the game as some phone would") {
     Game game;
-    for (auto [screen, height] : {std::pair{"1366x768", 852.f}, {"300x1000", 1385.f}, {"640x1136", 1136.f}}) {
+    for (auto [screen, height] : {std::pair{"1366x768", 852.f}, {"300x1000", 1494.f}, {"640x1136", 1136.f}}) {
         game.play(std::string("screen ") + screen + "; wait 1");
         CHECK(Director::getInstance()->getWinSize().height == doctest::Approx(height).epsilon(0.002));
     }

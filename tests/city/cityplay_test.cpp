@@ -58,7 +58,7 @@ TEST_CASE("a full farm is emptied into the HUD's figure") {
 }
 
 TEST_CASE("the site stays in sight above the window that builds on it") {
-    for (const char* screen : {"640x852", "640x1136", "640x1385"}) {
+    for (const char* screen : {"640x852", "640x1136", "640x1494"}) {
         INFO(screen);
         Game game({.screen = screen});
         game.play("tap site34; until BuildListView 2; wait 1; tap m_upBtn; until BuildUpgradeView 2; wait 1");

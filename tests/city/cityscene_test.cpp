@@ -40,7 +40,7 @@ TEST_CASE("city: every site has an actor; buildings that have no site are left o
 }
 
 TEST_CASE("city: no drag or pinch shows what lies outside the map") {
-    for (const char* screen : {"640x852", "640x1385"}) {
+    for (const char* screen : {"640x852", "640x1494"}) {
         Game game({.screen = screen});
         CHECK(city().getTouchLayerScale() == 0.5f);
         for (const char* gesture : {"drag 60,250 600,600 .1", "drag 600,600 60,250 .1", "pinch 320,420 .2 .3", "pinch 320,420 5 .3"}) {

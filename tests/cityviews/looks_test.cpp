@@ -89,6 +89,16 @@ TEST_CASE("the wardrobe: one is lit, an item makes three days four, and changing
     CHECK(days() == doctest::Approx(4).epsilon(.01));
 }
 
+TEST_CASE("a look that he has never had comes out of its item as the one that is worn") {
+    constexpr int kBehindKeep = 3;
+    Game game({.level = 12});
+    game.play("server item 200774 1; wait .5; " + kOpen + kWardrobe + "; until Winter fortress 8; wait .5");
+    choose(game, kBehindKeep);
+    game.play("tap m_buyBtn; wait 1.5");
+    CHECK(worn() == "skin_winter");
+    CHECK(std::ranges::count_if(findNodes("m_receiveGlow"), isOnScreen) == 1);
+}
+
 TEST_CASE("what a reply says of ends: over, for good, and more than a year ahead") {
     Game game({.level = 12});
     const auto ends = [&](double end) {

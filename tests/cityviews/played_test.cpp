@@ -5,6 +5,8 @@
 #include "engine/base/convert.h"
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/FunBuild.h"
+#include "server/city/city.h"
 #include "tests/payment/buyer.h"
 #include "view/marches/marches.h"
 #include "view/queue/AcceleratePropsView.h"
@@ -75,8 +77,14 @@ TEST_CASE("a new level's news waits for the window that bought it, and explains 
     for (; classOf(top()) != "FortUpReward"; game.wait(.5)) top()->closeSelf();  // a wish for stars may lie over it
     game.play("tap FortUpRewardItem; wait .5");
     CHECK(game.find("_infoNode"));
-    game.play("tap FortUpRewardItem; wait .5");
+    game.play("tap 620,60; wait .5");  // beside the window
+    REQUIRE(game.find("FortUpReward"));
     CHECK_FALSE(game.find("_infoNode"));
+
+    game.play("close; wait 1");
+    server::placeBuilding(game.player(), buildingTypes::kMain, 0, 9, 0);  // while he is away
+    game.logInAgain();
+    game.play("until FortUpReward 5");
 }
 
 // The button in the overview's row of that name.
@@ -117,6 +125,18 @@ TEST_CASE("the overview's times are those of the jobs, and each button leads to 
     game.play(std::string("close; wait 1; ") + kOpen + kFurther + kFurther + kFurther + kFurther);
     press(game, lang("102319"));  // the well's
     CHECK_FALSE(game.find("OverviewPopCell"));
+}
+
+TEST_CASE("Build in the overview leads to a site where that building may stand, and proposes it") {
+    Game game({.prepare = [](server::Player& lord) { server::placeBuilding(lord, buildingTypes::kMain, 0, 2, 0); }});
+    game.play("tap 24,508; wait 1");
+    press(game, lang("102020"), "m_openBtn");
+    CHECK(quests().buildingToChoose == buildingTypes::kInfantry);
+    const DozizedoScene& city = *DozizedoScene::shown();
+    const FunBuild* site = *std::ranges::min_element(city.actors(), {}, [&](const FunBuild* actor) {
+        return actor->isSite() ? actor->centre().distance(city.getHand()->getPosition()) : 1e9f;
+    });
+    CHECK(buildings().getBuildByPos(site->getSite()).find("423000") != std::string::npos);
 }
 
 TEST_CASE("in a young city the overview names the levels that its places need") {

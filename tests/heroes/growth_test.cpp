@@ -71,7 +71,7 @@ TEST_CASE("a hero's figures follow his configuration, whatever that lacks") {
 }
 
 TEST_CASE("a double tap recruits once; the card leads to the story, and both close over the list") {
-    for (const char* screen : {"640x852", "640x1385"}) {
+    for (const char* screen : {"640x852", "640x1494"}) {
         INFO(screen);
         Game game({.level = 12, .screen = screen});
         game.play("tap m_quest; until HeroListPopupView 2; wait 0.6; tap hero240040; tap hero240040; "

@@ -24,7 +24,7 @@ struct Tap {
 constexpr Tap taps[] = {
     {"m_mailBG", "MailPopUpView"},           {"m_vipNode", "VipDetailView"},       {"m_chatBG", "ChatView"},
     {"m_quest", "HeroListPopupView"},        {"m_storeBG", "StoreView"},           {"m_allianceKuang", "JoinAllianceView"},
-    {"m_configSet", "SettingPopUpView"},     {"m_statusBtn", "ItemStatusView"},    {"m_questBG", "ChangeNickNameView"},
+    {"m_configSet", "SuggestionView"},       {"m_statusBtn", "ItemStatusView"},    {"m_questBG", "ChangeNickNameView"},
     {"m_mailBGNew", "QuestNewPopUpView"},    {"m_newuserHelpBG", "HelpPopupView"}, {"m_healthNode", "AddHealthView"},
     {"m_woodBarNode", "UseResToolView"},     {"m_stoneBarNode", "UseResToolView"}, {"m_ironBarNode", "UseResToolView"},
     {"m_foodBarNode", "UseResToolView"},     {"m_playerBG", "GeneralsPopupViewNew"}, {"m_nodeGoldIconTouch", "GoldExchangeView"},
@@ -33,7 +33,7 @@ constexpr Tap taps[] = {
 }
 
 TEST_CASE("hud: only what is true shows, all of it on the screen") {
-    for (const char* screen : {"640x852", "640x1385"}) {
+    for (const char* screen : {"640x852", "640x1494"}) {
         Hud game({.level = 12, .screen = screen});
         const Size window = Director::getInstance()->getWinSize();
         std::set<std::string> texts;
@@ -81,6 +81,20 @@ TEST_CASE("hud: each area opens its window with one tap") {
     }
     CHECK((shown("m_homeBack") && !shown("m_world") && !shown("queues") && !shown("m_UIQuestNode")));
     CHECK(game.warnings() == Texts{});
+}
+
+TEST_CASE("hud: the second half of a double tap that closes a window opens nothing beneath it") {
+    Hud game;
+    game.play("open StoreView; wait 1");
+    const Vec2 back = middleOf(part("m_popupReturnBtn"));  // the portrait lies below
+    for (int taps = 0; taps < 2; ++taps) {
+        tapAt(back);
+        game.wait(0.1);
+    }
+    CHECK(game.opened() == Texts{});
+    game.wait(0.5);
+    tapAt(back);
+    CHECK(game.opened() == Texts{"GeneralsPopupViewNew"});
 }
 
 TEST_CASE("hud: a finger that moves or is cancelled opens nothing, and leaves nothing") {

@@ -9,6 +9,7 @@
 #include "records/queue/QueueState.h"
 #include "tests/chatModule.h"
 #include "tests/hud/hudGame.h"
+#include "view/tutorial/tutorial.h"
 #include <fmt/ranges.h>
 
 TEST_CASE("hud: full farms say so once") {
@@ -115,6 +116,16 @@ TEST_CASE("hud: the banner offers an open invitation, and keeps to it") {
     CHECK(mailState().mailMap["1"]->deal == int(joins));
     CHECK(me().sanBuQuStage == (joins ? 2 : 1));
     CHECK(bool(game.find("AllianceInfoView")) == joins);  // under the word that this server knows no such alliance
+}
+
+TEST_CASE("hud: who takes a new name on the alliance's advice greets it") {
+    Hud game({.level = 6, .prepare = [](server::Player& lord) { foundWolves(lord); }});
+    game.play("server item 200021 1; wait .5");
+    renameStage() = 2;  // he agreed to the banner
+    game.play("tap m_playerBG; until GeneralsPopupViewNew 3; wait .5; open ChangeNickNameView; wait .5; tap m_nameEdit; type Trailblazer\\n; "
+              "wait 1; tap m_okBtn; until ChatView 3");
+    CHECK(me().name == "Trailblazer");
+    CHECK(renameStage() == 5);
 }
 
 TEST_CASE("hud: the chat line shows one line of one channel") {

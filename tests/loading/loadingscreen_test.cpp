@@ -70,7 +70,7 @@ TEST_CASE("the clouds hide the whole screen when the scene behind them changes, 
     features::add(world);
     const struct {
         const char *screen, *time, *cover;
-    } cases[] = {{"640x852", "12:00", "sky"}, {"640x1385", "23:30", "night"}};
+    } cases[] = {{"640x852", "12:00", "sky"}, {"640x1494", "23:30", "night"}};
     for (auto& row : cases) {
         INFO(std::string(row.screen));
         Game game({.screen = row.screen});

@@ -590,10 +590,11 @@ TEST_CASE("rescue: the chosen come back over time, each once") {
     const int back = atHome("107101");
     CHECK((back == waiting || back == waiting + 1));  // one may arrive during the tap
     game.play("until m_startBtn 60; wait 10");
-    CHECK(RescueController::getInstance()->showFinishState);
+    CHECK(RescueController::getInstance()->hasEnded());
     CHECK(game.text("m_collectLabel") == fmt::format("Collect {}", 11 - back));
     game.play("tap m_collectBtn; wait 1");
     CHECK((atHome("107101") == 6 && atHome("107000") == 3005 && atHome("107202") == 0));
+    CHECK_FALSE(RescueController::getInstance()->hasEnded());  // so a tap on the station opens its ring again
 
     game.play("tap m_chooseBtn; tap m_startBtn; until m_stopBtn 1; wait 20; tap m_stopBtn; until m_startBtn 1; wait 1");
     CHECK(atHome("107202") > 0);

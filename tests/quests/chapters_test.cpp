@@ -210,13 +210,29 @@ TEST_CASE("a quest for a building of the island leads to its place there") {
     CHECK(game.find("site100"));
 }
 
-TEST_CASE("a quest's lesson starts once, and a job that was cancelled leaves its quest worth doing") {
+TEST_CASE("a quest whose building is being raised gives way to the next, also after a login") {
+    Game game({.level = 12});
+    const auto building = [](const QuestInfo& quest) { return buildings().getMaxLvBuildByType(quest.go); };
+    QuestInfo* wanted = quests().getRecommendQuest(false, true, false, true);
+    REQUIRE((wanted && building(*wanted)));
+    const std::string id = wanted->id;
+    buildings().startUpFunBuild(building(*wanted));
+    game.wait(1);
+    CHECK(quests().recommended()->id != id);
+    game.logInAgain();
+    CHECK(quests().recommended()->id != id);
+}
+
+TEST_CASE("an idle builder has somewhere to go in a grown city too") {
+    Game game({.level = 25});
+    CHECK(quests().getRecommendQuest(false, true, false, true));
+}
+
+TEST_CASE("a quest's lesson starts once") {
     Game game({.level = 12});
     std::vector<std::string> lessons;
     const auto usual = std::exchange(cityHooks().startGuide, [&](const std::string& step) { lessons.push_back(step); });
     QuestInfo& next = *quests().recommended();
-    next.proceeding = true;  // no queue works for it any more
-    CHECK(quests().recommended() == &next);
     next.guide = "71000400";
     for (int i = 0; i < 2; ++i)
         game.push("push.task.complete",

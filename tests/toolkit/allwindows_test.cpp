@@ -171,7 +171,7 @@ TEST_CASE("every window can be read on every phone, agrees with its layouts and 
         if (!fixture.empty()) game.play(fixture + "; wait 0.2");
         for (const char* language : {"zh_CN", "en"}) {
             game.play(fmt::format("language {}", language));
-            for (const char* screen : {"640x852", "640x1385"}) {
+            for (const char* screen : {"640x852", "640x1494"}) {
                 game.play(fmt::format("screen {}; close", screen));
                 checkEach(game, rows, fmt::format("{} at {}", language, screen), checkLooks);
             }

@@ -4,7 +4,7 @@
 #include <vector>
 
 namespace {
-constexpr const char *kCity = "", *kSettings = "tap m_configSet; until SettingPopUpView 3; wait .6; ", *kBag = "tap m_storeBG; wait 1; ",
+constexpr const char *kCity = "", *kSettings = "tap m_settingsBtn; until SettingPopUpView 3; wait .6; ", *kBag = "tap m_storeBG; wait 1; ",
                      *kProfile = "tap m_playerBG; until GeneralsPopupViewNew 3; wait .8; ",
                      *kAlliance = "tap m_allianceKuang; until AllianceInfoView 3; wait 1; ",
                      *kEvents = "until ActivityListView 3; wait 1; ", *kEmbassy = "tap 402000014; until FunBuildBtnsView 3; wait .6; ",

@@ -1,5 +1,7 @@
 #include "CCVQTouchNode.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
+#include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/scene/director.h"
 #include "uiHooks.h"
@@ -51,8 +53,14 @@ void CCVQTouchNode::retainRemoveFromParent() {
 bool TouchSprite::init() {
     setContentSize(Director::getInstance()->getWinSize());
     auto* listener = TouchListener::create();
-    listener->onTouchBegan = [](Touch*, Event*) { return true; };
-    listener->onTouchEnded = [this](Touch* touch, Event*) { touchPoint = touch->getLocation(); };
+    listener->onTouchBegan = [listener](Touch*, Event*) {
+        listener->setSwallowTouches(PopupViewController::getInstance()->isResting());
+        return true;
+    };
+    listener->onTouchEnded = [this](Touch* touch, Event*) {
+        touchPoint = touch->getLocation();
+        touchTime = gameClock::now();
+    };
     EventDispatcher::getInstance().addEventListenerWithFixedPriority(listener, -2);
     addEndCallback([listener] { EventDispatcher::getInstance().removeEventListener(listener); });
     return true;

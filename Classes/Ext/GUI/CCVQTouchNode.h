@@ -44,10 +44,11 @@ private:
     AnimationManager* m_animationManager = nullptr;
 };
 
-// Notes where the last touch ended, and takes it from nobody: dialogs grow from there.
+// Notes where and when the last touch ended: dialogs grow from there. It takes touches only while the windows say that none may pass.
 class TouchSprite : public Node {
 public:
     static TouchSprite* create() { return createNode<TouchSprite>(); }
     bool init() override;
     Vec2 touchPoint;
+    double touchTime = -1;
 };

@@ -214,6 +214,8 @@ void PopupViewController::removePopupView(PopupBaseView* view, bool notifySceneC
 }
 
 void PopupViewController::backToScene() {
+    constexpr double kDoubleTap = 0.4;
+    if (const double now = gameClock::now(); now - m_touchSprite->touchTime < kDoubleTap) m_restsUntil = now + kDoubleTap;
     showBars();
     if (m_openViews.empty()) showPushPop();  // unless an observer has just opened one
 }

@@ -2,6 +2,7 @@
 // Opens and closes all windows above the scene. Dialogs lie over everything; panels fill the screen, and the one that a new panel
 // covers waits on the go-back stack with its state. An entry owns its view; nothing is counted by hand.
 #include "PopupBaseView.h"
+#include "engine/base/clock.h"
 #include <map>
 
 class PopupViewController : public Ref {
@@ -33,6 +34,8 @@ public:
     int getCurrViewCount() const { return int(m_openViews.size()); }
     int getGoBackViewCount() const { return int(m_goBackViews.size()); }
     bool isAnimating() const { return m_slide.running; }
+    // A tap has just closed the last window: its second half, if it was a double one, must not reach the HUD or the scene.
+    bool isResting() const { return m_openViews.empty() && gameClock::now() < m_restsUntil; }
     std::string getStackInfo() const;
 
     Vec2 getTouchPoint() const { return m_touchSprite->touchPoint; }
@@ -76,6 +79,7 @@ private:
     std::vector<View> m_goBackViews;  // the last is the next to return
     std::vector<View> m_pushQueue;
     int m_currentViewId = -1, m_lastId = 0;  // no id is used twice
+    double m_restsUntil = -1;
     CCSafeObject<TouchSprite> m_touchSprite;
     Slide m_slide;
 };

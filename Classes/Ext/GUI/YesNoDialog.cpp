@@ -77,6 +77,7 @@ void YesNoDialog::bindLayout(const Layout& layout) {
                                            BIND(m_btnText),
                                            BIND(m_goldIcon),
                                            BIND(m_titleText),
+                                           BIND(m_tapBeside),
                                            BIND(m_noticeNode),
                                            BIND(m_noticeBtn),
                                            BIND(m_noticeSpr),
@@ -143,6 +144,7 @@ bool YesNoDialog::init(const Question& question) {
         onClickNoticeBtn();  // ticked at first
     }
     centreMessage();
+    showWayOut();
     return true;
 }
 
@@ -271,14 +273,22 @@ void YesNoDialog::onPingResult(Ref* object) {
     setMessage(m_question.text + "(" + words.substr(slash + 1, end - slash - 1) + ")");
 }
 
+// Where no button says no, a tap beside the box does.
+void YesNoDialog::showWayOut() {
+    const bool asks = m_question.yes || m_question.onOk;
+    m_tapBeside->setVisible(asks && m_btnOk->isVisible() && !m_btnCancel->isVisible() && !m_question.mustAnswer && !m_shouldSave);
+}
+
 void YesNoDialog::showCancelButton() {
     m_btnCancel->setVisible(true);
+    showWayOut();
     m_btnOk->setPositionX(-m_btnCancel->getPositionX());
 }
 
 void YesNoDialog::hideNoButton() {
     m_btnCancel->setVisible(false);
     m_btnOk->setPositionX(0);
+    showWayOut();
 }
 
 void YesNoDialog::showCancelButton2() { setYesText(""); }
@@ -301,6 +311,7 @@ void YesNoDialog::setNoButtonTitle(const std::string& title) { setButtonTitle(m_
 void YesNoDialog::setUpAutoClose() {
     m_btnOk->setVisible(false);
     m_btnCancel->setVisible(false);
+    showWayOut();
     scheduleOnce(live([this](float) { keypressedBtnOk(); }), 1.5f, "auto close");
 }
 

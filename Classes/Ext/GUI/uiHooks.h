@@ -46,6 +46,7 @@ struct UiHooks {
     Hook<void()> showGameButtons{"showGameButtons"};  // that the player had put away
     Hook<void(PopupBaseView*)> showBars{"showBars"};  // those that the panel on screen wants; null: the scene's
     Hook<void()> resetTalkPrompt{"resetTalkPrompt"};
+    Hook<void(int power)> soldiersAddPower{"soldiersAddPower"};  // those who have just been collected
 
     // items
     Hook<std::string(const std::string& id)> itemName{"itemName", [](const std::string& id) { return id; }};  // without its level

@@ -1,5 +1,6 @@
 #include "HudCommands.h"
 #include "controller/lord/GeneralManager.h"
+#include "controller/marches/WorldController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/social/SocialController.h"
@@ -13,10 +14,11 @@ void UserLevelCommand::onReply(const Dictionary& params) {
     GlobalData& data = *GlobalData::shared();
     QueueController::getInstance()->initQueueData(params);
     GeneralManager::getInstance()->updateGenerals(params.getArray("userGenerals"));
-    eachDictionary(params.getArray("army"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshArmyFreeNum(entry); });
-    eachDictionary(params.getArray("fort"), [](const Dictionary& entry) { ArmyController::getInstance()->refreshFortFreeNum(entry); });
+    eachDictionary(params.getArray("army"), [](const Dictionary& entry) { armies().updateUnit(entry, true); });
+    eachDictionary(params.getArray("fort"), [](const Dictionary& entry) { armies().updateUnit(entry, false); });
     data.resourceInfo.setResourceData(params.getDictionary("resource"));
     if (const Dictionary* mine = params.getDictionary("mine")) friendsMine().parse(*mine);
+    if (const Array* marches = params.getArray("worldMarch")) world().doWhenBackToGame(marches, false);
     if (const Array* tasks = params.getArray("task")) quests().initQuest(tasks);
     data.playerInfo->gold = params.getInt("gold", data.playerInfo->gold);
     cityHooks().amountsChanged();

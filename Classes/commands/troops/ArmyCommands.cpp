@@ -1,5 +1,7 @@
 #include "ArmyCommands.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/lookupUtils.h"
 #include "controller/city/buildingJobs.h"
 #include "controller/city/cityShorthands.h"
@@ -48,8 +50,12 @@ void CollectBatchCommand::onReply(const Dictionary& params) {
     unit->free = params.getInt("free", unit->free + m_count);
     unit->train = unit->finishTime = 0;
     armies().readSpecialTotals(params);
-    if (unit->isArmy) showSoldiersCame(m_id, m_count);
-    else showTrapsBuilt(*unit);
+    if (unit->isArmy) {
+        if (!PopupViewController::getInstance()->getCurrentPopupView()) uiHooks().soldiersAddPower(int(unit->power * float(m_count)));
+        showSoldiersCame(m_id, m_count);
+    } else {
+        showTrapsBuilt(*unit);
+    }
     postTroopsChanged();
     for (const char* name : {"msg_update_army_data", "msg_quick_troops_harvest", "city_resources_update"}) postNotification(name);
 }
@@ -69,18 +75,19 @@ void fireandcomman::onReply(const Dictionary& params) {
 }
 
 // Windows work without its answer, so it has no spinner and fails unheard.
-ArmyUserCommand::ArmyUserCommand(int type, bool isGuide) : CommandBase("user.armys") {
+ArmyUserCommand::ArmyUserCommand(int type, bool isGuide) : CommandBase("user.armys"), m_type(type) {
     m_errors = Errors::none;
     putParam("type", type);
     putParam("isGuide", isGuide);
 }
 
 void ArmyUserCommand::onReply(const Dictionary& params) {
-    if (params.getInt("type") == costTables::kSpecialTotals) {
+    const int type = params.getInt("type", m_type);
+    if (type == costTables::kSpecialTotals) {
         armies().readSpecialTotals(params);
         return postNotification("special_solder_update");
     }
-    armies().updateArmyServerInfo(params);
+    armies().updateArmyServerInfo(type, params);
     postNotification("msg.army.user.refresh");
 }
 

@@ -64,6 +64,7 @@ private:
 struct ArmyUserCommand : CommandBase {
     explicit ArmyUserCommand(int type, bool isGuide = false);
     void onReply(const Dictionary& params) override;
+    const int m_type;  // not every server names it in its reply
 };
 
 using WoundedCounts = std::map<std::string, int>;

@@ -61,7 +61,7 @@ void FunBuildController::updateUnlockCityZone() {
 }
 
 // Which zone is next follows from the stages of the tower defence that are won.
-void FunBuildController::updateBlockId(int) {
+void FunBuildController::updateBlockId() {
     if (currentBlockId == kAllZonesDone) {
         currentZoneOrder = kAllZonesDone;
         return;

@@ -151,7 +151,7 @@ public:
     void addOutPut(int seconds);
     void refreshResTime(const Dictionary& params);
     void updateAllOutPut();
-    void updateHavestPush(int = 0);
+    void updateHavestPush();
     void updateResPreSed(float);
     void checkFreeTime(bool force);
     double getHourlyOutPut(int resource) const { return m_hourly[resource]; }   // 0 wood, 1 stone, 2 iron, 3 food, 4 steel; without bonuses
@@ -196,7 +196,7 @@ public:
     CityZoneBlock getCityZoneListByPos(int pos) const;
     int findCityListId(int zoneId) const;
     void updateUnlockCityZone();
-    void updateBlockId(int stageId = 0);
+    void updateBlockId();
     void endCityZoneWar(const Dictionary& params);
     void endUnlockBlock(const Dictionary& params);
 

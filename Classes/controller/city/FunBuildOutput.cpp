@@ -123,7 +123,7 @@ void FunBuildController::refreshResTime(const Dictionary& params) {
 }
 
 // A notice for the moment when the last store is full.
-void FunBuildController::updateHavestPush(int) {
+void FunBuildController::updateHavestPush() {
     if (!data().loggedIn) return;
     constexpr int kFullNotice = 99, kPushKind = 7;
     int longest = 0;

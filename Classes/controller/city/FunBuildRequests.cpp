@@ -4,6 +4,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
+#include "FoodShopController.h"
 #include "FunBuildController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/core/GameController.h"
@@ -37,6 +38,7 @@ struct BuildingUndo {
     int qid = QUEUE_NONE;
     QueueInfo queue;
     std::vector<std::pair<int, int>> items;
+    double servingEnd = 0;  // of the Diner, which work on it ends
 };
 
 void FunBuildController::setGold(const Dictionary& params, const char* key) {
@@ -99,6 +101,7 @@ static BuildingUndo remember(const FunBuildInfo& record, int loads, int qid) {
     undo.before = record;
     undo.qid = qid;
     if (QueueInfo* queue = queues().getQueueInfoById(qid)) undo.queue = *queue;
+    if (record.type == buildingTypes::kFoodShop) undo.servingEnd = FoodShopController::getInstance()->getEndTime();
     return undo;
 }
 
@@ -116,6 +119,7 @@ void FunBuildController::workRefused(const BuildingUndo& undo) {
     for (auto& [id, count] : undo.items) ToolController::getInstance()->giveBack(id, count);
     freeBooking(undo);
     if (FunBuildInfo* record = getFunbuildById(undo.id)) *record = undo.before;  // a new one stays at level 0 until the refresh
+    if (undo.servingEnd > 0) FoodShopController::getInstance()->setEndTime(undo.servingEnd);
     postNotification(kQueueRemoved);
     postNotification(kUpgraded);
     confirmLater(undo.id);

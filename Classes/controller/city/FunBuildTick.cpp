@@ -167,7 +167,7 @@ void FunBuildController::clearUpBuildingInfo(int id) { cityState().nextLevelMap.
 
 bool FunBuildController::isProceedingQuest(const FunBuildInfo* record) {
     if (!record) return true;
-    for (const std::string& quest : quests().setProceeding(buildingIds::typeOf(record->buildKey))) {
+    for (const std::string& quest : quests().wanting(buildingIds::typeOf(record->buildKey))) {
         const std::string guide = CCCommonUtils::getPropById(quest, "proceedingGuide");
         if (!guide.empty() && (guide != "6700000" || record->level <= 2)) cityHooks().startGuide(guide);
     }

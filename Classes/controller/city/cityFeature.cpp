@@ -7,6 +7,7 @@
 #include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
+#include "controller/lord/GeneralManager.h"
 #include "buildingSteps.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
@@ -78,7 +79,11 @@ constexpr InitRow initRows[] = {
 
 // --- pushes
 
-static void onCity(Dictionary* push) { data().resourceInfo.setResourceData(push); }
+static void onCity(Dictionary* push) {
+    data().resourceInfo.setResourceData(push);
+    if (const Dictionary* train = push ? push->getDictionary("train") : nullptr)
+        GeneralManager::getInstance()->updateGenerals(train->getArray("gens"));
+}
 static void onCollected(Dictionary* push) {
     if (push) buildings().refreshResTime(*push);
 }

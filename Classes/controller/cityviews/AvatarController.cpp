@@ -31,12 +31,13 @@ AvatarController::AvatarController() {
         const ToolInfo& item = tools().getToolInfoById(row.getInt("itemid"));
         const Dictionary& state = *LocalController::shared()->getObjectByKey(item.para1);
         const auto texts = CCCommonUtils::splitString(item.para, ";");
-        if (!item.itemId || item.type2 != ToolInfo::kSkin || state.getInt("type2") != ToolInfo::kSkin || texts.size() < 2) continue;
+        const bool isSkin = item.type == ToolInfo::kCitySkin || (item.type2 == ToolInfo::kSkin && state.getInt("type2") == ToolInfo::kSkin);
+        if (!item.itemId || !isSkin) continue;
         AvatarInfo& look = m_looks.emplace_back();
         look.itemId = item.itemId;
         look.statusId = toInt(item.para1);
         look.icon = item.icon;
-        look.name = texts[0];
+        look.name = texts.size() < 2 ? item.name : texts[0];
         look.description = item.description;
         look.duration = item.para2;
         look.innerName = state.getString("effectart_inner");

@@ -62,10 +62,9 @@ void ToolController::applyStates(const Dictionary& effects, const ToolInfo* used
     }
     eachDictionary(effects.getArray("status"), replaceEffect);
 
-    if (ends.has(std::to_string(kMissileHit))) postNotification("msg_missile_hit");
+    if (ends.has(std::to_string(kMissileHit))) effectState().missileHit = true;
     if (kinds.contains(ToolInfo::kShield)) warnBeforeShieldEnds(runningState(ToolInfo::kShield));
     if (kinds.contains(ToolInfo::kSkin)) checkMaincityCustom();
-    if (byItem && used->type2 == ToolInfo::kSkin) postNotification("MSG_AVATAR_ITEM_USE", String::create(std::to_string(used->itemId)));
     if (!used) kinds.insert(ToolInfo::kSkin);  // windows take this kind for "any state may have changed"
     for (int kind : kinds) postNotification("msg.item.status.time.change", Integer::create(kind));
 }

@@ -261,5 +261,6 @@ void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
     if (tool.startsState() || effects.has("effectState") || effects.has("status") || effects.has("oldStatus")) applyStates(effects, &tool);
     for (const UseEffectRow& row : useEffects())
         if (effects.has(row.key)) row.apply(tool, effects);
+    if (tool.startsState() && tool.type2 == ToolInfo::kSkin) postNotification("MSG_AVATAR_ITEM_USE", String::create(std::to_string(id)));
     postNotification("msg_refreash_tool_data", Integer::create(id));
 }

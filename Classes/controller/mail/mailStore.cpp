@@ -80,6 +80,7 @@ void MailController::takeCounts(const Dictionary& message) {
 }
 
 int MailController::unreadMails() const {
+    if (getIsNewMailListEnable()) return NewMailUnreadNum;  // the phone's module counts its own
     int unread = 0;
     for (int folder = 0; folder < mailFolder::count; ++folder) unread += mailState().mailCount.unreadIn(folder);
     for (const std::string& id : ChatRoomIdArray)

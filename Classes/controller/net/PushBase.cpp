@@ -29,7 +29,9 @@ void PushBase::handleResponse(Dictionary* push) {
     }
     const PushRow* row = features::push(name);
     if (!row) return logDebug("push {}: nobody handles it", name);
-    if (data().initComplete || row->beforeInit) row->handle(push->getDictionary("params"));
+    Dictionary* params = push->getDictionary("params");
+    if (Dictionary* train = push->getDictionary("train"); train && params) params->setObject(train, "train");  // it may stand beside them
+    if (data().initComplete || row->beforeInit) row->handle(params);
     else if (data().initParseBusy) pushesBehindInit.push_back(push);  // newer than the data being read, so it must not be lost
 }
 

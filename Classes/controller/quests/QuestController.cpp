@@ -122,7 +122,7 @@ QuestInfo* QuestController::getRecommendQuest(bool includeComplete, bool plainOn
         // Work that may be ended for free comes first, then rewards and what nobody works for, last what takes time.
         auto rank = [](QuestInfo* quest) {
             if (quest->state == QuestInfo::kComplete) return 1;
-            const auto queues = quest->proceeding ? queuesFor(*quest) : std::vector<const QueueInfo*>();
+            const auto queues = queuesFor(*quest);
             if (queues.empty()) return 2;
             const bool endsSoon =
                 std::ranges::any_of(queues, [](auto* queue) { return secondsLeft(*queue) <= QJCommonUtils::getBuildingFreeTime(); });
@@ -172,16 +172,14 @@ void QuestController::generateFakeQuest(const std::string& id, int state) {
     postQuestStateChangeNotification();
 }
 
-std::vector<std::string> QuestController::setProceeding(int building) {
-    std::vector<std::string> wanting;
-    auto mark = [&](QuestInfo* quest) {
-        if (quest->state != QuestInfo::kOpen || quest->go != building) return;
-        quest->proceeding = true;
-        wanting.push_back(quest->id);
+std::vector<std::string> QuestController::wanting(int building) const {
+    std::vector<std::string> ids;
+    auto consider = [&](const QuestInfo* quest) {
+        if (quest->state == QuestInfo::kOpen && quest->go == building) ids.push_back(quest->id);
     };
-    for (auto& [id, quest] : currentQuests) mark(quest);
-    for (auto& quest : chapterTasks) mark(quest);
-    return wanting;
+    for (auto& [id, quest] : currentQuests) consider(quest);
+    for (auto& quest : chapterTasks) consider(quest);
+    return ids;
 }
 
 // --- claims

@@ -27,7 +27,7 @@ public:
 
     bool isShowQuestArrow() const { return m_showsArrow; }
     void setShowQuestArrow() { m_showsArrow = false; }
-    std::vector<std::string> setProceeding(int building);  // a queue began to work on such a building; answers the quests that want it
+    std::vector<std::string> wanting(int building) const;  // ids of the open quests that lead to such a building
     std::string targetOnEntry;                             // a quest that leads into the city, which has yet to appear
     int buildingToChoose = 0;                              // the next list of buildings opens with this one
     bool inQuestGuide = false;                             // hints lead through the recommended quest

@@ -62,6 +62,7 @@ public:
     // `undo` puts back what the caller changed.
     void startCCDQueue(int qid, const std::string& itemId, bool finishAfter, int gold, const std::string& mark, int kind, int count,
                        CallFunc* callback = nullptr, std::function<void()> undo = {});
+    bool costCD(int key, const std::string& itemId, int kind);  // the queue that works on the key; false: the item is missing
     void newStartCCDQueue(int qid, bool finishAfter, int = 0, const std::string& = "", int = 1, CallFunc* callback = nullptr);
     void startCancelQueue(int qid);
     void startOpenQueue(const std::string& uuid);
@@ -80,7 +81,6 @@ public:
     int getMarchQueueQid(const std::string& uuid) const;  // 0: none
     void addMarchQueueInfo(const std::string& uuid);
     void updateMarchQueueInfo(const std::string& uuid) { addMarchQueueInfo(uuid); }
-    void initMarchQueueData() {}
     static bool checkMarchStatus();  // one of the player's is still out
 
     // --- notices of the device

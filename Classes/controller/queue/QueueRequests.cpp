@@ -79,6 +79,16 @@ void QueueController::startCCDQueue(int qid, const std::string& itemId, bool fin
     if (gold > 0) FBUtilies::appEventSpeedUp(buildings().getMainCityLv(), data().playerInfo->level, kind, std::min((gold + 49) / 50, 10));
 }
 
+bool QueueController::costCD(int key, const std::string& itemId, int kind) {
+    ToolController* tools = ToolController::getInstance();
+    const int item = toInt(itemId), qid = getQueueQidByKey(std::to_string(key));
+    if (!itemId.empty() && !tools->isHaveToolByID(item)) return CCCommonUtils::flyText(lang("102198")), false;
+    if (qid <= 0) return true;
+    const int taken = itemId.empty() ? 0 : tools->takeLocally(item, 1);
+    startCCDQueue(qid, itemId, false, 0, "", kind, 1, nullptr, [item, taken] { ToolController::getInstance()->giveBack(item, taken); });
+    return true;
+}
+
 void QueueController::newStartCCDQueue(int qid, bool finishAfter, int, const std::string&, int, CallFunc* callback) {
     ToolController* tools = ToolController::getInstance();
     if (!getQueueInfoById(qid)) {
@@ -187,8 +197,10 @@ static std::pair<int, std::string> stopJob(const QueueInfo& queue, const Diction
     if (queue.type == queueTypes::kBuilding) {
         const int id = toInt(queue.key);
         FunBuildInfo* record = buildings().getFunbuildById(id);
-        const std::string text =
-            record && (record->state == buildingState::constructing || record->state == buildingState::placed) ? "135002" : "135000";
+        const int state = record ? record->state : buildingState::idle;
+        const std::string text = state == buildingState::demolishing                                           ? "cancel_demolition"
+                                 : state == buildingState::constructing || state == buildingState::placed ? "135002"
+                                                                                                          : "135000";
         buildings().cancelBuildState(id);
         return {record ? id : 0, text};
     }

@@ -12,6 +12,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/weak.h"
 #include "engine/scene/scheduler.h"
+#include "records/alliance/AllianceRecords.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -91,19 +92,8 @@ bool ScienceController::startFinishScience(int scienceId, const std::string& que
 }
 
 bool ScienceController::costCD(int queueKey, const std::string& itemId) {
-    const auto change = [item = toInt(itemId)](int by) {
-        ToolInfo& tool = ToolController::getInstance()->getToolInfoById(item);
-        if (item) tool.setCNT(tool.getCNT() + by);
-    };
-    if (!itemId.empty() && !ToolController::getInstance()->isItemEnough(toInt(itemId), 1)) {
-        CCCommonUtils::flyText(lang("102198"));
-        return false;
-    }
-    if (const int qid = queues().getQueueQidByKey(std::to_string(queueKey)); qid > 0) {
-        change(-1);
-        queues().startCCDQueue(qid, itemId, false, 0, "", 4, 1, nullptr, [change] { change(1); });
-    }
-    return true;
+    constexpr int kResearchStatistics = 4;
+    return queues().costCD(queueKey, itemId, kResearchStatistics);
 }
 
 void ScienceController::loadIfMissing() {
@@ -152,10 +142,12 @@ void ScienceController::initScience(const Dictionary& init) {
     scienceInfo().initSelf();
     for (auto& [id, science] : scienceInfo().scienceMap) science.hasState = false;
     scienceInfo().initScienceState(init.getArray("science"));
+    allianceState().updateSciences(init.getArray("allianceScience"));
 }
 
 void ScienceController::retScienceData(const Dictionary& params) {
     scienceInfo().initSelf();
+    allianceState().updateSciences(params.getArray("allianceScience"));  // some servers send it here, not with the alliance
     const Array* states = params.getArray("science");
     if (!states) return;
     scienceInfo().initScienceState(states, applyScienceState);

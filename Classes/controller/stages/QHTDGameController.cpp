@@ -20,10 +20,11 @@ const StageConfig* QHTDGameController::stage() const {
     return defence().plantZombiesId ? stages().stage(defence().plantZombiesId) : nullptr;
 }
 int QHTDGameController::energyNeeded() { return toInt(constantOf("QHTDStrength")); }
+std::string QHTDGameController::everydayHero() { return constantOf("QHTDHeroId"); }
 bool QHTDGameController::hasStrength() const { return data().stageStrength >= energyNeeded(); }
 
 TurretCard QHTDGameController::cardOf(const FunBuildInfo& building) const {
-    TurretCard card = TDGameController::cardOf(constantOf("QHTDHeroId"), building.level, 0, 0);
+    TurretCard card = TDGameController::cardOf(everydayHero(), building.level, 0, 0);
     card.hero.clear();  // nobody is there who could learn from it
     const HeroInfo* hero = building.heroId ? ownHero(std::to_string(building.heroId)) : nullptr;
     if (hero && hero->isAvailable()) {

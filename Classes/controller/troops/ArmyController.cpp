@@ -255,14 +255,19 @@ void ArmyController::openUnit(const Dictionary& record, bool isArmy) {
     noteUnlockLevels();
 }
 
+void ArmyController::updateUnit(const Dictionary& record, bool isArmy) {
+    auto& units = isArmy ? troopState().armyMap : troopState().fortMap;
+    if (const auto known = units.find(record.getString("id")); known != units.end()) known->second.setArmyInfo(record);
+    else openUnit(record, isArmy);
+}
+
 void ArmyController::readSpecialTotals(const Dictionary& params) {
     data().superArmyTotal = params.getInt("superArmyTotal", data().superArmyTotal);
     data().superArmyTotalLimit = params.getInt("superArmyTotalLimit", data().superArmyTotalLimit);
 }
 
-void ArmyController::updateArmyServerInfo(const Dictionary& reply) {
+void ArmyController::updateArmyServerInfo(int type, const Dictionary& reply) {
     constexpr const char* resources[] = {"wood", "stone", "iron", "food"};
-    const int type = reply.getInt("type");
     readSpecialTotals(reply);
     auto& table = m_serverInfos[type] = {};
     for (const std::string& id : reply.allKeys()) {
@@ -322,11 +327,6 @@ void ArmyController::cancelTreate() {
 }
 
 bool ArmyController::costCD(int key, const std::string& itemId) {
-    const int item = toInt(itemId), qid = queues().getQueueQidByKey(std::to_string(key));
-    if (!itemId.empty() && !ToolController::getInstance()->isHaveToolByID(item)) return CCCommonUtils::flyText(lang("102198")), false;
-    if (qid <= 0) return true;
-    const int taken = itemId.empty() ? 0 : ToolController::getInstance()->takeLocally(item, 1);
-    queues().startCCDQueue(qid, itemId, false, 0, "", 1, 1, nullptr,
-                           [item, taken] { ToolController::getInstance()->giveBack(item, taken); });
-    return true;
+    constexpr int kTrainingStatistics = 1;
+    return queues().costCD(key, itemId, kTrainingStatistics);
 }

@@ -62,8 +62,9 @@ public:
     void refreshTreatDeadNum(const Dictionary& entry);
     void refreshLeaderState(const Dictionary& params);
     void openUnit(const Dictionary& record, bool isArmy);
+    void updateUnit(const Dictionary& record, bool isArmy);  // what it tells of one that may be new
     void readSpecialTotals(const Dictionary& params);
-    void updateArmyServerInfo(const Dictionary& reply);
+    void updateArmyServerInfo(int costTable, const Dictionary& reply);
     void clearArmyServerInfo() { m_serverInfos.clear(); }
 
     // --- the end of a job

@@ -129,17 +129,31 @@ void RescueController::toSendCommand(int operation) {
         for (const std::string& id : std::exchange(selectedArmyIds, {})) ids->addObject(String::create(id));
         request->putParam("armys", ids);
     }
+    if (operation == kCollect) m_collectRequested = true;
     request->answered = [=, this](const Dictionary& params) {
         endWait();
         if (operation == kCollect || !params.has("rescueCenterInfo")) return;  // the soldiers come with a push
         readNews(params);
+        if (operation == kStart) m_showFinishState = false;
         LuaController::getInstance()->tellScripts(operations[operation], "");
     };
     request->refused = [=, this] {
         endWait();
-        collectRequested = false;
+        m_collectRequested = false;
     };
     request->send();
+}
+
+void RescueController::onModified(const Dictionary& push) {
+    constexpr int kEnded = 0;
+    readNews(push);
+    if (push.getInt("type") == kEnded) m_showFinishState = true;
+}
+
+void RescueController::onCollected(const Dictionary& push) {
+    getPushArmy(push);
+    readNews(push);
+    m_collectRequested = m_showFinishState = false;
 }
 
 void RescueController::getPushArmy(const Dictionary& push) {

@@ -24,14 +24,19 @@ public:
     int getCanCollectNum() const;
     void toSendCommand(int operation);  // 0 starts with those selected, 1 stops, 2 collects
     void getPushArmy(const Dictionary& push);
+    void onModified(const Dictionary& push);
+    void onCollected(const Dictionary& push);
+
+    bool isCollecting() const { return m_collectRequested; }
+    bool hasEnded() const { return m_showFinishState; }  // a rescue, and nothing has been done about it yet
 
     std::vector<std::string> selectedArmyIds;
-    bool collectRequested = false;  // by a tap on the bubble, until the soldiers have come
-    bool showFinishState = false;   // a rescue has ended
-    int operateType = 0;            // 1: it works, or soldiers wait
+    int operateType = 0;  // 1: it works, or soldiers wait
 
 private:
     std::map<std::string, RescueInfo> m_entries;
     std::string m_startTime = "0", m_endTime = "0";
     int m_totalArmyNum = 0, m_capacityNum = 0;
+    bool m_collectRequested = false;  // until the soldiers have come
+    bool m_showFinishState = false;
 };

@@ -4,22 +4,15 @@
 #include "Ext/GUI/FlyHint.h"
 #include "controller/Features.h"
 #include "controller/exploration/PrisonController.h"
+#include "controller/lord/GeneralManager.h"
 #include "controller/net/PushBase.h"
 #include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
-#include "records/lord/GeneralState.h"
 #include "records/troops/TroopState.h"
 
 static void hint(const std::string& text) { CCCommonUtils::flyHint("", "", text); }
-
-// The entries of a list that name a record of the table; others are passed over.
-template <class Table, class Visit> static void eachKnown(const Array* list, const char* key, Table& table, Visit visit) {
-    eachDictionary(list, [&](const Dictionary& entry) {
-        if (auto known = table.find(entry.getString(key)); known != table.end()) visit(known->second, entry);
-    });
-}
 
 // --- heroes
 
@@ -67,12 +60,7 @@ static void onRenamed(Dictionary* params) {
     hint(lang("78000157", params->getString("ownerName"), data().playerInfo->name));
 }
 
-static void onGenerals(Dictionary* params) {
-    eachKnown(params->getArray("general"), "uuid", generalState().generalMap, [](GeneralInfo& general, const Dictionary& entry) {
-        general.level = entry.getInt("level");
-        general.exp = entry.getInt("exp");
-    });
-}
+static void onGenerals(Dictionary* params) { GeneralManager::getInstance()->updateGenerals(params->getArray("general")); }
 
 constexpr PushRow pushes[] = {
     {"genInfo.push", withParams<onGenerals>},          {"push.leader.autofree", withParams<onPrisonersGone>},

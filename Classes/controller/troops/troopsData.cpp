@@ -17,8 +17,8 @@ static void onTroopCounts(Dictionary* params) {
 
 static void onSoldiersGiven(Dictionary* params) {
     eachDictionary(params->getArray("soldiers"), [](const Dictionary& entry) {
-        armies().refreshArmyFreeNum(entry);
-        if (!armies().getArmyInfo(entry.getString("id"))) return;
+        if (armies().getArmyInfo(entry.getString("id"))) armies().refreshArmyFreeNum(entry);
+        else armies().openUnit(entry, true);
         postTroopsChanged();
         showSoldiersCame(entry.getString("id"), entry.getInt("add"));
     });

@@ -3,10 +3,7 @@
 #include "engine/base/geometry.h"
 #include <vector>
 
-struct CityPath {
-    std::vector<Vec2> points;
-    std::vector<int> depths;  // of the walker, step by step
-};
+using CityPath = std::vector<Vec2>;
 
 const CityPath* cityPath(int site);  // from that site's building; null: it has none
 

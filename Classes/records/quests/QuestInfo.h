@@ -26,7 +26,6 @@ public:
     int gotype = 0, go = 0;  // where it leads
     int state = kOpen, curNum = 0, para2 = 0;
     bool hasTarget = false;
-    bool proceeding = false;   // a queue works for it
     bool finishShown = false;  // its completion was announced
 };
 

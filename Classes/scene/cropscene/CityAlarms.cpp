@@ -18,14 +18,14 @@ constexpr int kRadarType = 417000, kRadarSite = 5, kShakeTag = 987;
 
 CityAlarms::CityAlarms(DozizedoScene& city) : CityPart(city) {
     addChild(m_gas = Node::create());
+    m_gas->setName("missileGas");
     m_rubble = city.addLayer(9999);
-    m_observers.on("msg_missile_hit", [this] { noteMissileHit(); });
     m_observers.on("msg_show_fire_build", [this] { showFireBuild(true); });
     m_observers.on("msg_unshow_fire_build", [this] { showFireBuild(false); });
 }
 
 void CityAlarms::onTick(int count) {
-    if (count % 2 == 0 && m_missileHit) showMissileEffect();
+    if (count % 2 == 0 && effectState().missileHit) showMissileEffect();
     if (!isCityBurning(GlobalData::shared()->getMarchTime())) m_rubble->removeAllChildren();
 }
 
@@ -106,7 +106,7 @@ void CityAlarms::showMissileEffect() {
     constexpr int kPoisoned = 501925;
     const auto& states = effectState().stateEndTimeMap;
     if (!states.contains(kPoisoned) || states.at(kPoisoned) == 0) return;
-    m_missileHit = false;
+    effectState().missileHit = false;
     const Vec2 edges[] = {{window().width / 2, 0}, {0, window().height / 2}, {window().width, window().height / 2}};
     for (int i = 0; i < 3; ++i)
         if (Node* cloud = ParticleController::createParticle(fmt::format("chouqidanpingmu_{}", i + 1), edges[i])) m_gas->addChild(cloud);

@@ -17,13 +17,12 @@ public:
     void moveToWatchTowerCrash();
     FunBuild* getWatchTowerNode() const;
     void addDefenseFailEffect();
-    void noteMissileHit() { m_missileHit = true; }
 
 private:
     void showMissileEffect();
     void showFireBuild(bool burns);
 
     CCSafeObject<Node> m_gas, m_rubble, m_arrow;
-    bool m_missileHit = false, m_burns = false;
+    bool m_burns = false;
     Timer m_arrowTime{this}, m_gasTime{this};
 };

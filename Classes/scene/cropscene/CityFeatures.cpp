@@ -9,22 +9,20 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
-#include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
 #include "FunBuild.h"
 #include "citySites.h"
 #include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
-#include "controller/chat/ChatServiceNative.h"
 #include "commands/account/FlagCommand.h"
 #include "commands/account/LinkCommands.h"
 #include "commands/core/smallCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/cityShorthands.h"
-#include "controller/platform/ECServiceNative.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/core/GameController.h"
+#include "controller/items/ToolController.h"
 #include "controller/platform/SoundController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/platform/conversionTracking.h"
@@ -37,7 +35,6 @@
 #include "records/data.h"
 #include "records/stages/StageState.h"
 #include "scene/battle/ScriptedBattles.h"
-#include "special/SpeBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/exploration/exploration.h"
 #include "controller/research/ScienceController.h"
@@ -130,7 +127,6 @@ void CityFeatures::onBuildingsUp() {
         m_city.getBatchNode()->addChild(pole, depthOfWalker(top->getPositionY() - kPoleHeight));
     }
     if (!m_city.isFreshStart() || !needsTutorial()) showFlag();
-    addHelpDesk();
     askServer();
     updateTDDestroyState();
 }
@@ -143,6 +139,7 @@ void CityFeatures::askServer() {
     })));
     welcome->sendAndRelease();
     ScienceController::getInstance()->loadIfMissing();
+    ToolController::getInstance()->downloadCustomSkin();  // ready before one is first seen
     if (m_city.isFreshStart() && !needsTutorial()) AprilFoolActController::getInstance()->askForJoke();
     events().loginEventData();
     if (friends().m_friendEnabled) friends().m_dataReady ? friends().checkHasNewApplyForMe() : friends().startGetFriendsData();
@@ -157,13 +154,7 @@ void CityFeatures::askServer() {
         });
 }
 
-void CityFeatures::onTick(int count) {
-    regainHealth();
-    if (count % 2 == 0 && m_desk && data().supportMessageFlag == 1) {
-        data().supportMessageFlag = 2;
-        m_desk->showElvaChat();
-    }
-}
+void CityFeatures::onTick(int) { regainHealth(); }
 
 // --- the player's flag
 
@@ -206,57 +197,6 @@ void CityFeatures::moveToFlag() {
     m_flagStep.once(1.1f, [] { tellGuide("moveto_flag"); });
 }
 
-// --- the help desk
-
-static bool hasSupport() { return !service::text("supportDomain").empty(); }
-
-void CityFeatures::addHelpDesk() {
-    m_desk = SpeBuild::standOn(m_city, specialIds::kHelpDesk, m_city.anchor("m_questNPC"));
-    if (!m_desk) return;
-    m_offer = CCLabelVQ::create("", 20, {180, 0}, TextHAlignment::center);
-    m_offer->setName("helpOffer");
-    m_offer->setAnchorPoint(kAnchorMiddle);
-    m_offer->setColor({0, 0, 0});
-    if (Node* holder = m_desk->member("m_guideHelp")) holder->addChild(m_offer);
-    typeOffer(0);
-    m_city.onTap(TapRank::signs, [this](Touch* touch) {
-        for (Node* area : {m_desk->getGuideNode(), m_desk->member("m_tipsHelpBg"), m_city.anchor("m_desNode1")})
-            if (area && area->isVisible() && isTouchInside(area, touch)) return onElvaChatClick(), true;
-        return false;
-    });
-}
-
-// Letter by letter; the whole offer stands for two seconds, and comes again after ten.
-void CityFeatures::typeOffer(int letters) {
-    const std::string whole = lang("101230") + lang("101231"), typed = CCCommonUtils::subStrByUtf8(whole, 0, letters);
-    const bool shown = letters > 0 && hasSupport() && !isInNewGuide();
-    for (const char* name : {"m_tipsHelpBg", "m_tipsHelpBg2", "m_guideHelp"})
-        if (Node* piece = m_desk->member(name)) piece->setVisible(shown);
-    if (shown) m_offer->setString(typed);
-    if (typed == whole) m_typing.once(2, [this] { typeOffer(0); });
-    else m_typing.once(letters == 0 && !m_offer->getString().empty() ? 10 : 0.2f, [this, letters] { typeOffer(letters + 1); });
-}
-
-void CityFeatures::onElvaChatClick() {
-    SoundController::sharedSound()->playEffects("ui_confirm");
-    m_desk->timelines()->runAnimationsForSequenceNamed("Default");
-    m_desk->onElvaChatBtnClick();
-    data().supportMessageFlag = 0;
-    if (!hasSupport()) return toast("E100008");
-    auto openAliceBot = [] {
-        const PlayerInfo& player = *data().playerInfo;
-        data().supportViewOpened = true;
-        ECServiceNative::showElva(player.name, player.uid, player.serverId, data().parseRegisterId, "1", supportConfig(true));
-    };
-    auto openHelpShift = [] { CCCommonUtils::showHelpShiftFAQ(0); };
-    if (!data().aiServiceSwitch) openHelpShift();
-    else if (!ChatServiceNative::enableChatBot) openAliceBot();
-    else
-        YesNoDialog::show2BtnsDiaLog(lang("170140"), CallFunc::create(openAliceBot), CallFunc::create(openHelpShift),
-                                     lang("170142").c_str(), lang("170141").c_str());
-    track("HnSBoard");
-}
-
 // --- people of other features
 
 void CityFeatures::initAllianceMC(const Dictionary& reply) {
@@ -273,6 +213,7 @@ void CityFeatures::initAllianceMC(const Dictionary& reply) {
         if (!post || !alliance) continue;
         Person* recruiter = m_city.part<CityFolk>().addPerson(post->getPosition(), {beats[i].way, -beats[i].way}, true);
         recruiter->setName("recruiter");
+        recruiter->onSetType(int(i));
         m_recruiters.emplace_back(recruiter);
         recruiter->setPersonScale(0.8f);
         const std::string symbol = alliance->getString("icon");

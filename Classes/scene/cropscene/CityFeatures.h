@@ -1,9 +1,6 @@
 #pragma once
-// Where features show themselves in the city: the flag, the help desk, recruiters, tower defence, and what is asked of the server on entry.
+// Where features show themselves in the city: the flag, recruiters, tower defence, and what is asked of the server on entry.
 #include "DozizedoScene.h"
-
-class CCLabelVQ;
-class SpeBuild;
 
 class CityFeatures : public CityPart {
 public:
@@ -38,14 +35,8 @@ private:
     void showBuildOutWall();
     void onLordClick();
 
-    void addHelpDesk();
-    void typeOffer(int letters);
-    void onElvaChatClick();
-
     CCSafeObject<Node> m_flag, m_waveTip;
-    CCSafeObject<SpeBuild> m_desk;
-    CCSafeObject<CCLabelVQ> m_offer;
     std::vector<WeakObject<Node>> m_recruiters;
     bool m_destroyed = false;
-    Timer m_typing{this}, m_flagStep{this}, m_waveTipTime{this}, m_rename{this};
+    Timer m_flagStep{this}, m_waveTipTime{this}, m_rename{this};
 };

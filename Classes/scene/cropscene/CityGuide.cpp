@@ -168,7 +168,6 @@ void CityGuide::watchSOS() {
 void CityGuide::initArrowOnQuest() {
     m_questHand = makeHand(1);
     m_questHand->setName("questHand");
-    m_questHand->setPosition(100, 290);
     m_questHand->setVisible(false);
     m_city.getScreenNode()->addChild(m_questHand);
     if (!quests().isShowQuestArrow()) return;
@@ -191,11 +190,13 @@ static void frameQuest(bool shown) {
 }
 
 void CityGuide::showArrowOnQuest(bool forced) {
-    const UIComponent* hud = UIComponent::getInstance();
+    UIComponent* hud = UIComponent::getInstance();
     if (!m_questHand || m_questHand->isVisible() || mainLevel() >= 6) return;
     if ((!forced && isPlayerBusy()) || !guideStep().empty()) m_countdown = m_questTime;
     else if (hud && hud->isQuestIconVisible() && quests().recommended()) {
         m_questHandShown = true;
+        if (const Node* target = hud->getNodeByIndex("UI_target"))
+            m_questHand->setPosition(m_questHand->getParent()->convertToNodeSpace(middleOf(target)));
         m_questHand->setVisible(true);
         frameQuest(true);
     }

@@ -138,7 +138,8 @@ void CitySky::setSunAngle() {
 void CitySky::showRain() {
     if (isRaining()) return;
     const Vec2 middle = Vec2(window()) / 2;
-    addEffect(this, ParticleController::createFightingParticle("rain", kShowerSeconds, {middle.x - 50, window().height + 10}, true));
+    for (const char* drops : {"rain", "rain_near"})
+        addEffect(this, ParticleController::createFightingParticle(drops, kShowerSeconds, {middle.x - 50, window().height + 10}, true));
     ParticleController::burst(m_shower, "Drop_", 3, middle, 0, false);
     SoundController::sharedSound()->playEffects("ui_lightning_splash");
     strike();

@@ -27,7 +27,7 @@ constexpr struct Kind {
     {buildingTypes::kInfantry, "a010_0", 0.7f, {20, 10}},
     {buildingTypes::kVehicles, "a020_0", 0.7f, {40, 20}},
     {buildingTypes::kShooters, "a030_1", 0.7f, {20, 10}},
-    {buildingTypes::kChariots, "zhanche_0", 0.6f, {20, 10}},
+    {buildingTypes::kChariots, "zhanche_0", 0.6f, {40, 20}},
 };
 
 // --- a column
@@ -40,7 +40,7 @@ MainCityArmy* MainCityArmy::create(DozizedoScene& city, int buildId) {
     const Kind* kind = std::ranges::find(kinds, camp->getType(), &Kind::camp);
     if (kind == std::end(kinds)) kind = kinds;
     const CityPath* path = cityPath(camp->getSite());
-    std::vector<Vec2> way = path ? path->points : std::vector{camp->foot()};
+    std::vector<Vec2> way = path ? *path : std::vector{camp->foot()};
     if (const auto square = buildings().shownTroops.find(int(kind - kinds) + 1);
         square != buildings().shownTroops.end() && square->second < kStandingPoints)
         way.push_back(standingPoint(square->second));

@@ -28,6 +28,7 @@
 #include "records/data.h"
 #include "records/queue/QueueState.h"
 #include "special/CitySpecials.h"
+#include "scene/stages/CityDefence.h"
 #include "view/account/account.h"
 #include "view/download/UpdateAnnouncePopUpView.h"
 #include "view/hud/UIComponent.h"
@@ -92,6 +93,7 @@ bool DozizedoScene::init() {
         onMoveToPos(float(to->getDouble("x")), float(to->getDouble("y")), kMoveCentre, float(to->getDouble("time")),
                     float(to->getDouble("scale")), true);
     });
+    m_observers.on("popup_view_in", [this] { hideFlyArrow(); });
     m_observers.on("msg_visibel_dozizedo_scene", [this](Bool* visible) { setVisible(visible->getValue()); });
 
     m_parts = makeCityParts(*this);
@@ -371,6 +373,11 @@ void DozizedoScene::pointAt(Vec2 point, bool keep) {
 void DozizedoScene::hideFlyArrow() {
     m_hand->stopAllActions();
     m_hand->setVisible(false);
+}
+
+void DozizedoScene::showRange(int site) {
+    if (site >= 0) part<CityDefence>().showRange(site);
+    else part<CityDefence>().hideRange();
 }
 
 bool DozizedoScene::isPointing() const { return m_hand->isVisible(); }

@@ -64,7 +64,8 @@ public:
     void onOpenBuild(int id);  // the open upgrade window turns to it; a barracks opens its own
     void moveToPosQ(float x, float y, int kind, float duration, float scale, bool bound, bool force);  // behind a flash
     void pointAt(Vec2 point, bool keep);  // the hand, for five seconds; `keep`: closing windows leave the camera there
-    void hideFlyArrow();
+    void hideFlyArrow() override;
+    void showRange(int site) override;
     Sprite* getHand() const { return m_hand; }
     void setGuideEnded(bool just) { m_guideJustEnded = just; }  // moves then use one fixed scale
     void zoomInOnArrival() { m_zoomsIn = true; }

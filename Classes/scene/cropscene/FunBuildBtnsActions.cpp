@@ -226,7 +226,7 @@ void FunBuildBtnsView::collect() {
 
 void FunBuildBtnsView::openBuffs() { openItemStatusList(); }
 void FunBuildBtnsView::openCity() { openPanel(MainCityView::create(m_buildId)); }
-void FunBuildBtnsView::openDefence() { openPanel(CityDefenseView::create(buildingIds::kMain)); }
+void FunBuildBtnsView::openDefence() { openPanel(CityDefenseView::create(buildingIds::kWall)); }
 void FunBuildBtnsView::changeSkin() { openSkins(); }
 void FunBuildBtnsView::trade() { openAllianceMarket(); }
 void FunBuildBtnsView::showHelp() { openAllianceHelp(); }

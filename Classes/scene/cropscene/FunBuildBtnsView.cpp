@@ -76,6 +76,10 @@ bool FunBuildBtnsView::init(DozizedoBaseScene* city) {
     m_orbs['2'].caption->setString(lang("102271"));
     for (auto& [key, orb] : m_orbs)
         orb.button->addHandler(ControlEvent::touchDown, [this](Ref* button, ControlEvent) { showParticle(static_cast<Node*>(button)); });
+    for (Node* glow : std::initializer_list<Node*>{m_white, m_white_2, m_white_3}) {  // one of them shows a beginner the way
+        const float size = glow->getScale();
+        glow->runAction(RepeatForever::create(Sequence::create(ScaleTo::create(0.4f, size * 1.3f), ScaleTo::create(0.4f, size))));
+    }
     setVisible(false);
     setTouchEnabled(true);
     return true;
@@ -116,6 +120,7 @@ void FunBuildBtnsView::onHideShadow(bool forgetTap) {
     m_speedParNode_1->removeAllChildren();
     m_isShown = false;
     m_tick.stop();
+    m_city->showRange(-1);
     setVisible(false);
     m_city->stopShadow(m_buildId);
     if (forgetTap) m_city->onResetLastBuildId();
@@ -169,6 +174,7 @@ std::string FunBuildBtnsView::wantedButtons() const {
         {Phase::busy, only(kHireCamp), "245"},
         {Phase::busy, only(kFoodShop), "25"},
         {Phase::busy, {kResourceStore, kRescue}, "25"},
+        {Phase::busy, only(kMissiles), "25"},
         {Phase::busy, any, "2543"},
 
         {Phase::queue, only(kHospital), "25"},
@@ -198,6 +204,7 @@ void FunBuildBtnsView::ShowBtnPos() {
         if (i >= count) continue;
         orb.holder->setScale(scale);
         orb.holder->setPosition(scale == 1 && count <= 3 ? compact[count - 1][i] : large[i] * (scale / kLarge));
+        orb.holder->setLocalZOrder(int(orb.holder->getPositionY()) + 200);  // a name, below its button, lies over the neighbour further down
     }
 }
 

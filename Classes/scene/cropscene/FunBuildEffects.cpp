@@ -244,7 +244,7 @@ void FunBuild::showWallPop() {
         m_pop = put(Node::create(), m_city.getTopLayer(), m_fireNode->getPosition(), m_zOrder);
         m_pop->setName("wallFire");
         CCCommonUtils::addEffectPop(m_pop, "icon_burning.png")->addHandler(ControlEvent::touchUpInside, [](Ref*, ControlEvent) {
-            openPanel(CityDefenseView::create(buildingIds::kMain));
+            openPanel(CityDefenseView::create(buildingIds::kWall));
         });
     }
     if (m_pop) m_pop->setVisible(burns);

@@ -54,9 +54,9 @@ static FunBuildState::Sign newsOf(const FunBuildInfo& record) {
     if (record.state != buildingState::idle) return kNone;
     if (type == kRescue) {
         const RescueController& rescue = *RescueController::getInstance();
-        return rescue.getCanCollectNum() >= kFewestRescued && !rescue.collectRequested ? kRescued
-               : rescue.showFinishState                                                ? kRescueEnded
-                                                                                       : kNone;
+        return rescue.getCanCollectNum() >= kFewestRescued && !rescue.isCollecting() ? kRescued
+               : rescue.hasEnded() ? kRescueEnded
+ : kNone;
     }
     return producer(type) && buildings().canShowOutPut(record.buildKey) ? kResource : kNone;
 }
@@ -354,7 +354,6 @@ void FunBuildState::onSacrificeBtnClick() {
 void FunBuildState::onhospitalBtnClick() {
     constexpr int kCollectRescued = 2;
     RescueController::getInstance()->toSendCommand(kCollectRescued);
-    RescueController::getInstance()->collectRequested = true;
     refreshSign();
 }
 

@@ -57,7 +57,7 @@ void FunBuild::onTouchEnded(Touch*, Event*) {
 void FunBuild::onClickThis(bool scripted) {
     CCSafeObject<FunBuild> kept = this;
     setWhite();
-    if (auto* city = dynamic_cast<DozizedoScene*>(&m_city)) city->hideFlyArrow();
+    m_city.hideFlyArrow();
     m_tapPause.once(0.2f, [] {});
     const bool ringOpened = isSite() ? (tapSite(), false) : info() && tapBuilding(scripted);
     if (!ringOpened) m_city.onResetLastBuildId();  // so the next tap has none to close
@@ -143,6 +143,7 @@ bool FunBuild::openRing() {
             CCCommonUtils::flyHint("", "", lang("192386", std::to_string(kTrapLevel)));
         } else {
             playShadow();
+            m_city.showRange(getSite());
             return m_city.onShowBtnsView(foot().x, foot().y + (getType() == kMain ? 100 : 0), m_buildId);
         }
     }

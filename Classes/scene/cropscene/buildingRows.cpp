@@ -87,7 +87,7 @@ constexpr BuildingRow rows[] = {
     {460000, inner, "city_drill", "Cafeteria", "Caf", "guide_infantry_icon.png"},
     {461000, inner, "", "Prison", "Prison"},
     {462000, inner, "city_building", "", "", "", "icon_alive.png"},
-    {464000, field},
+    {464000, field, "city_castle"},
     {467000, inner, "city_building", "", "", "", "icon_bubing.png", "2_missileIcon.png"},
     {470000, inner, "city_building", "", "", "", "icon_hospital.png", "", {"", "", "FadeOut"}},
     {471000, inner, "city_building", "", "", "", "icon_guyongbing.png"},

@@ -134,8 +134,8 @@ void DozizedoScene::flyBall(int id) {
     if (!record) return;
     const Vec2 point = onGetSceenPt(actor->centre().x, actor->centre().y);
     postNotification("msg_collect_soldier_add_power");
-    auto powerAt = [record](int level) { return record->powerByLevel.contains(level) ? record->powerByLevel.at(level) : 0; };
-    const bool power = powerAt(record->level) > powerAt(record->level - 1), exp = record->prevExp > 0;
+    const auto gain = record->powerByLevel.find(record->level);
+    const bool power = gain != record->powerByLevel.end() && gain->second > 0, exp = record->prevExp > 0;
     cityFlights::onFlyTroopParticle(*this, point,
                                     power == exp ? cityFlights::powerAndExp
                                     : power      ? cityFlights::powerOnly

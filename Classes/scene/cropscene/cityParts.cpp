@@ -4,6 +4,7 @@
 #include "CityGuide.h"
 #include "CitySky.h"
 #include "CityTroops.h"
+#include "HelpDesk.h"
 #include "cityFlights.h"
 #include "special/CityLand.h"
 #include "special/CitySpecials.h"
@@ -16,7 +17,7 @@ std::vector<CityPart*> makeCityParts(DozizedoScene& city) {
         autoreleased(new CityLand(city)),  // after the special buildings: zones hide some
         autoreleased(new CityFolk(city)),     autoreleased(new CityTroops(city)), autoreleased(new CitySky(city)),
         autoreleased(new CityAlarms(city)),   autoreleased(new CityGains(city)),  autoreleased(new CityDefence(city)),
-        autoreleased(new CityFeatures(city)),
+        autoreleased(new CityFeatures(city)), autoreleased(new HelpDesk(city)),
         autoreleased(new CityGuide(city)),  // last: the tutorial begins in a city that is whole
     };
 }

@@ -4,8 +4,10 @@
 #include "Ext/LocalController.h"
 #include "commands/CommandBase.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/items/ToolController.h"
 #include "controller/stages/QHTDGameController.h"
 #include "controller/stages/TDGameController.h"
+#include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
@@ -28,16 +30,27 @@ static void showState(Sprite& turret) {
 CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.addLayer(2000)) {
     CCLoadSprite::autoDoResourceByCommonIndex(36, this);
     m_zombies.stand(m_layer, depthInCity, kFigureSize);
+    m_range = CCLoadSprite::createSprite("td_range.png");
+    m_layer->addChild(m_range);
+    hideRange();
     m_observers.on(defenceNotices::kPrize, [this] {
         if (!cityDefenceGame().stage()) stopGame();  // the server knows that it is over
         showDefencePrize();
     });
+    m_observers.on("msg.maincity.custom", [this] { fitToSkin(ToolController::getInstance()->getMaincitySkin().empty()); });
+    m_observers.on("MSG_TMP_SKIN_CHANGE",
+                   [this](String* item) { fitToSkin(ToolController::getInstance()->skinOfGoods(toInt(item->str())).empty()); });
     m_observers.on(defenceNotices::kHealth, [this] {
         m_city.part<CityFeatures>().updateHealth(0);
         m_city.part<CityFeatures>().updateTDDestroyState();
         for (auto& [site, post] : m_posts) showState(*post.picture);
         if (m_battle && stageState().towerDefenseInfo.healthValueState == 1) stopGame();
     });
+}
+
+// The headquarters' stands on their usual roof, which another look of the city hasn't.
+void CityDefence::fitToSkin(bool isPlain) {
+    if (const auto post = m_posts.find(0); post != m_posts.end()) post->second.picture->setVisible(isPlain);
 }
 
 void CityDefence::onBuildingsUp() {
@@ -120,7 +133,18 @@ void CityDefence::postTurret(const FunBuild& building) {
     picture->setPosition(building.centre() + Vec2(0, 120));
     showState(*picture);
     m_layer->addChild(picture, depthInCity(building.centre()));
-    m_posts[site] = {picture, card.hero};
+    m_posts[site] = {picture, card.hero, float(card.range)};
+    if (site == 0) fitToSkin(ToolController::getInstance()->getMaincitySkin().empty());
+}
+
+void CityDefence::showRange(int site) {
+    const auto post = m_posts.find(site);
+    const FunBuild* building = m_city.getBuildNodeByPos(site);
+    m_range->setVisible(building && post != m_posts.end() && !post->second.hero.empty() &&
+                        post->second.hero != QHTDGameController::everydayHero());
+    if (!m_range->isVisible()) return;
+    m_range->setPosition(building->centre());
+    m_range->setScale(post->second.range * 2 / m_range->getContentSize().width);
 }
 
 void CityDefence::showExp(const std::string& hero, int exp) {

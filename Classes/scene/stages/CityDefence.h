@@ -21,20 +21,25 @@ public:
     bool takeTap(Touch* touch);                 // the headquarters' health
     void postTurret(const FunBuild& building);  // anew, as its hero or level has changed
     void showExp(const std::string& hero, int exp);
+    void showRange(int site);  // of the hero who is posted there
+    void hideRange() { m_range->setVisible(false); }
 
 private:
     void begin();  // after the tip that a new player gets
     void show(const TowerBattle::Event& event);
     void end();
+    void fitToSkin(bool isPlain);
 
     std::unique_ptr<TowerBattle> m_battle;
     bool m_isPaused = false;
     float m_rest = 0;  // seconds that no step has used
     CCSafeObject<Node> m_layer;
+    CCSafeObject<Sprite> m_range;
     ZombieCrowd m_zombies;
     struct Post {
         CCSafeObject<Sprite> picture;
         std::string hero;  // "": none is posted
+        float range;
     };
     std::map<int, Post> m_posts;               // by site; they stand in peace too
     std::map<int, WeakObject<Node>> m_actors;  // likewise: the buildings that have theirs

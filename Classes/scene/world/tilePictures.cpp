@@ -39,6 +39,10 @@ static std::string skinOf(const PlayerTileInfo& owner) {
                                                                                                                    : "";
 }
 
+void addSkinEffects(Sprite& city, const std::string& skin) {
+    CCBLoadFile(skin.c_str(), &city, nullptr, false, "dresource/")->setPosition(city.getContentSize().width / 2, 64);
+}
+
 Sprite* citySprite(const PlayerTileInfo* owner) {
     constexpr int kFirstLevel = 44099, kGovernor = 44999;
     if (!owner) return standingSprite(WorldController::getCityUrlByLv(1));
@@ -48,7 +52,7 @@ Sprite* citySprite(const PlayerTileInfo* owner) {
     if (skin.empty()) return city;
     CCLoadSprite::autoDoResourceByPath("dresource/" + skin + ".plist", city);
     if (SpriteFrame* frame = CCLoadSprite::getSF("icon_" + skin + ".png")) city->setSpriteFrame(frame), city->setName(skin);
-    CCBLoadFile(skin.c_str(), city, nullptr, false, "dresource/")->setPosition(city->getContentSize().width / 2, 64);
+    addSkinEffects(*city, skin);
     return city;
 }
 

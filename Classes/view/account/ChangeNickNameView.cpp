@@ -12,6 +12,8 @@
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "view/alliance/allianceKit.h"
+#include "view/hud/UIComponent.h"
+#include "view/tutorial/tutorial.h"
 
 constexpr int kRenameItem = 200021, kLongest = 16, kShortest = 3;
 constexpr const char* kRenamingQuest = "2403002";
@@ -103,7 +105,15 @@ private:
         m_okBtn->setEnabled(false);
         CommandBase* request = renaming(m_nameEdit->getText());
         if (!request) return examine();
-        request->busy(m_okBtn)->then(this, [this](const Dictionary&) { closeSelf(); })->orElse(this, [this] { examine(); });
+        request->busy(m_okBtn)
+            ->then(this,
+                   [this](const Dictionary&) {
+                       constexpr int kWasLedHere = 4;
+                       UIComponent* hud = UIComponent::getInstance();
+                       closeSelf();
+                       if (m_naming == Naming::player && renameStage() == kWasLedHere && hud) hud->guideChangeNameEnd();
+                   })
+            ->orElse(this, [this] { examine(); });
     }
 
     BIND_ALL(m_nameOkNode, m_nameLabel, m_msgLabel, m_nameEdit, m_okBtn, onOkBtnClick);

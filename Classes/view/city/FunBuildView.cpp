@@ -46,6 +46,7 @@ struct CancelTexts {
 };
 CancelTexts cancelTexts(const QueueInfo& queue, const FunBuildInfo& building) {
     constexpr int kTraps = 2;
+    if (building.state == buildingState::demolishing) return {"cancel_demolition", "cancel_demolition_question", ""};
     if (queue.type == queueTypes::kBuilding)
         return building.level == 0 ? CancelTexts{"135002", "135007", "103679"} : CancelTexts{"135000", "135005", "103679"};
     if (queue.type == queueTypes::kResearch) return {"135003", "135008", "102289"};

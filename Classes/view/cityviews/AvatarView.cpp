@@ -7,10 +7,12 @@
 #include "controller/cityviews/AvatarController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
+#include "engine/host/files.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
+#include "scene/world/MapTiles.h"
 #include "view/kit/kit.h"
 #include "view/payment/paymentWindows.h"
 #include "view/store/storeKit.h"
@@ -77,8 +79,17 @@ private:
 
 bool VirtualWorld::init() {
     constexpr float kTile = 256;
+    constexpr const char* kOwnGround = "Avatar_Res/Avatar_Res.plist";  // an art pack may bring it
+    const bool isTiled = !FileUtils::getInstance().isFileExist(kOwnGround);
     CCLoadSprite::autoDoResourceByWorldIndex(1, this);
-    for (int row = 0; row < 18; ++row)
+    if (!isTiled) {
+        CCLoadSprite::autoDoResourceByPath(kOwnGround, this);
+        Sprite* ground = CCLoadSprite::createSprite("avatar_world_bg.png");
+        ground->setAnchorPoint({0.5f, 0.55f});
+        ground->setPositionY(100);
+        addChild(ground);
+    }
+    for (int row = 0; isTiled && row < 18; ++row)
         for (int column = 0; column < 5; ++column) {
             Sprite* ground = CCLoadSprite::createSprite("u_CitySkin/Avatar_world_bg_1.png");
             ground->setPosition(kTile * (column - 2.f) + (row % 2 ? kTile / 2 : 0), 64 * (8.f - row));
@@ -92,9 +103,11 @@ bool VirtualWorld::init() {
 void VirtualWorld::wear(const AvatarInfo* look) {
     m_castle->removeAllChildren();
     const std::string plain = WorldController::getCityUrlByLv(buildings().getMainCityLv());
-    if (look && look->isResOk()) CCLoadSprite::autoDoResourceByPath("dresource/" + look->outerName + ".plist", this);
-    Sprite* city = CCLoadSprite::createSprite(look && look->isResOk() ? "icon_" + look->outerName + ".png" : plain);
+    const bool isSkin = look && look->isResOk();
+    if (isSkin) CCLoadSprite::autoDoResourceByPath("dresource/" + look->outerName + ".plist", this);
+    Sprite* city = CCLoadSprite::createSprite(isSkin ? "icon_" + look->outerName + ".png" : plain);
     m_castle->addChild(city);
+    if (isSkin) addSkinEffects(*city, look->outerName);
 }
 
 // The clouds between scenes, over the window alone.
@@ -123,13 +136,22 @@ public:
         refresh();
     }
     void onExit() override;
-    bool onTouchBegan(Touch* touch, Event*) override { return m_isWorld || !isTouchInside(m_dozizedoTouchNode, touch); }
+    bool onTouchBegan(Touch* touch, Event*) override {
+        const bool isOutside = !isTouchInside(m_dozizedoTouchNode, touch);
+        if (isOutside) holdCity(true);  // a second finger over the preview moves nothing
+        return m_isWorld || isOutside;
+    }
+    void onTouchEnded(Touch*, Event*) override { holdCity(false); }
+    void onTouchCancelled(Touch*, Event*) override { holdCity(false); }
 
 private:
     BIND_ALL(m_dozizedoTouchNode, m_worldNode, m_cloudNode, m_coverSpr, m_zoomNode, m_zoomInSpr, m_zoomOutSpr, m_sceneNode, m_worldSpr,
              m_citySpr, m_bgNode, m_storeBtn, m_wardrobeBtn, m_listNode, m_nonLabel, m_listBG, onClickStoreBtn, onClickWardrobeBtn);
     void onClickStoreBtn() {}  // the tabs answer
     void onClickWardrobeBtn() {}
+    static void holdCity(bool held) {
+        if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->setUnMoveScence(held);
+    }
     void refresh();
     void choose(int index);
     void act();
@@ -162,7 +184,7 @@ public:
     bool init(std::function<void(int)> tapped, std::function<void()> act) {
         if (!load("AvatarTmpCell")) return false;
         m_act = std::move(act);
-        m_list.make(m_infoList, {160, 205}, std::move(tapped), {.horizontal = true});
+        m_list.make(m_infoList, {156, 205}, std::move(tapped), {.horizontal = true});
         return true;
     }
     void show(const std::vector<Look>& all, int chosen);

@@ -2,10 +2,13 @@
 #include "Ext/LocalController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/shorthands.h"
 #include "cityviews.h"
 #include "controller/city/buildingFacts.h"
+#include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
+#include "engine/host/settings.h"
 #include "records/data.h"
 #include "view/kit/kit.h"
 
@@ -48,7 +51,7 @@ void FortUpRewardItem::setData(const LevelNews& news) {
     _imgItemBG->setVisible(!isBuilding);
     _lab_title->setString(isNew ? lang("103767") : fmt::format("+{}", news.count));
     _node->removeAllChildren();
-    if (isBuilding) icon(_node, buildingPicture(news.id), kSize);
+    if (isBuilding) icon(_node, news.picture.empty() ? buildingPicture(news.id) : news.picture + "_2_1.png", kSize);
     else if (news.id <= 9) icon(_node, CCCommonUtils::getResourceIconByType(news.id), kSize);
     else ItemCell::in(_node, Reward::item(news.id, 0), kSize, {.tip = false});
 }
@@ -64,11 +67,15 @@ private:
     void onBtnClose() { closeSelf(); }
     void onBtnEnter() { closeSelf(); }
     void explain(const LevelNews& news) {
-        _infoNode->setVisible(!_infoNode->isVisible());  // the next tap only hides it
+        showInfo(true);
         _infoName->setString(lang(news.name));
         _infoDes->setString(lang(news.description));
     }
+    void showInfo(bool shown) {
+        for (Node* node : {_infoNode.get(), m_cover}) node->setVisible(shown);
+    }
     std::vector<LevelNews> m_news;
+    Node* m_cover = nullptr;  // over all: while the explanation shows, the next tap only hides it
     CCSafeObject<CCLabelVQ> _lab_title, _lab_reward, _infoName, _infoDes;
     CCSafeObject<ControlButton> _btn_close, _btn_enter;
     CCSafeObject<Node> _itemList, _infoNode, _bg;
@@ -81,10 +88,10 @@ bool FortUpReward::init(int mainLevel) {
     _lab_title->setString(lang("20000224"));
     _lab_reward->setString(lang("20000225", mainLevel));
     CCCommonUtils::setButtonTitle(_btn_enter, lang("2000352"));
-    _infoNode->setVisible(false);
     m_list.make(_itemList, {145, 130}, [this](int index) { explain(m_news[index]); }, {.columns = 3});
     m_list.show(m_news);
-    TapArea::over(_infoNode, [this] { _infoNode->setVisible(false); });
+    m_cover = TapArea::over(this, {-Vec2(window()), window() * 3}, [this] { showInfo(false); });
+    showInfo(false);
     closeOutside(_bg);
     return true;
 }
@@ -96,9 +103,21 @@ void levelReached(int mainLevel) {
     tellLevelNews();
 }
 
+// This phone remembers up to which level it has told him: what came while he was away is told when he is back. Where it knows nothing, it
+// begins in silence.
+static void recallLevelNews() {
+    const std::string key = data().playerInfo->uid + "toldMainLevel";
+    const int told = settings().getIntegerForKey(key), level = buildings().getMainCityLv();
+    if (told == level) return;
+    if (told > 0 && told < level) data().fortUpRewardLevel = level;
+    settings().setIntegerForKey(key, level);
+    settings().flush();
+}
+
 void tellLevelNews() {
     constexpr int kCity = 1;
     if (SceneController::getInstance()->currentSceneId != kCity) return;
+    recallLevelNews();
     const int level = data().fortUpRewardLevel;
     if (level <= 0 || newsOf(level).empty()) return;
     if (FortUpReward* window = FortUpReward::create(level)) {

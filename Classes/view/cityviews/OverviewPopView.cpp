@@ -16,6 +16,7 @@
 #include "records/data.h"
 #include "records/items/SacrificeInfo.h"
 #include "records/queue/QueueState.h"
+#include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/dailyrewards/dailyrewards.h"
@@ -50,10 +51,6 @@ QueueController& jobs() { return *QueueController::getInstance(); }
 void visit(int type) {
     if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->onMoveToBuildAndPlay(buildings().getMaxLvBuildByType(type), false);
 }
-void visitFreeSite(int type) {
-    if (DozizedoScene* city = DozizedoScene::shown())
-        if (const int site = city->findCanBuildTile(14, std::to_string(type)); site >= 0) city->onMoveToBuildAndPlay(site, false);
-}
 
 // Of the headquarters, for a building: its first condition is theirs.
 int openingLevel(int type) {
@@ -67,7 +64,7 @@ int openingLevel(int type) {
 Row missing(int type) {
     const int opensAt = openingLevel(type);
     if (buildings().getMainCityLv() < opensAt) return {.note = lang("102299", opensAt), .isWarning = true};
-    return {.button = Row::open, .caption = "102277", .act = [type] { visitFreeSite(type); }};
+    return {.button = Row::open, .caption = "102277", .act = [type] { goToFreeSite(type); }};
 }
 
 Row running(const QueueInfo& queue, Row row = {}) {
@@ -82,7 +79,7 @@ Row builderRow(int qid) {
     if (!queue) return {};
     const double now = data().getWorldTime();
     if (queue->endTime > 0 && queue->endTime <= now) return {.button = Row::open, .caption = "115052", .act = [qid] { offerHire(qid); }};
-    if (!queue->isBusy(now)) return {.button = Row::go, .act = [] { goToNextBuilding(false); }};
+    if (!queue->isBusy(now)) return {.button = Row::go, .act = [] { goToNextBuilding(); }};
     return running(*queue, {.button = Row::speedUp, .act = [key = toInt(queue->key), qid] {
                                 openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, key, qid));
                             }});
@@ -285,6 +282,7 @@ private:
 
 void OverviewPopView::onOpenClick() {
     if (std::exchange(m_isMoving, true)) return;
+    if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityGuide>().hideArrowOnQuest();
     m_isOpen = !m_isOpen;
     if (m_isOpen)
         for (const Group& group : groupsNow()) {

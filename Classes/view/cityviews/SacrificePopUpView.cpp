@@ -198,6 +198,7 @@ void SacrificePopUpView::celebrate(const Dictionary& luck) {
     m_getNumText->runAction(
         Sequence::create(EaseIn::create(ScaleTo::create(0.2f, 1.2f), 2), DelayTime::create(0.65f), FadeOut::create(0.2f), Hide::create()));
     m_hintNode->removeAllChildren();
+    m_tipNode->runAction(Sequence::create(FadeOut::create(0.5f), Hide::create()));
     if (factor > 1) showLuck(factor);
     if (factor >= 5) sharing::tellStory(factor == 10 ? "wishing_ten" : "wishing_five", {std::to_string(factor)});
     refresh();

@@ -131,7 +131,8 @@ public:
     using CCVQTouchNode::init;
     bool init(bool isWarning) {
         m_isWarning = isWarning;
-        if (!load("ZombieAttackCCB", {common(109)})) return false;
+        const bool isOverWindow = PopupViewController::getInstance()->getCurrViewCount() > 0;
+        if (!load(isOverWindow ? "ZombieAttackLine" : "ZombieAttackCCB", {common(109)})) return false;
         setName("ZombieAttack_new");
         setTouchEnabled(true);
         setAnchorPoint(kAnchorMiddle);

@@ -1,4 +1,5 @@
 #include "view/quests/quests.h"
+#include "controller/battle/BattleManager.h"
 #include "controller/quests/QuestController.h"
 #include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/touchTests.h"
@@ -58,8 +59,12 @@ void switchScene(W& hud, Touch*) {
     reportScreen("Home");
 }
 void buyGold(W& hud, Touch*) { CCCommonUtils::recordStepByHttp("2", "function"), hud.onGoldBuyBtnClick(); }
-void showOffers(W&, Touch*) {
-    if (!data().exchangeSwitch || !openOffers()) openOffer();
+void showOffers(W& hud, Touch*) {
+    if (hud.offersMonthCard()) {
+        if (data().monthlyCardSwitch) openMonthCard();
+    } else if (!data().exchangeSwitch || !openOffers()) {
+        openOffer();
+    }
     CCCommonUtils::recordStepByHttp("1", "function");
 }
 void showChapter(W&, Touch*) { openChapter(), tellGuide("UI_target"); }
@@ -81,7 +86,7 @@ constexpr Area areas[] = {  // the first hit wins
     {"m_homeBG",            switchScene},
     {"m_storeBG",           run<&W::onStoreBtnClick>,               nullptr,   "m_storeclick"},
     {"m_allianceKuang",     run<&W::onAllianceBtnClick>,            "Alliance"},
-    {"m_configSet",         confirm<openSettings>},
+    {"m_configSet",         confirm<openSuggestions>},
     {"m_questGotoBg",       run<&W::onQuestBtnClick>,               nullptr,   nullptr, kQuest, hasQuests},
     {"m_questReceiveBg",    run<&W::onQuestBtnClick>,               nullptr,   nullptr, kQuest, hasQuests},
     {"m_bigKuang",          showChapter,                            nullptr,   nullptr, kPlain, hasChapters},
@@ -113,6 +118,11 @@ void HudAreas::bind(const Layout& layout) {
     static constexpr Binding<W> table[] = {
         {"onStatusClick", &P::onStatusClick},       {"onActivityClick", &P::onActivityClick},
         {"onWorldFindClick", &P::onWorldFindClick}, {"onGoHomeClick", &P::onGoHomeClick},
+        // Our own layout has areas in their place; that of an art pack may have buttons.
+        {"onGoldBtnClick", &P::onGoldBuyBtnClick},  {"onMailClick", &P::onMailClick},
+        {"onVipBtnClick", &P::onVipBtnClick},       {"onFaceClick", &P::onFaceClick},
+        {"onAchievementClick", &P::onAchievementClick}, {"onShowCountryView", &P::onShowCountryView},
+        {"onGeneralGambleClick", &P::onGeneralGambleClick}, {"onDaibiBtnClick", &P::onDaibiBtnClick},
     };
     // clang-format on
     layout.bind(m_hud, table);
@@ -195,6 +205,16 @@ void HudAreas::goTofudao() {
     SceneController::getInstance()->setPreSceneId(kIsland);
     OnHomeBackBtnClick();
 }
+
+void HudAreas::onAchievementClick() {
+    onShowCountryView();
+    BattleManager::shared()->requestBattleInfo();
+}
+void HudAreas::onShowCountryView() {
+    m_hud.onCancelMoveBuild();
+    confirmSound();
+}
+void HudAreas::onDaibiBtnClick() { CCCommonUtils::flyText(lang("5000303")); }
 
 void HudAreas::onGoHomeClick() { postNotification("world.go.home"); }
 

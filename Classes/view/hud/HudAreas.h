@@ -30,6 +30,10 @@ private:
     void onStatusClick();
     void onWorldFindClick();
     void onGoHomeClick();
+    void onAchievementClick();
+    void onShowCountryView();
+    void onGeneralGambleClick() {}
+    void onDaibiBtnClick();
 
     struct Bound {
         CCSafeObject<Node> node, mark;

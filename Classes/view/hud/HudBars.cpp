@@ -38,7 +38,7 @@ constexpr Bar bars[] = {
     {"m_otherPartNode",    "111111", "11000011"},
     {"m_goldNewNode",      "111010", "01110000"},
     {"m_rechargeParent",   "111111", "--------", isOutsidePlot},
-    {"queues",             "110010", "000000-0", showsBuilders},
+    {"queues",             "110010", "00000000", showsBuilders},
     {"m_queueNode",        "001000", "00000000"},
     {"m_UIQuestNode",      "100010", "000000-0", showsQuest},
     {"m_mainControlNode",  "111010", "00000010"},
@@ -244,7 +244,8 @@ void HudBars::UIHide() {
 }
 
 void HudBars::UIMove(bool in) {
-    if (in == std::exchange(m_slidIn, in) || !in) return;
+    const bool wasIn = std::exchange(m_slidIn, in);
+    if (!in || wasIn) return;
     const bool wasHidden = std::exchange(m_hidden, false);
     showBars();
     if (!m_showGameUI) return showGameUIButton();

@@ -111,7 +111,9 @@ void HudChatLine::stopChatGuide() {
 
 void HudChatLine::checkChat() {
     const Size room = m_connectingNode->getContentSize();
-    if (!ChatServiceNative::isWbSocketConnecting) m_connectingNode->removeAllChildren();
+    using Module = ChatServiceNative;
+    const bool waits = Module::useWebSocketServer && Module::isRecieveFromWebSocket && !Module::isWbSocketConnecting;  // "connected"
+    if (!waits) m_connectingNode->removeAllChildren();
     else if (!m_connectingNode->getChildrenCount()) WaitInterface::show(m_connectingNode, Vec2(room) / 2, room, 64, 0);
 
     if (!chatGuide().isRunning()) return;

@@ -11,7 +11,7 @@ public:
     void changeChatChannel(int channel);
     void onChatBtnClick();
     void onChatTouch(Touch* touch);  // a swipe changes the channel
-    void checkChat();                // each second: the guide, and the spinner while the module connects
+    void checkChat();                // each second: the guide, and the spinner while the module has lost its server
 
 protected:
     void bind(const Layout& layout);

@@ -63,7 +63,7 @@ void HudEntries::start() {
     m_icons->updateData(kCrossServerIcon, false);
     onUpdateKingScore();
     resetGoldActivityBox(nullptr);
-    addInMiddle(m_clockNode, makeClock());
+    if (sellsHere()) addInMiddle(m_clockNode, makeClock());
     addInMiddle(m_musicZombie, makeMusicZombie());
     showOverview();
 
@@ -127,6 +127,10 @@ void HudEntries::onUpdateSingleScore() {
 
 // --- offers
 
+bool HudEntries::sellsHere() {
+    return data().publishRegion != "common" && !data().isMol() && !data().isCafebazaar() && !data().isMycard();
+}
+
 static bool hasOffer() {
     for (auto& [id, offer] : storeState().goldExchangeMap) {
         if (offer->type == "3" && !offer->bought && offer->popup_image != "close" && offer->end > data().getWorldTime()) return true;
@@ -141,8 +145,7 @@ void HudEntries::resetGoldActivityBox(Ref* kind) {
     if (wanted && wanted->getValue() == 1 && m_boxKind == 2) return;
     m_boxKind = wanted && wanted->getValue() == 2 ? 2 : m_boxKind == 0;
     if (auto old = std::exchange(m_goldBox, nullptr)) old->removeFromParent();
-    const bool sells = data().publishRegion != "common" && !data().isMol() && !data().isCafebazaar() && !data().isMycard();
-    if (sells && hasOffer()) m_goldBox = makeOfferBox(m_boxKind);
+    if (sellsHere() && hasOffer()) m_goldBox = makeOfferBox(m_boxKind);
     addInMiddle(m_rechargeNode, m_goldBox);
     m_rechargeNode->setVisible(m_goldBox);
 }
@@ -151,7 +154,7 @@ static std::string tipsOfOffer(const std::string& itemId) {
     auto found = storeState().goldExchangeMap.find(itemId);
     std::string tips;
     if (found != storeState().goldExchangeMap.end())
-        for (const std::string& key : CCCommonUtils::splitString(found->second->description, ";"))
+        for (const std::string& key : CCCommonUtils::splitString(found->second->getDescriptionTips(), ";"))
             tips += (tips.empty() ? "-" : "\n-") + lang(key);
     return tips;
 }

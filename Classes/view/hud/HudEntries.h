@@ -14,6 +14,7 @@ public:
     void onUpdateKingScore();
     void onUpdateSingleScore();
     void resetGoldActivityBox(Ref* kind);
+    bool offersMonthCard() const { return m_boxKind == 2; }  // the box in the corner
     void leaveCKFconfirm();
     static Node* createButtonGoldExchange(const std::string& itemId, Node* parent);  // tells more about an offer, in a script's window
 
@@ -31,6 +32,7 @@ private:
     void onArrowClickNode();
     void updateVeteranPlayerImport(int state);
     void showOverview();
+    static bool sellsHere();  // the store channel
     void onGoogleLoginCallBack(const std::string& json);
 
     CCSafeObject<UIComponentView> m_icons;

@@ -82,6 +82,9 @@ void HudInvites::saveSanBuQuStage(int done) {
 void HudInvites::guideChangeNameBegin() { stage() = 2; }
 
 void HudInvites::guideChangeNameEnd() {
+    constexpr int kRenamed = 5;
+    renameStage() = kRenamed;
+    if (!player().isInAlliance()) return;
     closeAllWindows();
     sayHello();
 }
@@ -196,7 +199,7 @@ void HudInvites::onJoinAllianceBtnClick() {
         saveSanBuQuStage(2);
     } else if (stage() == 3) {
         if (ToolController::getInstance()->getToolInfoById(kMoveItem).getCNT() > 0) (new QJAlPointFindCommand(0))->sendAndRelease();
-        else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0) showOnWorldMap(point, world().getSelfServerId());
+        else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0) showOnWorldMap(point, world().getSelfServerId(), true);
         saveSanBuQuStage(3);
     }
 }

@@ -164,7 +164,8 @@ void HudStatus::onCityResoureceUpdate(Ref* quiet) {
         Store& store = m_stores[i];
         const long long change = (long long)CCCommonUtils::getCurResourceByType(int(i)) - store.amount;
         const bool full = change == 0 && isFull(storeRows[i].building);
-        const bool news = !std::exchange(store.toldFull, full) && full;
+        const bool news = full && !store.toldFull;
+        store.toldFull = full;
         if ((change == 0 && !news) || !store.bar->hasVisibleParents()) continue;
         const std::string text = change == 0 ? lang("102286") : fmt::format("{:+}", change);
         CCCommonUtils::flyUiResText(text, m_flyTextNode, {store.bar->getPositionX() + 30, 0},

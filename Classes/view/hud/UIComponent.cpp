@@ -163,6 +163,7 @@ void registerHud() {
     ui.iconPoint = [](int resource) { return s_instance ? s_instance->getIconWorldPoint(resource) : Vec2(); };
     ui.makeHud = UIComponent::build;
     ui.resetTalkPrompt = onHud<&W::resetTalkPrompt>;
+    ui.soldiersAddPower = onHud<&W::showCreateSoldierPowerAni>;
     ui.showBars = [](PopupBaseView*) { onHud<&W::showBars>(); };
     ui.showGameButtons = [] {
         if (GlobalData::shared()->gameUiVisible) postNotification("msg_show_gameui_button");

@@ -1,9 +1,11 @@
 #include "TapArea.h"
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/touchTests.h"
+#include "engine/base/log.h"
 #include "engine/scene/clip.h"
 
 TapArea* TapArea::over(Node* node, Rect box, std::function<void()> tapped) {
+    if (tapped && (box.size.width <= 0 || box.size.height <= 0)) logWarn("{} has no size: nobody can tap it", node->getName());
     if (Node* before = node->getChildByName("m_tapArea")) before->removeFromParent();
     auto* area = createNode<TapArea>();
     area->setName("m_tapArea");

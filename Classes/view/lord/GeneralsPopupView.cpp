@@ -146,10 +146,8 @@ public:
         setTitleName(lang("105000"));
         refreshView();
         askTroubles();
-        if (m_isOwn && data().playerInfo->chNameCount == 0 && renameStage() == 3) {  // the tutorial or the help page leads here
-            renameStage() = 4;
+        if (m_isOwn && data().playerInfo->chNameCount == 0 && takeRenamingHint())
             ParticleController::burst(m_nameChange, "UIGlow_", 3, {22, 22}, 0, false);
-        }
         showDoors();
     }
 

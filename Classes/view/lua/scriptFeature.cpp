@@ -51,16 +51,11 @@ constexpr PushRow pushes[] = {
      }},
     {"push.rescuecenter.collect",
      [](Dictionary* push) {
-         if (!push) return;
-         rescue()->getPushArmy(*push);
-         rescue()->readNews(*push);
-         rescue()->collectRequested = false;
+         if (push) rescue()->onCollected(*push);
      }},
     {"push.rescuecenter.modify",
      [](Dictionary* push) {
-         if (!push) return;
-         rescue()->readNews(*push);
-         if (push->getInt("type") == 0) rescue()->showFinishState = true;
+         if (push) rescue()->onModified(*push);
      }},
 };
 

@@ -53,19 +53,13 @@ private:
     const MarchInfo* march() const { return ::world().getMarchInfo(m_uuid); }
 
     void onEnterFrame() {
-        const QueueInfo* queue = queues().getQueueInfoById(m_qid);
-        if (!queue) return;
-        if (march() && rowStands(m_type)) {
-            m_bar->setScaleX(0);
-            return m_timeLabel->setString(endOf(*march()));
-        }
-        const auto [start, end] = march() ? workOf(*queue, *march()) : MarchInfo::Window();
-        const double total = std::max(1., end - start), left = std::clamp(end - worldNow(), 0., total);
-        if (march() && end < worldNow() && isOneOf(march()->method, {kAllianceEventMarch, kAllianceEventReply}) &&
+        if (!queues().getQueueInfoById(m_qid)) return;
+        const MarchProgress progress = progressOfMarch(m_qid);
+        if (march() && progress.secondsLeft == 0 && isOneOf(march()->method, {kAllianceEventMarch, kAllianceEventReply}) &&
             CCCommonUtils::checkIsOpenByKey("alliance_march_activity_switch"))
             setVisible(false);
-        m_timeLabel->setString(written::countdown(std::llround(left / 1000)));
-        m_bar->setScaleX(float(1 - left / total));
+        m_timeLabel->setString(progress.place.empty() ? written::countdown(progress.secondsLeft) : progress.place);
+        m_bar->setScaleX(progress.done);
     }
 
     void onCDClick() {

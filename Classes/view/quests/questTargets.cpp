@@ -214,7 +214,11 @@ void goToAwaitedTarget() {
     if (const std::string id = std::exchange(quests().targetOnEntry, ""); !id.empty()) goToQuestTarget(quests().find(id));
 }
 
-bool goToNextBuilding(bool otherBuilderWorks) {
-    const QuestInfo* quest = quests().getRecommendQuest(false, true, otherBuilderWorks, !otherBuilderWorks);
+bool goToNextBuilding() {
+    const QuestInfo* quest = quests().getRecommendQuest(false, true, false, true);
     return quest && goToQuestTarget(quest);
+}
+
+void goToFreeSite(int type) {
+    if (DozizedoScene* city = DozizedoScene::shown()) goToFreeSite(*city, type);
 }

@@ -22,4 +22,5 @@ bool leadsOutside(const QuestInfo& quest);  // to a page of the store, a network
 bool goToQuestTarget(const QuestInfo* quest);
 void goToDailyTask(const DailyActiveItemInfo& task);
 void goToAwaitedTarget();                       // the city stands: one that was asked for on the map goes on
-bool goToNextBuilding(bool otherBuilderWorks);  // for an idle builder; false: no quest wants a building
+bool goToNextBuilding();  // for an idle builder; false: no quest wants a building
+void goToFreeSite(int buildingType);

@@ -247,10 +247,11 @@ void BuildQueueCell::onRevAllianceHelp(int building) {
 // --- taps
 
 bool BuildQueueCell::hitsBubble(Touch* touch) { return m_info3Node->isVisible() && isTouchInside(m_touchInfo3, touch); }
+bool BuildQueueCell::hitsButton(Touch* touch) { return isNodeVisible(m_btnSprite) && isTouchInside(m_btnSprite, touch); }
 
 bool BuildQueueCell::onTouchBegan(Touch* touch, Event*) {
     return isNodeVisible(this) &&
-           (isTouchInside(m_touchNode, touch) || hitsBubble(touch) || (m_btnSprite->isVisible() && isTouchInside(m_btnSprite, touch)));
+           (isTouchInside(m_touchNode, touch) || hitsBubble(touch) || hitsButton(touch));
 }
 
 void BuildQueueCell::onTouchEnded(Touch* touch, Event*) {
@@ -273,7 +274,7 @@ void BuildQueueCell::onTouchEnded(Touch* touch, Event*) {
 
 void BuildQueueCell::tapWorking(int building, Touch* touch) {
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
-    const bool wantsWindow = m_speedupSwitch == kOpensWindow || (m_speedupSwitch == kHasButton && isTouchInside(m_btnSprite, touch));
+    const bool wantsWindow = m_speedupSwitch == kOpensWindow || (m_speedupSwitch == kHasButton && hitsButton(touch));
     if (wantsWindow && !m_isFree) openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, building, m_qid));
     else if (city)
         city->onMoveToBuildAndOpen(building, m_speedupSwitch == kOpensRing && !m_isFree ? kMoveAndOpen : kMoveKeepScale, 0.25f, true);
@@ -281,8 +282,7 @@ void BuildQueueCell::tapWorking(int building, Touch* touch) {
 }
 
 void BuildQueueCell::tapIdle() {
-    const BuildQueueCell* mate = other();
-    if (goToNextBuilding(mate && mate->m_currState == kWorking) || m_hintPause.isRunning()) return;
+    if (goToNextBuilding() || m_hintPause.isRunning()) return;
     CCCommonUtils::flyHint("", "", lang("102295"));
     m_hintPause.once(1.6f, [] {});
 }

@@ -45,6 +45,7 @@ private:
     void onGuideShowVipInfo();
     void onRevAllianceHelp(int building);
     bool hitsBubble(Touch* touch);
+    bool hitsButton(Touch* touch);
     void tapWorking(int building, Touch* touch);
     void tapIdle();
 

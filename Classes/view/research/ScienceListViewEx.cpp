@@ -117,8 +117,8 @@ private:
     Mark m_mark = kFirstVisit;
     ProgressTimer* m_progress = nullptr;
     Sprite *m_glow = nullptr, *m_icon = nullptr;
-    CCSafeObject<Sprite> starSp0, starSp1, starSp2, starSp3, m_bg, m_maxDescriptionNode;
-    CCSafeObject<Node> m_ItemImage, m_UnfullNode, m_FullNode, m_progressBar, m_effNode, progressNode;
+    CCSafeObject<Sprite> starSp0, starSp1, starSp2, starSp3, m_maxDescriptionNode;
+    CCSafeObject<Node> m_bg, m_ItemImage, m_UnfullNode, m_FullNode, m_progressBar, m_effNode, progressNode;
     CCSafeObject<CCLabelVQ> m_ConstructionTips, m_unlockTxt;
 };
 

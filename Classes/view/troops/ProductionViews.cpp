@@ -336,9 +336,12 @@ private:
         using W = ProductionSoldiersView;
         static constexpr Binding<W> table[] = {BIND(m_special),       BIND(m_specialSolder), BIND(m_specialTxt),
                                                BIND(m_speedNodeNew),  BIND(scienceNode),     BIND(scienceNameLabel),
-                                               BIND(scienceDesLabel), BIND(onGoScience),     BIND(onSpeedBtnClick)};
+                                               BIND(scienceDesLabel), BIND(onGoScience),     BIND(onSpeedBtnClick),
+ BIND(onFortHelpClick)};
         layout.bind(*this, table);
     }
+
+    void onFortHelpClick() { openDialog(TipsView::create(lang("102466"))); }
 
     static constexpr int kInfantry = 423000, kGunners = 425000;
     static constexpr const char *kGunnersQuest = "2203101", *kInfantryQuest = "2202101";

@@ -21,7 +21,9 @@ void SoldierCell::setData(const std::string& armyId, SoldierChoiceView* window) 
     m_window = window;
     m_homeLabel->setString(lang("march_at_home", written::count(marchTroops().homeCount(armyId))));
     const ArmyInfo* type = armies().getArmyInfo(armyId);
-    if (std::exchange(m_armyId, armyId) == armyId || !type) return;
+    const bool isSame = m_armyId == armyId;
+    m_armyId = armyId;
+    if (isSame || !type) return;
     Sprite* ground = icon(m_kuangBg, grounds[type->arm1 >= 1 && type->arm1 <= 4 ? type->arm1 - 1 : 0], 92);
     ground->setScaleX(92 / ground->getContentSize().width);
     showUnitHead(m_picNode, armyId, 82);

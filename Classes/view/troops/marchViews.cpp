@@ -129,6 +129,7 @@ private:
     }
     bool admits(const std::string& id) const override { return !onlyVehicles() || armies().getArmyInfo(id)->arm1 == kVehicles; }
     void orderTypes() override {
+        if (gathers()) std::ranges::stable_partition(m_ids, [](const std::string& id) { return id == "108007"; });  // gathers first
         std::ranges::stable_partition(m_ids, [this](const std::string& id) { return admits(id); });
         m_hintText->setString(m_ids.empty() ? lang("102151") : "");
     }

@@ -133,8 +133,7 @@ void goResearch() {
 }
 
 void goRename() {
-    constexpr int kShowsTheWay = 3;
-    guide().renameStage = kShowsTheWay;
+    guide().goesRename = true;
     closeAllWindows();
     openProfile();
 }

@@ -50,8 +50,14 @@ void startGuide(const std::string& step) {
 }
 bool startFortGuide(const std::string& step) { return guide().startFortGuide(step); }
 bool isReportHeldBack() { return guide().of("filed") == "1" && guide().of("cartoon") != "mailMonster_List_Change"; }
-bool offersRenaming() { return GuideController::mayGuide() && data().playerInfo->chNameCount == 0; }
+bool offersRenaming() { return data().newbieMailOptimize && data().playerInfo->chNameCount == 0; }
 int& renameStage() { return guide().renameStage; }
+bool takeRenamingHint() {
+    constexpr int kShowsTheWay = 3;
+    const bool byHud = guide().renameStage == kShowsTheWay;
+    if (byHud) ++guide().renameStage;
+    return std::exchange(guide().goesRename, false) || byHud;
+}
 bool isGuideSite(int site) { return GuideController::isFakePosition(site); }
 void reportLostTap(int reason) { guide().checkSpeStepForRecord(reason); }
 int guideTrainCount() { return GuideController::getTrainNum(); }

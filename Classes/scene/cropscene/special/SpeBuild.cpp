@@ -10,6 +10,7 @@
 #include "engine/scene/actions.h"
 #include "engine/ui/control_button.h"
 #include "scene/cropscene/citySites.h"
+#include "view/events/events.h"
 
 constexpr int kGuideTag = 101, kBubbleButtonTag = 1988, kShadowTag = 1;
 constexpr Color3B kGrey{166, 166, 166}, kUntinted{255, 255, 255};
@@ -29,6 +30,15 @@ SpeBuild* SpeBuild::standOn(DozizedoBaseScene& city, int itemId, Node* anchor) {
     anchor->addChild(building);
     building->setNamePos(anchor->getPosition(), city.zOf(anchor));
     return building;
+}
+
+void SpeBuild::onMonthBtnClick() { openEventList(); }
+
+void SpeBuild::bindLayout(const Layout& layout) {
+    using W = SpeBuild;
+    static constexpr Binding<W> table[] = {BIND(onMonthBtnClick)};
+    if (layout.find("m_monthBtn")) layout.bind(*this, table);  // an art pack's
+    m_layout = layout;  // the kinds have few members in common: they ask by name
 }
 
 void SpeBuild::initSpeBuild(const std::string& layout) {

@@ -65,7 +65,7 @@ public:
 protected:
     SpeBuild(DozizedoBaseScene& city, int itemId) : m_city(city), m_itemId(itemId) {}
     void initSpeBuild(const std::string& layout);
-    void bindLayout(const Layout& layout) override { m_layout = layout; }  // the kinds have few members in common: they ask by name
+    void bindLayout(const Layout& layout) override;
     void show(std::string_view name, bool visible) const;
     bool isInside(std::string_view name, Touch* touch) const;
     virtual void onClickThis();
@@ -77,6 +77,7 @@ protected:
 
 private:
     struct Kind;
+    void onMonthBtnClick();
     const Kind& kind() const;
     std::string layoutName() const;
     void setUpKind();

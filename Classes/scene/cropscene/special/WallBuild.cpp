@@ -79,7 +79,7 @@ void WallBuild::playShadow() {
 bool WallBuild::onTouchBegan(Touch* touch, Event*) {
     if (std::ranges::any_of(m_touchAreas, [touch](auto& area) { return isTouchInside(area, touch); })) return true;
     if (!m_fTouchNode->isVisible() || !isTouchInside(m_fTouchNode, touch)) return false;
-    openPanel(CityDefenseView::create(buildingIds::kMain));
+    openPanel(CityDefenseView::create(buildingIds::kWall));
     return true;
 }
 
