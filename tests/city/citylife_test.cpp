@@ -227,7 +227,7 @@ TEST_CASE("city: walkers are seen on every leg, and say five lines in all") {
 }
 
 TEST_CASE("city: a missile that hit while he was on the map leaves its gas for his return") {
-    Game game({.level = 12});
+    Game game({.level = 25});
     game.play("server lord Anna 12; tap m_homeBG; until WorldMapView 8; wait 2; server missile Anna 3 53302; wait 10; tap m_homeBG; "
               "until DozizedoScene 8; wait 4");
     CHECK(findNodes("missileGas").at(0)->getChildrenCount() == 3);

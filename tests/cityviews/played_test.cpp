@@ -1,6 +1,7 @@
 // The city's own windows with what other features bring to them, by taps.
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/marches/QJMissileController.h"
+#include "controller/quests/QuestController.h"
 #include "desktop/screen_names.h"
 #include "engine/base/convert.h"
 #include "records/queue/QueueState.h"
@@ -133,7 +134,8 @@ TEST_CASE("Build in the overview leads to a site where that building may stand, 
     press(game, lang("102020"), "m_openBtn");
     CHECK(quests().buildingToChoose == buildingTypes::kInfantry);
     const DozizedoScene& city = *DozizedoScene::shown();
-    const FunBuild* site = *std::ranges::min_element(city.actors(), {}, [&](const FunBuild* actor) {
+    const std::vector<FunBuild*> actors = city.actors();
+    const FunBuild* site = *std::ranges::min_element(actors, {}, [&](const FunBuild* actor) {
         return actor->isSite() ? actor->centre().distance(city.getHand()->getPosition()) : 1e9f;
     });
     CHECK(buildings().getBuildByPos(site->getSite()).find("423000") != std::string::npos);

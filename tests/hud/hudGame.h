@@ -9,6 +9,7 @@
 #include "controller/marches/WorldController.h"
 #include "controller/quests/QuestController.h"
 #include "desktop/screen_names.h"
+#include "engine/base/clock.h"
 #include "tests/logged.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
@@ -58,7 +59,11 @@ inline Dictionary* dict(std::initializer_list<std::pair<const char*, std::string
     return result;
 }
 
-inline void finger(TouchPhase phase, Vec2 point) { EventDispatcher::getInstance().dispatchTouches(phase, {{0, point}}); }
+inline void touch(TouchPhase phase, Vec2 point) { EventDispatcher::getInstance().dispatchTouches(phase, {{0, point}}); }
+inline void finger(TouchPhase phase, Vec2 point) {  // not in the moment after a window has closed
+    while (popups().isResting()) gameClock::step(0.1);
+    touch(phase, point);
+}
 inline void tapAt(Vec2 point, Vec2 moved = {}, TouchPhase end = TouchPhase::ended) {
     finger(TouchPhase::began, point);
     finger(TouchPhase::moved, point + moved);

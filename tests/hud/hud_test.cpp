@@ -48,7 +48,7 @@ TEST_CASE("hud: only what is true shows, all of it on the screen") {
         }
         CHECK(fmt::format("{}", fmt::join(texts, " ")) ==
               " m_allianceBtnTitle m_food m_goldNum m_healthTxt m_iron m_level m_mailBtnTimes m_mailBtnTitle "
-              "m_messageText m_power m_powerName m_questBtnTitle m_questBtnTitleNew m_questGotoTitleLabel m_questTipNum m_stageStrengthVal "
+              "m_messageText m_nameLabel m_power m_powerName m_questBtnTitle m_questBtnTitleNew m_questGotoTitleLabel m_questTipNum m_stageStrengthVal "
               "m_stone m_storeBtnTitle m_title m_vipText m_wood m_worldBtnTitle");
         CHECK(textIn("m_power") == CC_CMDITOAL((long long)me().getTotalPower()));
         CHECK(game.warnings() == Texts{});
@@ -88,11 +88,10 @@ TEST_CASE("hud: the second half of a double tap that closes a window opens nothi
     game.play("open StoreView; wait 1");
     const Vec2 back = middleOf(part("m_popupReturnBtn"));  // the portrait lies below
     for (int taps = 0; taps < 2; ++taps) {
-        tapAt(back);
+        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) touch(phase, back);
         game.wait(0.1);
     }
     CHECK(game.opened() == Texts{});
-    game.wait(0.5);
     tapAt(back);
     CHECK(game.opened() == Texts{"GeneralsPopupViewNew"});
 }

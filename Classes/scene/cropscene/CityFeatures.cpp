@@ -45,6 +45,7 @@
 #include "records/alliance/AllianceInfo.h"
 #include "view/alliance/AllianceFlagPar.h"
 #include "view/alliance/alliance.h"
+#include "view/cityviews/cityviews.h"
 #include "view/lord/lord.h"
 #include "view/world/world.h"
 
@@ -129,6 +130,7 @@ void CityFeatures::onBuildingsUp() {
     if (!m_city.isFreshStart() || !needsTutorial()) showFlag();
     askServer();
     updateTDDestroyState();
+    tellLevelNews();
 }
 
 void CityFeatures::askServer() {

@@ -196,7 +196,7 @@ void CityGuide::showArrowOnQuest(bool forced) {
     else if (hud && hud->isQuestIconVisible() && quests().recommended()) {
         m_questHandShown = true;
         if (const Node* target = hud->getNodeByIndex("UI_target"))
-            m_questHand->setPosition(m_questHand->getParent()->convertToNodeSpace(middleOf(target)));
+            m_questHand->setPosition(m_questHand->getParent()->convertToNodeSpace(middleOf(target)) + Vec2(-10, 45));  // its fingertip
         m_questHand->setVisible(true);
         frameQuest(true);
     }

@@ -33,5 +33,4 @@ void registerCityViews() {
     static auto* ear = new Ear;  // until the process ends
     CCSafeNotificationCenter& notices = *CCSafeNotificationCenter::getInstance();
     notices.add(ear, [](Ref*) { levelReached(buildings().getMainCityLv()); }, cityNotices::kMainUpgraded);
-    notices.add(ear, [](Ref*) { tellLevelNews(); }, "msgSceneChangeFinish");
 }
