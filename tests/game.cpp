@@ -63,7 +63,7 @@ Game::Game(const Start& start) {
     play(std::string("screen ") + start.screen);
     if (!host().isLaunched()) waitForCity((wait(0.1), *this));
 
-    UserDefault::getInstance().setIntegerForKey("world_btn_touch_times", 1);  // what the land is for has been said
+    UserDefault::getInstance().setIntegerForKey("world_btn_touch_times", 1);              // what the land is for has been said
     UserDefault::getInstance().setIntegerForKey(kUid + std::string("toldMainLevel"), 0);  // as on a new phone
     LogoutCommand::reloadNow();
     wait(0.05);              // the player before has had his last word,

@@ -66,7 +66,7 @@ TEST_CASE("every building tells of itself and of its levels, also with its data 
         INFO(id);
         for (auto& fact : detailsOf(record)) CHECK_FALSE(fact.name.empty());
         showDetails(game, id);
-        CHECK(game.text("m_lvLabel") == "Lv. 30(MAX)");
+        CHECK(game.text("m_lvLabel") == (record.type == 467000 ? "Lv. 10(MAX)" : "Lv. 30(MAX)"));
         game.play("tap m_upBtn; until BuildMoreInfoView");
         CHECK(readLevelTable(record.information).size() == 31);
         closeAllWindows();

@@ -95,7 +95,7 @@ TEST_CASE("a look is tried on, bought, worn, taken off and worn again without lo
     constexpr int kKeep = 510901, kDefence = 811;
     Game game({.level = 12});
     const double before = server::effect(game.player(), kDefence);
-    game.play("tap 400000000; until FunBuildBtnsView 2; wait .7; tap City skin; until AvatarView 3; until Iron Keep 8; wait .5");
+    game.play("tap 400000000; until FunBuildBtnsView 2; wait .7; tap City skin; until AvatarView 3; until Iron keep 8; wait .5");
     CHECK(ToolController::getInstance()->getMaincitySkin().empty());
     const int gold = server::goldOf(game.player());
     game.play("tap m_buyBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1.5");

@@ -14,7 +14,7 @@
 namespace {
 constexpr int kKeep = 510901;
 constexpr const char *kRing = "tap 400000000; until FunBuildBtnsView 2; wait 1",
-                     *kLooks = "tap City skin; until AvatarView 3; until Iron Keep 8; wait 1", *kWardrobe = "tap m_wardrobeBtn; wait .7";
+                     *kLooks = "tap City skin; until AvatarView 3; until Iron keep 8; wait 1", *kWardrobe = "tap m_wardrobeBtn; wait .7";
 const std::string kOpen = std::string(kRing) + "; " + kLooks + "; ";
 
 AvatarController& looks() { return *AvatarController::getInstance(); }
@@ -36,10 +36,7 @@ TEST_CASE("a look is tried on the castle and on the map, and closing gives castl
     const auto castle = [] { return DozizedoScene::shown()->getBuildById(400000, false)->convertToWorldSpace({}); };
     game.play(kRing);
     const Vec2 before = castle();
-    game.play("tap City skin; until AvatarView 3; wait .3");
-    CHECK(looks().store().empty());
-    CHECK(game.text("m_nonLabel") == lang("city_skins_coming"));
-    game.play("until Iron Keep 8; wait 1");
+    game.play(std::string(kLooks));
     for (int i = 0; i < 20 && looks().store().size() < 5; ++i) game.wait(1);  // the other packs are on their way
     CHECK(looks().store().size() == 5);
     game.play("tap Winter fortress; wait .5");

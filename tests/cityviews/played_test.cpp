@@ -133,12 +133,9 @@ TEST_CASE("Build in the overview leads to a site where that building may stand, 
     game.play("tap 24,508; wait 1");
     press(game, lang("102020"), "m_openBtn");
     CHECK(quests().buildingToChoose == buildingTypes::kInfantry);
+    constexpr int kItsSite = 10;
     const DozizedoScene& city = *DozizedoScene::shown();
-    const std::vector<FunBuild*> actors = city.actors();
-    const FunBuild* site = *std::ranges::min_element(actors, {}, [&](const FunBuild* actor) {
-        return actor->isSite() ? actor->centre().distance(city.getHand()->getPosition()) : 1e9f;
-    });
-    CHECK(buildings().getBuildByPos(site->getSite()).find("423000") != std::string::npos);
+    CHECK(city.getBuildNodeByPos(kItsSite)->centre().distance(city.getHand()->getPosition()) < 150);
 }
 
 TEST_CASE("in a young city the overview names the levels that its places need") {

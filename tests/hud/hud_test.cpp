@@ -46,10 +46,11 @@ TEST_CASE("hud: only what is true shows, all of it on the screen") {
             CHECK((box.origin.x >= 0 && box.origin.y >= 0 && box.origin.x + box.size.width <= 640 &&
                    box.origin.y + box.size.height <= window.height));
         }
-        CHECK(fmt::format("{}", fmt::join(texts, " ")) ==
-              " m_allianceBtnTitle m_food m_goldNum m_healthTxt m_iron m_level m_mailBtnTimes m_mailBtnTitle "
-              "m_messageText m_nameLabel m_power m_powerName m_questBtnTitle m_questBtnTitleNew m_questGotoTitleLabel m_questTipNum m_stageStrengthVal "
-              "m_stone m_storeBtnTitle m_title m_vipText m_wood m_worldBtnTitle");
+        CHECK(
+            fmt::format("{}", fmt::join(texts, " ")) ==
+            " m_allianceBtnTitle m_food m_goldNum m_healthTxt m_iron m_level m_mailBtnTimes m_mailBtnTitle "
+            "m_messageText m_nameLabel m_power m_powerName m_questBtnTitle m_questBtnTitleNew m_questGotoTitleLabel m_questTipNum m_stageStrengthVal "
+            "m_stone m_storeBtnTitle m_title m_vipText m_wood m_worldBtnTitle");
         CHECK(textIn("m_power") == CC_CMDITOAL((long long)me().getTotalPower()));
         CHECK(game.warnings() == Texts{});
     }

@@ -122,8 +122,9 @@ TEST_CASE("hud: who takes a new name on the alliance's advice greets it") {
     Hud game({.level = 6, .prepare = [](server::Player& lord) { foundWolves(lord); }});
     game.play("server item 200021 1; wait .5");
     renameStage() = 2;  // he agreed to the banner
-    game.play("tap m_playerBG; until GeneralsPopupViewNew 3; wait .5; open ChangeNickNameView; wait .5; tap m_nameEdit; type Trailblazer\\n; "
-              "wait 1; tap m_okBtn; until ChatView 3");
+    game.play(
+        "tap m_playerBG; until GeneralsPopupViewNew 3; wait .5; open ChangeNickNameView; wait .5; tap m_nameEdit; type Trailblazer\\n; "
+        "wait 1; tap m_okBtn; until ChatView 3");
     CHECK(me().name == "Trailblazer");
     CHECK(renameStage() == 5);
 }

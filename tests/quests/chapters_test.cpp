@@ -6,6 +6,7 @@
 #include "Ext/javaMethods.h"
 #include "engine/base/convert.h"
 #include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "server/city/city.h"
 #include "tests/cityPlay.h"
@@ -156,7 +157,7 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
         int gotype, go;
         const char *para1, *arrives;
     } targets[] = {
-        {1, 413000029, "", "hand"}, {2, 419000, "2", "hand"},
+        {1, 413000029, "", "hand"}, {2, 419000, "2", "ring"},
         {2, 410000, "", "hand"},  // none stands yet
         {4, 3, "", "world"},        {5, 0, "", "ChangeNickNameView"},
         {6, 710100, "", "hand"},    {7, 0, "", "hand"},
@@ -182,6 +183,7 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
             if (wanted == "button") CHECK(pointsAtButton());
             else if (wanted == "world") CHECK(WorldMap::shown());
             else if (wanted == "hand") CHECK(isPointing());
+            else if (wanted == "ring") CHECK((!isPointing() && DozizedoScene::shown()->getBtnsView().isOpen()));
             else CHECK(game.find(wanted));
             closeAllWindows();
             game.wait(1);

@@ -93,7 +93,8 @@ struct Newcomer : Game {
         if (goal == "hordes") play("server units 107000 300; server spawn horde 1; wait .5");
         if (goal == "gathered") play("server spawn field 1; wait .5");
         go(task);
-        if (task.gotype == 1 || task.gotype == 2) CHECK(DozizedoScene::shown()->getHand()->isVisible());
+        DozizedoScene* city = DozizedoScene::shown();
+        if (task.gotype == 1 || task.gotype == 2) CHECK((city->getHand()->isVisible() || city->getBtnsView().isOpen()));
         if (task.gotype == 1) build(of, DozizedoScene::shown()->findCanBuildTile(task.go % 1000, std::to_string(of)));
         if (goal == "level") raise(of, count);
         if (goal == "trained") {

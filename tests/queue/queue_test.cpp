@@ -5,6 +5,7 @@
 #include "engine/host/settings.h"
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/FunBuildBtnsView.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/queue/BuildQueueCell.h"
 #include "tests/wireData.h"
@@ -263,7 +264,7 @@ TEST_CASE("a builder's countdown runs down to the new time, and his last minutes
     game.wait(1);
     CHECK_FALSE(builders.first->isFree());
 
-    game.play(std::string(kTapFirstButton) + "; until AcceleratePropsView; key back; wait 0.5");
+    game.play("until m_btnSprite 12; " + std::string(kTapFirstButton) + "; until AcceleratePropsView; key back; wait 0.5");
     const int before = gold();
     game.skip(secondsLeft() - QJCommonUtils::getBuildingFreeTime() - 2);
     game.play(std::string(kTapFirst) + "; wait 3");
@@ -329,7 +330,7 @@ TEST_CASE("a builder leads to quests and VIP where there are such") {
     game.play("tap m_touchInfo3; until VipDetailView 1; close; wait .5");
     game.play(kTapFirst);
     game.wait(1.5);
-    CHECK(DozizedoScene::shown()->getHand()->isVisible());  // at the building that the next quest wants
+    CHECK(DozizedoScene::shown()->getBtnsView().isOpen());  // of the building that the next quest wants
     CHECK_FALSE(game.find(lang("102295")));
     upgrade(game);
     CHECK(game.find(lang("103046")));

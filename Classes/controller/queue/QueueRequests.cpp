@@ -198,7 +198,7 @@ static std::pair<int, std::string> stopJob(const QueueInfo& queue, const Diction
         const int id = toInt(queue.key);
         FunBuildInfo* record = buildings().getFunbuildById(id);
         const int state = record ? record->state : buildingState::idle;
-        const std::string text = state == buildingState::demolishing                                           ? "cancel_demolition"
+        const std::string text = state == buildingState::demolishing                                      ? "cancel_demolition"
                                  : state == buildingState::constructing || state == buildingState::placed ? "135002"
                                                                                                           : "135000";
         buildings().cancelBuildState(id);

@@ -10,7 +10,7 @@ struct EffectState {
     std::map<int, float> effectMap;                           // effect number, value
     std::map<int, std::vector<stateEffect>> statusEffectMap;  // by effect number; counts while the state runs
     std::map<int, double> stateEndTimeMap;                    // state id, world seconds; -1: without end
-    bool missileHit = false;  // the city hasn't shown its gas yet
+    bool missileHit = false;                                  // the city hasn't shown its gas yet
     std::map<int, int> vipEffectMap;
     std::map<int, CCSafeObject<Dictionary>> vipConfigMap;
 

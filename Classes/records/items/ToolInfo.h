@@ -6,7 +6,18 @@
 
 class ToolInfo : public Ref {
 public:
-    enum Type { kSpeedUp = 2, kResource = 3, kState = 4, kChest = 5, kGift = 7, kPart = 9, kPack = 13, kCostlyState = 22, kKeyChest = 25, kCitySkin = 26 };
+    enum Type {
+        kSpeedUp = 2,
+        kResource = 3,
+        kState = 4,
+        kChest = 5,
+        kGift = 7,
+        kPart = 9,
+        kPack = 13,
+        kCostlyState = 22,
+        kKeyChest = 25,
+        kCitySkin = 26
+    };
     enum StateKind { kShield = 1, kSkin = 100 };  // "type2" of the items that start a state
 
     int itemId = 0;

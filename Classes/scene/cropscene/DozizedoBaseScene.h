@@ -67,7 +67,7 @@ public:
     FunBuildBtnsView& getBtnsView();
     bool onShowBtnsView(float x, float y, int id);  // false: it stays closed
     void onShowBuildBtnsView(int idOrSite);
-    virtual void hideFlyArrow() {}  // a hand that points at a building
+    virtual void hideFlyArrow() {}           // a hand that points at a building
     virtual void showRange(int /*site*/) {}  // of the hero who shoots from there; -1: hide it
 
     // --- what buildings set off in the city around them

@@ -54,9 +54,7 @@ static FunBuildState::Sign newsOf(const FunBuildInfo& record) {
     if (record.state != buildingState::idle) return kNone;
     if (type == kRescue) {
         const RescueController& rescue = *RescueController::getInstance();
-        return rescue.getCanCollectNum() >= kFewestRescued && !rescue.isCollecting() ? kRescued
-               : rescue.hasEnded() ? kRescueEnded
- : kNone;
+        return rescue.getCanCollectNum() >= kFewestRescued && !rescue.isCollecting() ? kRescued : rescue.hasEnded() ? kRescueEnded : kNone;
     }
     return producer(type) && buildings().canShowOutPut(record.buildKey) ? kResource : kNone;
 }

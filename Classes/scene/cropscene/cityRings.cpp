@@ -67,7 +67,7 @@ bool DozizedoBaseScene::onShowBtnsView(float x, float y, int id) {
     getBtnsView().onShow(id);
     if (*row.screen) GATrackingController::getInstance()->changeScreen(row.screen);
     if (!getBtnsView().isOpen()) return false;
-    hideFlyArrow();  // whoever still taps where it points closes the ring
+    hideFlyArrow();                           // whoever still taps where it points closes the ring
     m_lastTapped = buildingIds::placeOf(id);  // the next tap on it closes the ring
     return true;
 }

@@ -90,9 +90,9 @@ private:
 };
 
 std::string getSpriteName(const WorldCityInfo& tile);
-std::string worldCastlePicture(int id);               // of a record of "worldcastle"
+std::string worldCastlePicture(int id);                      // of a record of "worldcastle"
 void addSkinEffects(Sprite& city, const std::string& skin);  // what moves and shines on it
-Sprite* citySprite(const PlayerTileInfo* owner);      // in his skin, if he wears one
-void addUnderNode(const TileBrush& brush);            // by the tile's type
-void drawMark(const TileBrush& brush);                // of the brush's kind
-void drawMonster(const TileBrush& brush, bool flip);  // standing, attacking or dying, by the brush's kind
+Sprite* citySprite(const PlayerTileInfo* owner);             // in his skin, if he wears one
+void addUnderNode(const TileBrush& brush);                   // by the tile's type
+void drawMark(const TileBrush& brush);                       // of the brush's kind
+void drawMonster(const TileBrush& brush, bool flip);         // standing, attacking or dying, by the brush's kind

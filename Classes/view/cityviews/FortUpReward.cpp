@@ -90,7 +90,9 @@ bool FortUpReward::init(int mainLevel) {
     CCCommonUtils::setButtonTitle(_btn_enter, lang("2000352"));
     m_list.make(_itemList, {145, 130}, [this](int index) { explain(m_news[index]); }, {.columns = 3});
     m_list.show(m_news);
-    m_cover = TapArea::over(this, {-Vec2(window()), window() * 3}, [this] { showInfo(false); });
+    TapArea* cover = TapArea::over(this, {-Vec2(window()), window() * 3}, [this] { showInfo(false); });
+    cover->setSwallowsTouches(true);
+    m_cover = cover;
     showInfo(false);
     closeOutside(_bg);
     return true;

@@ -127,9 +127,7 @@ void HudEntries::onUpdateSingleScore() {
 
 // --- offers
 
-bool HudEntries::sellsHere() {
-    return data().publishRegion != "common" && !data().isMol() && !data().isCafebazaar() && !data().isMycard();
-}
+bool HudEntries::sellsHere() { return data().publishRegion != "common" && !data().isMol() && !data().isCafebazaar() && !data().isMycard(); }
 
 static bool hasOffer() {
     for (auto& [id, offer] : storeState().goldExchangeMap) {

@@ -199,7 +199,8 @@ void HudInvites::onJoinAllianceBtnClick() {
         saveSanBuQuStage(2);
     } else if (stage() == 3) {
         if (ToolController::getInstance()->getToolInfoById(kMoveItem).getCNT() > 0) (new QJAlPointFindCommand(0))->sendAndRelease();
-        else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0) showOnWorldMap(point, world().getSelfServerId(), true);
+        else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0)
+            showOnWorldMap(point, world().getSelfServerId(), true);
         saveSanBuQuStage(3);
     }
 }

@@ -250,8 +250,7 @@ bool BuildQueueCell::hitsBubble(Touch* touch) { return m_info3Node->isVisible() 
 bool BuildQueueCell::hitsButton(Touch* touch) { return isNodeVisible(m_btnSprite) && isTouchInside(m_btnSprite, touch); }
 
 bool BuildQueueCell::onTouchBegan(Touch* touch, Event*) {
-    return isNodeVisible(this) &&
-           (isTouchInside(m_touchNode, touch) || hitsBubble(touch) || hitsButton(touch));
+    return isNodeVisible(this) && (isTouchInside(m_touchNode, touch) || hitsBubble(touch) || hitsButton(touch));
 }
 
 void BuildQueueCell::onTouchEnded(Touch* touch, Event*) {

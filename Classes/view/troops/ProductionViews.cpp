@@ -334,10 +334,9 @@ private:
     void bindLayout(const Layout& layout) override {
         ProductionView::bindLayout(layout);
         using W = ProductionSoldiersView;
-        static constexpr Binding<W> table[] = {BIND(m_special),       BIND(m_specialSolder), BIND(m_specialTxt),
-                                               BIND(m_speedNodeNew),  BIND(scienceNode),     BIND(scienceNameLabel),
-                                               BIND(scienceDesLabel), BIND(onGoScience),     BIND(onSpeedBtnClick),
- BIND(onFortHelpClick)};
+        static constexpr Binding<W> table[] = {BIND(m_special),       BIND(m_specialSolder),  BIND(m_specialTxt),    BIND(m_speedNodeNew),
+                                               BIND(scienceNode),     BIND(scienceNameLabel), BIND(scienceDesLabel), BIND(onGoScience),
+                                               BIND(onSpeedBtnClick), BIND(onFortHelpClick)};
         layout.bind(*this, table);
     }
 

@@ -48,7 +48,7 @@ public:
     void buildingUpdate(int buildingId);  // it has a new level: a lesson may begin
     bool startFortGuide(const std::string& step);
 
-    int renameStage = 0;     // of the HUD's greeting
+    int renameStage = 0;      // of the HUD's greeting
     bool goesRename = false;  // the help page leads to the same button
 
 private:

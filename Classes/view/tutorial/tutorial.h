@@ -16,7 +16,7 @@ bool isReportHeldBack();  // the HUD's way to the hunts waits for the running st
 bool offersRenaming();    // he has his first name yet
 // How far the HUD leads him to another: 1 it asks for it, 2 he agrees, 3 his profile is to point to the button, 4 it has, 5 he has done it.
 int& renameStage();
-bool takeRenamingHint();  // once: his profile is to point to the button, for the HUD or the help page
+bool takeRenamingHint();     // once: his profile is to point to the button, for the HUD or the help page
 bool isGuideSite(int site);  // kept for one of its buildings
 void reportLostTap(int reason);
 int guideTrainCount();  // of the batch that it has trained

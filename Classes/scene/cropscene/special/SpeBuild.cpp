@@ -38,7 +38,7 @@ void SpeBuild::bindLayout(const Layout& layout) {
     using W = SpeBuild;
     static constexpr Binding<W> table[] = {BIND(onMonthBtnClick)};
     if (layout.find("m_monthBtn")) layout.bind(*this, table);  // an art pack's
-    m_layout = layout;  // the kinds have few members in common: they ask by name
+    m_layout = layout;                                         // the kinds have few members in common: they ask by name
 }
 
 void SpeBuild::initSpeBuild(const std::string& layout) {
