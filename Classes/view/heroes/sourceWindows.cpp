@@ -90,7 +90,7 @@ public:
         m_needed = needed;
         m_mode = mode;
         closeOutside(m_plate);
-        m_list.make(m_infoList, {m_infoList->getContentSize().width, 104}, nullptr, {.empty = "190985"});
+        m_list.make(m_infoList, {m_infoList->getContentSize().width, 104}, nullptr, {.empty = "190985", .plate = m_plate});
         m_infoList->setVisible(mode == Sources::list);
         m_gotoNode->setVisible(mode != Sources::list);
         m_goToBtn->setVisible(mode != Sources::list);
