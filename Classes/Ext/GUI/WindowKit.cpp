@@ -37,6 +37,7 @@ void resizeOnPlate(Node* plate, Node* part, float height) {
     };
     for (Node* node = part; more != 0 && node != plate; node = node->getParent()) {
         Node* holder = node->getParent();
+        if (!holder) return;  // a layout without them
         const float top = node->boundingBox().getMaxY(), room = holder->getContentSize().height;
         for (Node* other : holder->getChildren())
             if (other != node && other->getContentSize().height == room) {  // a plate of its own, with a line along its upper edge

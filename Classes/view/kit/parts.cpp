@@ -26,10 +26,12 @@ void centreBlock(std::initializer_list<Node*> lines, float gap) {
         auto* text = dynamic_cast<Label*>(line);
         return !line->isVisible() || (text && text->getString().empty()) ? 0 : line->boundingBox().size.height;
     };
+    const Node* row = (*lines.begin())->getParent();
+    if (!row) return;  // a layout without them
     float height = -gap;
     for (Node* line : lines)
         if (float own = heightOf(line)) height += own + gap;
-    float top = ((*lines.begin())->getParent()->getContentSize().height + height) / 2;
+    float top = (row->getContentSize().height + height) / 2;
     for (Node* line : lines)
         if (float own = heightOf(line)) {
             line->setPositionY(top - own * (1 - line->getAnchorPoint().y));
