@@ -37,6 +37,7 @@ constexpr KeyWord keyWords[] = {
     {"turn", [](LayoutItem& item, std::string_view value) { item.turn = number(value); }},
     {"skew", [](LayoutItem& item, std::string_view value) { item.skew = pair(value); }},
     {"color", [](LayoutItem& item, std::string_view value) { item.color = colour(value); }},
+    {"offcolor", [](LayoutItem& item, std::string_view value) { item.offColor = colour(value); }},
     {"opacity", [](LayoutItem& item, std::string_view value) { item.opacity = std::clamp(number(value), 0.f, 255.f); }},
     {"z", [](LayoutItem& item, std::string_view value) { item.z = toInt(value); }},
     {"globalz", [](LayoutItem& item, std::string_view value) { item.globalZ = number(value); }},

@@ -35,7 +35,7 @@ struct LayoutItem {
     std::string frame, text, handler;  // text: by key, or as it stands within quotes
     std::string down, disabled, face, blend;
     Vec2 scale{1, 1}, skew;
-    std::optional<Color3B> color;
+    std::optional<Color3B> color, offColor;     // offColor: of a button's letters while it is off
     std::optional<std::array<float, 4>> slice;  // left, right, top, bottom
     float turn = 0, opacity = 255, globalZ = 0, reach = 0;
     float font = 0, border = -1, max = 0;  // 0 and -1: the kind's own

@@ -97,6 +97,7 @@ Node* makeButton(const LayoutItem& item, Size size) {
     button->setTitleFontSize(fontSize);
     button->setTitleLabelForState(title, ControlState::normal);
     button->setTitleColorForState(kBone, ControlState::normal);
+    button->setTitleColorForState(item.offColor.value_or(kDim), ControlState::disabled);
     button->setTitleForState(layoutSettings().textOf(item), ControlState::normal);
     button->setReach(item.reach);
     return button;

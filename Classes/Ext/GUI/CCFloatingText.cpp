@@ -15,7 +15,7 @@ bool CCFloatingText::initWithString(const std::string& text) {
         return true;
     }
     m_label = CCLabelVQ::create(text, float(m_fontSize));
-    m_label->setColor({255, 0, 0});
+    m_label->setColor(palette::red);
     addChild(m_label, 1);
     return true;
 }

@@ -4,6 +4,9 @@
 #include "engine/text/label.h"
 
 constexpr Color3B kBoneColor{0xef, 0xe6, 0xd0};  // the usual one of texts on our dark plates
+namespace palette {                              // the colours that layouts name
+constexpr Color3B bone = kBoneColor, amber{0xff, 0xd7, 0x6a}, green{0xa6, 0xdc, 0x5a}, red{0xff, 0x7a, 0x64}, dim{0xa9, 0xb6, 0xbc};
+}
 
 // What all three labels share. Those in bitmap fonts wrap at a width only; the system's font knows boxes.
 class LabelVQ : public Label {

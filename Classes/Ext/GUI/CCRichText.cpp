@@ -8,7 +8,7 @@
 
 namespace {
 constexpr Size kSpeechSize{520, 80};
-constexpr Color3B kPlain{230, 224, 208}, kHighlight{90, 220, 90};
+constexpr Color3B kPlain{0, 0, 0}, kHighlight{0, 170, 0};  // on paper
 constexpr char kMark = '$';
 
 bool isFontFile(const std::string& name) { return name.ends_with(".fnt"); }

@@ -79,7 +79,7 @@ void flyItemToHead(Node* level, const std::string& itemId, int gain, Vec2 start,
     item->addChild(icon);
     if (itemId != "200361") {
         auto* label = CCLabelVQ::create("+ " + CC_ITOA(gain), 24);
-        label->setColor({0, 255, 0});
+        label->setColor(palette::green);
         label->setAnchorPoint({0.5f, 1});  // below the picture: on it, it is hard to read
         item->addChild(label);
     }

@@ -27,6 +27,7 @@ void ListBase::make(Node* area, Size cell, std::function<void(int)> tapped, List
     m_tapped = std::move(tapped);
     m_cell = cell;
     m_openGroup = -1;
+    m_most = area->getContentSize().height;
     if (m_options.growsWithScreen && !m_options.horizontal) m_cell.height *= ScrollView::screenHeightRatio();
     Size view = area->getContentSize();
     if (m_options.columns > 1) {
@@ -51,9 +52,19 @@ void ListBase::make(Node* area, Size cell, std::function<void(int)> tapped, List
 void ListBase::showCount(int count, bool keepPlace) {
     m_count = count;
     if (m_openGroup >= count) m_openGroup = -1;
+    if (m_table && m_options.plate) fitPlate();
     if (m_table) m_table->reloadData(keepPlace);
     m_shown = true;
     showEmptyText();
+}
+
+void ListBase::fitPlate() {
+    float needed = 0;
+    for (int i = 0; i < m_count; i += m_options.columns)
+        needed += m_options.columns > 1 ? m_cell.height : tableCellSizeForIndex(m_table, i).height;
+    const float height = m_count ? std::min(needed, m_most) : std::min(m_most, 140.f);
+    resizeOnPlate(m_options.plate, m_table->getParent(), height);
+    m_table->setViewSize({m_table->getViewSize().width, height});
 }
 
 void ListBase::setEmptyText(const std::string& key) {

@@ -22,6 +22,7 @@ struct ListOptions {
     std::function<float(int index)> openLengthOf = {};  // makes it a list of groups: the length of the one that is open
     std::function<void()> more = {};                    // pulled past the end and let go: send a request that `fills` the list
     std::string empty = {};                             // key of what stands in place of no rows
+    Node* plate = nullptr;                              // of a small window: as high as the rows need, at most as its layout has it
 };
 
 // What doesn't depend on the cell's class.
@@ -70,6 +71,7 @@ private:
     TableViewCell* filled(TableViewCell* cell, int index);
     void showNote(const std::string& key, float y);
     void showEmptyText();
+    void fitPlate();
 
     CCSafeObject<TableView> m_table;
     Size m_cell;
@@ -77,6 +79,7 @@ private:
     ListOptions m_options;
     std::optional<Observers> m_headings;
     int m_count = 0, m_openGroup = -1;
+    float m_most = 0;  // height of the list in its layout
     bool m_shown = false, m_hasMore = true, m_pulled = false, m_hinted = false;
     std::vector<CCSafeObject<TableViewCell>> m_spares;  // of other kinds than were wanted when their turn came
     CCSafeObject<Label> m_note;

@@ -29,6 +29,27 @@ Sprite* icon(Node* holder, const std::string& frame, float size) {
     return sprite;
 }
 
+void resizeOnPlate(Node* plate, Node* part, float height) {
+    const float more = std::round(height - part->getContentSize().height);
+    auto stretch = [more](Node* node, float keeps) {  // keeps: 0 its lower edge in place, 0.5 its middle
+        node->setContentSize({node->getContentSize().width, node->getContentSize().height + more});
+        node->setPositionY(node->getPositionY() + more * (node->getAnchorPoint().y - keeps));
+    };
+    for (Node* node = part; more != 0 && node != plate; node = node->getParent()) {
+        Node* holder = node->getParent();
+        if (!holder) return;  // a layout without them
+        const float top = node->boundingBox().getMaxY(), room = holder->getContentSize().height;
+        for (Node* other : holder->getChildren())
+            if (other != node && other->getContentSize().height == room) {  // a plate of its own, with a line along its upper edge
+                for (Node* line : other->getChildren())
+                    if (line->getPositionY() > room / 2) line->setPositionY(line->getPositionY() + more);
+                stretch(other, 0);
+            } else if (other != node && other->getPositionY() >= top) other->setPositionY(other->getPositionY() + more);
+        stretch(node, 0);
+    }
+    if (more != 0) stretch(plate, 0.5f);
+}
+
 ScrollView* scrollText(Node* area, Label* text) {
     constexpr const char* name = "scrolled text";
     CCSafeObject<Label> kept = text;

@@ -56,6 +56,9 @@ Sprite* icon(Node* holder, const std::string& frame, float size);
 // Puts a text into an area: it scrolls only when it is too high, and starts at its top. Null when it fits.
 ScrollView* scrollText(Node* area, Label* text);
 
+// Gives a part of a small window's plate another height, and the plate with it: what stands above the part goes along.
+void resizeOnPlate(Node* plate, Node* part, float height);
+
 // --- while the server thinks
 // A spinner over the node that stops touches there; gone with the node or this holder, and after 15 seconds at the latest. A request
 // that the window sends itself has one of its own, until the reply or refusal: `request->busy(m_buyBtn)->sendAndRelease()`.

@@ -1,5 +1,6 @@
 #include "WorldCommands.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
@@ -152,7 +153,7 @@ static bool tellIfTargetIsGone(const std::string& error) {
 bool WorldMarchCommand::handleRecieve(Dictionary* reply) {
     const Dictionary& params = paramsOfReply(reply);
     if (const std::string error = params.getString("errorCode"); !error.empty() && !tellIfTargetIsGone(error))
-        CCCommonUtils::flyText(lang(error, params.getString("max")), {255, 0, 0});
+        CCCommonUtils::flyText(lang(error, params.getString("max")), palette::red);
     return CommandBase::handleRecieve(reply);
 }
 

@@ -156,7 +156,7 @@ void GCMRewardController::flyReward(const Array* list, bool reopen) {
         node->addChild(picture);
         icon(picture, getPicByType(kind, list->getInt(i)), 56);
         auto* label = CCLabelVQ::create(kind == "general" ? "" : " + " + CC_CMDITOA(kind == "equip" ? 1 : list->getInt(i)), 26);
-        label->setColor({0, 255, 0});
+        label->setColor(palette::green);
         label->setAnchorPoint({0, 0.5f});
         label->setPositionX(30);
         node->addChild(label);

@@ -3,6 +3,7 @@
 #include "EnemyInfoController.h"
 #include "QJMissileController.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/written.h"
 #include "WorldController.h"
@@ -291,7 +292,7 @@ void onDeleted(Dictionary* params) {
 
 void onCompeting(Dictionary* params) {
     const auto [x, y] = worldGrid::tileOf(params->getInt("targetPoint"));
-    CCCommonUtils::flyText(lang("137475", params->getString("userName"), fmt::format(" ({}) ", written::place(x, y))), {255, 0, 0});
+    CCCommonUtils::flyText(lang("137475", params->getString("userName"), fmt::format(" ({}) ", written::place(x, y))), palette::red);
 }
 
 void onStatuses(Dictionary* params) {

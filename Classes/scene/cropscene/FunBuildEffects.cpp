@@ -116,7 +116,7 @@ void FunBuild::checkIncreasedStatus() {
 }
 
 void FunBuild::flyAmount(int amount, Vec2 from, int fontSize) {
-    if (m_upNode) CCCommonUtils::flyUiResText(written::change(amount), m_upNode, from, {0, 255, 0}, kFloatBordered, fontSize);
+    if (m_upNode) CCCommonUtils::flyUiResText(written::change(amount), m_upNode, from, palette::green, kFloatBordered, fontSize);
 }
 
 void FunBuild::onFlyOutPut() { flyAmount(isInNewGuide() ? 1000 : buildings().getOutPut(m_buildId), {70, 60}, 30); }
@@ -277,7 +277,7 @@ void FunBuild::refreshHealthValue(int damage) {
     Label* number = CCLabelVQBMFont::create(std::to_string(-damage), "Arial_Bold_Border.fnt");
     number->setPositionY(30);
     number->setScale(2);
-    number->setColor({255, 0, 0});
+    number->setColor(palette::red);
     m_bloodNode->addChild(number);
     number->runAction(
         Sequence::create(MoveBy::create(0.4f, {float(data().getRand(-50, 50)), 80}), DelayTime::create(0.2f), RemoveSelf::create()));

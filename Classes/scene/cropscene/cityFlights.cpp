@@ -22,7 +22,7 @@ constexpr int kGold = 5, kChips = 22;
 static Vec2 inHud(const DozizedoBaseScene& city, Vec2 onMap) { return city.onGetSceenPt(onMap.x, onMap.y) - Vec2(0, window().height); }
 
 static void floatAmount(Node* source, int amount) {
-    CCCommonUtils::flyUiResText(written::change(amount), source, {140, 60}, {0, 255, 0}, kFloatBordered, 30);
+    CCCommonUtils::flyUiResText(written::change(amount), source, {140, 60}, palette::green, kFloatBordered, 30);
 }
 
 // --- goods

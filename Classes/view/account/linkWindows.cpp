@@ -99,12 +99,13 @@ public:
         if (!load("RelieveBindPop")) return false;
         closeOutside(m_newClickArea);
         m_kinds = linkedKinds();
-        m_list.make(m_listContainer, {500, 84}, [this](int row) {
+        const auto tapped = [this](int row) {
             warn(lang("105261"), lang("105250"), live([this, row] {
                      unlink(*m_kinds[row]);
                      closeSelf();
                  }));
-        });
+        };
+        m_list.make(m_listContainer, {500, 84}, tapped, {.plate = m_newClickArea});
         m_list.show(m_kinds);
         return true;
     }

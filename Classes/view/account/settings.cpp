@@ -230,6 +230,7 @@ public:
         const size_t count = setting->switches.size();
         m_TitleText->setString(lang(setting->title));
         m_desText->setString(*setting->text ? lang(setting->text) : "");
+        centreBlock({m_TitleText, m_desText});
         m_dbCleanBtn->setVisible(setting->clear);
         CCLabelVQ* const captions[] = {m_nodeUpText, m_nodeDownText};
         Node* places[] = {count == 1 ? m_oneNode.get() : m_upNode.get(), m_downNode.get()};
@@ -264,7 +265,7 @@ public:
     static InnerSettingView* create() { return make<InnerSettingView>(); }
     bool init() override {
         if (!load("LanguageSettingView")) return false;
-        m_list.make(m_listContainer, {608, 150});
+        m_list.make(m_listContainer, {608, 140});
         std::vector<const GameSetting*> shown;
         for (const GameSetting& setting : gameSettings())
             if (isThere(setting)) shown.push_back(&setting);
@@ -301,6 +302,7 @@ public:
         const auto texts = std::ranges::find(noticeKindTexts, setting->type, &NoticeKind::kind);
         m_TitleText->setString(lang(texts->title));
         m_desText->setString(lang(texts->text));
+        centreBlock({m_TitleText, m_desText});
         refreshView();
     }
 
@@ -342,7 +344,7 @@ public:
     static PushSettingView* create() { return make<PushSettingView>(); }
     bool init() override {
         if (!load("LanguageSettingView")) return false;
-        m_list.make(m_listContainer, {608, 130});
+        m_list.make(m_listContainer, {608, 110});
         std::vector<CCSafeObject<PushSettingInfo>> known;
         for (auto& setting : accountState().pushSettingList)
             if (std::ranges::find(noticeKindTexts, setting->type, &NoticeKind::kind) != std::end(noticeKindTexts)) known.push_back(setting);

@@ -138,6 +138,7 @@ public:
         m_nameLabel->setString(lang(effect->getString("title")));
         m_desLabel->setString(
             lang(effect->getString("description"), territories().getTerritoryEffectValue(id, std::max(1, level), *effect)));
+        centreBlock({m_nameLabel, m_desLabel});
         icon(m_picNode, effect->getString("pic") + ".png", 76);
         CCCommonUtils::setAllSpriteGray(m_picNode, level < 1 && info->stat < kGuarded);
         m_leftValueText->setString(level > 0 ? valueAt(level) : "0");
@@ -175,7 +176,7 @@ public:
         m_currentText->setString(
             most > 1 ? written::level(m_info->level) + (m_info->level < most ? "  >  " + written::level(m_info->level + 1) : "") : "");
         m_onOffLb->setString(m_info->getoffEff() == 1 ? lang("171671") : "");
-        m_list.make(m_infoList, {608, 124});
+        m_list.make(m_infoList, {608, 110});
         const auto effects = effectsOf(*m_info);
         m_list.show(int(effects.size()), [this, effects](QJTerritoryFunctionCell* cell, int row) { cell->setData(effects[row], m_info); });
         return true;
@@ -283,7 +284,7 @@ public:
         m_id = id;
         if (!territories().getTerritoryInfo(id) || !load("QJTerritoryUnlockTipsView")) return false;
         closeOutside(m_spr9Bg);
-        m_list.make(m_conditionList, {530, 104}, nullptr, {.empty = "115384"});
+        m_list.make(m_conditionList, {530, 104}, nullptr, {.empty = "115384", .plate = m_spr9Bg});
         for (const char* name : {territoryNotices::kUpdated, "msg_science_donate", "city_resources_update"})
             m_observers.onAny(name, [this](Ref*) { updateCellData(); });
         m_observers.on(territoryNotices::kContributed, [this](Dictionary* reply) { onTerritoryContri(*reply); });
@@ -348,7 +349,7 @@ public:
         m_coordNode->setVisible(isPlaced);
         m_placeBtn->setVisible(isUnlocked && !isPlaced);
         m_btnFunction->setVisible(isPlaced && info->type != kAllianceResourceTile);
-        showNeeds(!isUnlocked || mayRise);
+        m_lockBtn->setVisible(!isUnlocked || mayRise);
         if (isPlaced) {
             const auto [x, y] = worldGrid::tileOf(info->pointId);
             m_coordLabel->setString(written::place(x, y));
@@ -356,20 +357,21 @@ public:
             m_statPlaceLabel->setString(QJTerritoryController::getTerritoryStateName(info->level, info->stat));
         } else if (!isUnlocked) m_statPlaceLabel->setString(lang("115359"));
         else showPlacing(*info);
+        arrange();
     }
 
 private:
-    void showNeeds(bool areShown) {
-        const bool isAlone = !m_placeBtn->isVisible() && !m_btnFunction->isVisible();
-        m_lockBtn->setVisible(areShown);
-        m_lockBtn->setPositionY(isAlone ? 75 : 39);
+    void arrange() {  // one button stands in the row's middle, two above each other
+        centreBlock({m_placeBtn, m_btnFunction, m_lockBtn});
+        centreBlock({m_nameLabel, m_statPlaceLabel, m_defLabel, m_coordNode}, 2);
     }
     void showPlacing(const AllianceTerritoryInfo& info) {
         const bool isAffordable = QJTerritoryController::isResoureCondition(m_id);
         const auto ready = [this, isAffordable] {
             m_statPlaceLabel->setString(lang(isAffordable ? "115384" : "115444"));
             m_placeBtn->setEnabled(isAffordable);
-            showNeeds(!isAffordable);
+            m_lockBtn->setVisible(!isAffordable);
+            arrange();
         };
         const int wait = int(info.cdTime - data().getTimeStamp());
         if (wait <= 0) return ready();

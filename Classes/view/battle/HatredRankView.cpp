@@ -24,6 +24,7 @@ public:
         showKills(details);
         showLoot(std::move(details));
         showAfter(m_beatValue, m_beatDes, entry->getDouble("num"));
+        centreBlock({m_nameTxt, m_tabs[0], m_tabs[1], m_tabs[2]}, 8);
     }
 
 private:
@@ -62,7 +63,7 @@ private:
         const auto amount = [&](size_t line) { return line < details.size() ? details[line].amount : 0; };
         for (int line : {0, 1}) {
             m_killNodes[line]->setVisible(amount(line) != 0);
-            m_killNodes[line]->setPositionY(amount(1 - line) == 0 ? 0 : line == 0 ? 20 : -20);
+            m_killNodes[line]->setPositionY(amount(1 - line) == 0 ? 30 : line == 0 ? 45 : 15);
             showAfter(m_killValues[line], m_killCaptions[line], amount(line));
         }
     }
@@ -93,7 +94,7 @@ public:
     static HatredRankView* create() { return make<HatredRankView>(); }
     bool init() override {
         if (!load("CemeteryView")) return false;
-        m_list.make(m_tableNode, {640, 150});
+        m_list.make(m_tableNode, {640, 136});
         return true;
     }
 

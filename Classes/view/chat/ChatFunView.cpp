@@ -85,11 +85,10 @@ private:
 
     // The plate is as high as its buttons, and stays in the middle.
     void showActions() {
-        constexpr float kRow = 72, kHead = 66, kFoot = 24;
+        constexpr float kRow = 72;
         const std::vector<Action> rows = actions();
         m_btnNode->removeAllChildren();
-        m_bg->setContentSize({m_bg->getContentSize().width, kHead + kFoot + rows.size() * kRow});
-        m_nameLabel->setPositionY(m_bg->getContentSize().height - 38);
+        resizeOnPlate(m_bg, m_btnNode, rows.size() * kRow);
         for (size_t i = 0; i < rows.size(); ++i) {
             ChatFunBtn* button = ChatFunBtn::create();
             button->setName(rows[i].name);

@@ -44,7 +44,7 @@ public:
         m_stateLabel->setString(lang(isReached ? "150300" : "150299"));
         m_stateLabel->setColor(isReached ? palette::green : palette::dim);
         m_noticeLabel->setVisible(isReached);
-        m_list.make(m_infoList, {m_infoList->getContentSize().width, 72});
+        m_list.make(m_infoList, {m_infoList->getContentSize().width, 72}, nullptr, {.plate = m_clickArea});
         m_list.show(rewards);
         closeOutside(m_clickArea);
         return true;

@@ -194,9 +194,8 @@ void EquipmentManufactureView::showChances() {
     for (int quality = 1; quality <= forging::kQualities; ++quality) {
         Node* place = places[quality - 1];
         place->setName(fmt::format("quality{}", quality));
-        const bool isChosen = m_quality == quality;  // few qualities' colours can be read on the bright plate
-        const Color3B color = isChosen ? palette::bone : CCCommonUtils::getItemColor(quality - 1);
-        Scale9Sprite* plate = addPlate(place, isChosen ? "tab_on.png" : "tab_off.png", {{-46, -24}, Size(92, 48)});
+        const Color3B color = CCCommonUtils::getItemColor(quality - 1);
+        Scale9Sprite* plate = addPlate(place, m_quality == quality ? "tab_on.png" : "tab_off.png", {{-46, -24}, Size(92, 48)});
         const int chance = chances[quality - 1];
         addText(place, "chance", {}, {.font = 22, .color = color, .anchor = 0.5f, .max = 86})
             ->setString(isReady ? fmt::format("{:.1f}%", chance / 10.) : "0%");

@@ -21,6 +21,7 @@ public:
         m_desLabel->setString(lang(entry->getString("description")));
         const std::string place = entry->getString("location");
         m_locationLabel2->setString(place.empty() ? "" : lang("656001") + lang(place));
+        centreBlock({m_nameLabel, m_desLabel, m_locationLabel2});
     }
 
 private:
@@ -65,7 +66,7 @@ bool QJEquipmentSetView::init(int armory, bool suits) {
     for (auto& [id, record] : *LocalController::shared()->getGroupByKey(suits ? "suit_equip" : "equipClassification"))
         if (auto* entry = CCCommonUtils::castDict(record); CCCommonUtils::isOnlineServerId(entry->getString("is_visible")))
             m_entries.emplace_back(entry);
-    m_list.make(m_listNode, {608, 150}, [this](int index) { open(*m_entries[index]); });
+    m_list.make(m_listNode, {608, 128}, [this](int index) { open(*m_entries[index]); });
     hudRecord().help = true;
     m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45209"); });
     for (const char* change : {"msg_queue_add", "msg_queue_remove", "msg_queue_time_update"})
@@ -288,6 +289,7 @@ void EquipListCell::setData(int itemId, bool ofSuit, EquipListView* window) {
     m_upBtn->setVisible(record.canForge);
     m_viewBtn->setVisible(!record.canForge);
     m_notEnough->setVisible(!record.canForge);
+    centreBlock({m_nameLabel, m_attribute1, m_attribute2, m_attribute3, m_notEnough});
     TapArea::over(m_picNode->getParent(), {{}, {410, 150}}, [this] { onViewBtnClick(); });
 }
 void EquipListCell::onViewBtnClick() { m_window->toggle(m_itemId); }

@@ -48,6 +48,8 @@ private:
 };
 
 class InvestmentPopUpView : public PopupBaseView {
+    static constexpr float kCellHeight = 86;
+
 public:
     enum State { kChoose, kRuns, kReady };
     static InvestmentPopUpView* create(const Dictionary& state) { return make<InvestmentPopUpView>(state); }
@@ -67,6 +69,7 @@ private:
         m_cells.clear();
         m_cellListNode->removeAllChildren();
         m_left.stop();
+        resizeOnPlate(m_newClickArea, m_cellListNode, kCellHeight * (m_state == kChoose ? 5 : 1));
         if (m_state == kChoose) return showOffers(state.getString("para1"));
         m_rate = fmt::format("{}%", int(state.getDouble("rate") * 100 + 1e-6));
         addCell(state.getInt("resourceType"), state.getLong(m_state == kRuns ? "investVal" : "gainsVal"));
@@ -118,7 +121,7 @@ private:
     InvestmentCell* addCell(int resource, long long amount) {
         InvestmentCell* cell = InvestmentCell::create(resource, amount);
         m_cells.push_back(cell);
-        cell->setPosition(0, m_cellListNode->getContentSize().height - 86 * float(m_cells.size()));
+        cell->setPosition(0, m_cellListNode->getContentSize().height - kCellHeight * float(m_cells.size()));
         m_cellListNode->addChild(cell);
         return cell;
     }

@@ -77,6 +77,10 @@ void HudAlerts::showNode(bool show, Node* alarm) {
 void HudAlerts::updateTime() {
     checkCityFire();
     checkWatchInfo();
+    // An open window shows only the inner edge of the alarm's frame, so that its first letters can be read.
+    const float off = isWindowOpen() ? 36 : 0;
+    m_frameEffNode->setScaleX(1 + off / m_node->getContentSize().width);
+    m_frameEffNode->setScaleY(1 + off / m_node->getContentSize().height);
 }
 
 void HudAlerts::checkCityFire() {

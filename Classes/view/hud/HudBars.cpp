@@ -146,12 +146,14 @@ void HudBars::showTitleBar(const HudRecord& record) {
     m_upNode->setLocalZOrder(m_UserNode->isVisible() ? -1 : 1);  // gold alone lies on the title bar
     m_popupTitleName->setString(record.title);
     m_popupReturnBtn->setPosition(41, record.backY ? record.backY : m_inUiTitle->isVisible() ? -35 : -80);
-    m_popupHelp->setVisible(record.help);
-    m_popupHelp->setPositionX(m_goldNewNode->isVisible() ? 116 : m_helpX);
     m_closeBtn->setVisible(record.close);
     modifyTopUIStyle(record.mode == HudMode::alternative);
     m_EquipBagNode->setVisible(record.equipButton == 1);
     m_EquipCrtNode->setVisible(record.equipButton == 2);
+    m_popupHelp->setVisible(record.help);
+    const bool hasNeighbour = std::ranges::any_of(std::initializer_list<Node*>{m_EquipBagNode, m_EquipCrtNode, m_closeBtn},
+                                                  [](Node* button) { return button->isVisible(); });
+    m_popupHelp->setPositionX(m_goldNewNode->isVisible() ? 116 : hasNeighbour ? m_helpX - 68 : m_helpX);
 
     if (m_mailEditor && m_mailEditor.get() != popups().getBarsView()) m_mailEditor = {};
     m_mailBtnsNode->setVisible(record.mode == HudMode::mail);

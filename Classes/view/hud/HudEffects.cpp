@@ -179,7 +179,7 @@ void HudEffects::flyPrisonReward() {
     Vec2 place(m_node->getContentSize().width / 2, 350 - m_node->getContentSize().height);
     for (const FlownReward& reward : rewardsOfList(WhipQuestController::getInstance()->getRewardList())) {
         if (reward.kind == kExp || reward.kind == 1 || reward.kind == 2) continue;
-        CCCommonUtils::flyUiResText(written::change(reward.amount), m_collectNode, place, {0, 255, 0}, kFloatBordered, 30);
+        CCCommonUtils::flyUiResText(written::change(reward.amount), m_collectNode, place, palette::green, kFloatBordered, 30);
         place.y += 34;  // or they would cover each other
         onFlyOutPut(reward.kind);
     }

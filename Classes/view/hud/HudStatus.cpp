@@ -168,8 +168,8 @@ void HudStatus::onCityResoureceUpdate(Ref* quiet) {
         store.toldFull = full;
         if ((change == 0 && !news) || !store.bar->hasVisibleParents()) continue;
         const std::string text = change == 0 ? lang("102286") : fmt::format("{:+}", change);
-        CCCommonUtils::flyUiResText(text, m_flyTextNode, {store.bar->getPositionX() + 30, 0},
-                                    change < 0 ? Color3B{255, 0, 0} : Color3B{0, 255, 0}, change < 0 ? kFloatSinking : kFloatBordered, 20);
+        CCCommonUtils::flyUiResText(text, m_flyTextNode, {store.bar->getPositionX() + 30, 0}, change < 0 ? palette::red : palette::green,
+                                    change < 0 ? kFloatSinking : kFloatBordered, 20);
     }
     updateResStatus();
 }

@@ -13,6 +13,7 @@ static ControlButton* makeTab(const std::string& text, Size size) {
     button->setTitleFontSize(24);
     button->setTitleLabelForState(title, ControlState::normal);
     button->setTitleColorForState(palette::bone, ControlState::normal);
+    button->setTitleColorForState(palette::amber, ControlState::disabled);
     button->setTitleForState(text, ControlState::normal);
     button->setAnchorPoint(kAnchorMiddle);
     return button;

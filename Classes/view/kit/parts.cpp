@@ -21,6 +21,24 @@ Scale9Sprite* addPlate(Node* parent, const std::string& frame, Rect box) {
     return plate;
 }
 
+void centreBlock(std::initializer_list<Node*> lines, float gap) {
+    const auto heightOf = [](Node* line) {
+        auto* text = dynamic_cast<Label*>(line);
+        return !line->isVisible() || (text && text->getString().empty()) ? 0 : line->boundingBox().size.height;
+    };
+    const Node* row = (*lines.begin())->getParent();
+    if (!row) return;  // a layout without them
+    float height = -gap;
+    for (Node* line : lines)
+        if (float own = heightOf(line)) height += own + gap;
+    float top = (row->getContentSize().height + height) / 2;
+    for (Node* line : lines)
+        if (float own = heightOf(line)) {
+            line->setPositionY(top - own * (1 - line->getAnchorPoint().y));
+            top -= own + gap;
+        }
+}
+
 void putInMiddle(Node* holder, Node* node, const std::string& name) {
     if (Node* before = holder->getChildByName(name)) before->removeFromParent();
     node->setName(name);

@@ -1,12 +1,8 @@
 #pragma once
-// The palette of the layouts, and the two parts that code makes where a size isn't known before.
+// The two parts that code makes where a size isn't known before.
 #include "Ext/GUI/CCTableViewTouchVQCell.h"
 #include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/GUI/LayoutView.h"
-
-namespace palette {
-constexpr Color3B bone = kBoneColor, amber{0xff, 0xd7, 0x6a}, green{0xa6, 0xdc, 0x5a}, red{0xff, 0x7a, 0x64}, dim{0xa9, 0xb6, 0xbc};
-}
 
 struct TextLook {
     float font = 22;
@@ -19,6 +15,9 @@ Scale9Sprite* addPlate(Node* parent, const std::string& frame, Rect box);
 
 // Moves a text behind another one, whatever that says now.
 inline void putAfter(Node* text, Node* before, float gap = 5) { text->setPositionX(before->boundingBox().getMaxX() + gap); }
+
+// Lines texts and nodes up under each other, as one block in the middle of their row. Empty and hidden ones take no room.
+void centreBlock(std::initializer_list<Node*> lines, float gap = 4);
 
 // Takes the place of the one of that name in the holder; in its middle, which for a holder without a size is its place.
 void putInMiddle(Node* holder, Node* node, const std::string& name);

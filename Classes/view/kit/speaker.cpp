@@ -2,7 +2,9 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/VQSkeleton.h"
+#include "engine/scene/nine_slice.h"
 #include "engine/scene/sprite.h"
+#include "engine/text/label.h"
 #include "records/data.h"
 
 Node* ownFigure() {
@@ -21,6 +23,14 @@ static std::string figureOfRegion(const std::string& figure) {
     if (figure != "guide_woman") return figure;
     if (data().isCafebazaar()) return "guide_archer";
     return CCCommonUtils::checkIsOpenByKey("guidebyconuntry") ? "guide_new_woman" : figure;
+}
+
+void fitSpeech(Node* box, const std::string& words) {
+    constexpr float kWidth = 560, kAround = 42, kLeast = 96;
+    const float needed = Label::measure(words, "Helvetica", 24, kWidth).height + kAround;
+    for (Node* child : box->getChildren())
+        if (auto* paper = dynamic_cast<Scale9Sprite*>(child))
+            return paper->setContentSize({paper->getContentSize().width, std::max(needed, kLeast)});
 }
 
 void addSpeaker(Node* place, const std::string& figure, const std::string& spine) {

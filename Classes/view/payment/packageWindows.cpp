@@ -24,7 +24,7 @@ public:
         m_soleOutSpr->setVisible(!isOnSale);
         m_costBtn->setEnabled(isOnSale);
         if (isOnSale) addButtonLight(m_costBtn);
-        m_list.make(m_infoList, GoldExchangeMoreListCell::kSize);
+        m_list.make(m_infoList, GoldExchangeMoreListCell::kSize, nullptr, {.plate = m_buildBG});
         m_list.show(packLinesOf(offer));
         closeOutside(m_buildBG);
         return true;
@@ -64,7 +64,7 @@ public:
         m_closed = std::move(closed);
         m_titleNode->setVisible(gold > 0);
         m_goldNumText->setString(CC_CMDITOA(gold));
-        m_list.make(m_infoList, ChestUseViewCell::kSize);
+        m_list.make(m_infoList, ChestUseViewCell::kSize, nullptr, {.plate = m_touchNode});
         m_list.show(ChestUseViewCell::rowsOf(rewards));
         closeOutside(m_touchNode);
         addFireworks(this, 0.5f, 0.8f);

@@ -106,7 +106,7 @@ void AcceleratePropsCell::setNewData(int row, AcceleratePropsView* view) {
     else if (row == SpeedUpView::kAllianceRow) showOffer(0, "alliances_help.png", "102613", lang("102614"), "102613");
     else showOffer(1, "item200.png", "102611", isFree ? lang("102616") : lang("102615", CC_SECTOA(view->freeSeconds())), "103672");
     if (row == SpeedUpView::kFreeRow && isFree) sparkle();
-    const char* look = row == SpeedUpView::kFreeRow && !isFree ? "btn_gray.png" : "btn_green.png";  // grey, it still tells when
+    const char* look = row == SpeedUpView::kFreeRow && !isFree ? "btn_dark.png" : "btn_green.png";  // dark, it still tells when
     m_buyBtn->setBackgroundSpriteForState(CCLoadSprite::createScale9Sprite(look), ControlState::normal);
 }
 

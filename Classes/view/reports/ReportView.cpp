@@ -38,13 +38,19 @@ void ReportView::spreadButtons() {
             button->setVisible(false);
     const std::vector<std::vector<ControlButton*>> places = {{m_deleteBtn}, {m_addSaveBtn, m_unSaveBtn}, {m_shareBtn}, {m_shareWorldBtn}};
     const auto isShown = [](const auto& place) { return std::ranges::any_of(place, &Node::isVisible); };
-    const auto count = std::ranges::count_if(places, isShown);
-    const float share = m_downNode->getContentSize().width / float(std::max<long>(1, count));
-    float x = share / 2;
-    for (const auto& place : places) {
-        if (!isShown(place)) continue;
-        for (ControlButton* button : place) button->setPositionX(x), button->setPreferredSize({std::min(210.f, share - 12), 64});
-        x += share;
+    // Deleting and keeping take little room, sharing more.
+    constexpr float kGap = 10, widths[] = {144, 144, 158, 158};
+    float width = -kGap;
+    for (size_t i = 0; i < places.size(); ++i)
+        if (isShown(places[i])) width += widths[i] + kGap;
+    float x = (m_downNode->getContentSize().width - width) / 2;
+    for (size_t i = 0; i < places.size(); ++i) {
+        if (!isShown(places[i])) continue;
+        for (ControlButton* button : places[i]) {
+            button->setPositionX(x + widths[i] / 2);
+            button->setPreferredSize({widths[i], 64});
+        }
+        x += widths[i] + kGap;
     }
 }
 

@@ -123,7 +123,7 @@ public:
 
     void onClickInvite() {
         const std::string uid = settings().getStringForKey("game_uid");
-        if (uid.empty()) return CCCommonUtils::flyText("Data error...", {255, 0, 0});
+        if (uid.empty()) return CCCommonUtils::flyText("Data error...", palette::red);
         const std::string page = service::text("downloadBase") + "/nimbdownload.html?title%3Dnew%26value%3D" + uid;
         const std::string link =
             fmt::format("{}/?link={}&al=nimb://deeplink/new/{}&apn={}&isi={}&ibi={}&ius=nimb&ad=1", service::text("dynamicLinkBase"), page,

@@ -39,7 +39,7 @@ public:
     bool init() override {
         if (!load("FBHelpRecordView")) return false;
         closeOutside(m_viewBg);
-        m_list.make(m_infoList, {m_infoList->getContentSize().width, 45}, nullptr, {.empty = "107066"});
+        m_list.make(m_infoList, {m_infoList->getContentSize().width, 45}, nullptr, {.empty = "107066", .plate = m_viewBg});
         (new MineHelpInfoCommand)
             ->fills(m_list)
             ->then(this,

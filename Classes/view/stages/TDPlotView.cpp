@@ -50,6 +50,7 @@ private:
         m_rich = nullptr;
         m_contentText->stopAllActions();
         m_contentText->setVisible(!highlights);
+        fitSpeech(m_txtNode, text);
         if (!highlights) {
             m_contentText->runAction(LabelType::create(1, text));
             return;

@@ -22,7 +22,7 @@ public:
         if (!load("TDStageResultView", {common(36), itemIcons()})) return false;
         m_successNode->setVisible(stars > 0);
         m_failureNode->setVisible(stars == 0);
-        m_rewards.make(m_infoList, {460, 72});
+        m_rewards.make(m_infoList, {460, 72}, nullptr, {.plate = stars > 0 ? m_touchNode.get() : nullptr});
         closeOutside(m_touchNode);
         if (way == kBattle)  // going to another app closes it
             m_observers.on("applicationDidEnterBackground", [stage, stars] {

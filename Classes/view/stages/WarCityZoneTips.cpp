@@ -12,6 +12,7 @@
 #include "records/data.h"
 #include "scene/cropscene/special/CityLand.h"
 #include "stages.h"
+#include "view/kit/speaker.h"
 #include "view/troops/troops.h"
 #include "zones.h"
 
@@ -30,6 +31,7 @@ public:
         std::string text = kind == ZoneTip::kBefore ? "3040002" : kind == ZoneTip::kAfter ? "3040001" : "91000200";
         if (zone && kind != ZoneTip::kWorld) text = kind == ZoneTip::kBefore ? zone->beforeDialog : zone->afterDialog;
         m_contentText->setString(lang(text));
+        fitSpeech(m_txtNode, lang(text));
         Node* ally = CCCommonUtils::getFigureSpine("guide_allie");
         ally->setScale(kind == ZoneTip::kWorld ? 1 : 1.2f);
         m_iconNode->addChild(ally);

@@ -75,6 +75,7 @@ private:
 
     void showOne(const std::string& name) {
         m_nameText->setString(lang(name));
+        fitSpeech(m_txtNode, lang(of("content")));
         if (of("highlight") == "1") {
             Node* place = Node::create();
             place->setPosition(300, 97);  // the middle of what it has room for
@@ -107,6 +108,8 @@ private:
         if (contents.size() >= 2) {
             m_contentText->setString(lang(contents[0]));
             m_content2Text->setString(lang(contents[1]));
+            fitSpeech(m_txtNode, lang(contents[0]));
+            fitSpeech(m_main2Node, lang(contents[1]));
         }
         constexpr float kBeside = 0.42f;  // neither may hide what the other says
         for (Node* figure : {m_iconNode.get(), m_icon2Node.get()}) figure->setScale(kBeside);

@@ -128,7 +128,7 @@ void BuildListView::refeash(int index) {
     m_titleLvBG->setVisible(most > 1);
     m_numLabel->setString(most > 1 ? lang("102167", built, most) : "");
     m_upBtn->setEnabled(!switchedOff && (most <= 1 || built < most));
-    const char* look = m_lockTexts[index].empty() ? "btn_blue.png" : "btn_gray.png";  // grey, it still leads to what is missing
+    const char* look = m_lockTexts[index].empty() ? "btn_blue.png" : "btn_dark.png";  // dark, it still leads to what is missing
     m_upBtn->setBackgroundSpriteForState(CCLoadSprite::createScale9Sprite(look), ControlState::normal);
     fireBorder(m_upBtn, m_selectedId == buildingTypes::kShooters && quests().guidedQuest() == "2200301");
     showPreview();

@@ -91,7 +91,7 @@ public:
     bool init(const std::string& uuid, bool asMonster) {
         if (!load("TileInfo", {common(109)})) return false;
         closeOutside(m_tileBg);
-        m_list.make(m_listNode, {532, 104}, nullptr, {.empty = "140174"});
+        m_list.make(m_listNode, {532, 104}, nullptr, {.empty = "140174", .plate = m_tileBg});
         auto* request = new WorldMarchDetailUpdateCommand(uuid);
         if (const MarchInfo* march = ::world().getMarchInfo(uuid); march && march->method == kKnightMarch) request->with("msFlag", 1);
         request->fills(m_list)->orElse(this, [this] { m_list.show(); });
@@ -124,7 +124,7 @@ public:
     bool init(const std::string& uuid, int index) {
         if (!load("TroopBuildingDetailView")) return false;
         closeOutside(m_touchLayer, 30);
-        m_list.make(m_scrollNode, {532, 104}, nullptr, {.empty = "140174"});
+        m_list.make(m_scrollNode, {532, 104}, nullptr, {.empty = "140174", .plate = m_touchLayer});
         if (uuid.empty() && index == -1) return showMembers(), true;
         CommandBase* request =
             index == -1 ? static_cast<CommandBase*>(new WorldMarchDetailUpdateCommand(uuid)) : new WorldGetOccupiedTroopsCommand(index);

@@ -3,11 +3,12 @@ from math import cos, pi, sin
 
 import numpy as np
 
-from . import puppets
+from . import portraits, puppets
 from .parts import barrel
 from .materials import CRATE, DARK, DIRT, FURNACE, HAZARD, RED, RUST, STEEL, WOOD, paint
 from .painters import _solid, painter, vehicle
 from .heads import cap, face, gas_mask, hair, helmet, hood, zombie_face
+from .plates import over
 from .solids import Scene, draw
 
 puppets.LOOKS.update({
@@ -21,11 +22,12 @@ GEAR = {'guard': ('baton', 'shield'), 'breaker': ('axe', 'shield'), 'juggernaut'
         'marksman': ('rifle',), 'commando': ('rifle',), 'mercenary': ('rifle',)}
 
 
-def _standing(who):
+def _standing(who, has_head=True):
     s, look = Scene(), puppets.LOOKS[who]
     with s.at(turn=45, tilt=-30), s.at(turn=puppets.TURN):
-        with s.at(0.08, 0, 6.05):
-            look.head(s)
+        if has_head:
+            with s.at(0.08, 0, 6.05):
+                look.head(s)
         puppets.body(s, look)
         for side in (-1, 1):
             for limb in (puppets.thigh, puppets.shin, puppets.arm, puppets.hand):
@@ -36,9 +38,13 @@ def _standing(who):
 
 
 @painter
-def soldier(w, h, who):
-    """One of the people of the skeletons, standing."""
-    return draw(_standing(who), w, h, h / 8.6, (w * 0.48, h * 0.06), shadow=0, sky=12, ink=0.6, wear=0.1)
+def soldier(w, h, who, *face):
+    """One of the people of the skeletons, standing, with the head of a portrait."""
+    unit = h / 8.6
+    out = draw(_standing(who, not face), w, h, unit, (w * 0.48, h * 0.06), shadow=0, sky=12, ink=0.6, wear=0.1)
+    if not face:
+        return out
+    return over(out, portraits.draw_bust(' '.join(face), w, h, 0.02 * unit, h * 0.94 - 6.06 * unit, 'head'))
 
 
 @painter
