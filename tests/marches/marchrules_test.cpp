@@ -4,6 +4,8 @@
 #include "engine/host/json.h"
 #include "server/city/defence.h"
 #include "server/deeds.h"
+#include "server/events/calendar.h"
+#include "server/items/items.h"
 #include <unistd.h>
 
 using namespace server;
@@ -215,6 +217,24 @@ TEST_CASE("hordes: stamina, wounds that last, the first kill, and a horde that i
     const int next = kingdom.ask(anna, "get.near.monster.point")->getInt("point");
     CHECK(siteAt({1, next})->level == 2);
     CHECK(worldGrid::stepsBetween(worldGrid::tileOf(next), {1100, 600}) <= 20);
+    for (int i = 0; i < 20; ++i)  // of twenty lots two are drawn, and only those are told
+        CHECK(std::ranges::all_of(drawContents(*configRecord("drops9429"), 1), [](const Reward& reward) { return reward.count > 0; }));
+}
+
+TEST_CASE("a neighbour scouts a grown city and attacks it hours later, by day and by night, and who was away reads of it") {
+    Kingdom kingdom({.neighbours = true});
+    setCalendar(true);
+    Player &anna = kingdom.lord(1110, 600), &young = kingdom.lord(1114, 606, 6);
+    for (Player* lord : {&anna, &young}) addUnits(*lord, "107000", 50);
+    const auto came = [&](Player& lord, MarchMethodType method) {
+        int count = 0;
+        for (const auto& warning : kingdom.heard(lord, "push.enemy.report")) count += warning->has("type") && warning->getInt("type") == method;
+        return count;
+    };
+    for (int hour = 0; hour < 5 * 24; ++hour) kingdom.pass(3600);
+    CHECK((came(anna, kScoutMarch) >= 2 && came(anna, kScoutMarch) <= 3));
+    CHECK((came(anna, kAttackMarch) >= 1 && came(anna, kAttackMarch) <= 3));
+    CHECK(came(young, kAttackMarch) == 0);
 }
 
 TEST_CASE("hordes: a full march of their level beats them with under a tenth lost") {
