@@ -441,15 +441,22 @@ TEST_CASE("moves: by item, for gold and to the leader; a city that burns down is
 
 TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event runs, and goes home") {
     Kingdom kingdom;
-    Player &young = kingdom.lord(1100, 600, 3), &old = kingdom.lord(1120, 600, 16);
-    const auto move = [&](Player& lord, int to, int type) {
+    Player &young = kingdom.lord(1100, 600, 3), &late = kingdom.lord(1110, 600, 6), &old = kingdom.lord(1120, 600, 16);
+    const auto move = [&](Player& lord, int to, int type, int item = 200002) {
         return kingdom.ask(
             lord, "cross.world.mv",
-            fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455", "itemUUid": "item200002"}})", to, type));
+            fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455", "itemUUid": "item{}"}})", to, type, item));
     };
     CHECK(move(old, 2, 0)->getString("errorCode") == "march_too_old_to_move");
-    CHECK(move(young, 2, 0)->getDictionary("serverInfo")->getString("zone") == "MUV2");
+    const CCSafeObject<Dictionary> moved = move(young, 2, 0, 200009);
+    REQUIRE(moved->getString("errorCode") == "");
+    CHECK(moved->getDictionary("serverInfo")->getString("zone") == "MUV2");
     CHECK((young.kingdom() == 2 && itemCount(young, 200009) == 0 && !siteOn(1100, 600)));
+
+    kingdom.pass(80 * 3600);  // the newcomer's item has had its time
+    addItem(late, 200002, 1);
+    CHECK(move(late, 2, 0, 200009)->getString("errorCode") == "march_too_old_to_move");
+    CHECK(move(late, 2, 0)->getString("errorCode") == "");
 
     CHECK(move(old, 3, 5)->getString("errorCode") == "march_no_visits");
     kingdom.order(old, "visit 3 on");
