@@ -13,7 +13,7 @@ void addBorders(Place centre, Array& tiles);                                    
 bool mayKickFromTerritory(const Site& building, Player& lord);
 bool isBuildingOf(const Site& site, const Id& uid);  // his alliance's
 Dictionary* emptyBuilding(const Site& site);         // as a scout sees it; null: somebody is there, or it is none
-Id ownerOfLand(Place place);  // the alliance; "": nobody's
+Id ownerOfLand(Place place);                         // the alliance; "": nobody's
 bool isInOwnTerritory(Player& lord, Place place);
 double territoryGathering(Player& lord, Place field);         // per cent, within the own territory
 double fasterFire(Player& lord);                              // per cent, for a city in the range of another alliance's main building

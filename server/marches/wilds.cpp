@@ -188,12 +188,16 @@ Dictionary* winTutorialFight(Call& call) {
     constexpr int kEnough = 50;
     Troops hunters = partOfArmy(call.player, 1);
     hunters["107000"] += int(std::max(0LL, kEnough - sizeOf(hunters)));
-    const BattleOutcome outcome = battle(
-        {.attackers = {{call.player.uid, hunters}}, .defenders = {{"", enemies, {}, horde}}, .breaksOff = true, .isDemo = true});
+    const BattleOutcome outcome =
+        battle({.attackers = {{call.player.uid, hunters}}, .defenders = {{"", enemies, {}, horde}}, .breaksOff = true, .isDemo = true});
     const Place place{call.player.kingdom(), call.params.getInt("index")};
     call.player.section("lord").set("pveLevel", 1);
     Dictionary* reply = wireOf("firstKillReward", give(call.player, prize));
-    reportHunt(outcome, {.place = worldGrid::isIndex(place.index) ? place : cityOf(call.player), .horde = horde, .most = sizeOf(enemies), .rewards = prize, .isFirstKill = true});
+    reportHunt(outcome, {.place = worldGrid::isIndex(place.index) ? place : cityOf(call.player),
+                         .horde = horde,
+                         .most = sizeOf(enemies),
+                         .rewards = prize,
+                         .isFirstKill = true});
     happened(call.player, {Deed::beatHorde, 1, kFirstHorde, 1});
     return reply;
 }

@@ -228,7 +228,8 @@ TEST_CASE("a neighbour scouts a grown city and attacks it hours later, by day an
     for (Player* lord : {&anna, &young}) addUnits(*lord, "107000", 50);
     const auto came = [&](Player& lord, MarchMethodType method) {
         int count = 0;
-        for (const auto& warning : kingdom.heard(lord, "push.enemy.report")) count += warning->has("type") && warning->getInt("type") == method;
+        for (const auto& warning : kingdom.heard(lord, "push.enemy.report"))
+            count += warning->has("type") && warning->getInt("type") == method;
         return count;
     };
     for (int hour = 0; hour < 5 * 24; ++hour) kingdom.pass(3600);

@@ -134,7 +134,8 @@ private:
 class MailBatchDelCommand : public MailChangeCommand {
 public:
     // `keys`: of the same mails in the store, where those differ.
-    MailBatchDelCommand(Text uids, Text types, Text keys = "") : MailChangeCommand("mail.delete.batch"), m_keys(keys.empty() ? uids : keys) {
+    MailBatchDelCommand(Text uids, Text types, Text keys = "")
+        : MailChangeCommand("mail.delete.batch"), m_keys(keys.empty() ? uids : keys) {
         putIfAny("uids", uids);
         putIfAny("types", types);
     }

@@ -256,9 +256,9 @@ private:
 PopupBaseView* openRallyDetail(AllianceTeamInfo* team) { return asPanel(AllianceWarDetailView::create(team)); }
 
 PopupBaseView* openRallySetUp(int tile) {
-    const char* why = !data().playerInfo->isInAlliance()                                  ? "115218"
+    const char* why = !data().playerInfo->isInAlliance()                                                 ? "115218"
                       : !FunBuildController::getInstance()->getMaxLvBuildByType(buildingTypes::kWarRoom) ? "115127"
-                                                                                          : nullptr;
+                                                                                                         : nullptr;
     if (why) return hintOfWar(why), nullptr;
     return asDialog(AllianceMassTeamView::create(tile));
 }

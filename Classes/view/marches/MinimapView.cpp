@@ -71,9 +71,9 @@ public:
     }
 
 private:
-    BIND_ALL(m_mapNode, m_titleLabel, m_kingLabel, m_throneNode, m_throneLabel, m_allyLegend, m_territoryLegend, m_memberBtn, m_zoneBtn, m_noMembers,
-             m_noZones, m_flagNode, m_legend, m_switches, m_settingBtn, onBackClick, onSettingClick, onServerClick, onMemberClick,
-             onZoneClick);
+    BIND_ALL(m_mapNode, m_titleLabel, m_kingLabel, m_throneNode, m_throneLabel, m_allyLegend, m_territoryLegend, m_memberBtn, m_zoneBtn,
+             m_noMembers, m_noZones, m_flagNode, m_legend, m_switches, m_settingBtn, onBackClick, onSettingClick, onServerClick,
+             onMemberClick, onZoneClick);
     bool isLaunchCentre() const { return m_serverId == ::world().getGreatLaunchCenterServerId(); }
     bool isHome() const { return ::world().isInSelfServer(m_serverId); }
     static Vec2 shownTile() {
@@ -286,8 +286,8 @@ private:
     void onMemberClick() { m_showsMembers = !m_showsMembers, draw(), showLegend(); }
     void onZoneClick() { showZones(!m_showsZones); }
 
-    CCSafeObject<Node> m_mapNode, m_throneNode, m_allyLegend, m_territoryLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, m_flagNode, m_legend,
-        m_switches;
+    CCSafeObject<Node> m_mapNode, m_throneNode, m_allyLegend, m_territoryLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, m_flagNode,
+        m_legend, m_switches;
     CCSafeObject<ControlButton> m_settingBtn;
     CCSafeObject<CCLabelVQ> m_titleLabel, m_kingLabel, m_throneLabel;
     PanArea* m_pan = nullptr;

@@ -45,11 +45,11 @@ void moveAbroad(const Relocation& move) {
     using Move = WorldCrossCityMoveCommand;
     const int kingdom = world().getCurrentServerId();
     const bool comesHome = kingdom == data().playerInfo->crossFightSrcServerId;
-    const Move::Type type = comesHome && CCCommonUtils::isKuaFuWangZhan()       ? Move::kToFight
-                            : comesHome                                         ? Move::kHome
-                            : world().isInGreatLaunchCenter()                   ? Move::kToLaunchCentre
-                            : movesForGood()                                    ? Move::kForGood
-                                                                                : Move::kToFight;
+    const Move::Type type = comesHome && CCCommonUtils::isKuaFuWangZhan() ? Move::kToFight
+                            : comesHome                                   ? Move::kHome
+                            : world().isInGreatLaunchCenter()             ? Move::kToLaunchCentre
+                            : movesForGood()                              ? Move::kForGood
+                                                                          : Move::kToFight;
     auto uuidOf = [](int id) { return ToolController::getInstance()->getToolInfoById(id).uuid; };
     const int ticket = type == Move::kToLaunchCentre ? launchCentre().crossTicket : 0;
     if (ticket && !holdsItem(ticket)) return toast("171777");

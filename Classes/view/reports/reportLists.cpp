@@ -7,12 +7,12 @@
 struct ReportListKind {
     int type;
     const char *title, *picture;
-    const char* channel;         // of the Java module, where that holds the mails
+    const char* channel;        // of the Java module, where that holds the mails
     bool tellsChannel = false;  // which list is on screen
 };
 constexpr ReportListKind reportListKinds[] = {
-    {mailType::gathering, "105516", "Mail_caiji.png", "resource"}, {mailType::resourceHelp, "114121", "Mail_caiji.png", ""},
-    {mailType::hunt, "103715", "Mail_monster.png", "monster"},     {mailType::battle, "133053", "Mail_monster.png", "knight", true},
+    {mailType::gathering, "105516", "Mail_caiji.png", "resource"},      {mailType::resourceHelp, "114121", "Mail_caiji.png", ""},
+    {mailType::hunt, "103715", "Mail_monster.png", "monster"},          {mailType::battle, "133053", "Mail_monster.png", "knight", true},
     {mailType::missile, "109516", "Mail_missile.png", "missile", true},
 };
 

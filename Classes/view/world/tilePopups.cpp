@@ -193,9 +193,7 @@ private:
     }
 
     TileButton profileButton(int position, TileButtonLook look = kProfileButton) {
-        return {position, look, [this] {
-                    withOwnerUid(m_ownerUid, [](const std::string& uid) { openProfile(uid); });
-                }};
+        return {position, look, [this] { withOwnerUid(m_ownerUid, [](const std::string& uid) { openProfile(uid); }); }};
     }
 
     static bool appoints() { return data().playerInfo->officer == "216000" && !CCCommonUtils::isKuaFuWangZhan(); }
@@ -272,8 +270,7 @@ private:
             if (isInProtect()) return toast("108623");
             aimMissileAt(m_tile.objectIndex(), m_tile.serverId, owner().cityLevel, owner().airDefenceEnd > worldNow());
         };
-        if (QJMissileController::siloLevel() > 0)
-            buttons.push_back({position, {32, "109508", "missile"}, aim});
+        if (QJMissileController::siloLevel() > 0) buttons.push_back({position, {32, "109508", "missile"}, aim});
         return buttons;
     }
 
