@@ -23,7 +23,7 @@ template <class T, class Power> static void sortByPower(std::vector<T>& list, Po
 }
 
 std::vector<const Alliance*> strongestFirst(std::vector<const Alliance*> list) {
-    sortByPower(list, powerOf);
+    sortByPower(list, [](const Alliance& alliance) { return powerOf(alliance); });
     return list;
 }
 

@@ -666,6 +666,18 @@ void addBorders(Place centre, Array& tiles) {
     }
 }
 
+bool isBuildingOf(const Site& site, const Id& uid) { return isBuilding(site) && areOwners(site, uid); }
+
+Dictionary* emptyBuilding(const Site& site) {
+    if (!isBuilding(site) || holderOf(site)) return nullptr;
+    const Key key(site.subject);
+    const Alliance* alliance = findAlliance(key.alliance);
+    const Building* building = buildingOf(key.alliance, key.id);
+    if (!alliance || !building) return nullptr;
+    return wireOf("noDef", 1, "tItemId", key.id, "level", building->level, "name", building->name, "abbr", alliance->tag, "pointId",
+                  site.place.index);
+}
+
 Id ownerOfLand(Place place) {
     const std::vector<Land> lands = landsNear(place, 0);
     const Land* owner = oldestOver(lands, place.tile());

@@ -11,7 +11,9 @@ void describeContest(const Site& building, Dictionary& war);                    
 void listFallingBuildings(const Alliance& alliance, Player& viewer, Array& list);  // those that enemies tear down
 void addBorders(Place centre, Array& tiles);                                       // for "world.get"
 bool mayKickFromTerritory(const Site& building, Player& lord);
-Id ownerOfLand(Place place);  // the alliance; "": nobody's
+bool isBuildingOf(const Site& site, const Id& uid);  // his alliance's
+Dictionary* emptyBuilding(const Site& site);         // as a scout sees it; null: somebody is there, or it is none
+Id ownerOfLand(Place place);                         // the alliance; "": nobody's
 bool isInOwnTerritory(Player& lord, Place place);
 double territoryGathering(Player& lord, Place field);         // per cent, within the own territory
 double fasterFire(Player& lord);                              // per cent, for a city in the range of another alliance's main building

@@ -1,4 +1,4 @@
-// Rewards that wait for those who come back, one after three days away. Each is paid once.
+// Rewards that wait for those who come back: after three days away, or after an attack on their city. Each is paid once.
 #include "dailyRewards.h"
 #include "records/core/namedRewards.h"
 #include "server/rewards.h"
@@ -10,17 +10,29 @@ constexpr int kAway = 3;  // days
 
 static Array& waitingRewards(Player& lord) { return lord.list("_pushRewards"); }
 
-// Its texts are keys, which clients look up in their own language.
-static void addPushReward(Player& lord) {
+// The next of that kind. Its texts are keys, which clients look up in their own language.
+static void addPushReward(Player& lord, const std::string& occasion = "back") {
     Dictionary& all = rewardsOfAllDays(lord);
     all.set("pushRewards", all.getInt("pushRewards") + 1);
     std::vector<const Dictionary*> records;
-    for (auto& [id, record] : *configGroup("push_reward")) records.push_back(static_cast<Dictionary*>(record));
+    for (auto& [id, record] : *configGroup("push_reward"))
+        if (const auto* row = static_cast<Dictionary*>(record); row->getString("for") == occasion) records.push_back(row);
     if (records.empty()) return;
     std::ranges::sort(records, {}, [](auto* record) { return record->getInt("id"); });
     const Dictionary& record = *records[(all.getInt("pushRewards") - 1) % records.size()];
-    waitingRewards(lord).addObject(wireOf("actId", fmt::format("back{}", all.getInt("pushRewards")), "title", record.getString("title"),
-                                          "contents", record.getString("contents"), "reward", record.getString("reward")));
+    waitingRewards(lord).addObject(wireOf("actId", fmt::format("{}{}", occasion, all.getInt("pushRewards")), "title",
+                                          record.getString("title"), "contents", record.getString("contents"), "reward",
+                                          record.getString("reward")));
+}
+
+void consoleAbsent(Player& lord, bool hasHeld) {
+    if (isOnline(lord.uid) || lord.isNeighbour()) return;
+    Dictionary& all = rewardsOfAllDays(lord);
+    const bool isFirst = !all.has("raidedSince") || all.getDouble("raidedSince") != lord.lastLogout();
+    if (!isFirst && (hasHeld || all.getBool("wasLost"))) return;
+    if (!isFirst) waitingRewards(lord).removeObjectAtIndex(waitingRewards(lord).count() - 1);
+    setAll(all, "raidedSince", lord.lastLogout(), "wasLost", !hasHeld);
+    addPushReward(lord, hasHeld ? "held" : "lost");
 }
 
 static void fillPushRewards(Player& lord, double, Dictionary& init) {

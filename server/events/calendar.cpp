@@ -199,6 +199,11 @@ void endEvent(const Id& id) {
     if (const TimedEvent* row = rowOf(id); row && row->close) row->close(run);
 }
 
+bool isCalendarOn() {
+    const Calendar* calendar = read(kCalendars, kOnly);
+    return calendar && calendar->isOn;
+}
+
 void setCalendar(bool isOn) {
     Calendar& calendar = edit(kCalendars, kOnly);
     if (!calendar.isOn && !isOn) return;

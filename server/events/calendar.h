@@ -32,6 +32,7 @@ bool isOldEnoughFor(Player& lord, const Id& id);  // his headquarters have the l
 
 void startEvent(const Id& id, double start, double end);  // one that runs already ends first, and pays
 void endEvent(const Id& id);
+bool isCalendarOn();
 void setCalendar(bool isOn);  // off: what runs goes on to its end, and nothing follows
 
 void addCalendarRules(Rules& rules);

@@ -88,7 +88,8 @@ Rewards drawContents(const Dictionary& chest, int count) {
     std::vector<long long> times(lots.size());
     for (long long left = (long long)chest.getInt("draws", 1) * count; left > 0; --left)
         ++times[std::ranges::upper_bound(reach, randomInt(0, reach.back() - 1)) - reach.begin()];
-    for (size_t i = 0; i < lots.size(); ++i) rewards.push_back({lots[i].type, lots[i].id, lots[i].count * times[i]});
+    for (size_t i = 0; i < lots.size(); ++i)
+        if (times[i] > 0) rewards.push_back({lots[i].type, lots[i].id, lots[i].count * times[i]});
     return rewards;
 }
 

@@ -174,6 +174,7 @@ Array* marchesAround(Place centre, const std::vector<const Site*>& sites, const 
 void tellOfMarch(const March& march, const char* push, const Dictionary* news, const Dictionary* spoils) {
     std::set<Id> hearers = march.warned;
     hearers.insert(march.owner);
+    if (const March* leader = findMarch(march.team)) hearers.insert(leader->owner);
     const bool isWhole = std::string_view(push) == "push.world.march";
     for (const Id& address : idsOf(kWatches)) {
         const Watch& watch = *read(kWatches, address);
@@ -338,6 +339,11 @@ void hasten(March& march, double milliseconds) {
         for (const Id& uid : march.warned) tell(uid, "push.enemy.report", wireOf("uuid", march.uuid, "et", march.end));
 }
 
+void setWayTime(March& march, double milliseconds) {
+    for (int& piece : march.way) piece = int(piece * (milliseconds / (march.end - march.start)));
+    hasten(march, march.end - march.start - milliseconds);
+}
+
 void stayAt(March& march, Site& site, Dictionary* news) {
     const std::vector<March*> party = partyOf(march);
     march.state = kMarchStaying;
@@ -389,6 +395,12 @@ static std::vector<int> wayBack(March& march) {
     return back;
 }
 
+// Nobody is left who would have to walk.
+static std::vector<int> wayOfFallen(std::vector<int> way) {
+    constexpr int kMessenger = 10'000;  // milliseconds
+    return {std::min(kMessenger, std::accumulate(way.begin(), way.end(), 0))};
+}
+
 void turnHome(March& march, Turn why, Dictionary* news, Dictionary* spoils) {
     constexpr const char* pushes[] = {"push.world.march.retreat", "push.world.march.win", "push.world.march.fail", "push.world.march"};
     constexpr const char* hordePushes[] = {pushes[0], "push.monster.siege.def.fail", "push.monster.siege.def.win", pushes[3]};
@@ -396,7 +408,8 @@ void turnHome(March& march, Turn why, Dictionary* news, Dictionary* spoils) {
     const std::vector<March*> companions = march.state == kMarchGoing ? companionsOf(march) : std::vector<March*>();
     if (march.state == kMarchGoing && marchNow() < march.end) withdrawWarnings(march);
     if (march.state == kMarchStaying && leaveSite(march)) news->set("empty", 1);
-    setOut(march, kMarchReturning, wayBack(march));
+    const bool hasFallen = march.troops.empty() && !march.fallen.empty();
+    setOut(march, kMarchReturning, hasFallen ? wayOfFallen(wayBack(march)) : wayBack(march));
     tellOfMarch(march, (march.owner.empty() ? hordePushes : pushes)[int(why)], news, spoils);
     tellWarCounts(march);
     for (March* other : companions) turnHome(*other, why == Turn::recalled ? why : Turn::done);
@@ -552,6 +565,14 @@ bool takeSite(March& march, Site& site, Dictionary& news) {
 
 // --- leaving
 
+Troops partOfArmy(Player& lord, double share) {
+    Troops troops = soldiersAtHome(lord);
+    const double all = std::max(1LL, sizeOf(troops)), wanted = std::min<double>(all * share, largestMarch(lord));
+    for (auto& [unit, count] : troops) count = int(count * wanted / all);
+    std::erase_if(troops, [](auto& entry) { return entry.second <= 0; });
+    return troops;
+}
+
 static const char* checkLeaving(Departure& departure, const MarchKind& kind) {
     Player& lord = departure.lord;
     March& march = departure.march;
@@ -657,19 +678,26 @@ template <MarchMethodType method> static Dictionary* checkBeforeMarch(Call& call
     return wireOf("needBreakShield", departure.endsShield && isShielded(call.player));
 }
 
-// Of a rally on its way only the leader's march takes orders.
+// The march that the player may command under that name. A rally on its way obeys, as a whole, everybody who marches in it.
 static March* ownMarch(Call& call) {
     const March* march = findMarch(call.params.getString("uuid"));
-    if (!march || march->owner != call.player.uid || march->method == kMissileMarch) return nullptr;
-    const bool follows = march->method == kRallyMarch && march->state == kMarchGoing && march->team != march->uuid;
-    return follows ? nullptr : &editMarch(march->uuid);
+    const March* leader = march && march->method == kRallyMarch && march->state == kMarchGoing ? findMarch(march->team) : nullptr;
+    if (leader && !isGathering(*leader)) {
+        March& rally = editMarch(leader->uuid);
+        const bool isInIt = std::ranges::any_of(partyOf(rally), [&](const March* each) { return each->owner == call.player.uid; });
+        return isInIt ? &rally : nullptr;
+    }
+    return march && march->owner == call.player.uid ? &editMarch(march->uuid) : nullptr;
 }
+
+// A missile to another State flies in two marches, whose times belong together.
+static bool fliesInSteps(const March& march) { return march.method == kMissileMarch && march.more->has("attackInfo"); }
 
 static Dictionary* speedUpMarch(Call& call) {
     constexpr int kSpeedUpItem = 2, kForMarches = 2;
     March* march = ownMarch(call);
     if (!march) march = joinerOf(call.player, call.params.getString("uuid"));
-    if (!march || march->state == kMarchStaying || isGathering(*march)) return refusal(kNoSuchMarch);
+    if (!march || march->state == kMarchStaying || isGathering(*march) || fliesInSteps(*march)) return refusal(kNoSuchMarch);
     const int item = itemOfUuid(call.player, call.params.getString("itemUUid"));
     const Dictionary& record = *configRecord(std::to_string(item));
     const std::string para = record.getString("para");
@@ -684,7 +712,7 @@ static Dictionary* speedUpMarch(Call& call) {
 static Dictionary* recallMarch(Call& call) {
     constexpr int kRecallItem = 200004, kRallyRecallItem = 200006;
     March* march = ownMarch(call);
-    if (!march || march->state == kMarchReturning || march->method == kGiftMarch) return refusal(kNoSuchMarch);
+    if (!march || march->state == kMarchReturning || isOneOf(march->method, {kGiftMarch, kMissileMarch})) return refusal(kNoSuchMarch);
     Dictionary* reply = wireOf("uuid", march->uuid);
     if (march->state == kMarchGoing && !isGathering(*march)) {
         const int item = march->method == kRallyMarch ? kRallyRecallItem : kRecallItem;
@@ -696,10 +724,13 @@ static Dictionary* recallMarch(Call& call) {
     return reply;
 }
 
+// His, and those on their way to a rally of his, which he may speed up.
 static Array* ownMarches(Player& lord) {
     Array* list = Array::create();
     for (const March* march : marchesOf(lord.uid))
         if (march->target.kingdom == lord.kingdom()) list->addObject(toWire(*march, lord.uid));
+    for (const March* march : movingMarches(lord.kingdom()))
+        if (march->owner != lord.uid && joinerOf(lord, march->uuid)) list->addObject(toWire(*march, lord.uid));
     return list;
 }
 

@@ -120,6 +120,7 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left = nullptr);
 std::vector<int> wayOf(const March& march, Player& lord);
 March& launch(March march, Dictionary* news = nullptr);  // with its `way`; nothing is checked or taken
 void hasten(March& march, double milliseconds);          // by that much; at most to now
+void setWayTime(March& march, double milliseconds);      // of one that leaves just now, there and back
 void stayAt(March& march, Site& site, Dictionary* news = nullptr);
 void planStay(March& march, double milliseconds);  // its tile kind's `due` runs then
 enum class Turn { recalled, won, lost, done };     // `done`: without a fight, as a scout's or with a full load
@@ -153,6 +154,7 @@ void tellOfMarch(const March& march, const char* push, const Dictionary* news = 
 // --- the lord
 
 constexpr int kMostStamina = 100;
+Troops partOfArmy(Player& lord, double share);  // of each kind at home; all together as many as a march takes
 marchRules::Stamina staminaOf(Player& lord);
 void addStamina(Player& lord, int points);  // or takes it
 Dictionary* staminaNews(Player& lord);
@@ -163,6 +165,7 @@ long long embassyRoom(Player& host);                 // for soldiers who reinfor
 bool isPlunderBarred(Player& lord);
 void strikeWall(Player& lord, int points);  // it burns; at 0 the city falls
 void tellCityMarks(Player& lord);           // to those who see it, after a change that no march tells of
+bool isYoung(Player& lord);                 // a newcomer, by his Headquarters
 bool isGuest(Player& lord);                 // from another State
 int homeKingdomOf(Player& lord);
 void setVisits(int kingdom, bool areOpen);  // from the other State; guests go home when they end

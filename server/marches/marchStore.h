@@ -38,5 +38,7 @@ void addThroneRules(Rules& rules);
 void addMoveRules(Rules& rules);
 void addMissileRules(Rules& rules);
 void addWorldSamples(Rules& rules);
+void addNeighbourRaids(Rules& rules);
+void noteRaid(const March& march, Player& victim, bool hasWon);  // of a neighbour: he takes more along after a defeat
 
 }  // namespace server

@@ -21,8 +21,6 @@ constexpr int kRandomMove = 200001, kChosenMove = 200002, kGiftedMove = 200005, 
 constexpr const char *kPlaceTaken = "march_place_taken", *kMarchesOut = "108744";
 constexpr Kind<bool> kOpenVisits{"visits"};  // by kingdom
 
-bool isYoung(Player& lord) { return highestLevel(lord, kHeadquarters) < switchOf("beginner_move"); }
-
 const char* whyNotThere(Player& lord, Place place) {
     const Place city = cityOf(lord);
     if (place == city || !isFree(place, 2, place.kingdom == city.kingdom ? city.index : 0)) return kPlaceTaken;
@@ -82,9 +80,11 @@ Dictionary* leaderMoveCoolDown(Player& lord) { return wireOf("cdTimeType", 1, "e
 
 const char* whyNotToLeader(Player& lord, Place place) {
     const int leader = leaderPointOf(lord);
-    if (!leader || leadsAlliance(lord) ||
-        worldGrid::stepsBetween(worldGrid::tileOf(leader), place.tile()) > switchOf("leader_territory_rang"))
-        return "march_far_from_leader";
+    const bool isNear = leader && !leadsAlliance(lord) &&
+                        worldGrid::stepsBetween(worldGrid::tileOf(leader), place.tile()) <= switchOf("leader_territory_rang");
+    const bool isOnClaimedLand = std::ranges::none_of(
+        worldGrid::footprint(place.tile(), 2), [&](Tile tile) { return ownerOfLand({place.kingdom, worldGrid::indexOf(tile)}).empty(); });
+    if (!isNear && !isOnClaimedLand) return "march_far_from_leader";
     return leaderMoveEnd(lord) > turnTime() ? "march_move_cools_down" : nullptr;
 }
 
@@ -146,20 +146,23 @@ Dictionary* wayToLogIn(Player& lord) {
                   wireOf("ip", serverAddress.host, "port", serverAddress.port, "zone", kingdoms[lord.kingdom() - 1].zone));
 }
 
+const char* payForVisit(Call& call) {
+    const int item = itemOfUuid(call.player, call.params.getString("itemUUid"));
+    return isOneOf(item, {kChosenMove, kGiftedMove, kMergedMove}) ? chargeItem(call.player, item, 1) : "102198";
+}
+
+// The newcomer's own item serves for his first days only.
 const char* payForGood(Call& call, int kingdom) {
     Player& lord = call.player;
+    const bool settles = itemOfUuid(lord, call.params.getString("itemUUid")) == kKingdomMove;
     const double age = call.now - lord.section("user").getDouble("regTime") / 1000;
-    if (kingdom == kLaunchCentre || !isYoung(lord) || age > switchOf("cross_move_allow_hour") * 3600.) return "march_too_old_to_move";
-    if (const char* why = chargeItem(lord, kKingdomMove, 1)) return why;
+    const bool isLate = settles && age > switchOf("cross_move_allow_hour") * 3600.;
+    if (kingdom == kLaunchCentre || !isYoung(lord) || isLate) return "march_too_old_to_move";
+    if (const char* why = settles ? chargeItem(lord, kKingdomMove, 1) : payForVisit(call)) return why;
     if (leadsAlliance(lord)) return "march_leave_alliance";
     if (!allianceIdOf(lord).empty()) leaveAlliance(lord);
     withdrawApplications(lord);
     return nullptr;
-}
-
-const char* payForVisit(Call& call) {
-    const int item = itemOfUuid(call.player, call.params.getString("itemUUid"));
-    return isOneOf(item, {kChosenMove, kGiftedMove, kMergedMove}) ? chargeItem(call.player, item, 1) : "102198";
 }
 
 Dictionary* moveToKingdom(Call& call) {
@@ -167,7 +170,8 @@ Dictionary* moveToKingdom(Call& call) {
     Player& lord = call.player;
     const int type = call.params.getInt("type");
     if (hasMarchesOut(lord)) return refusal(kMarchesOut);
-    if (type == kHome) {
+    const bool comesHome = isGuest(lord) && call.params.getInt("serverId") == homeKingdomOf(lord);
+    if (type == kHome || (type == kToFight && comesHome)) {
         if (const char* why = isGuest(lord) ? payForVisit(call) : kOddRequest) return refusal(why);
         sendGuestHome(lord, call.params.getInt("point"));
         return wayToLogIn(lord);
@@ -267,6 +271,7 @@ constexpr HandlerRow moveRequests[] = {
 
 }
 
+bool isYoung(Player& lord) { return highestLevel(lord, kHeadquarters) <= switchOf("beginner_move"); }
 bool isGuest(Player& lord) { return lord.state->has("_guest"); }
 int homeKingdomOf(Player& lord) { return isGuest(lord) ? lord.section("_guest").getInt("kingdom") : lord.kingdom(); }
 

@@ -3,8 +3,10 @@
 #include "marchStore.h"
 #include "records/alliance/tradeRules.h"
 #include "server/alliance/alliance.h"
+#include "server/alliancewar/territory.h"
 #include "server/city/city.h"
 #include "server/city/defence.h"
+#include "server/dailyrewards/dailyRewards.h"
 #include "server/deeds.h"
 #include "server/items/states.h"
 #include "server/reports/reports.h"
@@ -90,7 +92,7 @@ double nextCityChange(Player& lord) {
 
 const char* whyNoEnemy(const Id& attacker, const Site& site) {
     const std::vector<Id> lords = lordsAt(site);
-    if (!lords.empty() && areFriends(lords[0], attacker)) return "march_target_friend";
+    if (lords.empty() ? isBuildingOf(site, attacker) : areFriends(lords[0], attacker)) return "march_target_friend";
     return site.type == kCityTile && isShielded(*lookAt(site.subject)) ? kShielded : nullptr;
 }
 
@@ -137,8 +139,11 @@ void raidCity(March& march, Site& city) {
     Player& victim = lord(city.subject);
     if (cityOf(victim) != place || whyNoEnemy(march.owner, city)) return turnRound(march);  // settling may have let it fall
     const BattleOutcome outcome = fightFor(march, city, {.city = victim.uid});
+    const bool hasWon = outcome.winner == Winner::attacker;
+    noteRaid(march, victim, hasWon);
+    consoleAbsent(victim, !hasWon);
     FoughtFor report{.place = place};
-    if (outcome.winner != Winner::attacker) return reportBattle(outcome, report), turnHome(march, Turn::lost, wireOf("fight", 1));
+    if (!hasWon) return reportBattle(outcome, report), turnHome(march, Turn::lost, wireOf("fight", 1));
     plunder(march, victim);
     report.isResourceShielded = isPlunderBarred(victim);
     report.loot = lootOf(march);
@@ -186,7 +191,8 @@ int scoutPrice(const Site& site) {
 }
 
 bool canBeScouted(const Site* site) {
-    return site && site->type != kDiscoveryTile && (site->type == kVirtualPlayerTile || !lordsAt(*site).empty());
+    if (!site || site->type == kDiscoveryTile) return false;
+    return site->type == kVirtualPlayerTile || !lordsAt(*site).empty() || emptyBuilding(*site);
 }
 
 const char* checkScout(Departure& departure) {
@@ -213,8 +219,9 @@ Dictionary* tellScoutPrice(Call& call) {
     long long time = 0;
     for (int piece : wayOf(march, call.player)) time += piece;
     const std::vector<Id> lords = lordsAt(*site);
+    if (const Dictionary* building = emptyBuilding(*site)) reply->set("tItemId", building->getString("tItemId"));
     setAll(*reply, "scoutTime", time, "scoutCost", scoutPrice(*site), "pic",
-           lords.empty() ? configRecord(site->subject)->getString("pic") : lookAt(lords[0])->section("user").getString("pic"));
+           lords.empty() ? configRecord(site->subject)->getString("pic") : lookAt(lords[0])->section("user").getString("pic", "g044"));
     return reply;
 }
 

@@ -179,17 +179,25 @@ void huntHorde(March& march, Site& horde) {
     turnHome(march, Turn::won, news, spoils);
 }
 
-// The tutorial's horde stands only on the player's screen. It counts as his first.
+// The tutorial's horde stands only on the player's screen. It counts as his first, and he wins with whomever he has.
 Dictionary* winTutorialFight(Call& call) {
     if (pveLevelOf(call.player) > 0) return Dictionary::create();
     const std::string horde = std::to_string(kFirstHorde);
     const Troops enemies = troopsOfRecord(horde);
     const Rewards prize = parseRewards(configRecord("drops" + horde)->getString("first"));
-    const BattleOutcome outcome = battle(
-        {.attackers = {{call.player.uid, {{"107000", 300}}}}, .defenders = {{"", enemies, {}, horde}}, .breaksOff = true, .isDemo = true});
+    constexpr int kEnough = 50;
+    Troops hunters = partOfArmy(call.player, 1);
+    hunters["107000"] += int(std::max(0LL, kEnough - sizeOf(hunters)));
+    const BattleOutcome outcome =
+        battle({.attackers = {{call.player.uid, hunters}}, .defenders = {{"", enemies, {}, horde}}, .breaksOff = true, .isDemo = true});
+    const Place place{call.player.kingdom(), call.params.getInt("index")};
     call.player.section("lord").set("pveLevel", 1);
     Dictionary* reply = wireOf("firstKillReward", give(call.player, prize));
-    reportHunt(outcome, {.place = cityOf(call.player), .horde = horde, .most = sizeOf(enemies), .rewards = prize, .isFirstKill = true});
+    reportHunt(outcome, {.place = worldGrid::isIndex(place.index) ? place : cityOf(call.player),
+                         .horde = horde,
+                         .most = sizeOf(enemies),
+                         .rewards = prize,
+                         .isFirstKill = true});
     happened(call.player, {Deed::beatHorde, 1, kFirstHorde, 1});
     return reply;
 }

@@ -17,14 +17,6 @@ Place near(Place around, int dx, int dy, int side) {
     return {around.kingdom, nearestFree({around.kingdom, worldGrid::indexOf({inside(tile.x + dx), inside(tile.y + dy)})}, side)};
 }
 
-Troops partOfArmy(Player& lord, int share) {
-    Troops troops = soldiersAtHome(lord);
-    const long long all = std::max(1LL, sizeOf(troops)), wanted = std::min<long long>(all / share, largestMarch(lord));
-    for (auto& [unit, count] : troops) count = int(count * wanted / all);
-    std::erase_if(troops, [](auto& entry) { return entry.second <= 0; });
-    return troops;
-}
-
 // --- neighbours
 
 // The first lies where newcomers begin; the others reach towards the centre.
@@ -39,7 +31,7 @@ void sendGathering(Player& lord) {
     const Place place = near(cityOf(lord), 3, -3, 1);
     putSite(makeField(place, toInt(lord.uid) % 2 ? Reward::kWood : Reward::kFood, zoneOf(place.tile())));
     Id uuid;
-    depart(lord, *wireOf("point", place.index, "soldiers", toWire(partOfArmy(lord, 2))), &uuid);
+    depart(lord, *wireOf("point", place.index, "soldiers", toWire(partOfArmy(lord, 0.5))), &uuid);
     if (!uuid.empty()) hasten(editMarch(uuid), 1e9);
 }
 
@@ -104,7 +96,7 @@ const char* sendAtPlayer(Order& order, MarchMethodType method) {
     if (!isFriendly) endShield(order.player);
     if (sizeOf(soldiersAtHome(*sender)) < 2) addUnits(*sender, "107000", 500);
     Dictionary* params = wireOf("point", cityOf(order.player).index, "serverId", order.player.kingdom(), "type", method, "soldiers",
-                                toWire(partOfArmy(*sender, 2)));
+                                toWire(partOfArmy(*sender, 0.5)));
     if (method == kMissileMarch) {
         const std::string id = order.word(2).empty() ? "53301" : order.word(2);
         addMissiles(*sender, id, 1);
@@ -114,10 +106,9 @@ const char* sendAtPlayer(Order& order, MarchMethodType method) {
     static std::string why;
     if (reply->has("errorCode")) return (why = "refused: " + reply->getString("errorCode")).c_str();
     March& march = editMarch(order.answer);
-    if (const int seconds = order.number(order.lordAt(0) ? 1 : 0); seconds > 0 && march.method != kMissileMarch) {
-        for (int& piece : march.way) piece = int(piece * (seconds * 1000. / (march.end - march.start)));
-        hasten(march, march.end - march.start - seconds * 1000.);
-    } else if (seconds > 0 && !march.more->has("attackInfo")) hasten(march, march.end - march.start - seconds * 1000.);
+    if (const int seconds = order.number(order.lordAt(0) ? 1 : 0); seconds > 0 && march.method != kMissileMarch)
+        setWayTime(march, seconds * 1000.);
+    else if (seconds > 0 && !march.more->has("attackInfo")) hasten(march, march.end - march.start - seconds * 1000.);
     return nullptr;
 }
 

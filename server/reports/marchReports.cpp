@@ -3,6 +3,7 @@
 #include "engine/base/find.h"
 #include "parties.h"
 #include "server/alliance/alliance.h"
+#include "server/marches/march.h"
 #include "server/rewards.h"
 #include "server/stock.h"
 
@@ -12,8 +13,8 @@ namespace reports {
 Dictionary* portraitOf(Player& lord) {
     const Dictionary& user = lord.section("user");
     return wireOf("uid", lord.uid, "name", lord.name(), "alliance", allianceTagOf(lord), "pic", user.getString("pic"), "picVer",
-                  user.getInt("picVer"), "lv", user.getInt("level"), "serverId", lord.kingdom(), "crossFightSrcServerId", -1, "pointId",
-                  cityOf(lord).index);
+                  user.getInt("picVer"), "lv", user.getInt("level"), "serverId", lord.kingdom(), "crossFightSrcServerId",
+                  isGuest(lord) ? homeKingdomOf(lord) : -1, "pointId", cityOf(lord).index);
 }
 
 Dictionary* strangerOf(const std::string& subject, bool isMarching, Place place) {

@@ -1,6 +1,7 @@
 // What a scout has seen. The higher his lord's Radar, the more; nothing else is sent.
 #include "engine/base/convert.h"
 #include "parties.h"
+#include "server/alliancewar/territory.h"
 #include "server/city/city.h"
 #include "server/city/defence.h"
 #include "server/heroes/heroes.h"
@@ -144,6 +145,7 @@ void addCity(Dictionary& report, Player& lord, const Eye& eye) {
 }
 
 Dictionary* sightOf(const Site& site, const std::vector<Id>& lords, int radar) {
+    if (Dictionary* building = emptyBuilding(site)) return wireOf("pointType", int(site.type), "user", building);
     Player* lord = lords.empty() ? nullptr : lookAt(lords[0]);
     const Eye eye{radar, lord && site.type == kCityTile && stateOfKind(*lord, kShowsTwiceAsMany)};
     std::vector<const March*> marches = marchesAt(site);

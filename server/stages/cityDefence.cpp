@@ -9,6 +9,7 @@
 #include "server/quests/quests.h"
 #include "server/rewards.h"
 #include "server/stock.h"
+#include "server/troops/army.h"
 #include "server/wire.h"
 
 namespace server {
@@ -152,6 +153,7 @@ static Dictionary* endNewState(Call& call) {
     if (wasNew && isLed(call.player)) giveAndTell(call.player, {{Reward::kFood, 0, kFirstHarvest}});
     stateOf(call.player).set("isNewState", false);
     if (wasNew) checkQuests(call.player);  // the first one waits for it
+    tellAllSoldiers(call.player);          // his client has counted those whom the opening shows
     return wireOf("isNewState", false);
 }
 

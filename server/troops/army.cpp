@@ -79,6 +79,7 @@ static double sumOf(const Troops& troops, const char* field) {
 static double armySum(Player& player, const char* field) {
     return sumOf(soldiersAtHome(player), field) + sumOf(soldiersAway(player), field);
 }
+double powerOf(const Troops& troops) { return sumOf(troops, "power"); }
 int armyPower(Player& player) { return int(std::min(armySum(player, "power"), double(INT_MAX))); }
 int trapPower(Player& player) { return int(std::min(sumOf(trapsOf(player), "power"), double(INT_MAX))); }
 
@@ -118,6 +119,13 @@ void tellCounts(Player& player, const Troops& units) {
     }
     tell(player, "army.info", params);
     tellPower(player, player.pushes);
+}
+
+void tellAllSoldiers(Player& player) {
+    Troops all;
+    for (auto& [id, record] : *configGroup("arms"))
+        if (const std::string unit(id.view()); isSoldier(unit)) all[unit];
+    tellCounts(player, all);
 }
 
 int addUnits(Player& player, const std::string& unit, int count) {

@@ -16,6 +16,7 @@ Troops soldiersAtHome(Player& player);
 Troops soldiersAway(Player& player);
 Troops trapsOf(Player& player);
 Troops woundedOf(Player& player);  // without those who are being treated
+double powerOf(const Troops& troops);
 int armyPower(Player& player);
 int trapPower(Player& player);
 
@@ -46,6 +47,7 @@ Losses takeLosses(Player& player, const Troops& fallen, Fell where, bool mayUseB
 
 int addUnits(Player& player, const std::string& unit, int count);    // tells nothing; answers how many are at home then
 void giveUnits(Player& player, const std::string& unit, int count);  // with the hint of a gift
+void tellAllSoldiers(Player& player);                                // those of whom there are none, too
 
 int refitLevel(Player& player, int soldierClass);  // 1 infantry, 2 gunners, 3 vehicles, 4 zombies
 int refitPower(Player& player);

@@ -79,7 +79,7 @@ TEST_CASE("who may start and join a rally") {
     CHECK(game.whyNotJoin(game.cora, team) == "rally_over");
 }
 
-TEST_CASE("the leader speeds a member up, sends him home and calls all off; on the way only he recalls it, with its item") {
+TEST_CASE("the leader speeds a member up, sends him home and calls all off; on the way whoever marches in it recalls it, with its item") {
     Allies game;
     const server::Id team = game.rally(), member = game.join(game.ben, team), other = game.join(game.cora, team);
     const auto back = [&](Kingdom::Player& asker, const server::Id& march) {
@@ -107,11 +107,16 @@ TEST_CASE("the leader speeds a member up, sends him home and calls all off; on t
     server::hasten(server::editMarch(companion), 1e9);
     game.pass(301);
     const std::string recall = fmt::format(R"({{"uuid": "{}"}})", second);
-    CHECK(game.refusal(game.cora, "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", companion)) != "");
     CHECK(game.refusal(game.anna, "world.march.retreat", recall) != "");
-    server::addItem(game.anna, 200006, 1);
-    CHECK(game.refusal(game.anna, "world.march.retreat", recall) == "");
-    CHECK(server::findMarch(companion)->state == kMarchReturning);
+    for (Kingdom::Player* lord : {&game.ben, &game.cora}) server::addItem(*lord, 200006, 1), server::addItem(*lord, 200228, 1);
+    server::hasten(server::editMarch(second), -3'600'000);  // a long way
+    const std::string faster = server::addItem(game.cora, 200228, 0)->getString("uuid");
+    const double arrival = server::findMarch(second)->end;
+    CHECK(game.refusal(game.cora, "world.march.spd", fmt::format(R"({{"uuid": "{}", "itemUUid": "{}"}})", second, faster)) == "");
+    CHECK(server::findMarch(second)->end < arrival);
+    CHECK(game.refusal(game.ben, "world.march.retreat", recall) != "");  // he has no part in it
+    CHECK(game.refusal(game.cora, "world.march.retreat", fmt::format(R"({{"uuid": "{}"}})", companion)) == "");
+    for (const server::Id& march : {second, companion}) CHECK(server::findMarch(march)->state == kMarchReturning);
     game.pass(3600);
     CHECK(server::marchesOf(game.cora.uid).empty());
 }

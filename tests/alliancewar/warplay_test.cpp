@@ -69,6 +69,12 @@ TEST_CASE("an ally's rally is joined from the war list, and his city leads back 
     game.skip(900);
     game.tapAt(server::cityOf(game.ben).tile());
     CHECK(!OnMap::offers("war"));
+
+    // He looks away while it marches. His place is free all the same once they are home.
+    game.play("close; wait .5; tap m_homeBG; wait 3");
+    game.skip(3 * 3600);
+    CHECK(server::marchesOf(game.player().uid).empty());
+    CHECK(world().getCurrentMarchCount() == 0);
 }
 
 TEST_CASE("an ally is helped from the war list: it tells who comes but not with what, and how much his Embassy takes") {

@@ -4,6 +4,8 @@
 #include "engine/host/json.h"
 #include "server/city/defence.h"
 #include "server/deeds.h"
+#include "server/events/calendar.h"
+#include "server/items/items.h"
 #include <unistd.h>
 
 using namespace server;
@@ -215,6 +217,25 @@ TEST_CASE("hordes: stamina, wounds that last, the first kill, and a horde that i
     const int next = kingdom.ask(anna, "get.near.monster.point")->getInt("point");
     CHECK(siteAt({1, next})->level == 2);
     CHECK(worldGrid::stepsBetween(worldGrid::tileOf(next), {1100, 600}) <= 20);
+    for (int i = 0; i < 20; ++i)  // of twenty lots two are drawn, and only those are told
+        CHECK(std::ranges::all_of(drawContents(*configRecord("drops9429"), 1), [](const Reward& reward) { return reward.count > 0; }));
+}
+
+TEST_CASE("a neighbour scouts a grown city and attacks it hours later, by day and by night, and who was away reads of it") {
+    Kingdom kingdom({.neighbours = true});
+    setCalendar(true);
+    Player &anna = kingdom.lord(1110, 600), &young = kingdom.lord(1114, 606, 6);
+    for (Player* lord : {&anna, &young}) addUnits(*lord, "107000", 50);
+    const auto came = [&](Player& lord, MarchMethodType method) {
+        int count = 0;
+        for (const auto& warning : kingdom.heard(lord, "push.enemy.report"))
+            count += warning->has("type") && warning->getInt("type") == method;
+        return count;
+    };
+    for (int hour = 0; hour < 5 * 24; ++hour) kingdom.pass(3600);
+    CHECK((came(anna, kScoutMarch) >= 2 && came(anna, kScoutMarch) <= 3));
+    CHECK((came(anna, kAttackMarch) >= 1 && came(anna, kAttackMarch) <= 3));
+    CHECK(came(young, kAttackMarch) == 0);
 }
 
 TEST_CASE("hordes: a full march of their level beats them with under a tenth lost") {
@@ -421,15 +442,22 @@ TEST_CASE("moves: by item, for gold and to the leader; a city that burns down is
 
 TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event runs, and goes home") {
     Kingdom kingdom;
-    Player &young = kingdom.lord(1100, 600, 3), &old = kingdom.lord(1120, 600, 16);
-    const auto move = [&](Player& lord, int to, int type) {
+    Player &young = kingdom.lord(1100, 600, 3), &late = kingdom.lord(1110, 600, 6), &old = kingdom.lord(1120, 600, 16);
+    const auto move = [&](Player& lord, int to, int type, int item = 200002) {
         return kingdom.ask(
             lord, "cross.world.mv",
-            fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455", "itemUUid": "item200002"}})", to, type));
+            fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455", "itemUUid": "item{}"}})", to, type, item));
     };
     CHECK(move(old, 2, 0)->getString("errorCode") == "march_too_old_to_move");
-    CHECK(move(young, 2, 0)->getDictionary("serverInfo")->getString("zone") == "MUV2");
+    const CCSafeObject<Dictionary> moved = move(young, 2, 0, 200009);
+    REQUIRE(moved->getString("errorCode") == "");
+    CHECK(moved->getDictionary("serverInfo")->getString("zone") == "MUV2");
     CHECK((young.kingdom() == 2 && itemCount(young, 200009) == 0 && !siteOn(1100, 600)));
+
+    kingdom.pass(80 * 3600);  // the newcomer's item has had its time
+    addItem(late, 200002, 1);
+    CHECK(move(late, 2, 0, 200009)->getString("errorCode") == "march_too_old_to_move");
+    CHECK(move(late, 2, 0)->getString("errorCode") == "");
 
     CHECK(move(old, 3, 5)->getString("errorCode") == "march_no_visits");
     kingdom.order(old, "visit 3 on");

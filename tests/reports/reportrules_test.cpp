@@ -1,8 +1,10 @@
 // What the server writes about marches, without any client.
+#include "server/alliance/alliance.h"
 #include "server/reports/reports.h"
 #include "server/stock.h"
 #include "server/wire.h"
 #include "tests/marches/kingdom.h"
+#include <sstream>
 
 using namespace server;
 
@@ -128,6 +130,33 @@ TEST_CASE("a scout sees as much as his lord's Radar makes of it") {
         CHECK((arms && arms->count() ? arms->getDictionary(0)->getInt("num") : -1) == sight.soldiers);
         CHECK(reportsOf(ben, mailType::scouted).size() == 1);
     }
+}
+
+TEST_CASE("an alliance's building is scouted also when nobody guards it, but not by its own members") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(600, 500, 20), &rex = kingdom.lord(640, 500, 20);
+    foundAlliance(rex, "Night Owls", "OWL");
+    for (Player* lord : {&anna, &rex}) addAmount(*lord, Reward::kFood, 5000);
+    std::istringstream answer(kingdom.order(rex, "territory 6002 3 1"));
+    worldGrid::Tile place;
+    answer >> place.x >> place.y;
+    const std::string scout = Kingdom::marchTo(place.x, place.y, 0, R"("type": 1)");
+    CHECK(kingdom.refusal(rex, "world.march", scout) == "march_target_friend");
+    kingdom.arrive(kingdom.send(anna, place.x, place.y, 0, R"("type": 1)"));
+    const Dictionary& seen = lastReport(anna, mailType::scouting);
+    CHECK(seen.getDictionary("user")->getString("tItemId") == "6002");
+    CHECK(!seen.has("defence"));
+}
+
+TEST_CASE("the report of the tutorial's hunt tells of the player's own soldiers, and of the horde's place") {
+    Kingdom kingdom;
+    Player& anna = kingdom.lord(600, 500, 3);
+    addUnits(anna, "107000", 70);
+    kingdom.ask(anna, "tutorial.battle", fmt::format(R"({{"index": {}, "army": 310}})", tileAt(603, 502)));
+    const Dictionary& report = lastReport(anna, mailType::hunt);
+    CHECK(report.getDictionary("att")->getInt("total") == 70);
+    CHECK(report.getInt("xy") == tileAt(603, 502));
+    CHECK(sizeOf(soldiersAtHome(anna)) == 70);
 }
 
 TEST_CASE("states hide a city from scouts, or double its soldiers") {

@@ -349,6 +349,15 @@ TEST_CASE("a boss tells its health, also without a maximum, and leads a lone pla
         CHECK(game.find("JoinAllianceView"));
         game.play("close; wait 0.5");
     }
+    // A rally would go to the same place in the own State.
+    WorldCityInfo abroad = world().tileOrLand(tileAt(303, 301));
+    for (const int kingdom : {server::kFirstKingdom, server::kSecondKingdom}) {
+        abroad.serverId = kingdom;
+        openActBoss(abroad);
+        game.wait(0.5);
+        CHECK(dynamic_cast<ControlButton*>(game.find("m_btn"))->isEnabled() == (kingdom == server::kFirstKingdom));
+        game.play("close; wait 0.5");
+    }
 }
 
 TEST_CASE("an incoming horde is judged against the player's force") {

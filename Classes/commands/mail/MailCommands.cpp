@@ -89,6 +89,7 @@ void MailDialogDeleteCommand::apply(const Dictionary& params) {
 }
 
 void MailBatchDelCommand::apply(const Dictionary& params) {
+    MailChangeCommand::apply(params);
     Module::setMutiMailStatusByConfigType(getData()->getString("uids"), Module::kDeleted, false);
     mails().endRemoveAllOpMails(m_keys, params.getDictionary("RetObj"));
 }
@@ -102,7 +103,8 @@ template <int kSaved> void MailSaveMarkCommand<kSaved>::apply(const Dictionary& 
 template class MailSaveMarkCommand<0>;
 template class MailSaveMarkCommand<1>;
 
-void MailBatchSaveCommand::apply(const Dictionary&) {
+void MailBatchSaveCommand::apply(const Dictionary& params) {
+    MailChangeCommand::apply(params);
     const std::string uids = getData()->getString("uids");
     const int saved = getData()->getInt("flag");
     for (const std::string& uid : splitString(uids, ","))

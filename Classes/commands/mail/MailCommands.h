@@ -131,10 +131,11 @@ private:
     int m_type;
 };
 
-class MailBatchDelCommand : public MailCommand {
+class MailBatchDelCommand : public MailChangeCommand {
 public:
     // `keys`: of the same mails in the store, where those differ.
-    MailBatchDelCommand(Text uids, Text types, Text keys = "") : MailCommand("mail.delete.batch"), m_keys(keys.empty() ? uids : keys) {
+    MailBatchDelCommand(Text uids, Text types, Text keys = "")
+        : MailChangeCommand("mail.delete.batch"), m_keys(keys.empty() ? uids : keys) {
         putIfAny("uids", uids);
         putIfAny("types", types);
     }
@@ -156,15 +157,15 @@ private:
 using MailSaveCommand = MailSaveMarkCommand<1>;
 using MailCancelSaveCommand = MailSaveMarkCommand<0>;
 
-class MailBatchSaveCommand : public MailCommand {
+class MailBatchSaveCommand : public MailChangeCommand {
 public:
-    MailBatchSaveCommand(Text uids, int flag) : MailCommand("mail.save.batch") {
+    MailBatchSaveCommand(Text uids, int flag) : MailChangeCommand("mail.save.batch") {
         putIfAny("uids", uids);
         putParam("flag", flag);
     }
 
 private:
-    void apply(const Dictionary&) override;
+    void apply(const Dictionary& params) override;
 };
 
 class MailDialogSaveCommand : public MailChangeCommand {

@@ -20,6 +20,8 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 
+constexpr int kAllianceMove = 200008;
+
 // --- within the kingdom
 
 void CityMoveCommand::addMailUid(const std::string& uid) {
@@ -52,19 +54,15 @@ WorldCityMoveCommand::WorldCityMoveCommand(int index, const std::string& itemUui
 }
 
 void WorldCityMoveCommand::onReply(const Dictionary& params) {
-    if (const Dictionary* item = params.getDictionary("remain")) {
-        const std::string id = item->getString("itemId");
-        ToolController::getInstance()->getToolInfoById(toInt(id)).setCNT(item->getInt("count"));
-        if (const Dictionary* coolDown = params.getDictionary("coolDown")) ToolController::getInstance()->setCoolDown(*coolDown);
-        if (getData()->has("toAllianceRound"))
-            CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(id), lang("104908"), lang("104909", CCCommonUtils::getNameById(id)));
-    }
+    countUsedItem(params, getData()->getString("itemUUid"));
+    if (const Dictionary* coolDown = params.getDictionary("coolDown")) ToolController::getInstance()->setCoolDown(*coolDown);
+    if (const std::string id = std::to_string(kAllianceMove); getData()->has("toAllianceRound"))
+        CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(id), lang("104908"), lang("104909", CCCommonUtils::getNameById(id)));
     CityMoveCommand::onReply(params);
-    postNotification("msg_refreash_tool_data");
 }
 
 bool moveCityByItem(int index, int itemId, const std::string& mailUid) {
-    constexpr int kRandomMove = 200001, kAllianceMove = 200008;
+    constexpr int kRandomMove = 200001;
     const bool isAttacked = isOneOf(enemyInfo().warningLevel, {kAttackMarch, kRallyMarch});
     if (itemId == kRandomMove && (world().getCurrentMarchCount() > 0 || isAttacked)) {
         CCCommonUtils::flyHint("", "", lang(world().getCurrentMarchCount() > 0 ? "108744" : "108745"));

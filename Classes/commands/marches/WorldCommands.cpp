@@ -164,11 +164,19 @@ static void countExpeditions(const Dictionary& params) {
     if (left > 0 && setting && left <= setting->getInt("k1")) CCCommonUtils::flyHint("", "", lang("171059", left));
 }
 
-static void readRemainingItem(const Dictionary& params) {
-    const Dictionary* item = params.getDictionary("remain");
-    if (!item) return;
-    ToolController::getInstance()->getToolInfoById(item->getInt("itemId")).setCNT(item->getInt("count"));
+static void setItemCount(int id, int count) {
+    ToolController::getInstance()->getToolInfoById(id).setCNT(count);
     postNotification("msg_refreash_tool_data");
+}
+
+static void readRemainingItem(const Dictionary& params) {
+    if (const Dictionary* item = params.getDictionary("remain")) setItemCount(item->getInt("itemId"), item->getInt("count"));
+}
+
+void countUsedItem(const Dictionary& params, const std::string& itemUuid) {
+    if (params.has("remain")) return readRemainingItem(params);
+    for (auto& [id, item] : ToolController::getInstance()->getTools())
+        if (!itemUuid.empty() && item.uuid == itemUuid) return setItemCount(id, item.getCNT() - 1);
 }
 
 void WorldMarchCommand::onReply(const Dictionary& params) {
@@ -191,7 +199,7 @@ bool WorldMarchCheck::handleRecieve(Dictionary* reply) {
 MarchItemCommand::MarchItemCommand(const char* name, const std::string& uuid, const std::string& itemUuid) : CommandBase(name) {
     with("uuid", uuid)->with("itemUUid", itemUuid)->withHint();
 }
-void MarchItemCommand::onReply(const Dictionary& params) { readRemainingItem(params); }
+void MarchItemCommand::onReply(const Dictionary& params) { countUsedItem(params, getData()->getString("itemUUid")); }
 
 void WorldMissileMarch::onReply(const Dictionary& params) { world().addMissileMarch(params); }
 

@@ -101,6 +101,9 @@ struct WorldChristmasMarchCheck : CommandBase {
     }
 };
 
+// Of the item that a request named: the count that its answer tells, or else one less.
+void countUsedItem(const Dictionary& params, const std::string& itemUuid);
+
 // The item's count changes with the answer: the sender takes nothing himself. A march that stays is recalled without one.
 class MarchItemCommand : public CommandBase {
 protected:

@@ -7,6 +7,16 @@
 #include "engine/base/convert.h"
 
 static MailGroupInfo* asGroup(MailInfo& mail) { return dynamic_cast<MailGroupInfo*>(&mail); }
+
+// The waves of a siege share their type with all battles, so requests name them one by one.
+static std::string uidsOfWaves(const MailInfo& mail) {
+    std::string uids;
+    if (auto* group = dynamic_cast<const MailHeiqishiCellInfo*>(&mail))
+        for (const auto& wave : group->reports)
+            if (!wave->uid.empty()) uids += (uids.empty() ? "" : ",") + wave->uid;
+    return uids;
+}
+
 static void mailHint(const char* key, const char* picture = "") { CCCommonUtils::flyHint(picture, "", lang(key)); }
 
 // --- reading
@@ -31,7 +41,8 @@ void MailController::markRead(MailInfo& mail) {
     if (mail.isRoom()) return;  // the server doesn't count those
 
     CommandBase* request = nullptr;
-    if (mail.isConversation()) request = new MailDialogReadCommand(mail.fromUid, -1, mail.uid, false);
+    if (const std::string waves = uidsOfWaves(mail); !waves.empty()) request = new MailReadStatusBatchCommand(waves);
+    else if (mail.isConversation()) request = new MailDialogReadCommand(mail.fromUid, -1, mail.uid, false);
     else if (asGroup(mail)) request = new MailDialogReadCommand("", mail.type, "", false);
     else request = new MailReadStatusCommand(mail.uid, mail.type);
     request->orElse([held = CCSafeObject<MailInfo>(&mail), unread] {
@@ -65,12 +76,17 @@ static CommandBase* sendDeletion(MailChangeCommand* request, MailInfo& mail, std
 CommandBase* MailController::removeMail(MailInfo& mail) {
     if (!mayDelete(mail)) return nullptr;
     MailChangeCommand* request = nullptr;
-    if (mailType::isLine(mail.type)) request = new MailDialogDeleteCommand(mail.fromUid, -1, mail.uid);
+    const std::string waves = uidsOfWaves(mail);
+    if (!waves.empty()) request = new MailBatchDelCommand(waves, "", mail.uid);
+    else if (mailType::isLine(mail.type)) request = new MailDialogDeleteCommand(mail.fromUid, -1, mail.uid);
     else if (asGroup(mail)) request = new MailDialogDeleteCommand("", mail.type, "");
     else request = new MailDeleteCommand(mail.uid, getCountByType(mail.tabType));
     return sendDeletion(request, mail, [](MailInfo& gone) {
-        if (!gone.isConversation() && !asGroup(gone)) ChatServiceNative::deleteMail(gone.uid, ChatServiceNative::kSystemMail, gone.type);
+        if (!uidsOfWaves(gone).empty()) ChatServiceNative::deleteMail("knight", ChatServiceNative::kSystemMail, -1);
+        else if (!gone.isConversation() && !asGroup(gone))
+            ChatServiceNative::deleteMail(gone.uid, ChatServiceNative::kSystemMail, gone.type);
         mails().dropDeleted(gone.uid);
+        gone.setUnreadItems(0);  // its window still closes, and has nothing to tell
     });
 }
 
@@ -108,6 +124,7 @@ CommandBase* MailController::toggleSave(MailInfo& mail) {
     if (saved && isMailFull(kSavedMails)) return CCCommonUtils::flyText(lang("2210002")), nullptr;
     MailChangeCommand* request = nullptr;
     if (mail.isConversation()) request = new MailDialogSaveCommand(mail.fromUid, saved, -1, mail.uid);
+    else if (!uidsOfWaves(mail).empty() || mail.type == mailType::missile) request = new MailBatchSaveCommand(mail.uid, saved);
     else if (asGroup(mail)) request = new MailDialogSaveCommand("", saved, mail.type, mail.uid);
     else if (saved) request = new MailSaveCommand(mail.uid, mail.type);
     else request = new MailCancelSaveCommand(mail.uid, mail.type);

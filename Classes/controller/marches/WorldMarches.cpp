@@ -115,8 +115,10 @@ void WorldController::doWhenBackToGame(const Array* list, bool keepView) {
 bool WorldController::waitsForLeader(const MarchInfo& march) {
     if (march.method != kRallyMarch || march.uuid == march.team || march.state == kMarchStaying) return false;
     if (march.state == kMarchGoing) return true;
+    // Once his rally has parted, nobody tells of a leader whom the map no longer shows: his march goes on for ever here.
     const MarchInfo* leader = getMarchInfo(march.team);
-    return leader && (leader->state == kMarchGoing || leader->drawState == kDrawBattle || leader->drawState == kDrawBattleShown);
+    return leader && ((leader->state == kMarchGoing && leader->endTime > getTime()) || leader->drawState == kDrawBattle ||
+                      leader->drawState == kDrawBattleShown);
 }
 
 void WorldController::update(float seconds) {

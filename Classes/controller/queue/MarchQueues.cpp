@@ -106,11 +106,14 @@ void atTarget(QueueInfo& entry, const M& march, double now) {
 }
 
 void onTheWay(QueueInfo& entry, const M& march) {
-    const worldGrid::Tile target = worldGrid::tileOf(march.targetIndex), abroad = worldGrid::tileOf(march.steps.point2);
+    const worldGrid::Tile target = worldGrid::tileOf(march.targetIndex);
     entry.key = lang("108740", target.x, target.y);
     if (isRally(march)) entry.finishTime = march.endTime;
     if (march.method == 10) entry.key = lang("108572");
-    if (march.method == 13) entry.key = "K" + std::to_string(march.steps.serverId) + " " + lang("105521", abroad.x, abroad.y);
+    if (march.method != 13) return;
+    const bool isAbroad = march.steps.point2 > 0;  // only a missile that crosses to another State has steps
+    const worldGrid::Tile place = isAbroad ? worldGrid::tileOf(march.steps.point2) : target;
+    entry.key = "K" + std::to_string(isAbroad ? march.steps.serverId : march.serverId) + " " + lang("105521", place.x, place.y);
 }
 }
 

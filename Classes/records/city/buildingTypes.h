@@ -5,7 +5,7 @@ namespace buildingTypes {
 constexpr int kMain = 400000, kAllianceHall = 402000, kResearch = 403000, kSteelPlant = 409000, kMarket = 410000, kHospital = 411000,
               kTraps = 416000, kWall = 419000, kInfantry = 423000, kVehicles = 424000, kShooters = 425000, kChariots = 426000,
               kForge = 429000, kWorkshop = 430000, kFoodShop = 460000, kResourceStore = 464000, kMissiles = 467000, kRescue = 470000,
-              kHireCamp = 471000;
+              kHireCamp = 471000, kWarRoom = 407000;
 
 // Buildings that fill a store of their own until the player collects it.
 struct Producer {

@@ -48,7 +48,7 @@ struct SwitchState {
     std::array<int, 6> allianceCost{};
     std::array<int, 12> allianceScience{};
     std::array<int, 7> resourcesWeight{};
-    std::array<int, 2> worldAllianceWar{};
+    std::array<int, 2> worldAllianceWar{};  // the level from which a lord without an alliance may be rallied against; places in a rally
     std::array<int, 4> worldRally{}, goldmineFb{};
     int inviteCost = 0;
     int appsflyerOpt = 1;

@@ -156,16 +156,14 @@ std::string ReportSide::name(const MailInfo& mail) const {
 }
 
 std::string BattleReport::attackText(const MailInfo& mail) {
-    const auto nameOf = [&](const MailInfo::Dict& user, const MailInfo::Dict& allies) {
-        return ReportSide{.user = user, .hasAllies = allies && allies->count() > 0}.name(mail);
-    };
     constexpr int kAtCity = 3;
-    const std::string viewer = viewerOf(mail), you = lang("102187");
-    const bool attacked = castDict(mail.atkUser)->getString("uid") == viewer, defended = castDict(mail.defUser)->getString("uid") == viewer;
-    return lang("105547", attacked ? you : nameOf(mail.atkUser, mail.atkAlliance),
-                !defended || attacked        ? nameOf(mail.defUser, mail.defAlliance)
-                : mail.battleType == kAtCity ? lang("108678")
-                                             : you);
+    const auto nameOf = [&](const MailInfo::Dict& user, const MailInfo::Dict& allies, const char* ofReader) {
+        const ReportSide side{.user = user, .hasAllies = allies && allies->count() > 0};
+        const bool isReader = !mail.isSharedReport && castDict(user)->getString("uid") == data().playerInfo->uid;
+        return isReader && !side.hasAllies ? lang(ofReader) : side.name(mail);
+    };
+    return lang("105547", nameOf(mail.atkUser, mail.atkAlliance, "102187"),
+                nameOf(mail.defUser, mail.defAlliance, mail.battleType == kAtCity ? "108678" : "102187"));
 }
 
 static long long sumOf(const Array* list, const char* key = nullptr) {

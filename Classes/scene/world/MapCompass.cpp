@@ -3,7 +3,7 @@
 #include "mapKit.h"
 
 // What the HUD's bars leave free, and the pointer's own room.
-constexpr float kCompassBottom = 230, kCompassTop = 160, kCompassInset = 60;
+constexpr float kCompassBottom = 230, kCompassTop = 160, kCompassInset = 60, kCompassRight = 150;
 
 MapCompass* MapCompass::create(WorldMapView& view) {
     auto* compass = autoreleased(new MapCompass(view));
@@ -35,7 +35,8 @@ void MapCompass::updateDirection() {
     m_arrow->setRotation(90 - std::atan2(-way.y, -way.x) * 180 / float(M_PI));
     m_distance->setString(CC_ITOA(int(way.length() / 100)) + lang("108653"));
     m_distance->setMaxScaleXByWidth(72);
-    const Vec2 room{half.x - kCompassInset, half.y - kCompassInset - (way.y < 0 ? kCompassBottom : kCompassTop)};
+    const Vec2 room{half.x - (way.x > 0 ? kCompassRight : kCompassInset),
+                    half.y - kCompassInset - (way.y < 0 ? kCompassBottom : kCompassTop)};
     m_pointer->setPosition(half + way / std::max(std::abs(way.x) / room.x, std::abs(way.y) / room.y));
 }
 

@@ -118,9 +118,8 @@ void MapGuide::huntMonster(const std::set<int>& told) {
     const WorldCityInfo* horde = nearestOf(told, m_view.ground().centreTile(), [](const WorldCityInfo& tile) {
         return tile.type == kMonsterTile && toInt(CCCommonUtils::getPropById(tile.monster.id, "level")) == world().pveLevel + 1;
     });
-    if (!horde) return;
     worldLesson().huntsMonster = false;
-    m_view.gotoMonsterAndOpen(horde->point);
+    horde ? m_view.gotoMonsterAndOpen(horde->point) : gotoWorldZombiePoint();
 }
 
 // --- what the tutorial calls

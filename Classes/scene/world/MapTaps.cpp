@@ -3,10 +3,12 @@
 #include "MapGuide.h"
 #include "MapMarches.h"
 #include "mapKit.h"
+#include "view/hud/UIComponent.h"
 #include "view/world/NewBaseTileInfo.h"
 #include "view/world/world.h"
 
 void MapTaps::onTouchDown() {
+    m_slide = {};
     m_closedByTouch = false;
     if (m_popupPoint || !popup()) return stopFollowing();
     popup()->closeThis();
@@ -14,7 +16,9 @@ void MapTaps::onTouchDown() {
 }
 
 void MapTaps::tap(Vec2 point) {
-    if (std::exchange(m_closedByTouch, false) || isLocked || m_view.effects().isTeleporting()) return;
+    const bool hasClosedOne = m_closedByTouch;
+    m_closedByTouch = false;
+    if (hasClosedOne || isLocked || m_view.effects().isTeleporting()) return;
     if (worldLesson().fieldMonster) return openTilePanel(m_view.guide().scriptedMonsterIndex());
     const int index = m_view.ground().indexAt(point);
     const bool tileWins = isOneOf(world().tileOrLand(index).type, {kCityTile, kThroneTile}) &&
@@ -58,6 +62,7 @@ void MapTaps::addPopupView(NewBaseTileInfo* popup, const WorldCityInfo& tile) {
     m_view.layers().screen->addChild(popup, 1);
     m_highlight = addHighlight(tile);
     m_highlight.get()->runAction(pulse(60, 255, 0.5f));
+    makeRoom();
     keepPopupAtTile();
 }
 
@@ -80,17 +85,56 @@ bool MapTaps::onCloseTilePopup() {
     return wasOpen;
 }
 
-// The popup is never tilted or zoomed. Near the window's edge it stands beside its tile, so that all its buttons can be reached.
+// The nearest place for the popup where neither the HUD nor the window's edge takes a button of it, or as little as can be.
+static Vec2 freePlaceNear(Vec2 wanted, const Rect& room) {
+    constexpr float kStep = 16, kMargin = 4, kCovered = 100;  // a point of width that is covered counts like so many of the way
+    const std::vector<Rect> taken = UIComponent::getInstance() ? UIComponent::getInstance()->coveredPlaces() : std::vector<Rect>();
+    const auto cost = [&](Vec2 place) {
+        const Rect box(place.x + room.origin.x - kMargin, place.y + room.origin.y - kMargin, room.size.width + 2 * kMargin,
+                       room.size.height + 2 * kMargin);
+        const Rect seen = box.intersection({{}, window()});
+        float covered = box.size.width - seen.size.width + box.size.height - seen.size.height;
+        for (const Rect& each : taken) {
+            const Rect common = box.intersection(each);
+            covered += std::min(common.size.width, common.size.height);
+        }
+        return covered * kCovered + (place - wanted).length();
+    };
+    Vec2 best = wanted;
+    float least = cost(wanted);
+    for (float y = std::fmod(wanted.y, kStep); y < window().height; y += kStep)
+        for (float x = std::fmod(wanted.x, kStep); x < window().width; x += kStep)
+            if (const float price = cost({x, y}); price < least) best = {x, y}, least = price;
+    return best;
+}
+
+// The map moves under the popup. Where it ends, at a border, the popup stands beside its tile.
+void MapTaps::makeRoom() {
+    const Vec2 point = m_view.ground().convertToWorldSpace(*m_popupPoint);
+    const Vec2 way = freePlaceNear(point, popup()->room()) - point;
+    const auto staysHere = [&](Vec2 slide) {
+        const Vec2 centre = m_view.ground().convertToNodeSpace(windowCentre() - slide);
+        return m_view.ground().getServerIdByViewPoint(centre) == world().getCurrentServerId();
+    };
+    m_slide = way;
+    for (int tenths = 9; tenths >= 0 && !staysHere(m_slide); --tenths) m_slide = way * (tenths / 10.f);
+    m_beside = way - m_slide;
+    if (way != Vec2()) m_view.viewport().unscheduleAll();
+}
+
+// The popup is never tilted or zoomed.
 void MapTaps::keepPopupAtTile() {
     if (Node* highlight = popup() ? nullptr : m_highlight.get()) highlight->removeFromParent();
     if (!popup() || !m_popupPoint) return;
+    if (m_slide != Vec2()) {
+        const Vec2 step = m_slide.length() > 2 ? m_slide * 0.2f : m_slide;
+        m_slide -= step;
+        m_view.ground().setPosition(m_view.ground().getPosition() + step);
+        if (!popup()) return;
+    }
     const Vec2 point = m_view.ground().convertToWorldSpace(*m_popupPoint);
     if (!Rect({}, window()).containsPoint(point)) return popup()->closeThis();
-    constexpr float kBars = 245;  // of the HUD, at the bottom
-    const Rect room = popup()->room();
-    popup()->setPosition(std::clamp(point.x, -room.origin.x, window().width - room.origin.x - room.size.width),
-                         std::clamp(point.y, kBars - room.origin.y,
-                                    std::max(kBars - room.origin.y, window().height - 150 - room.origin.y - room.size.height)));
+    popup()->setPosition(point + m_beside);
 }
 
 // --- marches

@@ -32,9 +32,13 @@ public:
     void autoFollowZombieMarch();
 
 private:
+    void makeRoom();
+
     WorldMapView& m_view;
     WeakObject<Node> m_popup, m_highlight, m_flash;
     std::optional<Vec2> m_popupPoint;  // a march's panel stays in the middle of the window
+    Vec2 m_slide;                      // that the map has still to move, so that the popup is free
+    Vec2 m_beside;                     // from its tile to the popup, where the map ends
     std::string m_followed;
     bool m_closedByTouch = false;  // the finger that has closed a panel opens nothing
 };

@@ -96,7 +96,10 @@ void MapTerritory::drawBuilding(const TileBrush& brush) {
     if (const std::string work = QJTerritoryController::getAniName(area.itemId, area.state);
         !work.empty() && tile.type != kTerritoryMineTile)
         brush.put(m_view.layers().bars, AAreaBuildCCB::create(work), {0, 40});
-    brush.namePlate(nameWithTag(buildingNameOf(tile), area.tag), own ? Color3B{0, 255, 252} : palette::red, std::max(area.level, 0));
+    std::string name = nameWithTag(buildingNameOf(tile), area.tag);
+    if (const std::string state = QJTerritoryController::getTerritoryStateName(area.level, area.state); !state.empty())
+        name += fmt::format(" ({})", state);
+    brush.namePlate(name, own ? Color3B{0, 255, 252} : palette::red, std::max(area.level, 0));
     if (area.state != kDamaged) brush.mark(AllianceFlagTag);
     if (area.state >= kDamaged) brush.mark(AllianceAreaParticleTag);
     if (own && area.range > 0 && area.range < 100) addOutline(brush);

@@ -129,10 +129,12 @@ void WorldMapView::onEnter() {
 
 // The first time, an ally says what the land is good for.
 void WorldMapView::explainLand() {
-    constexpr const char* kSeen = "world_btn_touch_times";
-    if (settings().getIntegerForKey(kSeen) || buildings().getMainCityLv() <= 1 || !worldLesson().step.empty()) return;
+    constexpr const char *kSeen = "world_btn_touch_times", *kGatheringLesson = "6031200";  // which tells him the same
+    const bool learnsIt = worldLesson().step == kGatheringLesson;
+    if (settings().getIntegerForKey(kSeen) || buildings().getMainCityLv() <= 1 || (!worldLesson().step.empty() && !learnsIt)) return;
     settings().setIntegerForKey(kSeen, 1);
     settings().flush();
+    if (learnsIt) return;
     scheduleOnce([](float) { openZoneTip(ZoneTip::kWorld, false); }, 0.5f, "land");
 }
 

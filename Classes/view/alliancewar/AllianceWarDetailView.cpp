@@ -256,10 +256,9 @@ private:
 PopupBaseView* openRallyDetail(AllianceTeamInfo* team) { return asPanel(AllianceWarDetailView::create(team)); }
 
 PopupBaseView* openRallySetUp(int tile) {
-    constexpr int kWarRoom = 407000;
-    const char* why = !data().playerInfo->isInAlliance()                                  ? "115218"
-                      : !FunBuildController::getInstance()->getMaxLvBuildByType(kWarRoom) ? "115127"
-                                                                                          : nullptr;
+    const char* why = !data().playerInfo->isInAlliance()                                                 ? "115218"
+                      : !FunBuildController::getInstance()->getMaxLvBuildByType(buildingTypes::kWarRoom) ? "115127"
+                                                                                                         : nullptr;
     if (why) return hintOfWar(why), nullptr;
     return asDialog(AllianceMassTeamView::create(tile));
 }

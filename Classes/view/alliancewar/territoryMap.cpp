@@ -83,8 +83,8 @@ private:
         const bool isMainOne = !record || isMain(*record), isThere = ::world().ownMarchStayingAt(index),
                    isFull = m_maxSoldier > 0 && m_alreadySoldier >= m_maxSoldier;
         std::vector<TileButton> buttons{{0, kInfoButton, [this] { openTerritoryInformation(now()); }}};
-        const State how = ::world().isInSelfServer(m_tile.serverId) ? state() : kOurs;
-        if (!::world().isInSelfServer(m_tile.serverId)) return setButtons(linedUp(buttons));
+        const State how = isAtHome(m_tile) ? state() : kOurs;
+        if (!isAtHome(m_tile)) return setButtons(linedUp(buttons));
 
         const auto march = [index] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); };
         const auto attack = [march] { askPastOwnShield(march); };

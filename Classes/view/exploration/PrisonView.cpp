@@ -247,7 +247,8 @@ void PrisonView::updateLashes(float angle) {
     stroke->setRotation(angle * 57.29578f);
     stroke->runAction(Sequence::create(ScaleTo::create(0.2f, 2, 5.5f), DelayTime::create(0.1f), RemoveSelf::create()));
     m_effect->addChild(stroke);
-    SoundController::sharedSound()->playEffects(convict->pic == "g044" ? "manCry" : "womanCry");
+    const bool isMan = convict->pic == "g044" || convict->pic == "g062";
+    SoundController::sharedSound()->playEffects(isMan ? "manCry" : "womanCry");
     speak(convict->thrashNum);
 
     auto* request = new HeroCommand(HeroCommand::kLash, convict->heroId, convict->heroUid);

@@ -138,7 +138,7 @@ private:
         setTitle(favoriteName());
         addNameNode();
         const PlayerTileInfo* holder = findPlayerTile(m_tile.ownerName);
-        const bool isHome = ::world().isInSelfServer(m_tile.serverId);
+        const bool isHome = isAtHome(m_tile);
         const auto info = [this](int position) { return TileButton{position, kInfoButton, [this] { explain(); }}; };
         const auto profile = [this](int position, const char* text = "108721") {
             return TileButton{position, {kProfileButton.state, text, kProfileButton.name}, [this] {

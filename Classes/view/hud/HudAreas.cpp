@@ -135,6 +135,24 @@ void HudAreas::start() {
 
 // --- touches
 
+static void addPicturesBelow(const Node& node, std::vector<Rect>& places) {
+    for (const auto& child : node.getChildren()) {
+        if (!child->isVisible()) continue;
+        const Rect box = boxInWindow(*child);
+        const auto holdsIt = [&](const Rect& other) { return other.united(box) == other; };
+        // The alarm's frame runs round the whole window.
+        const bool isFrame = box.size.height > Director::getInstance()->getWinSize().height / 2;
+        if (dynamic_cast<Sprite*>(child.get()) && !isFrame && std::ranges::none_of(places, holdsIt)) places.push_back(box);
+        addPicturesBelow(*child, places);
+    }
+}
+
+std::vector<Rect> HudAreas::coveredPlaces() const {
+    std::vector<Rect> places;
+    addPicturesBelow(m_hud, places);
+    return places;
+}
+
 void HudAreas::setCanTouch(bool can) {
     if (can == isCanTouch()) return;
     if (can) return std::exchange(m_cover, nullptr)->removeFromParent();

@@ -8,6 +8,7 @@ public:
 
     void setCanTouch(bool can);  // false: no touch reaches the HUD or anything below it, until the scene changes
     bool isCanTouch() const { return !m_cover; }
+    std::vector<Rect> coveredPlaces() const;  // of the window, by what is drawn now
 
     void enterWorldMap();
     void OnHomeBackBtnClick();

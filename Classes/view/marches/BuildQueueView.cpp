@@ -71,7 +71,10 @@ private:
     void showOnMap() const {
         WorldMapView* view = WorldMapView::instance();
         if (!view || !march()) return;
-        const MarchInfo shown = *march();  // another kingdom has other marches
+        const bool isLed = march()->method == kRallyMarch && march()->state == kMarchGoing;  // the map draws only who leads a rally
+        const std::string uuid = isLed ? march()->team : m_uuid;
+        const MarchInfo* drawn = ::world().getMarchInfo(uuid);
+        const MarchInfo shown = drawn ? *drawn : *march();  // a copy: another kingdom has other marches
         WorldController& map = ::world();
         if (shown.steps.cross && shown.isStep1Over()) {
             map.marchToFollow = shown.steps.uuid2;
@@ -79,7 +82,7 @@ private:
         }
         if (m_type == kOnTheWay && view->marches().getMarchPoint(shown) && shown.serverId == map.getCurrentServerId())
             return view->showTroopInfo(shown.uuid, shown.method != kMissileMarch);
-        if (m_type == kOnTheWay) map.marchToFollow = shown.uuid;
+        if (m_type == kOnTheWay) map.marchToFollow = uuid;
         else if (isOneOf(m_type, {kGathers, kGathersInMine, 21}) || rowBuilds(m_type)) map.tileToOpen = shown.targetIndex;
         view->gotoTilePoint(shown.getEndPoint(), false, map.getSelfServerId());
     }

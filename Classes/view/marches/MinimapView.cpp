@@ -17,6 +17,7 @@ constexpr Vec2 kMinimapCentre{960, 580}, kHalfKingdom{960, 480};
 enum MarkerKind { kMemberMarker, kLeaderMarker, kTerritoryMarker, kCityMarker, kThroneMarker };
 constexpr const char* markerPictures[] = {"position_alli.png", "position_lord.png", "position_territory.png", "position_city.png",
                                           "relic_city.png"};
+constexpr float markerScales[] = {0.5f, 1.3f, 0.6f, 1.3f, 1};  // allies live close together
 // The neighbours, by the corner of the diamond that they touch.
 constexpr Vec2 corners[] = {{1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 Vec2 blockAt(Vec2 corner) { return {(corner.x + corner.y) / 2, (corner.y - corner.x) / 2}; }
@@ -31,6 +32,7 @@ public:
         m_pan = PanArea::in(m_mapNode, kMinimapScene, [this](Vec2 point) { onSingleTouchEnd(point); });
         m_memberBtn->setVisible(data().playerInfo->isInAlliance());
         m_allyLegend->setVisible(data().playerInfo->isInAlliance());
+        m_territoryLegend->setVisible(::world().switches.hasTerritories);
         m_zoneBtn->setVisible(!isLaunchCentre());
         m_settingBtn->setVisible(m_zoneBtn->isVisible() || m_memberBtn->isVisible());
         draw();
@@ -69,9 +71,9 @@ public:
     }
 
 private:
-    BIND_ALL(m_mapNode, m_titleLabel, m_kingLabel, m_throneNode, m_throneLabel, m_allyLegend, m_memberBtn, m_zoneBtn, m_noMembers,
-             m_noZones, m_flagNode, m_legend, m_switches, m_settingBtn, onBackClick, onSettingClick, onServerClick, onMemberClick,
-             onZoneClick);
+    BIND_ALL(m_mapNode, m_titleLabel, m_kingLabel, m_throneNode, m_throneLabel, m_allyLegend, m_territoryLegend, m_memberBtn, m_zoneBtn,
+             m_noMembers, m_noZones, m_flagNode, m_legend, m_switches, m_settingBtn, onBackClick, onSettingClick, onServerClick,
+             onMemberClick, onZoneClick);
     bool isLaunchCentre() const { return m_serverId == ::world().getGreatLaunchCenterServerId(); }
     bool isHome() const { return ::world().isInSelfServer(m_serverId); }
     static Vec2 shownTile() {
@@ -154,11 +156,14 @@ private:
             for (auto [index, kind] : m_allies)
                 if (m_showsMembers || kind == kLeaderMarker) m_markers[index] = kind;
         if (isHome() && ::world().getSelfCityIndex()) m_markers[::world().getSelfCityIndex()] = kCityMarker;
-        for (auto [index, kind] : m_markers)
-            placeOn(m_pan->picture(),
-                    CCLoadSprite::createSprite(kind == kThroneMarker && isLaunchCentre() ? "u_BackLand02.png" : markerPictures[kind]),
-                    pointOf(WorldController::getPointByIndex(index)), 1 + kind)
-                ->setName(markerPictures[kind]);
+        for (auto [index, kind] : m_markers) {
+            Sprite* marker =
+                placeOn(m_pan->picture(),
+                        CCLoadSprite::createSprite(kind == kThroneMarker && isLaunchCentre() ? "u_BackLand02.png" : markerPictures[kind]),
+                        pointOf(WorldController::getPointByIndex(index)), 1 + kind);
+            marker->setName(markerPictures[kind]);
+            marker->setScale(markerScales[kind]);
+        }
         m_locator = placeOn(m_pan->picture(), CCBLoadFile("UIMAPArrow"), pointOf(shownTile()), 100);
         m_locator->setVisible(m_serverId == ::world().getCurrentServerId());
         m_noMembers->setVisible(!m_showsMembers);
@@ -281,8 +286,8 @@ private:
     void onMemberClick() { m_showsMembers = !m_showsMembers, draw(), showLegend(); }
     void onZoneClick() { showZones(!m_showsZones); }
 
-    CCSafeObject<Node> m_mapNode, m_throneNode, m_allyLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, m_flagNode, m_legend,
-        m_switches;
+    CCSafeObject<Node> m_mapNode, m_throneNode, m_allyLegend, m_territoryLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, m_flagNode,
+        m_legend, m_switches;
     CCSafeObject<ControlButton> m_settingBtn;
     CCSafeObject<CCLabelVQ> m_titleLabel, m_kingLabel, m_throneLabel;
     PanArea* m_pan = nullptr;

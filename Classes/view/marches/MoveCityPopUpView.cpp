@@ -12,23 +12,23 @@
 #include "scene/world/MapTiles.h"
 #include "scene/world/mapKit.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/allianceevents/LaunchCentre.h"
 
 namespace {
-constexpr int kMoveItem = 200002, kFreeMoveItem = 200005, kMergeMoveItem = 200453, kLeaderMoveItem = 200008, kEntryTicket = 200455,
-              kKingdomMoveItem = 200009;
+constexpr int kMoveItem = 200002, kFreeMoveItem = 200005, kMergeMoveItem = 200453, kLeaderMoveItem = 200008;
 
 bool isAbroad() { return !world().isInSelfServer(world().getCurrentServerId()); }
 bool holdsItem(int id) { return ToolController::getInstance()->isHaveToolByID(id); }
-bool isYoungCity() { return buildings().getMainCityLv() < data().beginnerMoveLevel; }
+bool isYoungCity() { return buildings().getMainCityLv() <= data().beginnerMoveLevel; }
 
 bool isCanRelocationTile(worldGrid::Tile place) {
+    constexpr int kClaimsBarUpTo = 5;  // level of the headquarters
     const WorldController& map = world();
     if (!worldGrid::isInside(place)) return false;
     if (map.isInGreatLaunchCenter() && worldGrid::fromMiddle(place) > map.getGreatLaunchCenterRange() / 2) return false;
     const WorldCityInfo tile = world().tileOrLand(worldGrid::indexOf(place));
     if (tile.type == kCityTile && tile.ownerName == data().playerInfo->name) return true;
-    const bool isClaimed = !tile.territory.allianceId.empty() || territoryAround(tile.index);
-    return tile.isFreeLand() && !(isYoungCity() && isClaimed);
+    return tile.isFreeLand() && (buildings().getMainCityLv() > kClaimsBarUpTo || tile.territory.allianceId.empty());
 }
 
 int secondsUntilLeaderMove() {
@@ -44,16 +44,17 @@ struct Relocation {
 void moveAbroad(const Relocation& move) {
     using Move = WorldCrossCityMoveCommand;
     const int kingdom = world().getCurrentServerId();
-    const Move::Type type = kingdom == data().playerInfo->crossFightSrcServerId ? Move::kHome
-                            : world().isInGreatLaunchCenter()                   ? Move::kToLaunchCentre
-                            : movesForGood()                                    ? Move::kForGood
-                                                                                : Move::kToFight;
+    const bool comesHome = kingdom == data().playerInfo->crossFightSrcServerId;
+    const Move::Type type = comesHome && CCCommonUtils::isKuaFuWangZhan() ? Move::kToFight
+                            : comesHome                                   ? Move::kHome
+                            : world().isInGreatLaunchCenter()             ? Move::kToLaunchCentre
+                            : movesForGood()                              ? Move::kForGood
+                                                                          : Move::kToFight;
     auto uuidOf = [](int id) { return ToolController::getInstance()->getToolInfoById(id).uuid; };
-    if (type == Move::kToLaunchCentre && !holdsItem(kEntryTicket)) return toast("171777");
+    const int ticket = type == Move::kToLaunchCentre ? launchCentre().crossTicket : 0;
+    if (ticket && !holdsItem(ticket)) return toast("171777");
     auto send = [=] {
-        (new Move(move.index, uuidOf(move.item ? move.item : kMoveItem), kingdom, type,
-                  type == Move::kToLaunchCentre ? uuidOf(kEntryTicket) : ""))
-            ->sendAndRelease();
+        (new Move(move.index, uuidOf(move.item ? move.item : kMoveItem), kingdom, type, ticket ? uuidOf(ticket) : ""))->sendAndRelease();
     };
     if (move.item) send();
     else ToolController::getInstance()->buyTool(kMoveItem, 1, send, 0, true);
@@ -117,18 +118,27 @@ private:
         showPrice();
     }
 
+    // To the leader's side, or onto land around an alliance's building.
+    bool takesLeaderMove() const {
+        if (isAbroad() || !holdsItem(kLeaderMoveItem)) return false;
+        const bool isLeader = data().playerInfo->allianceInfo->leaderUid == data().playerInfo->uid;
+        return countTiles([isLeader](const WorldCityInfo& tile) {
+                   return (!isLeader && ::world().isInALeaderRang(tile.index)) || territoryAround(tile.index);
+               }) == 4;
+    }
+
     void showPrice() {
-        const bool isNearLeader = !isAbroad() && holdsItem(kLeaderMoveItem) &&
-                                  data().playerInfo->allianceInfo->leaderUid != data().playerInfo->uid &&
-                                  countTiles([](const WorldCityInfo& tile) { return ::world().isInALeaderRang(tile.index); }) == 4;
+        const bool isNearLeader = takesLeaderMove();
         const int wait = isNearLeader ? secondsUntilLeaderMove() : 0;
         m_timerLabel->setString(wait > 0 ? lang("104409") + " " + written::countdown(wait) : "");
-        m_move.item = movesForGood()                                                  ? kKingdomMoveItem
-                      : isNearLeader && wait == 0                                     ? kLeaderMoveItem
-                      : QJCommonUtils::isInMergeServer() && holdsItem(kMergeMoveItem) ? kMergeMoveItem
-                      : holdsItem(kFreeMoveItem)                                      ? kFreeMoveItem
-                      : holdsItem(kMoveItem)                                          ? kMoveItem
-                                                                                      : 0;
+        const std::pair<int, bool> payments[] = {
+            {kLeaderMoveItem, isNearLeader && wait == 0},
+            {kMergeMoveItem, QJCommonUtils::isInMergeServer()},
+            {kFreeMoveItem, true},
+            {kMoveItem, true},
+        };
+        const auto payment = std::ranges::find_if(payments, [](auto& each) { return each.second && holdsItem(each.first); });
+        m_move.item = payment == std::end(payments) ? 0 : payment->first;
         icon(m_iconNode, m_move.item ? CCCommonUtils::getIcon(std::to_string(m_move.item)) : "ui_gold.png", 34);
         m_countLabel->setString(written::count(m_move.item ? 1 : goldPrice()));
     }

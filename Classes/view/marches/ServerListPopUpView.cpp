@@ -81,9 +81,9 @@ private:
                     (other.column == server.column + 1 && other.row == server.row))
                     addRoad(server, other.row > server.row);
         }
-        m_centreBtn->setVisible(map.kingdomServer.id != -1);
-        if (map.kingdomServer.id != -1)
-            addServerCell(map.kingdomServer, (getRealPt(middle - 1, middle - 1) + getRealPt(middle, middle)) / 2 + Vec2(0, 130));
+        const bool hasCentre = map.kingdomServer.id != -1 && CCCommonUtils::checkIsOpenByKey("great_fortress_appear");
+        m_centreBtn->setVisible(hasCentre);
+        if (hasCentre) addServerCell(map.kingdomServer, (getRealPt(middle - 1, middle - 1) + getRealPt(middle, middle)) / 2 + Vec2(0, 130));
         if (m_places.contains(map.getSelfServerId())) m_pan->centreOn(m_places[map.getSelfServerId()] + Vec2(170, -190));
     }
 

@@ -33,7 +33,16 @@ std::string knownTroops(const EnemyInfo& enemy) {
 class WatchtowerCell : public LayoutCell<WatchtowerCell> {
 public:
     bool init() override { return load("WatchtowerCell"); }
+    float heightFor(const EnemyInfo& enemy) {
+        constexpr float kWithoutText = 204;
+        m_troopLabel->setString(knownTroops(enemy));
+        return kWithoutText + (m_troopLabel->getString().empty() ? 0 : std::ceil(m_troopLabel->getContentSize().height));
+    }
     void setData(const EnemyInfo& enemy) {
+        const float height = heightFor(enemy);
+        setContentSize({getContentSize().width, height});
+        m_bg->setContentSize({getContentSize().width - 4, height - 4});
+        m_topNode->setPositionY(height);
         const bool isKnown = enemy.source, isFriend = EnemyInfoController::isFriend(enemy);
         const LordFace sender{enemy.uid, isKnown ? enemy.name : lang("radar_unknown"), enemy.allianceTag, enemy.pic, enemy.picVer};
         m_uuid = enemy.uuid;
@@ -43,7 +52,6 @@ public:
         m_kindLabel->setString(lang(isKnown ? purposeOf(enemy) : "radar_something"));
         m_kindLabel->setColor(isFriend ? palette::green : palette::red);
         m_placeLabel->setString(isKnown ? lang("radar_way", enemy.attackText, enemy.defenceText) : "");
-        m_troopLabel->setString(knownTroops(enemy));
         m_arrival.start([this, isKnown](int seconds) { m_timeLabel->setString(isKnown ? written::countdown(seconds) : "?"); },
                         enemy.lastArrival());
         m_ignoreBtn->setVisible(!isFriend);
@@ -52,7 +60,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_headNode, m_nameLabel, m_kindLabel, m_placeLabel, m_troopLabel, m_timeLabel, m_ignoreBtn, m_goBtn, onIgnoreClick, onGoClick);
+    BIND_ALL(m_bg, m_topNode, m_headNode, m_nameLabel, m_kindLabel, m_placeLabel, m_troopLabel, m_timeLabel, m_ignoreBtn, m_goBtn,
+             onIgnoreClick, onGoClick);
     void showIgnored() { CCCommonUtils::setButtonTitle(m_ignoreBtn, lang(enemyInfo().isIgnored(m_uuid) ? "radar_heed" : "radar_ignore")); }
     void onIgnoreClick() {
         const std::string uuid = m_uuid;
@@ -65,7 +74,7 @@ private:
         showOnWorldMap(m_target, ::world().getSelfServerId());
     }
 
-    CCSafeObject<Node> m_headNode;
+    CCSafeObject<Node> m_bg, m_topNode, m_headNode;
     CCSafeObject<CCLabelVQ> m_nameLabel, m_kindLabel, m_placeLabel, m_troopLabel, m_timeLabel;
     CCSafeObject<ControlButton> m_ignoreBtn, m_goBtn;
     std::string m_uuid;
@@ -78,7 +87,8 @@ public:
     static WatchtowerView* create() { return make<WatchtowerView>(); }
     bool init() override {
         if (!load("WatchtowerView")) return false;
-        m_list.make(m_listNode, {616, 232}, nullptr, {.empty = "radar_quiet"});
+        m_ruler = WatchtowerCell::create();
+        m_list.make(m_listNode, {616, 204}, nullptr, {.lengthOf = [this](int row) { return m_heights[row]; }, .empty = "radar_quiet"});
         m_observers.on(EnemyInfoController::kListChanged, [this] { onShown(); });
         return true;
     }
@@ -86,12 +96,16 @@ public:
         setTitleName(lang("102278"));
         std::vector<EnemyInfo> coming = enemyInfo().enemies;
         std::ranges::stable_sort(coming, {}, &EnemyInfo::lastArrival);
+        m_heights.clear();
+        for (const EnemyInfo& enemy : coming) m_heights.push_back(m_ruler->heightFor(enemy));
         m_list.show(coming);
     }
 
 private:
     BIND_ALL(m_listNode);
     CCSafeObject<Node> m_listNode;
+    CCSafeObject<WatchtowerCell> m_ruler;  // is never shown
+    std::vector<float> m_heights;
     ListOf<WatchtowerCell> m_list;
     Observers m_observers{this};
 };

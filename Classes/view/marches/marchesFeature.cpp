@@ -6,9 +6,11 @@
 #include "controller/research/ScienceController.h"
 #include "marches.h"
 #include "scene/marches/battleEffects.h"
+#include "scene/stages/TDStageSelectScene.h"
 #include "scene/world/MapMarches.h"
 #include "scene/world/mapKit.h"
 #include "view/hud/UIComponent.h"
+#include "view/stages/defence.h"
 #include "view/store/store.h"
 #include "view/world/world.h"
 #include "Ext/GUI/uiHooks.h"
@@ -32,6 +34,8 @@ static void shootAtMarch(const std::string& uuid, Vec2 from, Vec2 to) {
 
 struct MarchNewsWatch : Ref {
     void onFirstKill(Ref* posted) {
+        const TDStageSelectScene* stages = TDStageSelectScene::getInstance();
+        if (isDefenceRunning() || (stages && stages->battle())) return;  // it would cover the fight, which goes on
         const Dictionary& params = *static_cast<Dictionary*>(posted);
         openFirstKill(params.getString("mId"), rewardsOf(params.getArray("killReward")));
     }

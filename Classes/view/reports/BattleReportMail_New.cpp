@@ -29,12 +29,14 @@ protected:
         if (m_info->isReadContent) showEventOfBattle();
     }
 
+    virtual bool titleTellsOutcome() const { return true; }
+
     void showEventOfBattle() {
         const BattleReport::Outcome outcome = BattleReport::outcomeOf(*m_info);
         const bool hasWon = outcome == BattleReport::victory;
         const std::string result = lang(outcome == BattleReport::draw ? "105549" : hasWon ? "105117" : "105118");
         const bool isSiegeEnd = m_info->msReport == 1;
-        if (!m_info->isSharedReport) setTitleName(isSiegeEnd ? lang("133053") : result);
+        if (titleTellsOutcome()) setTitleName(isSiegeEnd ? lang("133053") : result);
         showEvent(pictureOf(*m_info, hasWon),
                   isSiegeEnd                          ? lang("133083")
                   : m_info->battleType == kHordeFight ? lang("133053")
@@ -208,6 +210,7 @@ public:
     static BattleReportMailPopUpView* create(MailInfo& mail) { return make<BattleReportMailPopUpView>(mail); }
 
 private:
+    bool titleTellsOutcome() const override { return !m_info->isSharedReport; }
     void addLoot() override { addGoods(); }
 
     void fillBattle(const BattleReport& report) override {

@@ -1,5 +1,6 @@
 // What a scout has seen, and the notice that another one has been here.
 #include "ReportView.h"
+#include "controller/alliancewar/QJTerritoryController.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -13,21 +14,22 @@
 
 namespace {
 
-// The lord who was seen; a territory has none.
+// The lord who was seen, or the building that nobody guards.
 class DetectPlayerInfoCell : public Node, public LayoutView {
 public:
     static DetectPlayerInfoCell* create(const Dictionary& user, int pointType) { return make<DetectPlayerInfoCell>(user, pointType); }
     using Node::init;
     bool init(const Dictionary& user, int pointType) {
         if (!load("DetectPlayerCell")) return false;
-        const bool hasLord = user.getInt("noDef") == 0 && user.getString("npcId").empty();
+        const bool isBuilding = user.getInt("noDef") != 0, hasLord = !isBuilding && user.getString("npcId").empty();
         LordFace face = faceOf(&user);
         if ((pointType == kVirtualPlayerTile || user.has("npcId")) && hasText(face.name)) face.name = lang(face.name);
         m_playName->setString(face.nameWithTag());
         m_playLv->setString(user.has("lv") ? lang("102272", user.getInt("lv")) : "");
         placeLink(m_playPoint, user.getInt("pointId"));
         const CCSafeObject<Dictionary> kept = autoreleased(new Dictionary(user));
-        PlayerHead::in(m_playHeadNode, face, 92, {.tapped = [kept] { openLordOf(kept); }});
+        if (isBuilding) icon(m_playHeadNode, territories().getPicName(user.getString("tItemId")) + ".png", 92);
+        else PlayerHead::in(m_playHeadNode, face, 92, {.tapped = [kept] { openLordOf(kept); }});
         const int heroState = user.getInt("heroState");
         const std::string hero = user.getString("heroId");
         const bool leads = isHero(hero) && (heroState & ~2);
@@ -167,7 +169,7 @@ constexpr ScoutSection scoutSections[] = {
 
 bool hasPart(const Dictionary& seen, const ScoutSection& section) {
     if (section.fill == addWall) return seen.getDictionary("resource") && seen.getDictionary("resource")->has("cityDefValue");
-    if (section.fill == addDefence && CCCommonUtils::castDict(seen.objectForKey("user"))->getInt("noDef")) return true;
+    if (section.fill == addDefence && seen.getInt("pointType") == kTerritoryTile) return true;
     if (section.fill == addHelpers && seen.getArray("rein_about_detail")) return true;
     const Array* list = seen.getArray(section.key);
     return list ? list->count() > 0 : seen.getDictionary(section.key) != nullptr;

@@ -21,7 +21,8 @@ bool MailBattleDetailNew::init(const ReportParty& party) {
 }
 
 void MailBattleDetailNew::showBuff(const ReportBuff& buff) {
-    if (std::exchange(m_openBuff, buff.id) == buff.id) return closeBuff();
+    if (m_openBuff == buff.id) return closeBuff();
+    m_openBuff = buff.id;
     m_buffDetailNode->setVisible(true);
     m_cellTitle->setString(buff.name);
     m_buffDes->setString(buff.description);
@@ -43,10 +44,12 @@ template <class MakeRow> static void fillRows(Node* holder, const std::vector<Re
 }
 
 void MailBattleDetailNew::showOverViewInfo() {
+    m_columnsNode->setVisible(true);
     fillRows(m_rowNode, m_rows, [](const ReportRow& row, bool isStriped) { return DetailBattleCellCCBNew::create(row, isStriped); });
 }
 
 void MailBattleDetailNew::showHistogram(const ShownFigures& shown, long long full) {
+    m_columnsNode->setVisible(false);
     fillRows(m_rowNode, m_rows,
              [&](const ReportRow& row, bool isStriped) { return DetailBattlePercentCell::create(row, isStriped, shown, full); });
 }

@@ -28,12 +28,12 @@ public:
 
 private:
     BIND_ALL(m_defTitleBg, m_attTitleBg, m_attTxt, m_nameTxt, m_heroPic, m_heroName, m_infoNode, m_buffDetailNode, m_cellTitle, m_buffDes,
-             m_cellIcon, m_noSkillTxt, m_rowNode);
+             m_cellIcon, m_noSkillTxt, m_columnsNode, m_rowNode);
     void showBuff(const ReportBuff& buff);
     void closeBuff();
 
     std::vector<ReportRow> m_rows;
-    CCSafeObject<Node> m_defTitleBg, m_attTitleBg, m_heroPic, m_infoNode, m_buffDetailNode, m_cellIcon, m_rowNode;
+    CCSafeObject<Node> m_defTitleBg, m_attTitleBg, m_heroPic, m_infoNode, m_buffDetailNode, m_cellIcon, m_columnsNode, m_rowNode;
     CCSafeObject<CCLabelVQ> m_attTxt, m_nameTxt, m_heroName, m_cellTitle, m_noSkillTxt;
     CCSafeObject<CCLabelVQTTF> m_buffDes;
     ListOf<DetailBuffSkillCell> m_buffs;

@@ -113,6 +113,7 @@ ReportCardData cardOf(const MailResourceInfo& harvest, MailGroupInfo& group) {
                               auto* remove = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_dark.png"));
                               remove->setName("m_deleteBtn");
                               remove->setPreferredSize({110, 44});
+                              remove->setReach(8);
                               remove->setPosition(DetectBgCell::kWidth - 66, 26);
                               CCCommonUtils::setButtonTitle(remove, lang("108523"));
                               remove->addHandler(ControlEvent::touchUpInside, live(row, [held, uid, remove](Ref*, ControlEvent) {

@@ -2,6 +2,7 @@
 #include "reportRows.h"
 #include "commands/chat/ChatCommands.h"
 #include "controller/world/WorldMap.h"
+#include "records/alliance/AllianceRecords.h"
 #include "records/data.h"
 #include "records/mail/mailContents.h"
 #include "view/lord/lord.h"
@@ -120,6 +121,7 @@ LordFace faceOf(const Dictionary* user) {
     if (!user) return {};
     LordFace face = LordFace::from(*user);
     if (face.tag.empty()) face.tag = user->getString("alliance");
+    if (face.name.empty() && user->getInt("noDef")) face.name = territoryName(user->getString("tItemId"));
     return face;
 }
 
@@ -140,6 +142,6 @@ void shareReport(MailInfo& mail, const ReportShare& share, Node* button) {
     request->orElse([held = CCSafeObject<MailInfo>(&mail), toWorld = share.toWorld] {
         if (!toWorld) held->shareLockUntil = 0;
     });
-    request->busy(button)->then([](const Dictionary&) { toast("report_shared"); });
+    request->busy(button);
     request->sendAndRelease();
 }

@@ -14,12 +14,16 @@ std::string percentOf(long long part, long long whole) {
 
 static int tileOf(const ReportSide& side) { return side.user->getInt("pointId"); }
 
-// Of a lord from another kingdom, that one's number.
+static int homeOf(const Dictionary& user) {
+    const int home = user.getInt("crossFightSrcServerId");  // a guest's
+    return home > 0 ? home : user.getInt("serverId");
+}
+
+// Where the two come from different States, that of whoever isn't the reader.
 static std::string kingdomSuffix(const MailInfo& mail, const Dictionary& user) {
-    const std::string home = user.getString("crossFightSrcServerId");
-    const bool isForeign = mail.warServerId > 0 && user.getString("uid") != data().playerInfo->uid &&
-                           (toInt(home) > 0 ? toInt(home) : user.getInt("serverId", mail.warServerId)) != mail.warServerId;
-    return isForeign ? "  #" + (toInt(home) > 0 ? home : user.getString("serverId")) : "";
+    const int attacker = homeOf(*CCCommonUtils::castDict(mail.atkUser)), defender = homeOf(*CCCommonUtils::castDict(mail.defUser));
+    const bool isForeign = attacker > 0 && defender > 0 && attacker != defender && user.getString("uid") != data().playerInfo->uid;
+    return isForeign ? fmt::format("  #{}", homeOf(user)) : "";
 }
 
 static void showParty(Node* holder, const ReportSide& side, float size) {
@@ -212,6 +216,7 @@ DetectBgCell* attributeSection(const BattleReport& report, const CellStyle& styl
     auto* legend = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_dark.png"));
     legend->setName("m_legendBtn");
     legend->setPreferredSize({44, 36});
+    legend->setReach(12);
     legend->setPosition(DetectBgCell::kWidth - 30, section->getBgCellHeight() - 20);
     CCCommonUtils::setButtonTitle(legend, "?");
     legend->addHandler(ControlEvent::touchUpInside, live(section, [](Ref*, ControlEvent) { openPropertyLegend(); }));
@@ -249,7 +254,12 @@ bool MailBattleDebuffCell::init(const BattleReport& report) {
     m_details.make(m_buffList, {m_buffList->getContentSize().width, BuffDetailRow::kHeight});
     addSigns(m_leftDebuffNode, report.ownBuffs, false);
     addSigns(m_rightDebuffNode, report.otherBuffs, true);
-    TapArea::over(m_buffBg, [this] { m_buffDetailNode->setVisible(false); });
+    // While the box is open, no tap reaches anything else; one beside it closes it.
+    constexpr float kFar = 4000;
+    TapArea* beside = TapArea::over(m_buffDetailNode, {-kFar, -kFar, 2 * kFar, 2 * kFar}, [this] { m_buffDetailNode->setVisible(false); });
+    beside->setLocalZOrder(-1);
+    beside->setSwallowsTouches(true);
+    TapArea::over(m_buffBg, [] {})->setSwallowsTouches(true);
     return true;
 }
 

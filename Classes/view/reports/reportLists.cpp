@@ -7,17 +7,26 @@
 struct ReportListKind {
     int type;
     const char *title, *picture;
-    const char* channel;  // of the Java module, where that holds the mails
+    const char* channel;        // of the Java module, where that holds the mails
+    bool tellsChannel = false;  // which list is on screen
 };
 constexpr ReportListKind reportListKinds[] = {
-    {mailType::gathering, "105516", "Mail_caiji.png", "resource"}, {mailType::resourceHelp, "114121", "Mail_caiji.png", ""},
-    {mailType::hunt, "103715", "Mail_monster.png", "monster"},     {mailType::battle, "133053", "Mail_monster.png", "knight"},
-    {mailType::missile, "109516", "Mail_missile.png", "missile"},
+    {mailType::gathering, "105516", "Mail_caiji.png", "resource"},      {mailType::resourceHelp, "114121", "Mail_caiji.png", ""},
+    {mailType::hunt, "103715", "Mail_monster.png", "monster"},          {mailType::battle, "133053", "Mail_monster.png", "knight", true},
+    {mailType::missile, "109516", "Mail_missile.png", "missile", true},
 };
 
 class ReportGroupView : public PopupBaseView {
 public:
     void onShown() override { refresh(); }
+    void onEnter() override {
+        PopupBaseView::onEnter();
+        if (m_kind->tellsChannel) ChatServiceNative::setChannelPopupOpen(m_kind->channel);
+    }
+    void onExit() override {
+        if (m_kind->tellsChannel) ChatServiceNative::setChannelPopupOpen("");
+        PopupBaseView::onExit();
+    }
 
 protected:
     bool loadGroup(MailGroupInfo& group) {
@@ -84,9 +93,10 @@ private:
     Observers m_observers{this};
 };
 
-template <class Group> class GroupViewOf : public ReportGroupView {
+template <class View, class GroupInfo> class GroupViewOf : public ReportGroupView {
 public:
-    static GroupViewOf* create(Group& group) { return make<GroupViewOf>(group); }
+    using Group = GroupInfo;
+    static View* create(Group& group) { return make<View>(group); }
     using ReportGroupView::init;
     bool init(Group& group) { return loadGroup(group); }
 
@@ -95,18 +105,19 @@ protected:
     size_t count() const override { return group().reports.size(); }
     ReportCardData cardAt(size_t index) const override { return cardOf(*group().reports[index], *m_group); }
 };
-using MailResourcePopUpView = GroupViewOf<MailResourceCellInfo>;
-using MailResourceHelpView = GroupViewOf<MailResourceHelpCellInfo>;
-using MailHeiqishiListView = GroupViewOf<MailHeiqishiCellInfo>;
-using MailMonsterListView = GroupViewOf<MailMonsterCellInfo>;
-using MailMissileListView = GroupViewOf<MailMissileCellInfo>;
+// The phone's log knows them by these names.
+class MailResourcePopUpView : public GroupViewOf<MailResourcePopUpView, MailResourceCellInfo> {};
+class MailResourceHelpView : public GroupViewOf<MailResourceHelpView, MailResourceHelpCellInfo> {};
+class MailHeiqishiListView : public GroupViewOf<MailHeiqishiListView, MailHeiqishiCellInfo> {};
+class MailMonsterListView : public GroupViewOf<MailMonsterListView, MailMonsterCellInfo> {};
+class MailMissileListView : public GroupViewOf<MailMissileListView, MailMissileCellInfo> {};
 
-template <class View, class Group> static PopupBaseView* makeList(MailInfo& mail) {
-    auto* group = dynamic_cast<Group*>(&mail);
+template <class View> static PopupBaseView* makeList(MailInfo& mail) {
+    auto* group = dynamic_cast<typename View::Group*>(&mail);
     return group ? View::create(*group) : nullptr;
 }
-PopupBaseView* makeHarvestList(MailInfo& mail) { return makeList<MailResourcePopUpView, MailResourceCellInfo>(mail); }
-PopupBaseView* makeGoodsList(MailInfo& mail) { return makeList<MailResourceHelpView, MailResourceHelpCellInfo>(mail); }
-PopupBaseView* makeHuntList(MailInfo& mail) { return makeList<MailMonsterListView, MailMonsterCellInfo>(mail); }
-PopupBaseView* makeWaveList(MailInfo& mail) { return makeList<MailHeiqishiListView, MailHeiqishiCellInfo>(mail); }
-PopupBaseView* makeMissileList(MailInfo& mail) { return makeList<MailMissileListView, MailMissileCellInfo>(mail); }
+PopupBaseView* makeHarvestList(MailInfo& mail) { return makeList<MailResourcePopUpView>(mail); }
+PopupBaseView* makeGoodsList(MailInfo& mail) { return makeList<MailResourceHelpView>(mail); }
+PopupBaseView* makeHuntList(MailInfo& mail) { return makeList<MailMonsterListView>(mail); }
+PopupBaseView* makeWaveList(MailInfo& mail) { return makeList<MailHeiqishiListView>(mail); }
+PopupBaseView* makeMissileList(MailInfo& mail) { return makeList<MailMissileListView>(mail); }

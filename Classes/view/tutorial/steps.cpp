@@ -219,7 +219,7 @@ constexpr Played scenes[] = {
     {"songbing",                byItself, 5,    [](Guide) { world().addGuideData1(map()->guide().getFakeCampIndex()); }, atScriptedCamp},
     {"songbing1",               byItself, 5,    [](Guide) { world().addGuideData(); }},
     {"watchZombie",             byItself, 2,    [](Guide guide) { guide.view()->hold(true); map()->autoFollowZombieMarch(); }, onMap},
-    {"watchZombieEnd",          atOnce,   0,    [](Guide) { map()->showTroopInfo("", false); }, onMap},
+    {"watchZombieEnd",          atOnce,   0,    [](Guide) { map()->taps().onCloseTilePopup(); }, onMap},
 
     // the last line, and the city's own defence
     {"EndQHTDBattle",           byItself, 0.5f, [](Guide guide) { guide.endOpening(); }},

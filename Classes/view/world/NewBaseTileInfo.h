@@ -2,6 +2,7 @@
 // The ring of buttons around a tile that was tapped, with the tile's coordinates and its star. A kind of tile says which buttons it has:
 //     void refreshView() override { setButtons({{3, kAttackButton, [this] { attack(); }}}); }
 // It keeps a copy of its tile, which each answer of the server renews; when the object is gone, it closes.
+#include "controller/marches/WorldController.h"
 #include "records/marches/WorldCityInfo.h"
 #include "view/kit/kit.h"
 
@@ -16,7 +17,8 @@ constexpr TileButtonLook kTeleportButton{0, "108719", "relocate"},    kOccupyBut
                          kAttackButton{4, "108723", "attack"},        kTroopsButton{5, "108724", "troops"},
                          kRecallButton{6, "108725", "recall"},        kEnterButton{8, "108727", "enter"},
                          kReinforceButton{9, "108728", "reinforce"},  kAidButton{10, "108729", "aid"},
-                         kRallyButton{7, "108726", "rally"},          kInfoButton{11, "108730", "info"};
+                         kRallyButton{7, "108726", "rally"},          kInfoButton{11, "108730", "info"},
+                         kOwnProfileButton{2, "108742", "profile"};
 // clang-format on
 
 struct TileButton {
@@ -25,6 +27,8 @@ struct TileButton {
     std::function<void()> act;  // the popup closes afterwards, unless this calls `stayOpen`
     bool gray = false;          // it still answers
 };
+
+inline bool isAtHome(const WorldCityInfo& tile) { return ::world().isInSelfServer(tile.serverId); }
 
 class NewBaseTileInfo : public CCAniNode, public LayoutView {
 public:

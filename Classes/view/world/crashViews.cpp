@@ -3,13 +3,13 @@
 #include "controller/core/SceneController.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "controller/items/ToolController.h"
+#include "records/allianceevents/LaunchCentre.h"
 #include "scene/world/mapKit.h"
 #include "world.h"
 #include "view/tutorial/tutorial.h"
 #include "view/stages/defence.h"
 
 namespace {
-constexpr int kLaunchCentreTicket = 200455;
 constexpr int kCrashLevel = 4;  // with the dialogs, and behind those that open later
 constexpr const char *kCrashName = "cityCrash", *kCrashFailure = "Network error , please try again!";
 
@@ -60,7 +60,7 @@ private:
     static bool isAtLaunchCentre() {
         return ::world().getSelfServerId() != -1 && ::world().isInSelfServer(::world().getGreatLaunchCenterServerId());
     }
-    static const ToolInfo& ticket() { return ToolController::getInstance()->getToolInfoById(kLaunchCentreTicket); }
+    static const ToolInfo& ticket() { return ToolController::getInstance()->getToolInfoById(launchCentre().crossTicket); }
 
     void setWaiting(bool waiting) {
         m_buttonRebuild->setEnabled(!waiting && (!isAtLaunchCentre() || ticket().getCNT() > 0));
@@ -89,7 +89,7 @@ private:
         data().cityDefValue = params.getInt("cityDefValue");
         data().lastCityDefTime = params.getDouble("lastCityDefTime");
         data().gridType = 2;
-        if (isAtLaunchCentre()) ToolController::getInstance()->takeLocally(kLaunchCentreTicket, 1);
+        if (isAtLaunchCentre()) ToolController::getInstance()->takeLocally(launchCentre().crossTicket, 1);
         const std::string visited = data().playerInfo->uid + "isFirstPop";
         if (!WorldMap::shown() && settings().getIntegerForKey(visited) == 0) {
             ::world().isFirstRebuild = true;

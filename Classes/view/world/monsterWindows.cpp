@@ -1,12 +1,14 @@
 // The windows of hordes, bosses and ruins.
 #include "Ext/utils/written.h"
 #include "NewBaseTileInfo.h"
+#include "controller/alliancewar/QJTerritoryController.h"
 #include "controller/mail/MailController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
 #include "controller/exploration/MazeController.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/world/marchActions.h"
+#include "records/alliance/AllianceRecords.h"
 #include "scene/world/mapKit.h"
 #include "view/alliance/alliance.h"
 #include "view/alliancewar/alliancewar.h"
@@ -93,7 +95,7 @@ public:
         firstKillHintNode->setVisible(!isEventMonster() && level() > ::world().pveLevel);
         m_goto->setVisible(isTooStrong);
         m_btn->setVisible(!isTooStrong);
-        m_btn->setEnabled(::world().isInSelfServer(tile.serverId));
+        m_btn->setEnabled(isAtHome(tile));
         return true;
     }
     CCSafeObject<ControlButton> m_btn;
@@ -145,6 +147,7 @@ public:
         describeOn(m_text);
         m_dropText->setString(lang("137467"));
         CCCommonUtils::setButtonTitle(m_btn, lang(data().playerInfo->isInAlliance() ? "108582" : "137448"));
+        m_btn->setEnabled(isAtHome(tile));
         showHealth(tile.monster.hp, tile.monster.maxHp);
         auto told = [this](const Dictionary& detail) {
             if (detail.has("mmhp") && detail.has("mchp")) showHealth(detail.getInt("mchp"), detail.getInt("mmhp"));
@@ -162,8 +165,10 @@ private:
     }
     void onAttackButton() {
         const int index = m_tile.objectIndex();
+        const bool isMember = data().playerInfo->isInAlliance();
+        if (isMember && ::world().stamina.points < data().worldConfig.bossEnergyCost) return toast("E100047");
         closeSelf();
-        if (data().playerInfo->isInAlliance()) openRallySetUp(index);
+        if (isMember) openRallySetUp(index);
         else openAllianceLobby();
     }
 
@@ -376,7 +381,7 @@ private:
             most = {std::max(most.x, place.x), std::max(most.y, place.y)};
         }
         const Size room = m_bgContainer->getContentSize();
-        const float scale = std::min({1.7f, room.width / (most.x - least.x + 68), (room.height - 30) / (most.y - least.y + 34)});
+        const float scale = std::min({3.f, room.width / (most.x - least.x + 68), (room.height - 30) / (most.y - least.y + 34)});
         auto placeOf = [&](int index) {
             return (MazeController::getRealPosByIndex(index) - (least + most) / 2) * scale + Vec2(room) / 2 - Vec2(0, 10);
         };
@@ -445,14 +450,18 @@ public:
 private:
     BIND_ALL(m_tileBg, m_picContainer, m_hideNode, m_scoutNode, m_mailNode, m_name, m_tilePoint, m_scoutTime, m_time, m_cost,
              m_lastScoutTimeLb, onClickButtonScout, onMialBtnCilck, onCloseClick);
+    bool isUnguardedBuilding() const { return !m_tile.territory.itemId.empty() && m_tile.ownerName.empty(); }
     std::string targetName() const {
         if (m_tile.type == kVirtualPlayerTile) return nameWithTag(virtualName(m_tile.virtualPlayer), m_tile.virtualPlayer.allianceTag);
-        if (m_tile.type == kTerritoryTile && m_tile.ownerName.empty()) return nameWithTag(m_tile.territory.nickname, m_tile.territory.tag);
+        if (const auto& area = m_tile.territory; isUnguardedBuilding())
+            return nameWithTag(area.nickname.empty() ? territoryName(area.itemId) : area.nickname, area.tag);
         return nameWithTag(m_tile.ownerName, m_tile.allianceTag);
     }
     void showDetail(const Dictionary& detail) {
         m_scoutCost = detail.getInt("scoutCost");
-        PlayerHead::in(m_picContainer, {.pic = detail.getString("pic").empty() ? "g026" : detail.getString("pic")}, 92, {.framed = false});
+        const std::string building = isUnguardedBuilding() ? detail.getString("tItemId") : "", pic = detail.getString("pic");
+        if (!building.empty()) icon(m_picContainer, territories().getPicName(building) + ".png", 90);
+        else PlayerHead::in(m_picContainer, {.pic = pic.empty() ? "g026" : pic}, 92, {.framed = false});
         m_hideNode->setVisible(true);
         m_cost->setString(written::count(m_scoutCost));
         m_cost->setColor(data().resourceInfo.food < m_scoutCost ? palette::red : palette::bone);

@@ -1,6 +1,7 @@
 // The popups of land, cities, fields, ruins and the Capitol, and which type of tile opens which.
 #include "NewBaseTileInfo.h"
 #include "commands/marches/PlaceCommands.h"
+#include "controller/battle/GmController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/events/ActivityController.h"
 #include "controller/city/cityShorthands.h"
@@ -34,7 +35,6 @@ constexpr int kRadarBuilding = 417000, kDepotBuilding = 404000, kKingdomMoveItem
 
 static const FunBuildInfo* highestBuilding(int type) { return buildings().getFunbuildById(buildings().getMaxLvBuildByType(type)); }
 static int radarLevel() { return highestBuilding(kRadarBuilding) ? highestBuilding(kRadarBuilding)->level : 0; }
-static bool isAtHome(const WorldCityInfo& tile) { return ::world().isInSelfServer(tile.serverId); }
 
 // --- empty land
 
@@ -125,7 +125,7 @@ class BlankTile : public NewBaseTileInfo {
         if ((invades || entersCentre) && armies().isHeroBeCaptured()) return toast("79000004");
         if (const char* why = entersCentre ? whyNotToCentre() : nullptr) return toast(why);
         if (movesForGood() && !data().isCityMoved) return stayOpen(), tell("79000000");
-        const bool isBarred = buildings().getMainCityLv() < data().beginnerMoveLevel && ::world().isInFresherForbidenArea(m_tile.index);
+        const bool isBarred = buildings().getMainCityLv() <= data().beginnerMoveLevel && ::world().isInFresherForbidenArea(m_tile.index);
         if (isBarred && (isAtHome(m_tile) || movesForGood())) return stayOpen(), tell(isAtHome(m_tile) ? "108878" : "104948");
         if (movesForGood() && buildings().getMainCityLv() > data().beginnerMoveLevel) return refuse(lang("108751"));
         reportMapScreen("Field_Telept");
@@ -181,12 +181,10 @@ private:
         constexpr const char* screens[2][3] = {{"PCity", "AllyPCity", "OthPCity"}, {"PTroop", "AllyPTroop", "OthPTroop"}};
         const MarchOwner relation = owner().relation;
         setTitle(relation == kOwnMarch ? lang("108678") : favoriteName());
-        if (isCamp()) setTitle(favoriteName());
+        if (isCamp()) setTitle(relation == kOwnMarch ? favoriteName() : ""), addNameNode();  // that one tells where he comes from
         if (!isAtHome(m_tile)) {
             if (isCamp() || relation != kForeignMarch) return setButtons({profileButton(1)});
-            std::vector<TileButton> buttons = withMissile({});
-            buttons.push_back(profileButton(2));
-            return setButtons(buttons);
+            return setButtons(withMissile(3, {profileButton(2)}));
         }
         reportMapScreen(screens[isCamp()][relation]);
         setButtons(isCamp()                ? campButtons(relation)
@@ -194,10 +192,8 @@ private:
                                            : withAppointment(relation == kAlliedMarch ? allyButtons() : enemyButtons()));
     }
 
-    TileButton profileButton(int position, const char* text = "108721") {
-        return {position, {kProfileButton.state, text, kProfileButton.name}, [this] {
-                    withOwnerUid(m_ownerUid, [](const std::string& uid) { openProfile(uid); });
-                }};
+    TileButton profileButton(int position, TileButtonLook look = kProfileButton) {
+        return {position, look, [this] { withOwnerUid(m_ownerUid, [](const std::string& uid) { openProfile(uid); }); }};
     }
 
     static bool appoints() { return data().playerInfo->officer == "216000" && !CCCommonUtils::isKuaFuWangZhan(); }
@@ -221,7 +217,7 @@ private:
 
     std::vector<TileButton> ownButtons() {
         return {{1, {20, "102282", "buffs"}, [] { reportMapScreen("PCity_Citybuff"), openItemStatusList(); }},
-                {2, {kProfileButton.state, "108742", kProfileButton.name}, [] { openProfile(); }},
+                {2, kOwnProfileButton, [] { openProfile(); }},
                 {3, kEnterButton, [] { reportMapScreen("PCity_Enter"), WorldMap::shown()->leaveWorld(); }}};
     }
 
@@ -235,7 +231,7 @@ private:
     }
 
     std::vector<TileButton> allyButtons() {
-        std::vector<TileButton> buttons{profileButton(0, "108552")};
+        std::vector<TileButton> buttons{profileButton(0, {kProfileButton.state, "108552", kProfileButton.name})};
         if (hasRally()) buttons.push_back({0, {17, "108739", "war"}, [] { openAllianceWar(); }});
         if (!hasRally() && ::world().ownMarchStayingAt(m_tile.objectIndex())) buttons.push_back(troopsButton(0, {9, "108741", "troops"}));
         else buttons.push_back({0, kReinforceButton, [this] { reinforce(); }});
@@ -255,21 +251,26 @@ private:
         openAllianceTrade(owner);
     }
 
-    std::vector<TileButton> enemyButtons() {
-        std::vector<TileButton> buttons{
-            profileButton(2), {3, kAttackButton, [this] { attack(); }}, {radarLevel() > 0 ? 1 : 4, kRallyButton, [this] { rally(); }}};
-        if (radarLevel() > 0) buttons.push_back(scoutButton(4));
-        return withMissile(buttons);
+    bool mayRally() const {
+        const bool isWorthIt = owner().cityLevel >= data().worldAllianceWar[0] || !m_tile.allianceTag.empty();
+        return data().playerInfo->isInAlliance() && highestBuilding(buildingTypes::kWarRoom) && isWorthIt;
     }
 
-    std::vector<TileButton> withMissile(std::vector<TileButton> buttons) {
+    std::vector<TileButton> enemyButtons() {
+        const bool rallies = mayRally(), scouts = radarLevel() > 0;
+        std::vector<TileButton> buttons{profileButton(2), {3, kAttackButton, [this] { attack(); }}};
+        if (rallies) buttons.push_back({4, kRallyButton, [this] { rally(); }});
+        if (scouts) buttons.push_back(scoutButton(rallies ? 5 : 4));
+        return withMissile(rallies == scouts ? 1 : 5, buttons);
+    }
+
+    std::vector<TileButton> withMissile(int position, std::vector<TileButton> buttons) {
         auto aim = [this] {
             if (m_tile.cross == 1) return refuse(lang("79000011"));
             if (isInProtect()) return toast("108623");
             aimMissileAt(m_tile.objectIndex(), m_tile.serverId, owner().cityLevel, owner().airDefenceEnd > worldNow());
         };
-        if (QJMissileController::siloLevel() > 0)
-            buttons.push_back({buttons.empty() ? 3 : radarLevel() > 0 ? 5 : 1, {32, "109508", "missile"}, aim});
+        if (QJMissileController::siloLevel() > 0) buttons.push_back({position, {32, "109508", "missile"}, aim});
         return buttons;
     }
 
@@ -332,7 +333,7 @@ private:
     }
     void attack() {
         if (m_tile.cross == 1) return refuse(lang("79000011"));
-        if (isInProtect()) return toast("108623");
+        if (isInProtect() && !GmController::getInstance()->getDemoBattle()) return toast("108623");
         noteWantToFight();
         askPastOwnShield(
             holding(m_tile.objectIndex(), [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); }));
@@ -414,8 +415,9 @@ private:
         addNameNode();
         const PlayerTileInfo* gatherer = findPlayerTile(m_tile.ownerName);
         auto info = [this](int position) { return TileButton{position, kInfoButton, [this] { explain(); }}; };
-        const TileButton profile{2, kProfileButton, [this] { withOwnerUid("", [](const std::string& uid) { openProfile(uid); }); }};
-        if (!isAtHome(m_tile)) setButtons({info(1)});
+        auto openGatherer = [this] { withOwnerUid("", [](const std::string& uid) { openProfile(uid); }); };
+        const TileButton profile{2, kProfileButton, openGatherer};
+        if (!isAtHome(m_tile)) setButtons({m_tile.ownerName.empty() ? info(1) : TileButton{1, kOwnProfileButton, openGatherer}});
         else if (!gatherer) setButtons({{3, kOccupyButton, [this] { sendTroops(); }}, info(2)});
         else if (isOwn()) setButtons({recallButton(3), info(2)});
         else if (gatherer->relation == kAlliedMarch) setButtons({profile, info(3)});
@@ -495,7 +497,7 @@ class ThroneTile : public NewBaseTileInfo {
             askPastOwnShield([=] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1, .targetType = type}); });
         };
         std::vector<TileButton> buttons;
-        if (isOurs || !isHeld)
+        if (isAtHome(m_tile) && (isOurs || !isHeld))  // the server answers for the own State alone
             buttons.push_back({0, kTroopsButton, [index, uuid = own ? own->uuid : ""] { openOccupiedTroops(uuid, index); }});
         if (isAtHome(m_tile) && hold.times.stateAt(worldNow()) == kAtWar) {
             noteWantToFight();

@@ -312,7 +312,8 @@ private:
         auto recall = [&](int position) {
             return TileButton{position, {16, m.method == kRallyMarch ? "115191" : "108556", "recall"}, [this] { onRecall(); }};
         };
-        if (m.method == kGiftMarch || m.method == kMissileMarch) setButtons({speedUp});
+        if (m.method == kMissileMarch && m.steps.cross) setButtons({});
+        else if (m.method == kGiftMarch || m.method == kMissileMarch) setButtons({speedUp});
         else if (m.state == kMarchReturning || m.method == kJoinRallyMarch) setButtons({speedUp, look});
         else if (isOneOf(m.method, {kScoutMarch, kTradeMarch})) setButtons({speedUp, recall(2)});
         else setButtons({speedUp, look, recall(1)});

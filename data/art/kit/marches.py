@@ -62,10 +62,12 @@ def beaten_track(w, h, start=0.0, end=0.0, upright=0):
 
 @painter
 def realm_lines(w, h, zones=1, tone='#6ad0ff'):
-    """The borders of so many zones, which are tinted more from ring to ring."""
+    """The borders of so many zones, which are tinted from ash, where little grows, to the tone of the richest."""
     inwards = (1 - _reach(w, h)) * zones
     line = np.clip(1.5 - np.abs(inwards % 1 * h / 2 / zones - 1.5), 0, 1)
-    return picture(np.broadcast_to(rgb(tone), (h, w, 3)), np.maximum(line * 0.8, np.floor(inwards) * 0.05) * (inwards > 0))
+    wealth = np.floor(inwards) / max(1, zones - 1)
+    colour = _blend(np.broadcast_to(rgb('#9aa0a2'), (h, w, 3)), rgb(tone), wealth)
+    return picture(colour, np.maximum(line * 0.8, 0.2 + wealth * 0.25) * (inwards > 0))
 
 
 @painter

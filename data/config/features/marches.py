@@ -22,6 +22,7 @@ def horde(config, level):
     ident, size = FIRST_HORDE + level - 1, min(3, (level - 1) // 8)
     food, fuel, speed_up = 200310 + size, 200300 + size, 200200 + min(2, level // 10)
     looks = min(5, (level - 1) // 5)
+    more, faster = (level - 1) % 8 if level <= 24 else level - 25, level % 10 if level < 20 else level - 20    # until the next size of item
     config.add('field_monster', id=ident, name=519030 + looks, description='519040,519041,519042', level=level,
                NPC=0, icon=f'horde_{looks}', icon_body=f'horde_{looks}', reward=f'{food},{fuel},{speed_up}', monster=FIGURES,
                troops=troops(config, level, min(level, 6) * 0.032, (107000, 107300)),    # a newcomer's first soldiers beat the first
@@ -29,7 +30,8 @@ def horde(config, level):
     also = ''.join(f'|{item};{row.get("count", 1)};{row["weight"]}' for row in config.tables['horde_loot'] if int(row['from']) <= level <= int(row['to'])
                    for item in row['items'].split(','))
     config.add('horde_drops', id=f'drops{ident}', contents=f'6;{tidy(40 * level ** 1.5)}', draws=2,
-               draw=f'{food};1;40|{fuel};1;40|{speed_up};1;20{also}', first=f'{food};2|{fuel};2|{speed_up};2')
+               draw=f'{food};{1 + more // 2};40|{fuel};{1 + more // 2};40|{speed_up};{1 + faster // 4};20{also}',
+               first=f'{food};{2 + more}|{fuel};{2 + more}|{speed_up};{2 + faster // 3}')
 
 
 def boss(config, zone):
@@ -64,7 +66,7 @@ def make(config):
     for row in config.tables['virtual']:
         level = int(row['level'])
         stock = tidy(full_march(config, level) * 12)
-        config.add('virtual_player', id=int(row['id']), nick=row['nick'], name=500000000 + int(row['id']), level=level, pic='g026',
+        config.add('virtual_player', id=int(row['id']), nick=row['nick'], name=500000000 + int(row['id']), level=level, pic='g062',
                    troops=troops(config, level, 0.4, CLASSES), wood=stock, food=stock, iron=stock // 10 * (level >= 8), stone=stock // 20 * (level >= 12))
     for row in config.tables['missiles']:
         rule = {key: row[key] for key in ('lv', 'time', 'wood', 'food', 'iron', 'stone')} | {'item': f'200047;{row["chips"]}'}
