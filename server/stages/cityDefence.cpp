@@ -70,13 +70,15 @@ static Dictionary* beginNext(Call& call) {
 
 // --- a zombie falls or arrives
 
-// Its kind; 0: there is none such, or it has been told before. The last one ends the battle.
+// Its kind; 0: there is none such, it can't have come yet, or it has been told before. The last one ends the battle.
 static int takeZombie(Call& call) {
     Dictionary& state = stateOf(call.player);
     const StageConfig battle = stageOf(state.getInt("plantZombiesId"));
     const int zombie = call.params.getInt("zombie"), kind = battle.kindOf(zombie);
     const std::string gone = state.getString("gone"), number = std::to_string(zombie);
-    if (kind == 0 || (";" + gone + ";").find(";" + number + ";") != std::string::npos) return 0;
+    const double lasted = call.now - call.player.section("_defence").getDouble("since");
+    if (kind == 0 || lasted < battle.comesAt(zombie) / StageConfig::kTopSpeed) return 0;
+    if ((";" + gone + ";").find(";" + number + ";") != std::string::npos) return 0;
     state.set("gone", gone.empty() ? number : gone + ";" + number);
     if (1 + std::ranges::count(state.getString("gone"), ';') < battle.zombies()) return kind;
     call.player.section("_defence").set("prize", state.getString("plantZombiesId"));
