@@ -70,15 +70,13 @@ static Dictionary* beginNext(Call& call) {
 
 // --- a zombie falls or arrives
 
-// Its kind; 0: there is none such, it can't have come yet, or it has been told before. The last one ends the battle.
+// Its kind; 0: there is none such, or it has been told before. The last one ends the battle.
 static int takeZombie(Call& call) {
     Dictionary& state = stateOf(call.player);
     const StageConfig battle = stageOf(state.getInt("plantZombiesId"));
     const int zombie = call.params.getInt("zombie"), kind = battle.kindOf(zombie);
     const std::string gone = state.getString("gone"), number = std::to_string(zombie);
-    const double lasted = call.now - call.player.section("_defence").getDouble("since");
-    if (kind == 0 || lasted < battle.comesAt(zombie) / StageConfig::kTopSpeed) return 0;
-    if ((";" + gone + ";").find(";" + number + ";") != std::string::npos) return 0;
+    if (kind == 0 || (";" + gone + ";").find(";" + number + ";") != std::string::npos) return 0;
     state.set("gone", gone.empty() ? number : gone + ";" + number);
     if (1 + std::ranges::count(state.getString("gone"), ';') < battle.zombies()) return kind;
     call.player.section("_defence").set("prize", state.getString("plantZombiesId"));
@@ -91,7 +89,15 @@ static bool isPosted(Player& lord, int hero) {
                                            [&](Dictionary* building) { return postedHero(lord, building->getInt("itemId")) == hero; });
 }
 
+// Each pays, so none falls before its wave can have come.
+static bool mayHaveCome(Call& call) {
+    const double lasted = call.now - call.player.section("_defence").getDouble("since");
+    const StageConfig battle = stageOf(stateOf(call.player).getInt("plantZombiesId"));
+    return lasted >= battle.comesAt(call.params.getInt("zombie")) / StageConfig::kTopSpeed;
+}
+
 static Dictionary* killZombie(Call& call) {
+    if (!mayHaveCome(call)) return refusal(kWrong);
     const int kind = takeZombie(call), hero = call.params.getInt("heroId");
     if (kind == 0) return refusal(kWrong);
     constexpr int kFood = 3, kFuel = 0, kExpOfHero = 101;
