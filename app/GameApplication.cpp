@@ -5,6 +5,7 @@
 #include "Ext/CrashController.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/GUI/CCLabelVQ.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/javaHost.h"
 #include "Ext/serviceSettings.h"
@@ -16,12 +17,16 @@
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
 #include "controller/platform/loadingRecords.h"
+#include "controller/world/WorldMap.h"
 #include "engine/host/audio.h"
 #include "engine/host/files.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "scene/cropscene/DozizedoSceneEx.h"
 #include "scene/cropscene/cityCalls.h"
+#include "view/hud/UIComponent.h"
+#include "view/tutorial/GuideController.h"
 #include "view/world/world.h"
 
 constexpr int kComeBackNotice = 987, kNoticeDelay = 60;
@@ -130,6 +135,15 @@ void GameApplication::setLanguage(const std::string& code) {
 }
 
 void GameApplication::screenChanged() { SceneController::getInstance()->rebuild(); }
+
+// Battles over the city hide the HUD, and the other scenes are battles and shows.
+bool GameApplication::mayLayOutAnew() {
+    const int scene = SceneController::getInstance()->currentSceneId;
+    if (scene == 0) return true;
+    const UIComponent* hud = UIComponent::getInstance();
+    const bool isPlace = scene == 1 || scene == 10 || scene == DozizedoSceneEx::kSceneId || scene == WorldMap::kScene;
+    return isPlace && hud && hud->isVisible() && !guide().isInTutorial() && PopupViewController::getInstance()->getCurrViewCount() == 0;
+}
 
 bool GameApplication::openView(const std::string& name) {
     for (const WindowRow* row : features::windows())

@@ -12,6 +12,7 @@ public:
     void setServer(const std::string& host, int port) override;
     void setLanguage(const std::string& code) override;
     void screenChanged() override;
+    bool mayLayOutAnew() override;
     bool openView(const std::string& name) override;
     Node* findPlace(const std::string& name) override;
 

@@ -44,13 +44,22 @@ void GameRunner::surfaceResized(Size surface) {
     Director* director = Director::getInstance();
     // The game is laid out for phones, from the shortest to the longest.
     constexpr float kWidth = 640, kShortest = 852, kLongest = 1494;
-    const Size frame{std::min(surface.width, std::round(surface.height * kWidth / kShortest)),
-                     std::min(surface.height, std::round(surface.width * kLongest / kWidth))};
+    Size frame{std::min(surface.width, std::round(surface.height * kWidth / kShortest)),
+               std::min(surface.height, std::round(surface.width * kLongest / kWidth))};
+    m_surface = surface;
+    const Size shape = director->getWinSize();
+    const bool isNewShape = !m_launched || std::abs(std::round(frame.height * shape.width / frame.width) - shape.height) > 1;
+    m_keepsOld = m_launched && isNewShape && !m_application.mayLayOutAnew();
+    if (m_keepsOld || !isNewShape) {
+        const float scale = std::min(surface.width / shape.width, surface.height / shape.height);
+        frame = {std::round(shape.width * scale), std::round(shape.height * scale)};
+        director->scaleTo(frame);
+    } else {
+        director->setFrameSize(frame);
+    }
     m_bars = {std::floor((surface.width - frame.width) / 2), std::floor((surface.height - frame.height) / 2)};
     director->getBackend()->resize(surface, {m_bars, frame});
-    if (frame == director->getFrameSize()) return;
-    director->setFrameSize(frame);
-    if (m_launched) m_application.screenChanged();
+    if (m_launched && isNewShape && !m_keepsOld) m_application.screenChanged();
 }
 
 // --- frames
@@ -74,6 +83,7 @@ int GameRunner::framesDue() {
 }
 
 void GameRunner::frame(bool draw) {
+    if (m_keepsOld && m_application.mayLayOutAnew()) surfaceResized(m_surface);
     if (!m_background) return Director::getInstance()->mainLoop(interval(), draw);
     drainMainQueue();
     AutoreleasePool::current().drain();

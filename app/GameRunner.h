@@ -29,6 +29,8 @@ public:
 private:
     Application& m_application;
     bool m_launched = false, m_launchFailed = false, m_background = false;
-    Vec2 m_bars;  // beside and above the game
+    Size m_surface;
+    Vec2 m_bars;              // beside and above the game
+    bool m_keepsOld = false;  // its shape, until what runs is over
     double m_next = 0;
 };

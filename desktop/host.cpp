@@ -20,6 +20,9 @@
 #include <SDL.h>
 #include <filesystem>
 #include <ctime>
+#include <netdb.h>
+#include <poll.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 namespace {
@@ -82,6 +85,7 @@ Host::Host(const Options& options, Application& application) : GameRunner(applic
     // A relative path would be looked for among the packaged files.
     for (std::string* folder : {&m_options.data, &m_options.home}) *folder = std::filesystem::absolute(*folder);
     useFolders(m_options.data, m_options.home);
+    if (options.serverOnly) UserDefault::getInstance().open("");  // the settings are the player's, who may use this home at the same time
     m_clockFile = m_options.home + "/clock";
     if (options.headless && options.connect.empty() && !options.serverOnly) gameClock::useSteps();
     if (auto lead = FileUtils::read(m_clockFile); lead && options.connect.empty())
@@ -132,11 +136,40 @@ bool Host::openScreen(int width, int height) {
     return true;
 }
 
+bool Host::canKeep() const {
+    const std::string probe = m_options.home + "/.writable";
+    if (FileUtils::write(probe, "", 0) && FileUtils::remove(probe)) return true;
+    logError("{} can't be written to. Choose another folder with --home", m_options.home);
+    return false;
+}
+
+// A game that finds nobody would only show its loading screen.
+static void warnUnlessThere(const std::string& server) {
+    const size_t colon = server.rfind(':');
+    addrinfo wanted{}, *found = nullptr;
+    wanted.ai_socktype = SOCK_STREAM;
+    bool isThere = false;
+    if (getaddrinfo(server.substr(0, colon).c_str(), colon == server.npos ? "9933" : server.c_str() + colon + 1, &wanted, &found) == 0) {
+        const int socket = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+        constexpr int kPatience = 3000;  // milliseconds
+        int error = ETIMEDOUT;
+        socklen_t size = sizeof error;
+        pollfd waited{socket, POLLOUT, 0};
+        isThere = connect(socket, found->ai_addr, found->ai_addrlen) == 0 ||
+                  (errno == EINPROGRESS && poll(&waited, 1, kPatience) > 0 &&
+                   getsockopt(socket, SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0);
+        close(socket);
+        freeaddrinfo(found);
+    }
+    if (!isThere) logWarn("nobody answers at {}: does the server run there, and may its port be reached?", server);
+}
+
 bool Host::launch() {
     if (std::exchange(m_hasBegun, true)) return isLaunched();
     forgetOtherServer(m_options.connect.empty() ? m_options.listen : m_options.connect);
     if (!m_options.connect.empty()) {
         useServer(m_options.connect);
+        warnUnlessThere(m_options.connect);
     } else if (serverHook().start) {
         const int port = serverHook().start(m_options);
         if (!port) return false;

@@ -14,7 +14,7 @@ static constexpr const char* usage = R"(usage: desktop [OPTION...]
   --set NAME=VALUE     another host, port or key, as in webPort=80; Classes/Ext/serviceSettings.cpp has the names
   --server-only        only the game server; with --headless too, one without the calendar's events
   --listen ADDRESS     lets the game server be reached at that address of this machine, not at 127.0.0.1
-  --home DIR           keeps settings, downloads and the server's players in DIR
+  --home DIR           keeps settings, downloads and the server's players in DIR; as a rule in ~/.local/share/ferrowmark
   --sample LEVEL       a new player begins with a grown city of that level
   --no-tutorial        a new player is left to himself
   --verbose            also logs what goes well, and the calls to the phone
@@ -57,7 +57,9 @@ int main(int count, char** words) {
         return 1;
     }
     if (options.headless) liveObjects::startCounting();  // for `stats`
+    if (options.sampleLevel > 0 && !options.connect.empty()) logWarn("--sample is for the server: this game joins one that runs already");
     Host host(options, *makeApplication());
+    if (!host.canKeep()) return 1;
     if (options.serverOnly) return serverHook().runAlone(host.options());
     if (options.headless) return Driver(host, std::cout).run(std::cin);
 

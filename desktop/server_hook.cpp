@@ -12,7 +12,7 @@ using server::GameServer;
 static std::unique_ptr<GameServer> running;
 static volatile std::sig_atomic_t stopped = 0;
 
-static std::unique_ptr<GameServer> open(const Options& wanted, bool usualPorts) {
+static std::unique_ptr<GameServer> open(const Options& wanted, bool isAlone) {
     GameServer::Options options;
     options.address = wanted.listen;
     options.players = wanted.home + "/players";
@@ -20,7 +20,8 @@ static std::unique_ptr<GameServer> open(const Options& wanted, bool usualPorts) 
     options.sampleLevel = wanted.sampleLevel;
     options.neighbours = wanted.neighbours;
     options.leadsNewPlayers = wanted.tutorial && !wanted.headless;
-    if (!usualPorts) options.ports = {0};
+    if (!isAlone && wanted.headless) options.ports = {0};
+    options.takesAnyPort = !isAlone;  // another game has the usual ones
     auto server = GameServer::start(options);
     // Headless runs steer events by themselves.
     if (server) server->realm().turn(gameClock::wall(), [&] { return server::setCalendar(!wanted.headless), true; });
@@ -28,11 +29,8 @@ static std::unique_ptr<GameServer> open(const Options& wanted, bool usualPorts) 
 }
 
 static int start(const Options& options) {
-    const bool usualPorts = !options.headless;
-    running = open(options, usualPorts);
-    if (!running && usualPorts) running = open(options, false);  // another game has them
-    if (!running) return 0;
-    return running->port();
+    running = open(options, false);
+    return running ? running->port() : 0;
 }
 
 static void step() {
@@ -50,10 +48,7 @@ static void stop() {
 
 static int runAlone(const Options& options) {
     const auto server = open(options, true);
-    if (!server) {
-        logError("the game server's ports at {} can't be had: is another one running?", options.listen);
-        return 1;
-    }
+    if (!server) return 1;
     for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stopped = 1; });
     fmt::print(stderr, "The game server listens on port {}.\n", server->port());
     while (!stopped) {

@@ -1,9 +1,13 @@
 #include "sign_in.h"
+#include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/javaMethods.h"
+#include "controller/core/GameController.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/find.h"
 #include "engine/host/threads.h"
+#include "engine/ui/edit_box.h"
 #include "records/account/accountKinds.h"
 #include "server/signature.h"
 #include <SDL.h>
@@ -22,6 +26,7 @@ struct {
     bool asksPlayer = false;
     std::optional<int> next;                        // an index of `people`, or one of the above
     std::map<std::string, const TestPerson*> here;  // who is signed in, by network
+    std::map<const TestPerson*, std::string> words;
 } signIns;
 
 int askWhoSignsIn(const AccountKind& kind) {
@@ -36,8 +41,24 @@ int askWhoSignsIn(const AccountKind& kind) {
     return SDL_ShowMessageBox(&box, &chosen) < 0 ? kFail : chosen;
 }
 
-std::string tokenOf(const AccountKind& kind, const std::string& id) {
-    return signatureOf(fmt::format("{}:{}", kind.idField, id), "signInKey");
+// Test people are the same for everybody, so only a word that a player chose tells his Ada from another's.
+void askWord(const TestPerson& person, std::function<void(bool isKnown)> then) {
+    if (!signIns.asksPlayer) return then(true);
+    GameController::getInstance()->removeWaitInterface();  // it would lie over the question
+    auto* field = EditBox::create({360, 56}, CCLoadSprite::createScale9Sprite("label_bg.png"));
+    field->setFontSize(24);
+    field->setMaxLength(32);
+    field->setPosition(180, 30);
+    Question question{.text = fmt::format("Test sign-in as {}. Your word? The first who signs in as {} on a server chooses it.",
+                                          person.name, person.name)};
+    question.hasCancel = question.mustAnswer = true;
+    question.onOk = [&person, field = CCSafeObject<EditBox>(field), then] {
+        signIns.words[&person] = field->getText();
+        then(!field->getText().empty());
+    };
+    question.no = CallFunc::create([then] { then(false); });
+    if (auto* dialog = YesNoDialog::open(question)) dialog->addToSubLayer(field);
+    else then(false);
 }
 
 void answerPlatform(const AccountKind& kind, const std::string& message, const TestPerson* person) {
@@ -49,26 +70,30 @@ void answerPlatform(const AccountKind& kind, const std::string& message, const T
         answer.set("userId", id);
         answer.set("userName", person->name);
         answer.set("gmail", person->mail);
-        answer.set("accessToken", tokenOf(kind, id));
+        answer.set("accessToken", tokenOf(kind, *person));
     }
     postNotification("onResponsed3rdPlatform", String::create(answer.toJson()));
+}
+
+void endSignIn(const AccountKind& kind, const TestPerson* person, bool isCancelled) {
+    signIns.here[std::string(kind.name)] = person;
+    if (kind.platform < 0) {
+        if (person) FBUtilies::loggedIn(idIn("fb", *person), person->name, tokenOf(kind, *person), person->mail);
+        return;
+    }
+    constexpr const char* names[] = {"google", "oicq", "weibo"};
+    const std::string name = names[kind.platform];
+    const char* end = person ? name == "weibo" ? "success" : "sucess" : isCancelled && name == "google" ? "canceled" : "failed";
+    answerPlatform(kind, fmt::format("login_{}_{}", end, name), person);
 }
 
 // With the next frame, as a network's own screen would.
 void signInTo(const AccountKind& kind) {
     runOnMainThread([&kind] {
         const int answer = askWhoSignsIn(kind);
-        const TestPerson* person = answer < 0 ? nullptr : &people[answer];
-        signIns.here[std::string(kind.name)] = person;
-        if (kind.platform < 0) {
-            const std::string id = person ? idIn(std::string(kind.name), *person) : "";
-            if (person) FBUtilies::loggedIn(id, person->name, tokenOf(kind, id), person->mail);
-            return;
-        }
-        constexpr const char* names[] = {"google", "oicq", "weibo"};
-        const std::string name = names[kind.platform];
-        const char* end = person ? name == "weibo" ? "success" : "sucess" : answer == kCancel && name == "google" ? "canceled" : "failed";
-        answerPlatform(kind, fmt::format("login_{}_{}", end, name), person);
+        if (answer < 0) return endSignIn(kind, nullptr, answer == kCancel);
+        const TestPerson& person = people[answer];
+        askWord(person, [&kind, &person](bool isKnown) { endSignIn(kind, isKnown ? &person : nullptr, !isKnown); });
     });
 }
 
@@ -83,6 +108,11 @@ void answers(const JavaMethod& method, JavaFunction function) {
 std::span<const TestPerson> testPeople() { return people; }
 
 const TestPerson* signedInPerson(const std::string& network) { return signIns.here[network]; }
+
+std::string tokenOf(const AccountKind& kind, const TestPerson& person) {
+    const std::string id = idIn(std::string(kind.name), person);
+    return signatureOf(fmt::format("{}:{}:{}", kind.idField, id, signIns.words[&person]), "signInKey");
+}
 
 std::string idIn(const std::string& network, const TestPerson& person) { return network + person.number; }
 

@@ -3,6 +3,8 @@
 #include <span>
 #include <string>
 
+struct AccountKind;
+
 struct TestPerson {
     const char* name;
     const char* number;  // the same in all networks; the id is "fb70001", "gp70001"...
@@ -11,6 +13,7 @@ struct TestPerson {
 std::span<const TestPerson> testPeople();
 const TestPerson* signedInPerson(const std::string& network);  // a name of AccountKind; null: nobody is
 std::string idIn(const std::string& network, const TestPerson& person);
+std::string tokenOf(const AccountKind& kind, const TestPerson& person);  // proves that he has signed in, and knows his word
 
 void provideSignIn(bool asksPlayer);
 // For the next sign-in: a test person's name or the beginning of it, "cancel" or "fail". False: there is none of that name.

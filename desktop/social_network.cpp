@@ -11,7 +11,7 @@
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
-#include "server/signature.h"
+#include "records/account/accountKinds.h"
 #include "server/social/network.h"
 #include "sign_in.h"
 #include <SDL.h>
@@ -81,8 +81,8 @@ void tellIdleFriends(const Args&) {
 }
 
 // The local server keeps the requests, so that another device finds them.
-void askNetwork(const char* path, const std::string& id, service::Query query, std::function<void(const std::string& answer)> then) {
-    query.insert(query.begin(), {{"id", id}, {"token", signatureOf("facebook:" + id, "signInKey")}});
+void askNetwork(const char* path, const TestPerson& as, service::Query query, std::function<void(const std::string& answer)> then) {
+    query.insert(query.begin(), {{"id", idIn("fb", as)}, {"token", tokenOf(accountKind("fb"), as)}});
     auto* request = autoreleased(new HttpRequest);
     request->setUrl(service::pageAt("graphBase", path, query));
     request->setResponseCallback([then](HttpClient*, HttpResponse* response) {
@@ -92,7 +92,7 @@ void askNetwork(const char* path, const std::string& id, service::Query query, s
 }
 
 void tellRequests(const Args&) {
-    askNetwork("/network/requests", ownId(), {}, [](const std::string& list) { FBUtilies::told(FBUtilies::requests, list); });
+    askNetwork("/network/requests", *signedInPerson("fb"), {}, [](const std::string& list) { FBUtilies::told(FBUtilies::requests, list); });
 }
 
 void sendRequests(const Args& args) {
@@ -100,7 +100,7 @@ void sendRequests(const Args& args) {
     if (!people || !askToSend("Requests to friends")) return FBUtilies::requestEnded(0, "");
     std::string ids;
     for (const std::string& id : people->texts) ids += (ids.empty() ? "" : ",") + id;
-    askNetwork("/network/send", ownId(), {{"name", signedInPerson("fb")->name}, {"to", ids}},
+    askNetwork("/network/send", *signedInPerson("fb"), {{"name", signedInPerson("fb")->name}, {"to", ids}},
                [](const std::string&) { FBUtilies::requestEnded(1, "request1"); });
 }
 
@@ -162,7 +162,7 @@ const char* useSocialNetwork(const std::vector<std::string>& words) {
         const auto person = std::ranges::find_if(people, [&](auto& each) { return std::string_view(each.name).starts_with(object); });
         if (object.empty() || person == people.end()) return "there is no such test person";
         if (ownId().empty()) return "nobody is signed in";
-        askNetwork("/network/send", idIn("fb", *person), {{"name", person->name}, {"to", ownId()}}, [](const std::string&) {});
+        askNetwork("/network/send", *person, {{"name", person->name}, {"to", ownId()}}, [](const std::string&) {});
     } else if (verb == "link" && object.starts_with("nimb://")) {
         DeeplinkController::postDeeplink(object);
     } else if (const size_t code = object.find("code="); verb == "link" && code != object.npos) {

@@ -1,18 +1,52 @@
 #include "window.h"
+#include "engine/base/convert.h"
+#include "engine/gfx/texture.h"
+#include "engine/host/files.h"
 #include "engine/scene/director.h"
+#include "engine/ui/scroll_view.h"
 #include "engine/ui/text_input.h"
 #include "gesture.h"
 #include <SDL.h>
 #include <optional>
+#include <ranges>
 
 namespace {
 constexpr int kMouse = 0;
+
+// Is there a list that would follow a finger? What lies in front of it is asked first.
+bool scrolls(Node* node, Vec2 at) {
+    if (!node->isVisible()) return false;
+    for (const auto& child : std::views::reverse(node->getChildren()))
+        if (scrolls(child, at)) return true;
+    auto* list = dynamic_cast<ScrollView*>(node);
+    return list && Rect({0, 0}, list->getViewSize()).containsPoint(list->convertToNodeSpace(at)) && list->wantsDrag({0, 20});
+}
+bool scrolls(Vec2 at) {
+    const auto roots = Director::getInstance()->roots();
+    return std::ranges::any_of(roots, [at](Node* root) { return scrolls(root, at); });
+}
+
+void showIcon() {
+    const auto picture = decodeFile(FileUtils::getInstance().fullPathForFilename("window_icon.png"));
+    if (!picture || picture->kind != Pixels::rgba) return;
+    constexpr int kBits = 32;
+    SDL_Surface* icon = SDL_CreateRGBSurfaceWithFormatFrom(picture->bytes.data(), picture->width, picture->height, kBits,
+                                                           picture->width * 4, SDL_PIXELFORMAT_RGBA32);
+    SDL_SetWindowIcon(SDL_GL_GetCurrentWindow(), icon);
+    SDL_FreeSurface(icon);
+}
+
+void paste() {
+    const std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
+    if (text) TextInput::getInstance().insertText(replaceAll(text.get(), "\n", " "));  // a line's end would send it
+}
 
 struct Input {
     Host& host;
     std::optional<Gesture> gesture;
     std::unordered_map<SDL_FingerID, int> fingers;
     bool isClosed = false, isPressed = false;
+    int turned = 0;  // the wheel, since the last gesture
 
     Vec2 pixelAt(float shareOfWidth, float shareOfHeight) const {
         const Size surface = host.view().getFrameSize();
@@ -29,6 +63,18 @@ struct Input {
     }
     int fingerOf(SDL_FingerID id) { return fingers.try_emplace(id, int(fingers.size()) + 1).first->second; }
 
+    // A finger that drags the list under the pointer, or else two about it.
+    void followWheel() {
+        constexpr float kNotch = 90;
+        if (gesture || turned == 0) return;
+        int x, y;
+        SDL_GetMouseState(&x, &y);
+        const Vec2 at = host.pointAt(fromMouse(x, y));
+        const float way = kNotch * float(std::exchange(turned, 0));
+        if (scrolls(at)) gesture = Gesture({{at, at - Vec2(0, way)}}, 0.08, 0.1);
+        else gesture = Gesture::pinch(at, way > 0 ? 1.25f : 0.8f, 0.1);
+    }
+
     void take(const SDL_Event& event) {
         switch (event.type) {
             case SDL_QUIT: isClosed = true; break;
@@ -41,13 +87,7 @@ struct Input {
             case SDL_MOUSEMOTION:
                 if (isPressed) host.touch(TouchPhase::moved, kMouse, fromMouse(event.motion.x, event.motion.y));
                 break;
-            case SDL_MOUSEWHEEL: {  // two fingers about the pointer
-                if (gesture || event.wheel.y == 0) break;
-                int x, y;
-                SDL_GetMouseState(&x, &y);
-                gesture = Gesture::pinch(host.pointAt(fromMouse(x, y)), event.wheel.y > 0 ? 1.25f : 0.8f, 0.1);
-                break;
-            }
+            case SDL_MOUSEWHEEL: turned += event.wheel.y; break;
             case SDL_FINGERDOWN: touch(TouchPhase::began, event.tfinger); break;
             case SDL_FINGERMOTION: touch(TouchPhase::moved, event.tfinger); break;
             case SDL_FINGERUP:
@@ -60,6 +100,7 @@ struct Input {
                 if (event.key.keysym.sym == SDLK_ESCAPE && !event.key.repeat) host.pressBack(isDown);
                 if (event.key.keysym.sym == SDLK_BACKSPACE && isDown) TextInput::getInstance().deleteBackward();
                 if (event.key.keysym.sym == SDLK_RETURN && isDown) TextInput::getInstance().insertText("\n");
+                if (event.key.keysym.sym == SDLK_v && (event.key.keysym.mod & KMOD_CTRL) && isDown) paste();
                 break;
             }
             case SDL_TEXTINPUT: TextInput::getInstance().insertText(event.text.text); break;
@@ -75,11 +116,13 @@ struct Input {
 
 int playInWindow(Host& host) {
     Input input{host, {}, {}};
+    showIcon();
     SDL_StopTextInput();
     TextInput::getInstance().onChange = [](bool open, const TextInputKind&) { open ? SDL_StartTextInput() : SDL_StopTextInput(); };
     Director* director = Director::getInstance();
     director->onFrame = [&] {
         for (SDL_Event event; SDL_PollEvent(&event);) input.take(event);
+        input.followWheel();
         if (input.gesture && !input.gesture->advance(host.interval())) input.gesture.reset();
     };
 

@@ -1,10 +1,12 @@
 #include "Realm.h"
 #include "engine/base/clock.h"
+#include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "server/Records.h"
 #include "server/account/secrets.h"
 #include "server/neighbours.h"
+#include "server/wire.h"
 #include <cmath>
 #include <filesystem>
 
@@ -75,6 +77,7 @@ struct Realm::Inside {
     // --- of the turn
     double now = 0;
     bool isInTurn = false;
+    bool hasFailed = false;   // the last turn: something threw
     Player* asker = nullptr;  // keeps his pushes for the answer
     std::vector<Player*> held;
     std::set<Player*> told;
@@ -84,12 +87,13 @@ struct Realm::Inside {
     Player& hold(const Id& uid);
     bool isKept(Player& player) { return !player.isVisitor && lookAt(player.uid) == &player; }
     bool turn(double time, Player* asker, const std::function<bool()>& rule);
-    bool finish(bool isGood);
+    bool finish(const std::function<bool()>& rule);
     void planSettling(Player& player);
     void sendPushes(bool isGood);
     void runEvent(const Id& id);
     void open(bool neighbours);
     void takeOverOldFiles();
+    void replaceLostLords();
     void beginLord(Player& player, const std::string& device);
     void giveSample(Player& player, int level);
 };
@@ -280,13 +284,20 @@ void Realm::advance(double now) {
     Inside& inside = *m_inside;
     if (inside.isInTurn) return;
     const InRealm here(inside);
-    if (inside.records.isTouched() || !inside.told.empty() || !inside.forVisitors.empty()) inside.finish(true);
+    if (inside.records.isTouched() || !inside.told.empty() || !inside.forVisitors.empty()) inside.finish([] { return true; });
     while (!inside.agenda.empty() && std::get<0>(*inside.agenda.begin()) <= now) {
         auto next = inside.agenda.extract(inside.agenda.begin());
-        const auto& [time, serial, id] = next.value();
+        auto& [time, serial, id] = next.value();
         const StoredEvent* event = read(kStoredEvents, id);
         if (!event || event->serial != serial) continue;
+        const AutoreleasePool::Inner pool;
         if (inside.turn(time, nullptr, [&inside, id = id] { return inside.runEvent(id), true; })) continue;
+        if (inside.hasFailed) {  // the others needn't wait for it
+            constexpr double kNextTry = 60;
+            time = now + kNextTry;
+            inside.agenda.insert(std::move(next));
+            continue;
+        }
         inside.agenda.insert(std::move(next));  // it can't be saved just now, and nothing may pass it
         break;
     }
@@ -295,10 +306,18 @@ void Realm::advance(double now) {
 
 // --- turns
 
-bool Realm::Inside::finish(bool isGood) {
-    if (isGood)
-        for (size_t i = 0; i < held.size(); ++i) planSettling(*held[i]);
-    const bool isSaved = isGood && records.commit();
+// However the rule ends, so does the turn: memory may run out anywhere.
+bool Realm::Inside::finish(const std::function<bool()>& rule) {
+    bool isSaved = false;
+    hasFailed = false;
+    try {
+        const bool isGood = rule();
+        for (size_t i = 0; isGood && i < held.size(); ++i) planSettling(*held[i]);
+        isSaved = isGood && records.commit();
+    } catch (const std::exception& error) {
+        hasFailed = true;
+        logError("server: a turn failed and is taken back: {}", error.what());
+    }
     isInTurn = false;
     sendPushes(isSaved);
     if (!isSaved) records.takeBack();
@@ -311,7 +330,7 @@ bool Realm::Inside::turn(double time, Player* asking, const std::function<bool()
     now = time;
     isInTurn = true;
     asker = asking;
-    const bool isSaved = finish(rule());
+    const bool isSaved = finish(rule);
     if (asker && !isSaved) asker->pushes.clear();
     asker = nullptr;
     return isSaved;
@@ -351,9 +370,11 @@ std::vector<std::string> takeUnknownRequests() { return std::exchange(s_unknownR
 Answer Realm::request(Player& player, const std::string& name, const Dictionary& params, double now) {
     const HandlerRow* row = rowNamed(rules().handlers, name, &HandlerRow::name);
     if (!row) {
-        logWarn("server: nobody handles {}", name);
         constexpr size_t kKept = 16;  // a server that runs alone is never asked for them
-        if (s_unknownRequests.size() < kKept) s_unknownRequests.push_back(name);
+        if (s_unknownRequests.size() < kKept && !std::ranges::count(s_unknownRequests, name)) {
+            logWarn("server: nobody handles {}", name.substr(0, 64));
+            s_unknownRequests.push_back(name);
+        }
         return {refusal("E100048")};
     }
     if (player.isVisitor && row->askers != kVisitorsToo) return {refusal("E100048")};
@@ -411,6 +432,23 @@ void Realm::Inside::takeOverOldFiles() {
     }
 }
 
+// Others still speak of them: who is missing between the numbers of the others begins anew under his own.
+void Realm::Inside::replaceLostLords() {
+    int highest = 0;
+    for (const Player* each : lookAtAll())
+        if (!each->isNeighbour()) highest = std::max(highest, toInt(each->uid));
+    const auto replace = [this](int number) {
+        const Id uid = std::to_string(number);
+        if (lookAt(uid) || read(kDoneOnce, "file." + uid)) return false;
+        beginLord(hold(uid), "");
+        return true;
+    };
+    for (int number = kFirstPlayerUid; number <= highest; ++number)
+        if (replace(number)) leaveWord(std::to_string(number), "push.save.damaged", Dictionary::create());
+    for (int i = 0; read(kDoneOnce, "neighbours") && i < kNeighbourCount; ++i)
+        if (replace(kFirstNeighbourUid + i)) makeNeighbour(*lookAt(std::to_string(kFirstNeighbourUid + i)), i, now);
+}
+
 void Realm::Inside::beginLord(Player& player, const std::string& device) {
     player.section("user").set("serverId", beginOn(player, device));
     start(player, now);
@@ -449,7 +487,10 @@ Realm::Realm(const Options& options, double now) : m_inside(new Inside{*this, op
         inside.lastSerial = std::max(inside.lastSerial, event.serial);
     }
     inside.isOpen = inside.turn(now, nullptr, [&] {
-        if (!inside.records.setAsideAs().empty()) edit(kDamageNotes, "last") = {now};
+        if (inside.records.damage() != Database::kNone) edit(kDamageNotes, "last") = {now};
+        if (inside.records.damage() == Database::kLastTurns)
+            for (const Player* player : lookAtAll()) leaveWord(player->uid, "push.save.damaged", wireOf("isOlder", true));
+        if (inside.records.damage() == Database::kSomeRows) inside.replaceLostLords();
         inside.takeOverOldFiles();
         inside.open(options.neighbours);
         return true;
@@ -546,6 +587,7 @@ std::vector<Message> Realm::logIn(Player& player, double now) {
         }
         return true;
     });
+    if (!messages) m_inside->online.erase(player.address());
     return messages.value_or(std::vector<Message>());
 }
 

@@ -46,7 +46,8 @@ public:
     void startOver(Player& kept, int level, bool neighbours, double now);
 
     // --- connections
-    std::vector<Message> logIn(Player& player, double now);  // the init data, and what follows them; a visitor gets only the latter
+    std::vector<Message> logIn(
+        Player& player, double now);  // the init data, and what follows them; a visitor gets only the latter. Empty: it can't be saved
     void logOut(Player& player, double now);
     std::function<void(const Id& address, const Message& push)> deliver;  // all pushes but those in an Answer, once they are saved
     void listen(const Id& uid);                                           // he counts as online from now on, and what he is told is noted

@@ -8,7 +8,7 @@ namespace server {
 class Records {
 public:
     bool open(const std::string& file);  // never called: nothing is kept
-    const std::string& setAsideAs() const { return m_database.setAsideAs(); }
+    Database::Damage damage() const { return m_database.damage(); }
 
     stored::Record* find(std::string_view kind, const Id& id, stored::Maker maker);
     stored::Record& edit(std::string_view kind, const Id& id, stored::Maker maker);

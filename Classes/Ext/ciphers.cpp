@@ -67,11 +67,11 @@ bool aes_decode_buf(const void* data, size_t size, const std::string& key, std::
     return chained(data, size, key, false, out);
 }
 
-bool aes_decode_buf_with_uncompress(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out) {
+bool aes_decode_buf_with_uncompress(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out, size_t longest) {
     std::vector<uint8_t> packed;
     out.clear();
     if (!chained(data, size, key, false, packed)) return false;
-    auto bytes = inflateBytes(packed.data(), packed.size());
+    auto bytes = inflateBytes(packed.data(), packed.size(), longest);
     if (!bytes) return false;
     out = std::move(*bytes);
     return true;

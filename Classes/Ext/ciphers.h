@@ -15,8 +15,9 @@ std::optional<std::string> aes_decode_gzip(const std::string& base64, const std:
 bool aes_encode_buf(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out);
 bool aes_encode_buf_with_compress(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out);
 bool aes_decode_buf(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out);
-bool aes_decode_buf_with_uncompress(const void* data, size_t size, const std::string& key,
-                                    std::vector<uint8_t>& out);  // false and nothing when damaged
+// False and nothing when damaged, or longer than that once uncompressed.
+bool aes_decode_buf_with_uncompress(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out,
+                                    size_t longest = 64 << 20);
 std::string getSpecString();
 
 std::string md5Hex(std::string_view bytes);  // 32 digits, lower case

@@ -7,8 +7,9 @@
 // The sanitizers bring their own `new` and `delete`, and must see both.
 #if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)
 
-// The C library keeps small freed pieces at hand for malloc, but not for calloc, which takes several times as long.
-static void* allocate(std::size_t size) {
+// The C library keeps small freed pieces at hand for malloc, but not for calloc, which takes several times as long. So the compiler may
+// not make a calloc of the two calls.
+[[clang::no_builtin("malloc")]] static void* allocate(std::size_t size) {
     constexpr std::size_t kSmall = 1024;
     if (size > kSmall) return std::calloc(1, size);
     void* memory = std::malloc(size);

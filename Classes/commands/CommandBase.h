@@ -12,6 +12,13 @@
 //     };
 //     (new QueueRentCommand(uuid, 3600))->sendAndRelease();
 //
+// Who hears the answer. Take the first that fits:
+//     onReply, undo        changes records and controllers, wherever the request is sent from
+//     Request::answered    the same for a request without a class of its own
+//     then, orElse         only shows it, and lives as long as the window that sent it
+//     handleRecieve        a reply that is more than its parameters, or may be meant for another request
+//     setCallback          a CallFunc from elsewhere, as a script's; new code needs none
+//
 // Texts of errors, the spinner, time-outs, duplicates and waiting for a connection are the frame's business.
 #include "NetResult.h"
 #include <functional>

@@ -326,16 +326,19 @@ void LoadingFlow::stepLoading(float) {
     data().platform = "android";
     const std::string store = data().publishRegion == "market_global" ? "GOOGLE" : data().publishRegion;
     const DialogButton update{lang("confirm"), here([this] { forceUpdate(); })};
-    if (data().updateType == 1) {
+    if (data().updateType == 1 && !m_isUpdateDeclined) {  // another login may offer it again
         const auto later = here([this] {
+            m_isUpdateDeclined = true;
             data().updateType = 0;
             stepLoading();
         });
-        return netHooks().ask(lang("77779900", store), {update, {lang("cancel_btn_label"), later}});
+        netHooks().ask(lang("77779900", store), {update, {lang("cancel_btn_label"), later}});
+        return;
     }
     if (data().updateType == 2) {
         CCCommonUtils::recordStepForLoading("10");
-        return netHooks().ask(lang("77779900", store), {update});
+        netHooks().ask(lang("77779900", store), {update});
+        return;
     }
     CCCommonUtils::recordStepByHttp("4", "");
     if (data().musicRecordSwitch) {
@@ -343,6 +346,7 @@ void LoadingFlow::stepLoading(float) {
         if (!settings().getBoolForKey("isBGMusicOn", true)) CCCommonUtils::recordStepByHttp("10", "function");
     }
     m_entering = true;
+    if (!data().loggedIn && !data().initParseBusy) NetController::shared()->connect();  // the line may have gone behind a question
 }
 
 void LoadingFlow::forceUpdate() {

@@ -91,8 +91,8 @@ private:
     int m_countdown = 80;  // frames of the first, plain part
     float m_percent = 5;
     bool m_detailed = true;  // the bar follows the steps, not the countdown
-    bool m_counting = false, m_entering = false, m_switchesApplied = false, m_waitingForTerms = false, m_useAccountInfo = false,
-         m_needsHelp = false;
+    bool m_counting = false, m_entering = false, m_isUpdateDeclined = false, m_switchesApplied = false, m_waitingForTerms = false,
+         m_useAccountInfo = false, m_needsHelp = false;
     bool m_probeFailed = false;
     bool m_running = false;
     long m_httpStatus = 0;

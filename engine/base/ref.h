@@ -5,6 +5,7 @@
 #include "engine/fwd.h"
 #include <atomic>
 #include <string>
+#include <utility>
 #include <vector>
 
 class Ref {
@@ -66,6 +67,20 @@ public:
     void add(Ref* object) { m_objects.push_back(object); }
     void drain();
     ~AutoreleasePool() { drain(); }
+
+    // What this thread hands over while it lives ends with it, and nothing else: for long work within a frame.
+    class Inner {
+    public:
+        Inner() : m_outer(std::exchange(current().m_objects, {})) {}
+        Inner(const Inner&) = delete;
+        ~Inner() {
+            current().drain();
+            current().m_objects = std::move(m_outer);
+        }
+
+    private:
+        std::vector<Ref*> m_outer;
+    };
 
 private:
     std::vector<Ref*> m_objects;

@@ -16,6 +16,15 @@ Utf8Char decodeUtf8(std::string_view text, size_t at) {
     return {code, length};
 }
 
+bool isWholeUtf8(std::string_view text) {
+    for (size_t at = 0; at < text.size();) {
+        const Utf8Char next = decodeUtf8(text, at);
+        if (next.code == 0xFFFD && next.length == 1) return false;
+        at += next.length;
+    }
+    return true;
+}
+
 void appendUtf8(std::string& text, char32_t code) {
     if (code > 0x10FFFF || (code >= 0xD800 && code < 0xE000)) code = 0xFFFD;
     if (code < 0x80) {

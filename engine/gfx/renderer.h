@@ -18,16 +18,6 @@ inline uint32_t packColor(Color3B c, uint8_t alpha) {
     return part(c.r) | part(c.g) << 8 | part(c.b) << 16 | uint32_t(alpha) << 24;
 }
 
-// Grows without filling what the caller will fill.
-template <class T> struct Unfilled : std::allocator<T> {
-    template <class U> struct rebind {
-        using other = Unfilled<U>;
-    };
-    template <class U, class... Args> void construct(U* place, Args&&... args) {
-        if constexpr (sizeof...(Args) > 0) new (place) U(std::forward<Args>(args)...);
-    }
-};
-
 struct DrawState {
     Texture* texture = nullptr;  // null: white
     Program* program = nullptr;  // null: textured, or with alpha when the texture has a twin

@@ -4,6 +4,7 @@
 #include "engine/base/geometry.h"
 #include "engine/base/ref.h"
 #include "engine/base/safe_object.h"
+#include "engine/base/unfilled.h"
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -15,7 +16,7 @@ struct Pixels {
     enum Kind : uint8_t { rgba, alpha, etc1 };  // etc1: 8 bytes for each 4 x 4 block, colour only
     int width = 0, height = 0;
     Kind kind = rgba;
-    std::vector<uint8_t> bytes;
+    std::vector<uint8_t, Unfilled<uint8_t>> bytes;  // `resize` leaves new ones as they come
 };
 
 // Tells the kind by the first bytes, whatever the file is called. Null for a damaged picture or an unknown kind.

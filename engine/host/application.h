@@ -13,7 +13,8 @@ public:
     // Before or after the launch.
     virtual void setServer(const std::string& host, int port) { (void)host, (void)port; }
     virtual void setLanguage(const std::string& code) { (void)code; }  // "en", "zh_CN"
-    virtual void screenChanged() {}                                    // another size, while the game runs
+    virtual void screenChanged() {}                                    // another shape, while the game runs
+    virtual bool mayLayOutAnew() { return true; }                      // false: something runs that this would end
 
     // For whoever plays by commands.
     virtual bool openView(const std::string& name) {

@@ -8,7 +8,7 @@
 class UserDefault {
 public:
     static UserDefault& getInstance();
-    void open(const std::string& file);  // full path; keeps nothing of another file
+    void open(const std::string& file);  // full path; keeps nothing of another file. "": none is read or written
 
     std::string getStringForKey(const std::string& key, const std::string& absent = {}) const;
     int getIntegerForKey(const std::string& key, int absent = 0) const;

@@ -35,10 +35,12 @@ std::unique_ptr<View> View::openWindow(const std::string& title, int width, int 
         return nullptr;
     }
     auto view = std::make_unique<Window>();
-    constexpr int titleBar = 40;
-    if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0 && room.h - titleBar < height && room.h > 2 * titleBar) {
-        width = width * (room.h - titleBar) / height;
-        height = room.h - titleBar;
+    // As high as the screen allows, a little less on a large one.
+    constexpr int kTitleBar = 40;
+    if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0 && room.h > 2 * kTitleBar) {
+        const int most = std::max(std::min(height, room.h - kTitleBar), room.h * 4 / 5);
+        width = width * most / height;
+        height = most;
     }
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 2);
@@ -47,6 +49,7 @@ std::unique_ptr<View> View::openWindow(const std::string& title, int width, int 
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
     view->window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
                                     SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
+    if (view->window) SDL_SetWindowMinimumSize(view->window, width / 4, height / 4);
     if (view->window) view->context = SDL_GL_CreateContext(view->window);
     if (!view->context) {
         logError("no window: {}", SDL_GetError());

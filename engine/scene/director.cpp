@@ -14,6 +14,8 @@ void Director::setFrameSize(Size pixels) {
     m_camera = Camera(m_window);
 }
 
+void Director::scaleTo(Size pixels) { m_frame = pixels; }
+
 void Director::setDesignWidth(float width) {
     m_designWidth = width;
     setFrameSize(m_frame);

@@ -12,6 +12,7 @@ public:
 
     // The window in points: the design width, and as high as the frame's shape makes it.
     void setFrameSize(Size pixels);
+    void scaleTo(Size pixels);  // of the same shape: all points stay where they are
     void setDesignWidth(float width);
     Size getWinSize() const { return m_window; }
     Size getFrameSize() const { return m_frame; }                      // pixels

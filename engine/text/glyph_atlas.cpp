@@ -51,7 +51,7 @@ bool GlyphAtlas::grow(Page& page) {
     auto pixels = std::make_shared<Pixels>();
     pixels->kind = Pixels::alpha;
     pixels->width = pixels->height = side;
-    pixels->bytes.resize(size_t(side) * side);
+    pixels->bytes.assign(size_t(side) * side, 0);
     for (int row = 0; row < old; ++row) std::memcpy(&pixels->bytes[size_t(row) * side], &page.pixels->bytes[size_t(row) * old], old);
     page.pixels = pixels;
     page.texture = Texture::create(pixels);

@@ -10,7 +10,8 @@
 
 namespace server {
 
-constexpr Kind<Id> kLinkOwners{"link"};  // uids, by "facebook:ID"
+constexpr Kind<Id> kLinkOwners{"link"};            // uids, by "facebook:ID"
+constexpr Kind<std::string> kProofs{"linkProof"};  // digests, likewise
 
 Dictionary* gameOf(Player& owner) {
     Dictionary* who = wireOf("gameUserName", owner.name(), "gameUserLevel", owner.section("user").getInt("level"));
@@ -42,6 +43,14 @@ Id ownerOfLink(const AccountKind& kind, const std::string& id) {
     return owner ? *owner : "";
 }
 
+bool provesAccount(const std::string& account, const std::string& token, const Id& asker) {
+    if (const std::string* first = read(kProofs, account)) return isSameSecret(*first, sha256Of(token));
+    const Id* owner = read(kLinkOwners, account);
+    if (token.empty() || (owner && *owner != asker)) return false;
+    edit(kProofs, account) = sha256Of(token);
+    return true;
+}
+
 static void unlink(Player& player, const AccountKind& kind) {
     Dictionary& user = player.section("user");
     erase(kLinkOwners, fmt::format("{}:{}", kind.idField, user.getString(kind.idField)));
@@ -54,7 +63,7 @@ static Dictionary* useOutsideAccount(Call& call) {
     const auto kind = std::ranges::find_if(accountKinds, [&](auto& each) { return !call.params.getString(each.idField).empty(); });
     if (kind == std::end(accountKinds)) return refusal("link_unproved");
     const std::string id = call.params.getString(kind->idField), key = fmt::format("{}:{}", kind->idField, id);
-    if (!isSameSecret(call.params.getString("accessToken"), signatureOf(key, "signInKey"))) return refusal("link_unproved");
+    if (!provesAccount(key, call.params.getString("accessToken"), call.player.uid)) return refusal("link_unproved");
 
     const int type = call.params.getInt("optType");
     const Id* found = read(kLinkOwners, key);

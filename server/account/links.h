@@ -10,6 +10,10 @@ Dictionary* gameOf(Player& owner);  // what a device needs to go on as him, with
 bool rewardFirstLink(Player& player);  // once in a lifetime; false: he has had it
 void addLinkRules(Rules& rules);
 
+// The outside accounts are test people, whom every client can sign in. So the first proof of each counts, and none but that from then on;
+// of who was linked before there were proofs, that of the linked lord. The account is "facebook:ID".
+bool provesAccount(const std::string& account, const std::string& token, const Id& asker);
+
 std::string linkedIdOf(Player& player, const AccountKind& kind);                                     // "": none
 Id ownerOfLink(const AccountKind& kind, const std::string& id);                                      // whose game it opens; "": nobody's
 void link(Player& player, const AccountKind& kind, const std::string& id, const std::string& name);  // no proof is asked for

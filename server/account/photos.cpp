@@ -107,7 +107,7 @@ void addPhotoRules(Rules& rules) {
     rules.add(EventRow{kReviewEvent, showPhoto});
     rules.add(WordRow{"photo", "reject: the one that waits is turned down", workOnPhoto});
     rules.add(CalendarRow{[](double) { eraseAll(kSent); }});
-    addPage({"/gameservice/upload_photo.php", takeUpload, kEverybody, kLargestPhoto + PageRow{}.longest});
+    addPage({"/gameservice/upload_photo.php", takeUpload, kLordHimself, kLargestPhoto + PageRow{}.longest});
     addPage({"/qh/img/*", photoPage});
     addPage({"/qj/img/*", photoPage});
 }

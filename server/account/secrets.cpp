@@ -104,6 +104,11 @@ static int gamesOfDevice(const Player& player) {
     return device ? device->games : 1;
 }
 
+bool mayBeginOn(const std::string& device) {
+    const Device* known = deviceKnownBy(deviceKey(device));
+    return !known || known->players.empty() || known->games < switchOf("account", "k1");
+}
+
 static Dictionary* beginNewGame(Call& call) {
     constexpr int kLevelForLast = 3;
     const int games = gamesOfDevice(call.player), most = switchOf("account", "k1");

@@ -17,6 +17,7 @@ void leaveDevice(Player& player, const std::string& device);                    
 
 void beginNextIn(const std::string& device, const std::string& zone);  // where the next new game of that device starts
 int beginOn(Player& player, const std::string& key);                   // a game begins there; the kingdom in which it does
+bool mayBeginOn(const std::string& device);                            // it hasn't had all its games yet
 
 void addSecretRules(Rules& rules);
 

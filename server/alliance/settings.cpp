@@ -16,7 +16,7 @@ static bool isUnused(const std::string& text, std::string Alliance::* field, con
 
 bool isNameFree(const std::string& name, const Id& except) {
     const bool hasInnerBlanksOnly = name.find_first_of("\t\n\v\f\r") == name.npos && !name.starts_with(' ') && !name.ends_with(' ');
-    return !faultOfAllianceName(name) && hasInnerBlanksOnly && isUnused(name, &Alliance::name, except);
+    return !faultOfAllianceName(name) && hasInnerBlanksOnly && isWholeUtf8(name) && isUnused(name, &Alliance::name, except);
 }
 
 bool isTagFree(const std::string& tag, const Id& except) { return !faultOfAllianceTag(tag) && isUnused(tag, &Alliance::tag, except); }

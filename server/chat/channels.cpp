@@ -176,6 +176,7 @@ static void takeKey(Call& call, ChatLine& line) {
         std::erase(argument, '|');
         extra += "|" + argument;
     }
+    if (countUtf8(extra) > kLongestChatLine) return;
     line.text = key;
     line.more = merged(wireOf("extra", extra), line.more.get());
 }

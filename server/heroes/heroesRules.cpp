@@ -117,7 +117,9 @@ static Dictionary* saveTree(Call& call, int id) {
             points -= trees.getDictionary(other)->getInt(skill) * std::max(1, configRecord(skill)->getInt("pointcost"));
     const Dictionary* before = trees.getDictionary(tree);
     if (const char* why = whyNotTree(tree, before ? *before : *Dictionary::create(), *wanted, points)) return refusal(why);
-    trees.setObject(copyOf(*wanted), tree);
+    Dictionary* levels = Dictionary::create();
+    for (const std::string& skill : wanted->allKeys()) levels->set(skill, wanted->getInt(skill));
+    trees.setObject(levels, tree);
     if (isInPlay) changeLordTrees(call.player, trees);
     heroChanged(call.player, *hero);
     return replyFor(call, id);

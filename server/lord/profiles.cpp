@@ -3,6 +3,7 @@
 #include "Ext/Utf8Utils.h"
 #include "commander.h"
 #include "engine/base/convert.h"
+#include "engine/base/utf8.h"
 #include "server/alliance/alliance.h"
 #include "server/chat/moderation.h"
 #include "server/city/city.h"
@@ -189,7 +190,7 @@ static Dictionary* tellPowerInfo(Call& call) {
 const char* whyNotName(const std::string& name, const Player& asker) {
     const int letters = Utf8Utils::strlen(name.c_str());
     const bool isOdd = name.empty() || name.front() == ' ' || name.back() == ' ' || name.front() == '(' ||
-                       std::ranges::any_of(name, [](unsigned char letter) { return letter < 32 || letter == 127; });
+                       std::ranges::any_of(name, [](unsigned char letter) { return letter < 32 || letter == 127; }) || !isWholeUtf8(name);
     if (letters < 3 || letters > 16 || isOdd) return "name_bad";
     const Id holder = uidOfName(name);
     return holder.empty() || holder == asker.uid ? nullptr : "name_taken";

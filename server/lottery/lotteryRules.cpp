@@ -14,7 +14,7 @@ namespace server {
 namespace {
 
 struct LuckyDraw {
-    std::vector<DrawPrize> board;
+    std::vector<DrawPrize> board, firstBoard;
     std::vector<DrawShot> shots;
     int boards = 0, fired = 0;  // counters that clients send back: an old one asks for its answer again
     int today = 0;              // boards of that day
@@ -25,7 +25,7 @@ struct LuckyDraw {
     void fields(auto& field) {
         field("board", board), field("shots", shots), field("boards", boards), field("fired", fired), field("today", today);
         field("day", day), field("changed", changed), field("isNew", isNew), field("boardAnswer", boardAnswer);
-        field("shotAnswer", shotAnswer), field("next", next);
+        field("shotAnswer", shotAnswer), field("next", next), field("firstBoard", firstBoard);
     }
 };
 constexpr Kind<LuckyDraw> kLuckyDraws{"luckyDraw"};
@@ -166,7 +166,8 @@ void fillLottery(Player& lord, double now, Dictionary& init) {
     const LuckyDraw* draw = read(kLuckyDraws, lord.uid);
     if (!draw || (draw->board.empty() && draw->isNew)) {  // his guide needs one
         LuckyDraw& first = edit(kLuckyDraws, lord.uid);
-        first.board = newBoard();
+        if (first.firstBoard.empty()) first.firstBoard = newBoard();  // who puts it away gets the same again
+        first.board = first.firstBoard;
         first.changed = std::floor(now);
         draw = &first;
     }

@@ -13,6 +13,9 @@ using namespace SNCHelper;
 
 namespace server {
 
+// Clients say little. What they take from us may be far longer.
+constexpr size_t kLongestOfStranger = 16 << 10, kLongestOfPlayer = 256 << 10;
+
 // --- ports
 
 static Realm::Options realmOptions(const GameServer::Options& options) {
@@ -28,9 +31,14 @@ GameServer::GameServer(const Options& options)
 std::unique_ptr<GameServer> GameServer::start(const Options& options) {
     std::unique_ptr<GameServer> server(new GameServer(options));
     if (!server->m_realm.isOpen()) return nullptr;
-    for (int port : options.ports)
-        if (!server->listen(port)) return nullptr;
-    return server;
+    const auto listenOn = [&](const std::vector<int>& ports) {
+        server->m_udp.clear();
+        server->m_tcp.clear();
+        return std::ranges::all_of(ports, [&](int port) { return server->listen(port); });
+    };
+    if (listenOn(options.ports) || (options.takesAnyPort && listenOn({0}))) return server;
+    logError("the game server's ports at {} can't be had: is another one running?", options.address);
+    return nullptr;
 }
 
 bool GameServer::listen(int port) {
@@ -56,12 +64,22 @@ template <class Listener> void GameServer::connect(Listener& listener, int index
         if (!session) {
             session = std::make_unique<Session>();
             session->write = [&listener, id](std::span<const uint8_t> packet) { listener.Write(id, packet); };
-            session->close = [&listener, id] { listener.Close(id); };
+            session->close = [&listener, id, s = session.get()] {
+                s->isOver = true;
+                listener.Close(id);
+            };
+            session->host = [&listener, id] { return listener.addressOf(id); };
+            session->setStanding = [](TcpListener::Standing) {};
             if constexpr (std::is_same_v<Listener, TcpListener>)
-                session->isFromHere = [&listener, id] { return listener.isFromThisMachine(id); };
+                session->setStanding = [&listener, id](TcpListener::Standing standing) { listener.setStanding(id, standing); };
             session->reader.onBody = [this, s = session.get()](const std::vector<uint8_t>& body) { onMessage(*s, body); };
+            session->reader.longest = kLongestOfStranger;
         }
-        receive(*session, bytes);
+        if (!session->isOver) receive(*session, bytes);
+    };
+    listener.isReady = [this, index](uint64_t id) {
+        const auto session = m_sessions.find({index, id});
+        return session == m_sessions.end() || !session->second->isBehind;
     };
     if constexpr (std::is_same_v<Listener, UDPListener>) listener.onMessage = take;
     else listener.onData = take;
@@ -80,20 +98,33 @@ void GameServer::logOutAll() {
 
 void GameServer::step(double now) {
     m_now = now;
-    m_realm.advance(now);
-    for (auto& listener : m_tcp) listener->Update();
+    {
+        const AutoreleasePool::Inner pool;
+        m_realm.advance(now);
+    }
+    std::erase_if(m_sessions, [this](auto& entry) {
+        if (entry.second->isOver) leave(*entry.second);
+        return entry.second->isOver;
+    });
+    for (auto& [id, session] : m_sessions) {
+        session->spent = 0;
+        if (session->isBehind) workOff(*session);
+    }
+    for (auto& listener : m_tcp) listener->Update(iclock());
     for (auto& listener : m_udp) listener->Update(iclock());
 }
 
 bool GameServer::isSending() const {
     const auto isBusy = [](auto& listener) { return listener->isSending(); };
-    return std::any_of(m_udp.begin(), m_udp.end(), isBusy) || std::any_of(m_tcp.begin(), m_tcp.end(), isBusy);
+    return std::ranges::any_of(m_sessions, [](auto& entry) { return entry.second->isBehind; }) ||
+           std::any_of(m_udp.begin(), m_udp.end(), isBusy) || std::any_of(m_tcp.begin(), m_tcp.end(), isBusy);
 }
 
 void GameServer::wait(int milliseconds) {
     std::vector<pollfd> waited;
     for (auto& listener : m_udp) waited.push_back({listener->fd(), POLLIN, 0});
-    poll(waited.data(), waited.size(), milliseconds);
+    const bool isBehind = std::ranges::any_of(m_sessions, [](auto& entry) { return entry.second->isBehind; });
+    poll(waited.data(), waited.size(), isBehind ? 0 : milliseconds);
 }
 
 // --- messages
@@ -112,8 +143,26 @@ void GameServer::sendCall(Session& session, const std::string& name, Dictionary*
 void GameServer::receive(Session& session, std::span<const uint8_t> bytes) {
     // Packets begin with a byte above 127, web requests with a letter.
     if (!session.isWeb.has_value()) session.isWeb = bytes[0] < 0x80;
-    if (*session.isWeb) onWebData(session, bytes);
-    else if (!session.reader.read(bytes)) session.close();
+    if (*session.isWeb) {
+        const AutoreleasePool::Inner pool;
+        return onWebData(session, bytes);
+    }
+    session.reader.add(bytes);
+    workOff(session);
+}
+
+// Who sends without a pause must not keep the others waiting.
+void GameServer::workOff(Session& session) {
+    constexpr double kShare = 0.005;  // seconds of a step
+    for (session.isBehind = true; session.spent < kShare && !session.isOver;) {
+        const AutoreleasePool::Inner pool;
+        const double start = gameClock::processorTime();
+        const PacketReader::Next next = session.reader.handOnNext();
+        session.spent += gameClock::processorTime() - start;
+        if (next == PacketReader::Next::tooLong) session.close();
+        if (next == PacketReader::Next::none) break;
+    }
+    session.isBehind = session.spent >= kShare && !session.isOver;
 }
 
 void GameServer::onMessage(Session& session, std::span<const uint8_t> body) {
@@ -125,6 +174,7 @@ void GameServer::onMessage(Session& session, std::span<const uint8_t> body) {
     if (!session.greeted) {
         if (controller != kSystem || action != kHandshake) return;
         session.greeted = true;
+        session.setStanding(TcpListener::kClient);
         return send(session, kSystem, kHandshake, nullptr);
     }
     if (controller == kSystem && action == kLogin) return onLogin(session, *params);
@@ -134,7 +184,7 @@ void GameServer::onMessage(Session& session, std::span<const uint8_t> body) {
         send(session, kSystem, kLogout, reply);
         leave(session);
     } else if (controller == kExtension && action == kExtensionCall) {
-        const CCSafeObject<Dictionary> call = unwrapped(params->getDictionary("p"));
+        const CCSafeObject<Dictionary> call = unwrapped(params->getDictionary("p"), session.reader.longest);
         onCall(session, params->getString("c"), call ? *call : *Dictionary::create());
     }
 }
@@ -149,18 +199,24 @@ void GameServer::refuse(Session& session, const std::string& reason) {
 }
 
 void GameServer::onLogin(Session& session, const Dictionary& params) {
-    CCSafeObject<Dictionary> device = unwrapped(params.getDictionary("p"));
+    CCSafeObject<Dictionary> device = unwrapped(params.getDictionary("p"), session.reader.longest);
     if (!device) device = Dictionary::create();
     const std::string name = params.getString("un"), visitor = "cr_";
     if (name.starts_with(visitor)) return onVisit(session, name.substr(visitor.size()), params.getString("zn"));
     Dictionary* reply = Dictionary::create();
     const std::string uid = name.empty() ? device->getString("gameUid") : name;
     // A newcomer has no secret yet, and may name the number that it would get anyway.
-    const bool isNew = uid.empty() || (uid == m_realm.nextUid() && device->getString("uuid").empty());
-    if (isNew) m_realm.turn(m_now, [&] { return beginNextIn(device->getString("deviceId"), params.getString("zn")), true; });
-    Player* player = isNew ? m_realm.create(device->getString("deviceId"), m_now) : m_realm.find(uid);
-    if (!player) return refuse(session, "E001");
     const std::string secret = device->getString("uuid"), phone = device->getString("deviceId");
+    bool isNew = uid.empty() || (uid == m_realm.nextUid() && secret.empty());
+    Player* known = isNew ? nullptr : m_realm.find(uid);
+    if (isNew && !mayBegin(phone)) {
+        // Nobody is locked out for that: he goes on where he last played.
+        known = m_realm.findDevice(phone);
+        isNew = false;
+    }
+    if (isNew) m_realm.turn(m_now, [&] { return beginNextIn(phone, params.getString("zn")), true; });
+    Player* player = isNew ? beginGame(phone, session.host()) : known;
+    if (!player) return refuse(session, isNew ? "E100903" : "E001");
     std::string refused;
     m_realm.turn(m_now, [&] {
         refused = isNew || mayPlay(*player, secret, phone) ? player->state->getString("_refused") : "E001";
@@ -177,13 +233,31 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     logIn(session, *player, reply);
 }
 
-void GameServer::logIn(Session& session, Player& player, Dictionary* reply) {
+bool GameServer::mayBegin(const std::string& device) {
+    bool may = true;
+    m_realm.turn(m_now, [&] { return may = mayBeginOn(device), true; });
+    return may;
+}
+
+// Null: too many have come from there just now.
+Player* GameServer::beginGame(const std::string& device, const std::string& host) {
+    constexpr int kMostInMinute = 10;
+    std::erase_if(m_begun, [&](const NewGame& game) { return game.time < m_now - 60; });
+    if (std::ranges::count(m_begun, host, &NewGame::host) >= kMostInMinute) return nullptr;
+    m_begun.push_back({host, m_now});
+    return m_realm.create(device, m_now);
+}
+
+void GameServer::accept(Session& session, Dictionary* reply) {
     Dictionary* answer = Dictionary::create();
     answer->setObject(reply, "p");
     send(session, kSystem, kLogin, answer);
-    if (reply->has("serverInfo")) return;
+}
+
+void GameServer::logIn(Session& session, Player& player, Dictionary* reply) {
+    if (reply->has("serverInfo")) return accept(session, reply);
     leave(session);
-    enter(session, player);
+    enter(session, player, reply);
 }
 
 // Nothing proves who this is, so it sees the world and no player's own things.
@@ -194,21 +268,25 @@ void GameServer::onVisit(Session& session, const Id& uid, const std::string& zon
     session.visitor->isVisitor = true;
     for (const KingdomInfo& kingdom : kingdoms)
         if (zone == kingdom.zone) session.visitor->section("user").set("serverId", kingdom.id);
-    Dictionary *reply = Dictionary::create(), *answer = Dictionary::create();
+    Dictionary* reply = Dictionary::create();
     reply->set("loginStatus", "0");
-    answer->setObject(reply, "p");
-    send(session, kSystem, kLogin, answer);
-    enter(session, *session.visitor);
+    enter(session, *session.visitor, reply);
 }
 
-void GameServer::enter(Session& session, Player& player) {
+void GameServer::enter(Session& session, Player& player, Dictionary* reply) {
     for (auto& [id, other] : m_sessions) {
         if (other->address != player.address()) continue;
-        if (!player.isVisitor) sendCall(*other, "push.user.off", nullptr);
+        other->isPutOut = !player.isVisitor;
+        if (other->isPutOut) sendCall(*other, "push.user.off", nullptr);
         leave(*other);
     }
     const std::vector<Message> messages = m_realm.logIn(player, m_now);
+    if (messages.empty() && !player.isVisitor) return refuse(session, "E100048");  // it can't be saved
+    accept(session, reply);
     session.address = player.address();
+    session.isPutOut = false;
+    session.reader.longest = kLongestOfPlayer;
+    session.setStanding(TcpListener::kPlayer);
     for (const KingdomInfo& kingdom : kingdoms)
         if (kingdom.id == player.kingdom()) session.zone = kingdom.zone;
     for (const Message& message : messages) sendCall(session, message.name, message.params);
@@ -225,6 +303,7 @@ void GameServer::leave(Session& session) {
 
 void GameServer::onCall(Session& session, const std::string& command, Dictionary& params) {
     Player* player = playerOf(session);
+    if (!player && session.isPutOut) return sendCall(session, "push.user.off", nullptr);  // in the background it hears no push
     if (!player) return;
     serverAddress = {m_options.address, port()};
     const std::optional<Answer> other = intercept ? intercept(command, params) : std::nullopt;

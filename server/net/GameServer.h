@@ -13,7 +13,7 @@ namespace server {
 struct WebRequest {
     std::string method, path;
     std::map<std::string, std::string> query;
-    bool isFromHere = false;  // from this machine
+    std::string host;  // where it comes from
 };
 
 class GameServer {
@@ -21,18 +21,19 @@ public:
     struct Options {
         std::string address = "127.0.0.1";
         std::vector<int> ports = {9933, 8099, 8088};  // each for UDP and TCP; 0: a free one
+        bool takesAnyPort = false;                    // when those are taken
         std::string players;                          // folder of the store
         std::string files;                            // folder of packages to download; "": none
         bool neighbours = false;                      // a home without them gets its sample lords
         int sampleLevel = 0;                          // above 0: new players get a grown city of this level
         bool leadsNewPlayers = false;                 // by the tutorial, but for those
     };
-    static std::unique_ptr<GameServer> start(const Options& options);  // null: a port is taken, or the store
+    static std::unique_ptr<GameServer> start(const Options& options);  // null: a port is taken, or the store; the log says which
     ~GameServer();
 
     int port(size_t index = 0) const { return m_udp[index]->port(); }
     void step(double now);        // UTC seconds
-    bool isSending() const;       // something is on its way to a client
+    bool isSending() const;       // something is on its way to a client, or waits for its answer
     void wait(int milliseconds);  // returns early when something has come
 
     // To a player who is there, as the rules do it by themselves.
@@ -50,7 +51,8 @@ private:
     struct Session {
         std::function<void(std::span<const uint8_t>)> write;
         std::function<void()> close;
-        std::function<bool()> isFromHere;  // only of TCP
+        std::function<std::string()> host;  // where it comes from
+        std::function<void(TcpListener::Standing)> setStanding;
         SNCHelper::PacketReader reader;
         Id address;  // of who is logged in; "": nobody
         std::string zone = kingdoms[0].zone;
@@ -58,6 +60,10 @@ private:
         std::string web;                  // what came of a web request
         std::optional<bool> isWeb;        // its first byte tells
         bool greeted = false;
+        bool isPutOut = false;  // by a login from elsewhere: whatever it asks, it is told so
+        double spent = 0;       // seconds of this step
+        bool isBehind = false;  // it has sent more than its share of a step, and is read on when that is worked off
+        bool isOver = false;
     };
     explicit GameServer(const Options& options);
     Player* playerOf(Session& session);
@@ -66,6 +72,7 @@ private:
     bool listen(int port);
     template <class Listener> void connect(Listener& listener, int index);
     void receive(Session& session, std::span<const uint8_t> bytes);
+    void workOff(Session& session);
     void onMessage(Session& session, std::span<const uint8_t> body);
     void onLogin(Session& session, const Dictionary& params);
     void onCall(Session& session, const std::string& command, Dictionary& params);
@@ -73,9 +80,13 @@ private:
     void refuse(Session& session, const std::string& reason);
     void send(Session& session, int controller, int action, Dictionary* params);
     void sendCall(Session& session, const std::string& name, Dictionary* params);
-    void enter(Session& session, Player& player);
+    void accept(Session& session, Dictionary* reply);
+    void enter(Session& session, Player& player, Dictionary* reply);
+    bool mayBegin(const std::string& device);
+    Player* beginGame(const std::string& device, const std::string& host);
 
     void onWebData(Session& session, std::span<const uint8_t> bytes);
+    bool playsFrom(const Id& uid, const std::string& host) const;
     std::string answerWeb(const WebRequest& request);
     std::string serverList(const WebRequest& request);
     class Value listEntry(const KingdomInfo& kingdom) const;
@@ -87,6 +98,11 @@ private:
     std::vector<std::unique_ptr<UDPListener>> m_udp;
     std::vector<std::unique_ptr<TcpListener>> m_tcp;
     std::map<std::pair<int, uint64_t>, std::unique_ptr<Session>> m_sessions;  // by listener and its id
+    struct NewGame {
+        std::string host;  // where it came from
+        double time;
+    };
+    std::vector<NewGame> m_begun;  // in the last minute
     double m_now;
 };
 

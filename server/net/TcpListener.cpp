@@ -1,4 +1,6 @@
 #include "TcpListener.h"
+#include "Ext/net/UDPListener.h"
+#include <algorithm>
 #include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
@@ -6,8 +8,10 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-// A client that reads nothing must not fill our memory.
-constexpr size_t kMostUnsent = 64 << 20, kMostPeers = 1000;
+// A client in the background says nothing for up to 75 seconds and comes back on the same connection.
+constexpr int32_t kStrangersSilence = 10'000, kSilence = 90'000;  // milliseconds
+// What may wait beside one answer, which may be a large file: who doesn't read must not fill our memory.
+constexpr size_t kMostWaiting = 4 << 20, kMostPeers = 250;  // on each port; a process may often have no more than 1,024 files
 
 std::unique_ptr<TcpListener> TcpListener::Listen(const std::string& address, int port) {
     addrinfo wanted{}, *found = nullptr;
@@ -25,64 +29,81 @@ std::unique_ptr<TcpListener> TcpListener::Listen(const std::string& address, int
 
 TcpListener::~TcpListener() {
     for (auto& [id, peer] : m_peers) {
-        flush(peer);
+        flush(peer, 0);
         close(peer.socket);
     }
     close(m_socket);
 }
 
-void TcpListener::Update() {
+void TcpListener::accept(uint32_t current) {
     pollfd door{m_socket, POLLIN, 0};
-    const bool isKnocked = poll(&door, 1, 0) > 0;  // far cheaper than an accept that finds nobody
-    for (int socket;
-         isKnocked && m_peers.size() < kMostPeers && (socket = accept4(m_socket, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;) {
+    if (poll(&door, 1, 0) <= 0) return;  // far cheaper than an accept that finds nobody
+    for (int socket; (socket = accept4(m_socket, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;) {
         const int on = 1;
         setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
-        m_peers.emplace(++m_lastId, Peer{socket, {}});
+        if (m_peers.size() >= kMostPeers) makeRoom(current);
+        m_peers.emplace(++m_lastId, Peer{socket, current});
     }
+}
+
+void TcpListener::makeRoom(uint32_t current) {
+    const auto least = std::ranges::min_element(
+        m_peers, {}, [&](const auto& entry) { return std::pair(entry.second.standing, -int64_t(current - entry.second.lastHeard)); });
+    end(least->first);
+}
+
+void TcpListener::Update(uint32_t current) {
+    accept(current);
     std::vector<Id> ids;  // the callbacks may close others
     for (auto& [id, peer] : m_peers) ids.push_back(id);
     for (Id id : ids) {
-        const bool here = receive(id);
-        const auto peer = m_peers.find(id);
-        if (peer == m_peers.end()) continue;
+        const bool here = receive(id, current);
+        const auto found = m_peers.find(id);
+        if (found == m_peers.end()) continue;
+        Peer& peer = found->second;
         // Who has only finished talking still gets the answer.
-        if (flush(peer->second) && here && !(peer->second.closing && peer->second.unsent.empty())) continue;
-        const bool told = !peer->second.closing;
-        drop(id);
-        if (told && onClosed) onClosed(id);
+        const bool isOpen = flush(peer, current) && here && !peer.isLost && !(peer.closing && peer.unsent.empty());
+        if (!isOpen || int32_t(current - peer.lastHeard) > (peer.standing == kStranger ? kStrangersSilence : kSilence)) end(id);
     }
 }
 
-bool TcpListener::receive(Id id) {
-    std::vector<uint8_t> bytes(64 << 10);
-    for (;;) {
-        const auto peer = m_peers.find(id);
-        if (peer == m_peers.end()) return true;
-        const ssize_t got = recv(peer->second.socket, bytes.data(), bytes.size(), 0);
-        if (got < 0) return errno == EAGAIN || errno == EINTR;
-        if (got == 0) return false;
-        if (onData && !peer->second.closing) onData(id, std::span(bytes).first(got));
-    }
+bool TcpListener::receive(Id id, uint32_t current) {
+    if (isReady && !isReady(id)) return true;
+    Peer& peer = m_peers.at(id);
+    uint8_t bytes[64 << 10];
+    const ssize_t got = recv(peer.socket, bytes, sizeof bytes, 0);
+    if (got < 0) return errno == EAGAIN || errno == EINTR;
+    if (got == 0) return false;
+    peer.lastHeard = current;
+    if (onData && !peer.closing) onData(id, std::span(bytes).first(got));
+    return true;
 }
 
-bool TcpListener::flush(Peer& peer) {
+bool TcpListener::flush(Peer& peer, uint32_t current) {
     while (!peer.unsent.empty()) {
         const ssize_t sent = send(peer.socket, peer.unsent.data(), peer.unsent.size(), MSG_NOSIGNAL);
         if (sent < 0) return errno == EAGAIN || errno == EINTR;
         peer.unsent.erase(peer.unsent.begin(), peer.unsent.begin() + sent);
+        peer.lastHeard = current;  // a long download is no silence
     }
     return true;
 }
 
 void TcpListener::Write(Id id, std::span<const uint8_t> bytes) {
-    const auto peer = m_peers.find(id);
-    if (peer == m_peers.end() || peer->second.unsent.size() + bytes.size() > kMostUnsent) return;
-    peer->second.unsent.insert(peer->second.unsent.end(), bytes.begin(), bytes.end());
+    const auto found = m_peers.find(id);
+    if (found == m_peers.end()) return;
+    Peer& peer = found->second;
+    // Without one answer the others would mean something else, so the connection ends.
+    if (!peer.unsent.empty() && peer.unsent.size() + bytes.size() > kMostWaiting) peer.isLost = true;
+    if (!peer.isLost) peer.unsent.insert(peer.unsent.end(), bytes.begin(), bytes.end());
 }
 
 void TcpListener::Close(Id id) {
     if (const auto peer = m_peers.find(id); peer != m_peers.end()) peer->second.closing = true;
+}
+
+void TcpListener::setStanding(Id id, Standing standing) {
+    if (const auto peer = m_peers.find(id); peer != m_peers.end()) peer->second.standing = standing;
 }
 
 bool TcpListener::isSending() const {
@@ -91,17 +112,18 @@ bool TcpListener::isSending() const {
     return false;
 }
 
-bool TcpListener::isFromThisMachine(Id id) const {
+std::string TcpListener::addressOf(Id id) const {
     const auto peer = m_peers.find(id);
     sockaddr_storage address{};
     socklen_t size = sizeof address;
-    if (peer == m_peers.end() || getpeername(peer->second.socket, reinterpret_cast<sockaddr*>(&address), &size) != 0) return false;
-    if (address.ss_family == AF_INET6) return IN6_IS_ADDR_LOOPBACK(&reinterpret_cast<sockaddr_in6&>(address).sin6_addr);
-    return address.ss_family == AF_INET && ntohl(reinterpret_cast<sockaddr_in&>(address).sin_addr.s_addr) >> 24 == 127;
+    if (peer == m_peers.end() || getpeername(peer->second.socket, reinterpret_cast<sockaddr*>(&address), &size) != 0) return "";
+    return UDPListener::hostOf({reinterpret_cast<const char*>(&address), size});
 }
 
-void TcpListener::drop(Id id) {
+void TcpListener::end(Id id) {
     const auto peer = m_peers.find(id);
+    const bool isTold = !peer->second.closing;
     close(peer->second.socket);
     m_peers.erase(peer);
+    if (isTold && onClosed) onClosed(id);
 }

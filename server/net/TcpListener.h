@@ -15,24 +15,35 @@ public:
     ~TcpListener();
 
     std::function<void(Id, std::span<const uint8_t>)> onData;
-    std::function<void(Id)> onClosed;  // by the other end
+    std::function<bool(Id)> isReady;   // asked before each reading; false: the bytes stay where they are. Unset: always
+    std::function<void(Id)> onClosed;  // by the other end, by silence, or for who doesn't read what he is sent
 
-    void Update();
+    // The time is in milliseconds (iclock). Each connection is read once.
+    void Update(uint32_t current);
     void Write(Id id, std::span<const uint8_t> bytes);
     void Close(Id id);  // once everything written is sent
     bool isSending() const;
-    bool isFromThisMachine(Id id) const;  // by the loopback address
+    std::string addressOf(Id id) const;  // without its port
+
+    // Strangers may be silent for a few seconds, others for longer than a client in the background is. When all places are taken, who has
+    // been silent longest makes room, first of the lowest standing.
+    enum Standing { kStranger, kClient, kPlayer };
+    void setStanding(Id id, Standing standing);
 
 private:
     struct Peer {
         int socket;
-        std::vector<uint8_t> unsent;
-        bool closing = false;
+        uint32_t lastHeard;
+        std::vector<uint8_t> unsent = {};
+        Standing standing = kStranger;
+        bool closing = false, isLost = false;
     };
     explicit TcpListener(int socket) : m_socket(socket) {}
-    bool receive(Id id);  // false: the other end is gone
-    static bool flush(Peer& peer);
-    void drop(Id id);
+    void accept(uint32_t current);
+    void makeRoom(uint32_t current);
+    bool receive(Id id, uint32_t current);  // false: the other end is gone
+    static bool flush(Peer& peer, uint32_t current);
+    void end(Id id);
 
     int m_socket;
     Id m_lastId = 0;

@@ -6,8 +6,8 @@
 
 namespace server {
 
-using PageQuery = std::map<std::string, std::string>;  // with the fields of a form
-enum PageReaders { kEverybody, kThisMachineOnly };
+using PageQuery = std::map<std::string, std::string>;             // with the fields of a form
+enum PageReaders { kEverybody, kThisMachineOnly, kLordHimself };  // the last: the lord of its "uid", who plays from the same address
 struct PageRow {
     const char* path;  // one "*" stands for any name, or at the end for all that follows; the query has it as "*"
     std::optional<std::string> (*answer)(const PageQuery& query);  // nothing: forbidden, and all is taken back

@@ -124,7 +124,7 @@ std::string GameServer::serverList(const WebRequest& request) {
     }
     if (value("sig") != md5Hex(device + value("t") + value("accList") + service::text("listSalt"))) return response(403);
     Player* player = m_realm.findDevice(device);
-    if (!player) player = m_realm.create(device, m_now);
+    if (!player) player = beginGame(device, request.host);
     if (!player) return response(404);
     Value server = listEntry(kingdoms[player->kingdom() - 1]);
     server.set("gameUid", player->uid);
@@ -191,6 +191,12 @@ static size_t longestRequest(std::string_view text) {
     return row ? row->longest : PageRow{}.longest;
 }
 
+static bool isThisMachine(std::string_view host) {
+    constexpr std::string_view kMapped = "::ffff:";
+    if (host.starts_with(kMapped)) host.remove_prefix(kMapped.size());
+    return host == "::1" || host.starts_with("127.");
+}
+
 void GameServer::onWebData(Session& session, std::span<const uint8_t> bytes) {
     session.web.append(bytes.begin(), bytes.end());
     const std::string_view all = session.web;
@@ -198,10 +204,15 @@ void GameServer::onWebData(Session& session, std::span<const uint8_t> bytes) {
     if (all.size() > longestRequest(all)) return session.close();
     if (end == all.npos || all.size() < end + 4 + bodyLengthOf(session.web.substr(0, end))) return;
     WebRequest request = parse(all.substr(0, end + 2), all.substr(end + 4));
-    request.isFromHere = session.isFromHere && session.isFromHere();
+    request.host = session.host();
     const std::string answer = answerWeb(request);
     session.write({reinterpret_cast<const uint8_t*>(answer.data()), answer.size()});
     session.close();
+}
+
+bool GameServer::playsFrom(const Id& uid, const std::string& host) const {
+    return std::ranges::any_of(m_sessions,
+                               [&](auto& entry) { return !uid.empty() && entry.second->address == uid && entry.second->host() == host; });
 }
 
 std::string GameServer::answerWeb(const WebRequest& request) {
@@ -214,7 +225,8 @@ std::string GameServer::answerWeb(const WebRequest& request) {
     for (const PageRow& row : pageRows()) {
         const auto name = nameIn(row, request.path);
         if (!name) continue;
-        if (row.readers == kThisMachineOnly && !request.isFromHere) return response(403);
+        if (row.readers == kThisMachineOnly && !isThisMachine(request.host)) return response(403);
+        if (row.readers == kLordHimself && !playsFrom(valueOf(request.query, "uid"), request.host)) return response(403);
         PageQuery query = request.query;
         if (!name->empty()) query["*"] = *name;
         std::optional<std::string> page;

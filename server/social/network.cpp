@@ -5,7 +5,6 @@
 #include "engine/host/json.h"
 #include "server/account/links.h"
 #include "server/net/pages.h"
-#include "server/signature.h"
 #include "server/store.h"
 
 static std::vector<OutsidePerson> makePeople(int firstNumber, int count, int shift) {
@@ -58,7 +57,7 @@ bool hasRequest(const std::string& toId, const std::string& fromId) {
 
 static bool isProved(const PageQuery& query) {
     const std::string id = valueOf(query, "id");
-    return isOutsider(id) && isSameSecret(valueOf(query, "token"), signatureOf("facebook:" + id, "signInKey"));
+    return isOutsider(id) && provesAccount("facebook:" + id, valueOf(query, "token"), "");
 }
 
 static std::optional<std::string> sendRequests(const PageQuery& query) {

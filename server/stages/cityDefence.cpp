@@ -90,7 +90,15 @@ static bool isPosted(Player& lord, int hero) {
                                            [&](Dictionary* building) { return postedHero(lord, building->getInt("itemId")) == hero; });
 }
 
+// Each pays, so none falls before its wave can have come.
+static bool mayHaveCome(Call& call) {
+    const double lasted = call.now - call.player.section("_defence").getDouble("since");
+    const StageConfig battle = stageOf(stateOf(call.player).getInt("plantZombiesId"));
+    return lasted >= battle.comesAt(call.params.getInt("zombie")) / StageConfig::kTopSpeed;
+}
+
 static Dictionary* killZombie(Call& call) {
+    if (!mayHaveCome(call)) return refusal(kWrong);
     const int kind = takeZombie(call), hero = call.params.getInt("heroId");
     if (kind == 0) return refusal(kWrong);
     constexpr int kFood = 3, kFuel = 0, kExpOfHero = 101;

@@ -96,8 +96,7 @@ static Dictionary* endStage(Call& call) {
     const double lasted = call.now - entry.getDouble("time");
     entry.removeAllObjects();
     if (stars == 0) return Dictionary::create();
-    constexpr int kTopSpeed = 2;
-    if (lasted < stage.lastWaveAt() / kTopSpeed) return refusal(kOdd);
+    if (lasted < stage.lastWaveAt() / StageConfig::kTopSpeed) return refusal(kOdd);
     if (const char* why = whyNotFight(call.player, stage, call.now)) return refusal(why);
     return winStage(call.player, stage, stars, 1, call.now);
 }

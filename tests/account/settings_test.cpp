@@ -2,6 +2,7 @@
 #include "Ext/CCLoadSprite.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/shorthands.h"
+#include "controller/net/NetController.h"
 #include "records/account/AccountState.h"
 #include "records/account/AccountStore.h"
 #include "records/account/countries.h"
@@ -89,12 +90,16 @@ TEST_CASE("the relay is switched on and off again, and clearing data keeps a pur
         CHECK(data().agent == relay);
     }
     settings().setStringForKey("MUVPurchaseInfoList", "order-7");
-    openSetting(game, 4);
-    for (int i = 0; i < 6 && !game.find("row:12"); ++i) game.play("drag 320,250 320,700 0.4; wait 0.8");
-    game.play(
-        "drag 320,250 320,600 0.4; wait 0.8; tap m_dbCleanBtn; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1; until DozizedoScene 10; wait 2");
-    CHECK(settings().getStringForKey("MUVPurchaseInfoList") == "order-7");
-    CHECK(data().playerInfo->uid == "1001");
+    for (const bool isLineUp : {true, false}) {
+        INFO("line up: ", isLineUp);
+        openSetting(game, 4);
+        for (int i = 0; i < 6 && !game.find("row:12"); ++i) game.play("drag 320,250 320,700 0.4; wait 0.8");
+        game.play("drag 320,250 320,600 0.4; wait 0.8; tap m_dbCleanBtn; until YesNoDialog 3; wait 0.3");
+        if (!isLineUp) NetController::shared()->disconnect();
+        game.play("tap m_btnOk; wait 1; until DozizedoScene 10; wait 2");
+        CHECK(settings().getStringForKey("MUVPurchaseInfoList") == "order-7");
+        CHECK(data().playerInfo->uid == "1001");  // the device tells who plays here
+    }
     settings().setStringForKey("MUVPurchaseInfoList", "");
 }
 

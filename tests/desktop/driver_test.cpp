@@ -145,3 +145,21 @@ TEST_CASE("the clock goes on where the last run ended") {
     FileUtils::remove(home);
     gameClock::setLead(0);
 }
+
+TEST_CASE("a server alone leaves the settings to the player who uses the same home") {
+    const std::string home = BUILD_DIR "/test-homes/server-alone", file = home + "/settings";
+    FileUtils::remove(home);
+    FileUtils::makeFolder(home);
+    FileUtils::write(file, "settings 2\nlanguage=en\nend\n");
+    const std::string chosen = "settings 2\nlanguage=zh_CN\nmore=1\nend\n";
+    SmallGame game;
+    {
+        Options options;
+        options.home = home;
+        options.serverOnly = true;
+        const Host host(options, game);
+        FileUtils::write(file, chosen);
+    }
+    CHECK(asText(*FileUtils::read(file)) == chosen);
+    FileUtils::remove(home);
+}

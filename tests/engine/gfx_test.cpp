@@ -42,7 +42,8 @@ File solid(std::vector<uint8_t> pixel) {
     return out;
 }
 File png(Color4B premultiplied) {
-    Pixels pixels{kWidth, kHeight, Pixels::rgba, solid({premultiplied.r, premultiplied.g, premultiplied.b, premultiplied.a})};
+    const File colors = solid({premultiplied.r, premultiplied.g, premultiplied.b, premultiplied.a});
+    Pixels pixels{kWidth, kHeight, Pixels::rgba, {colors.begin(), colors.end()}};
     File out;
     REQUIRE(encodePng(pixels, out));
     return out;
@@ -202,7 +203,7 @@ TEST_CASE("damaged pictures give nothing, and take little memory") {
 TEST_CASE("blocks look the same from the graphics card and without it") {
     Canvas canvas;
     std::mt19937 random(7);
-    auto pixels = std::make_shared<Pixels>(Pixels{128, 128, Pixels::etc1, File(etc1Size(128, 128))});
+    auto pixels = std::make_shared<Pixels>(Pixels{128, 128, Pixels::etc1, decltype(Pixels::bytes)(etc1Size(128, 128), 0)});
     for (size_t block = 0; block < pixels->bytes.size(); block += 8) {
         for (size_t i = 0; i < 8; ++i) pixels->bytes[block + i] = uint8_t(random());
         if (pixels->bytes[block + 3] & 2)  // second colours beyond the range mean nothing

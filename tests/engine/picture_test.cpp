@@ -30,7 +30,7 @@ namespace {
 // A sheet with one frame of 48 x 48: a plate with a light edge, a notch in each corner and a red disc.
 const Rect kPlate{100, 60, 48, 48};
 Texture* art() {
-    auto pixels = std::make_shared<Pixels>(Pixels{256, 256, Pixels::rgba, std::vector<uint8_t>(256 * 256 * 4)});
+    auto pixels = std::make_shared<Pixels>(Pixels{256, 256, Pixels::rgba, decltype(Pixels::bytes)(256 * 256 * 4, 0)});
     for (int y = 0; y < 48; ++y)
         for (int x = 0; x < 48; ++x) {
             int edge = std::min({x, y, 47 - x, 47 - y}), corner = std::min(x, 47 - x) + std::min(y, 47 - y);
@@ -134,7 +134,7 @@ void fillScene(Scene* scene, Size window) {
 void fillEffects(Scene* scene, Size) {
     const std::string file = BUILD_DIR "/picture-plate.png";
     std::vector<uint8_t> png;
-    auto plate = std::make_shared<Pixels>(Pixels{64, 64, Pixels::rgba, std::vector<uint8_t>(64 * 64 * 4)});
+    auto plate = std::make_shared<Pixels>(Pixels{64, 64, Pixels::rgba, decltype(Pixels::bytes)(64 * 64 * 4, 0)});
     const auto sheet = art()->pixels;
     for (size_t y = 0; y < 48; ++y) std::memcpy(&plate->bytes[((y + 8) * 64 + 8) * 4], &sheet->bytes[((60 + y) * 256 + 100) * 4], 48 * 4);
     encodePng(*plate, png);

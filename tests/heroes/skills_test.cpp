@@ -51,6 +51,9 @@ TEST_CASE("a hero's own trees count while he is in play, and the lord's come bac
     CHECK(game.as(game.player(), "user.hero", R"({"type": "20", "heroId": "240035", "abilityId": "50000", "skill": {"600001": 2}})")
               .getString("errorCode")
               .empty());
+    const char* asText = R"({"type": "20", "heroId": "240035", "abilityId": "50000", "skill": {"600001": "2AAAA"}})";
+    game.as(game.player(), "user.hero", asText);
+    CHECK(server::heroOf(game.player(), 240035)->getDictionary("_trees")->getDictionary("50000")->getString("600001") == "2");
     CHECK(bonus(game, kOfFirstSkill) == lords);
     heroes().selectHero("240035");
     game.wait(1);

@@ -46,8 +46,9 @@ struct Phone {
         UserDefault::getInstance().open(folder + "/settings");
         provideJavaNetwork();
         network(true);
-        netHooks().ask = [this](const std::string& text, const std::vector<DialogButton>& shown) {
+        netHooks().ask = [this](const std::string& text, const std::vector<DialogButton>& shown) -> Node* {
             asked.push_back(text), buttons = shown;
+            return nullptr;
         };
         netHooks().isAsking = [] { return false; };
         stage.director->runWithScene(SceneContainer::create());
@@ -98,7 +99,7 @@ struct Phone {
             }
             while (HttpClient::getInstance().pending() > 0) {
                 if (server) server->step(gameClock::wall());
-                if (web) web->Update();
+                if (web) web->Update(0);
                 drainMainQueue();
             }
             stage.run(frame, frame);

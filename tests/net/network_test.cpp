@@ -52,8 +52,9 @@ struct Line {
         provideJavaNetwork();
         forget();
         SceneController::getInstance()->currentSceneId = 1;
-        netHooks().ask = [this](const std::string& text, const std::vector<DialogButton>& shown) {
+        netHooks().ask = [this](const std::string& text, const std::vector<DialogButton>& shown) -> Node* {
             asked.push_back(text), buttons = shown;
+            return nullptr;
         };
         netHooks().showBan = [this](const std::string& reason) { asked.push_back("ban " + reason); };
         open();

@@ -114,6 +114,15 @@ TEST_CASE("packet: a broken one is left out, and the next one in the same chunk 
     CHECK(calls == 2);
 }
 
+TEST_CASE("packet: a reader that expects little takes no more, packed or not") {
+    Collector collector;
+    collector.reader.longest = 2000;
+    const Bytes fits(2000, 7), tooLong(2001, 7);
+    CHECK(collector.reader.read(joined({writePacket(tooLong), writePacket(fits)})));
+    CHECK(collector.bodies == std::vector<Bytes>{fits});
+    CHECK_FALSE(collector.reader.read(writePacket(noise(2100))));
+}
+
 TEST_CASE("packet: a length that no packet may have ends the stream") {
     Collector collector;
     CHECK_FALSE(collector.reader.read(Bytes{0x88, 0x04, 0, 0, 1}));

@@ -18,7 +18,7 @@
 namespace {
 std::string png(int width, int height) {
     Bytes file;
-    encodePng({width, height, Pixels::rgba, Bytes(size_t(width * height * 4), 255)}, file);
+    encodePng({width, height, Pixels::rgba, decltype(Pixels::bytes)(size_t(width * height * 4), 255)}, file);
     return {file.begin(), file.end()};
 }
 

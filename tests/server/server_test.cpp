@@ -162,6 +162,70 @@ TEST_CASE("server: what is sent by strangers harms nobody") {
     close(good);
 }
 
+TEST_CASE("server: who sends without a pause keeps nobody else waiting") {
+    Server s;
+    const int busy = s.dial(SOCK_STREAM), other = s.dial(SOCK_STREAM);
+    s.talkHex(busy, kHandshake);
+    const auto sendAll = [&](const std::vector<uint8_t>& bytes) {
+        return s.talk(busy, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    };
+    sendAll(SNCHelper::loginPacket("", "", "MUV1", nullptr));
+    int answered = 0;
+    s.server->intercept = [&](const std::string&, Dictionary&) {
+        usleep(1000);
+        ++answered;
+        return std::nullopt;
+    };
+    constexpr int kCalls = 100;
+    std::vector<uint8_t> calls;
+    for (int i = 0; i < kCalls; ++i) {
+        const auto call = SNCHelper::requestPacket("time.heartbeat.check", nullptr);
+        calls.insert(calls.end(), call.begin(), call.end());
+    }
+    send(busy, calls.data(), calls.size(), MSG_NOSIGNAL);
+    const auto handshake = fromHex(kHandshake);
+    send(other, handshake.data(), handshake.size(), MSG_NOSIGNAL);
+    s.server->step(s.now);
+    CHECK(answered > 0);
+    CHECK(answered < kCalls / 4);
+    s.server->step(s.now);
+    char reply[64];
+    CHECK(recv(other, reply, sizeof reply, MSG_DONTWAIT) > 0);
+    for (int step = 0; step < kCalls && answered < kCalls; ++step) s.server->step(s.now);
+    CHECK(answered == kCalls);
+    close(busy);
+    close(other);
+}
+
+TEST_CASE("server: connections end by silence, strangers' first, and make room for others") {
+    const int port = Server().server->port();  // a free one
+    const auto listener = TcpListener::Listen("127.0.0.1", port);
+    REQUIRE(listener);
+    std::vector<TcpListener::Id> closed;
+    listener->onClosed = [&](TcpListener::Id id) { closed.push_back(id); };
+    sockaddr_in address{AF_INET, htons(uint16_t(port)), {htonl(INADDR_LOOPBACK)}, {}};
+    std::vector<int> sockets;
+    const auto dial = [&](uint32_t now) {
+        sockets.push_back(socket(AF_INET, SOCK_STREAM, 0));
+        REQUIRE(connect(sockets.back(), reinterpret_cast<sockaddr*>(&address), sizeof address) == 0);
+        listener->Update(now);
+    };
+    for (int i = 0; i < 3; ++i) dial(0);
+    listener->setStanding(1, TcpListener::kPlayer);
+    listener->setStanding(2, TcpListener::kClient);
+    listener->Update(9'000);
+    CHECK(closed.empty());
+    listener->Update(11'000);
+    CHECK(closed == std::vector<TcpListener::Id>{3});
+    send(sockets[1], "x", 1, MSG_NOSIGNAL);
+    listener->Update(80'000);
+    listener->Update(91'000);
+    CHECK(closed == std::vector<TcpListener::Id>{3, 1});
+    for (int i = 0; i < 250; ++i) dial(91'000);
+    CHECK(closed == std::vector<TcpListener::Id>{3, 1, 4});  // the first stranger, not the client who has been silent for longer
+    for (int socket : sockets) close(socket);
+}
+
 TEST_CASE("connection: a server that talks rubbish") {
     gameClock::useSteps();
     const int listener = socket(AF_INET, SOCK_STREAM, 0);
@@ -209,7 +273,7 @@ TEST_CASE("connection: a server that asks for enciphered requests gets the heart
     for (int second = 0; second < 20; ++second) {
         gameClock::step(1);
         Connection::stepAll();
-        foreign->Update();
+        foreign->Update(0);
         drainMainQueue();
     }
     g_is_force_merge = false;

@@ -377,6 +377,77 @@ TEST_CASE("turns: a damaged store is set aside as it is, and told of; one that i
     }
 }
 
+TEST_CASE("turns: a log that is damaged or missing is noticed, and all who lost something are told") {
+    const struct {
+        const char* what;
+        void (*damage)(const std::string& file);
+        bool areLordsLeft;
+    } damages[] = {
+        {"a kill alone", [](const std::string&) {}, true},
+        {"one bit of the log",
+         [](const std::string& file) {
+             Bytes log = *FileUtils::read(file + "-wal");
+             log[log.size() / 2] ^= 1;
+             FileUtils::write(file + "-wal", log.data(), log.size());
+         },
+         true},
+        {"only the store was copied", [](const std::string& file) { FileUtils::remove(file + "-wal"); }, true},
+        {"only the log was copied", [](const std::string& file) { FileUtils::remove(file); }, false},
+    };
+    Home home;
+    Logged log;
+    for (auto [what, damage, areLordsLeft] : damages) {
+        INFO(std::string(what));
+        home.open().create("phone", kStart);
+        home.open();  // closing writes the log back
+        for (int i = 0; i < 20; ++i) {
+            addAmount(lord("1001"), kFuel, 1);
+            home.realm->advance(kStart);
+        }
+        const std::string killed = home.folder + "/killed", file = killed + "/kingdom.db";
+        FileUtils::remove(killed);
+        FileUtils::makeFolder(killed);
+        for (const char* end : {"", "-wal", "-turn"}) std::filesystem::copy_file(home.file + end, file + end);
+        damage(file);
+        const bool isWhole = std::string_view(what) == "a kill alone";
+        Realm after({file}, kStart);
+        REQUIRE(after.isOpen());
+        CHECK(bool(after.lookAt("1001")) == areLordsLeft);
+        Player& player = areLordsLeft ? *after.find("1001") : *after.create("phone", kStart);
+        CHECK(namesOf(after.logIn(player, kStart)) == (isWhole ? "init" : "init push.save.damaged"));
+        CHECK((FileUtils::exists(file + ".damaged-1") || FileUtils::exists(file + ".damaged-1-wal")) == !isWhole);
+    }
+}
+
+TEST_CASE("turns: a rule that throws is taken back, and ends nothing but its own turn") {
+    rules().add(HandlerRow{"test.throw", [](Call& call) -> Dictionary* {
+                               addAmount(call.player, kFuel, 1000);
+                               throw std::bad_alloc();
+                           }});
+    rules().add(EventRow{"test.fail", [](const Dictionary&, double now) {
+                             ran.push_back(fmt::format("fails {}", now - kStart));
+                             throw std::out_of_range("past the end");
+                         }});
+    Home home;
+    Logged log;
+    home.open();
+    Player& anna = home.newLord();
+    const long long before = amountOf(anna, kFuel);
+    CHECK(handle(anna, "test.throw", *Dictionary::create(), kStart).reply->has("errorCode"));
+    CHECK(amountOf(anna, kFuel) == before);
+    home.realm->turn(kStart, [] {
+        at(kStart + 1, "test.fail", nullptr);
+        at(kStart + 2, "test.note", wireData(R"({"word": "next"})"));
+        return true;
+    });
+    home.realm->advance(kStart + 3);
+    CHECK(fmt::format("{}", fmt::join(ran, ", ")) == "fails 1, next 2");  // and it is tried again later
+    addAmount(lord("1001"), kFuel, 5);
+    home.realm->advance(kStart + 3);
+    home.open();
+    CHECK(amountOf(lord("1001"), kFuel) == before + 5);
+}
+
 TEST_CASE("turns: word that was left for a login is read in the city") {
     Game game;
     runningServer()->dropAll();

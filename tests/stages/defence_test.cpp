@@ -117,6 +117,7 @@ TEST_CASE("a battle that ended while its answers were lost, or its player was aw
         INFO(leaves);
         Game game({.level = 6});
         begin(game);
+        game.player().section("_defence").set("since", game.now() - 1000);  // long enough for all to have come
         for (int zombie = 1; zombie <= stages().stage(31004)->zombies(); ++zombie)
             game.as(game.player(), "towerdefense.kill", fmt::format(R"({{"zombie": {}, "heroId": 0}})", zombie));
         if (leaves) {
@@ -207,7 +208,10 @@ TEST_CASE("each zombie counts once, and only such as there are") {
     };
     CHECK(kill(1) != "");
     game.as(game.player(), "towerdefense.oldPlayer.refreshMonster");
+    CHECK(kill(1) != "");  // it can't have come yet
+    game.wait(2);
     CHECK(kill(1) == "");
+    CHECK(kill(stages().stage(31004)->zombies()) != "");
     CHECK(kill(1) != "");
     CHECK(kill(0) != "");
     CHECK(kill(5000) != "");

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <exception>
 #include <optional>
+#include <utility>
 
 namespace SNCHelper {
 
@@ -29,23 +30,23 @@ std::vector<uint8_t> deflated(std::span<const uint8_t> body) {
 }
 
 // Nothing when the data are broken, cut off or too long.
-std::optional<std::vector<uint8_t>> inflated(std::span<const uint8_t> packed) {
+std::optional<std::vector<uint8_t>> inflated(std::span<const uint8_t> packed, size_t longest) {
     z_stream stream{};
     if (inflateInit(&stream) != Z_OK) return {};
     stream.next_in = const_cast<Bytef*>(packed.data());
     stream.avail_in = uInt(packed.size());
     std::vector<uint8_t> body;
     int result = Z_OK;
-    while (result == Z_OK && body.size() <= LongestBody) {
+    while (result == Z_OK && body.size() <= longest) {
         const size_t before = body.size();
-        body.resize(std::min(std::max(4 * packed.size(), 2 * before), LongestBody + 1));
+        body.resize(std::min(std::max(4 * packed.size(), 2 * before), longest + 1));
         stream.next_out = body.data() + before;
         stream.avail_out = uInt(body.size() - before);
         result = inflate(&stream, Z_NO_FLUSH);
     }
     body.resize(stream.total_out);
     inflateEnd(&stream);
-    if (result != Z_STREAM_END || body.size() > LongestBody) return {};
+    if (result != Z_STREAM_END || body.size() > longest) return {};
     return body;
 }
 
@@ -68,23 +69,33 @@ std::vector<uint8_t> writePacket(std::span<const uint8_t> body) {
 }
 
 bool PacketReader::read(std::span<const uint8_t> chunk) {
+    add(chunk);
+    Next next;
+    do next = handOnNext();
+    while (next == Next::handedOn);
+    return next != Next::tooLong;
+}
+
+void PacketReader::add(std::span<const uint8_t> chunk) {
+    pending_.erase(pending_.begin(), pending_.begin() + std::exchange(start_, 0));
     pending_.insert(pending_.end(), chunk.begin(), chunk.end());
-    std::span<const uint8_t> rest = pending_;
-    while (!rest.empty() && rest.size() >= headerSize(rest[0])) {
-        const uint8_t header = rest[0];
-        size_t length = 0;
-        for (const uint8_t byte : rest.subspan(1, headerSize(header) - 1)) length = length << 8 | byte;
-        if (length > LongestBody) return false;
-        if (rest.size() - headerSize(header) < length) break;
-        handOn(header & Compressed, rest.subspan(headerSize(header), length));
-        rest = rest.subspan(headerSize(header) + length);
-    }
-    pending_.erase(pending_.begin(), pending_.end() - rest.size());
-    return true;
+}
+
+PacketReader::Next PacketReader::handOnNext() {
+    const std::span<const uint8_t> rest = std::span(pending_).subspan(start_);
+    if (rest.empty() || rest.size() < headerSize(rest[0])) return Next::none;
+    const uint8_t header = rest[0];
+    size_t length = 0;
+    for (const uint8_t byte : rest.subspan(1, headerSize(header) - 1)) length = length << 8 | byte;
+    if (length > longest) return Next::tooLong;
+    if (rest.size() - headerSize(header) < length) return Next::none;
+    start_ += headerSize(header) + length;
+    handOn(header & Compressed, rest.subspan(headerSize(header), length));
+    return Next::handedOn;
 }
 
 void PacketReader::handOn(bool compressed, std::span<const uint8_t> sent) {
-    auto body = compressed ? inflated(sent) : std::vector<uint8_t>(sent.begin(), sent.end());
+    auto body = compressed ? inflated(sent, longest) : std::vector<uint8_t>(sent.begin(), sent.end());
     if (!body) return logWarn("packet: {} bytes that don't uncompress, left out", sent.size());
     if (!onBody) return;
     try {

@@ -21,15 +21,22 @@ class PacketReader {
 public:
     // Gets each body, uncompressed. When it throws, that packet is lost, but not those behind it.
     std::function<void(std::vector<uint8_t> body)> onBody;
+    size_t longest = LongestBody;  // of a body, as sent and uncompressed: whoever expects less allows less
 
     // Takes the next bytes of the stream, cut anywhere. A body that doesn't uncompress is left out. False when a packet is
     // longer than any may be: whatever follows would be misread, so end the connection.
     [[nodiscard]] bool read(std::span<const uint8_t> chunk);
 
+    // The same in two steps, for who has others to serve as well.
+    void add(std::span<const uint8_t> chunk);
+    enum class Next { none, handedOn, tooLong };
+    [[nodiscard]] Next handOnNext();  // one packet
+
 private:
     void handOn(bool compressed, std::span<const uint8_t> sent);
 
-    std::vector<uint8_t> pending_;  // begins with a header
+    std::vector<uint8_t> pending_;
+    size_t start_ = 0;  // of the first header in there
 };
 
 }  // namespace SNCHelper

@@ -106,6 +106,7 @@ void UDPListener::input(const std::string& address, const char* datagram, long l
 void UDPListener::readMessages(Id id) {
     std::vector<uint8_t> message;
     while (Session* session = find(id)) {
+        if (isReady && !isReady(id)) return;
         const int size = ikcp_peeksize(session->kcp.get());
         if (size < 0) return;
         message.resize(size);
@@ -127,6 +128,18 @@ bool UDPListener::Write(Id id, std::span<const uint8_t> bytes) {
 
 bool UDPListener::isSending() const {
     return std::any_of(sessions_.begin(), sessions_.end(), [](auto& entry) { return ikcp_waitsnd(entry.second->kcp.get()) > 0; });
+}
+
+std::string UDPListener::addressOf(Id id) const {
+    const auto found = sessions_.find(id);
+    return found == sessions_.end() ? "" : hostOf(found->second->address);
+}
+
+std::string UDPListener::hostOf(const std::string& address) {
+    char host[NI_MAXHOST] = "";
+    getnameinfo(reinterpret_cast<const sockaddr*>(address.data()), socklen_t(address.size()), host, sizeof host, nullptr, 0,
+                NI_NUMERICHOST);
+    return host;
 }
 
 void UDPListener::Close(Id id) {

@@ -19,6 +19,8 @@ public:
     ~UDPListener();
 
     std::function<void(Id, std::span<const uint8_t>)> onMessage;
+    // Asked before each message; false: it stays where it is, until a later Update. Unset: always.
+    std::function<bool(Id)> isReady;
     // After a minute without a datagram, or when the same address starts a new conversation; not after Close.
     std::function<void(Id)> onClosed;
 
@@ -32,6 +34,8 @@ public:
     bool Write(Id id, std::span<const uint8_t> bytes);
     // Something written hasn't been acknowledged yet, in any session.
     bool isSending() const;
+    std::string addressOf(Id id) const;                     // without its port; "": there is no such session
+    static std::string hostOf(const std::string& address);  // the same, of the bytes of a sockaddr
     // Sends what was written, once, and forgets the session. For a farewell that must arrive leave the session alone: it
     // ends by itself when the client is gone.
     void Close(Id id);

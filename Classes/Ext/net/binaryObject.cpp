@@ -357,9 +357,9 @@ std::vector<uint8_t> writeSecretObject(const Dictionary& dictionary, Packing pac
     return secret;
 }
 
-CCSafeObject<Dictionary> readSecretObject(std::span<const uint8_t> bytes, Packing packing, const std::string& key) {
+CCSafeObject<Dictionary> readSecretObject(std::span<const uint8_t> bytes, Packing packing, const std::string& key, size_t longest) {
     std::vector<uint8_t> plain;
-    const bool readable =
-        (packing == Packing::zlib ? aes_decode_buf_with_uncompress : aes_decode_buf)(bytes.data(), bytes.size(), keyOr(key), plain);
+    const bool readable = packing == Packing::zlib ? aes_decode_buf_with_uncompress(bytes.data(), bytes.size(), keyOr(key), plain, longest)
+                                                   : aes_decode_buf(bytes.data(), bytes.size(), keyOr(key), plain);
     return readObject(readable && !plain.empty() ? std::span<const uint8_t>(plain) : bytes);
 }

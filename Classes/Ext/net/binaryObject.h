@@ -12,6 +12,7 @@ CCSafeObject<Dictionary> readObject(std::span<const uint8_t> bytes);
 // The same, enciphered; the key is the codec's own unless one is given. Reading takes plain objects as well.
 enum class Packing { none, zlib };
 std::vector<uint8_t> writeSecretObject(const Dictionary& dictionary, Packing packing = Packing::none, const std::string& key = {});
-CCSafeObject<Dictionary> readSecretObject(std::span<const uint8_t> bytes, Packing packing = Packing::none, const std::string& key = {});
+CCSafeObject<Dictionary> readSecretObject(std::span<const uint8_t> bytes, Packing packing = Packing::none, const std::string& key = {},
+                                          size_t longest = 64 << 20);  // of the object, once uncompressed
 
 extern bool g_is_force_merge;  // parameters travel enciphered

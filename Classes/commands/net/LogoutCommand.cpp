@@ -32,6 +32,14 @@ void LogoutCommand::reloadNow(bool loginAgain) {
     autoreleased(new LogoutCommand(0))->handleRecieve(reply);
 }
 
+void LogoutCommand::leaveNow() {
+    NetController& net = *NetController::shared();
+    if (net.isConnected()) (new LogoutCommand(0))->sendAndRelease();
+    net.disconnect();
+    net.setIsLogout(true);
+    reloadNow();
+}
+
 bool LogoutCommand::handleRecieve(Dictionary* reply) {
     recordLoadingCommand("logoutRec;");
     setNetStatus(7);
@@ -51,6 +59,7 @@ void LogoutCommand::doReload(float) {
     NetController& net = *NetController::shared();
     net.disconnect();
     net.forgetRequests();
+    net.leaveSession();
     net.setIsChangingServer(true);
     net.setIsLogout(true);
     const CCSafeObject<GlobalData> old = GlobalData::shared();

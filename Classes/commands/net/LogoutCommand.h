@@ -8,6 +8,9 @@ public:
     bool handleRecieve(Dictionary* reply) override;
 
     static void reloadNow(bool loginAgain = false);  // as if the server had confirmed a logout
+    // The same for who leaves by himself. The server is told, if the line is up; waiting for its answer might mean to be logged in as
+    // somebody else meanwhile.
+    static void leaveNow();
 
 private:
     void doReload(float);

@@ -3,6 +3,7 @@
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/payment/PayController.h"
 #include "controller/platform/AppLibHelper.h"
+#include "controller/social/FriendsController.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -102,6 +103,7 @@ void GameController::resumeSession() {
     doAppForegroundUpdate();
     recordPushData();
     ChatServiceNative::getChatAndMailData();
+    if (friends().m_friendEnabled) friends().startGetFriendsData();  // the pushes about them were dropped
 }
 
 bool GameController::followPush() {

@@ -191,9 +191,9 @@ int DynamicResourceFuDaoController::getNeedDownLoadFileNume(DownLoadType type) c
     return needed;
 }
 
-bool DynamicResourceFuDaoController::onCheckResReady(DownLoadType type) {
+bool DynamicResourceFuDaoController::onCheckResReady(DownLoadType type, std::function<bool()> onDone) {
     if (getNeedDownLoadFileNume(type) == 0) return true;
     initDownLoadData(nullptr, type);
-    openPopup(type);
+    openPopup(type, std::move(onDone));
     return false;
 }

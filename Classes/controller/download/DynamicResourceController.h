@@ -73,11 +73,12 @@ public:
     void initDownLoadData(Dictionary* reply, DownLoadType type);  // null: the login's
 
     int getNeedDownLoadFileNume(DownLoadType type) const;
-    bool onCheckResReady(DownLoadType type);  // false: they are on their way, and a window shows it
+    // False: they are on their way, and a window shows it, whose button then leads on.
+    bool onCheckResReady(DownLoadType type, std::function<bool()> onDone = nullptr);
     bool hasNameTypeResource(const std::string& name, int space, const std::string& md5, bool remove);
     bool checkResourceFile(const std::string& name) const { return hasListedFiles(name); }
 
-    std::function<void(DownLoadType type)> openPopup = [](DownLoadType) {};
+    std::function<void(DownLoadType type, std::function<bool()> onDone)> openPopup = [](DownLoadType, auto&&) {};
 
 private:
     DynamicResourceFuDaoController() : PackQueue("msg.dynamic_FD.download.finish") {}

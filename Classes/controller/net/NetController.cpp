@@ -22,6 +22,7 @@
 #include "engine/host/http.h"
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
+#include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
 #include "netHooks.h"
 #include "records/account/AccountStore.h"
@@ -216,7 +217,10 @@ void NetController::transmit(CommandBase& request) {
 }
 
 // The server sends the init data by itself after a login. The loading scene asks again if need be; in the game it is our business.
-void NetController::onLogin(Ref*) { scheduler().schedule(this, &NetController::askForInit, 0, 0, 15); }
+void NetController::onLogin(Ref*) {
+    scheduler().schedule(this, &NetController::askForInit, 0, 0, 15);
+    if (auto* dialog = dynamic_cast<PopupBaseView*>(m_question.get())) dialog->closeSelf();
+}
 
 void NetController::askForInit(float) {
     if (isConnected() && !isLoggedIn() && !isInLoadingScene() && !data().initParseBusy) (new InitCommand)->sendAndRelease();
@@ -285,7 +289,7 @@ void NetController::handleLoss() {
 }
 
 void NetController::retryInLoadingScene() {
-    if (netHooks().isAsking() || isConnected()) return;
+    if (m_question || isConnected()) return;
     ++m_failedAttempts;
     const int times = getConnectTimes();
     if (times == 3) {
@@ -321,7 +325,7 @@ void NetController::checkReConnection(float) {
     if (!mayDisturb()) return;
     scheduler().unschedule(this, &NetController::checkReConnection);
     setHttpStatus(5);
-    netHooks().ask(netText("E100048"), {{netText("105248"), [] { NetController::shared()->clickOK(); }}});
+    ask(netText("E100048"), {{netText("105248"), [] { NetController::shared()->clickOK(); }}});
 }
 
 void NetController::onLoginFailed(Ref* result) {
@@ -343,7 +347,7 @@ void NetController::showFailure(bool reconnects) {
                                            else NetController::shared()->doConnect();
                                        }}};
     if (hasProxy) buttons.push_back({netText("77770155"), [] { NetController::shared()->toggleAgent(); }});
-    netHooks().ask(netText("E100048"), buttons);
+    ask(netText("E100048"), buttons);
 }
 
 void NetController::doReconnection() {
@@ -357,7 +361,7 @@ void NetController::toggleAgent() {
     settings().flush();
     data().agent = agent;
     LocalController::shared()->init();
-    (new LogoutCommand(0))->sendAndRelease();
+    LogoutCommand::leaveNow();
     closeAllWindows();
 }
 
@@ -367,6 +371,30 @@ void NetController::clickOK() {
 }
 
 void NetController::onReLogin(Ref*) { PushUserOff::handleResponse(nullptr); }
+
+void NetController::ask(const std::string& text, const std::vector<DialogButton>& buttons) { m_question = netHooks().ask(text, buttons); }
+
+// --- the end of a session
+
+void NetController::endSession(std::function<Node*()> ask, bool pauses) {
+    constexpr float kInterval = 0.5f;  // enough for it to fade in
+    setIsLogout(true);                 // no login behind the dialog: two devices would push each other out for ever
+    m_farewell = std::move(ask);
+    m_farewellPauses = pauses;
+    m_farewellDialog = m_farewell();
+    if (m_farewellDialog) scheduler().schedule(this, &NetController::watchFarewell, kInterval);
+}
+
+void NetController::leaveSession() {
+    m_farewell = nullptr;
+    scheduler().unschedule(this, &NetController::watchFarewell);
+}
+
+void NetController::watchFarewell(float) {
+    if (!getIsLogout()) return leaveSession();
+    if (!m_farewellDialog || !m_farewellDialog->getParent()) m_farewellDialog = m_farewell();
+    else if (m_farewellPauses) Director::getInstance()->pause();
+}
 
 // --- small things
 

@@ -2,10 +2,12 @@
 // The connection to the player's own kingdom: which address and port is tried next, logging in again after a loss, and what the player
 // is told when the line stays down.
 #include "RequestRoad.h"
+#include "engine/base/weak.h"
 
 class HttpClient;
 class HttpResponse;
 struct Account;
+struct DialogButton;
 
 class NetController : public RequestRoad {
 public:
@@ -40,6 +42,11 @@ public:
     void toggleAgent();
     void clickOK();
 
+    // The session is over, and only this dialog leads on. A change of scene takes all windows with it, so it comes back until
+    // `leaveSession`. With `pauses`, the game stands still behind it.
+    void endSession(std::function<Node*()> ask, bool pauses = false);
+    void leaveSession();
+
 private:
     NetController();
     ~NetController() override;
@@ -59,10 +66,16 @@ private:
     void retryInLoadingScene();
     void checkReConnection(float);
     void showFailure(bool reconnects);
+    void ask(const std::string& text, const std::vector<DialogButton>& buttons);
+    void watchFarewell(float);
 
     bool m_askProbe = true;  // the next loss first asks the web service whether the server is in maintenance
     bool m_dialogShown = false, m_wasUp = false;
     int m_failedAttempts = 0, m_reconnectChecks = 0;
+    WeakObject<Node> m_question;  // about the connection; it goes when that is back
+    std::function<Node*()> m_farewell;
+    WeakObject<Node> m_farewellDialog;
+    bool m_farewellPauses = false;
 };
 
 extern bool use_kcp, use_snc;  // the line of this attempt: either means the native one, else the Java part's

@@ -8,7 +8,6 @@
 #include "NetController.h"
 #include "controller/core/RewardController.h"
 #include "engine/base/log.h"
-#include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
 #include "controller/init/sections.h"
 #include "controller/platform/loadingRecords.h"
@@ -54,19 +53,12 @@ static void onInit(Dictionary* params) {
     if (params && !data().loggedIn) InitParse::start(params, "PushInit;");
 }
 
-static void askToQuit(const char* textKey, const char* buttonKey) {
-    NetController::shared()->setIsLogout(true);  // no login behind the dialog: two devices would push each other out for ever
-    netHooks().ask(lang(textKey), {{lang(buttonKey), [] { GameController::getInstance()->quitGame(); }}});
+static void askToQuit(const char* textKey, const char* buttonKey, bool pauses = false) {
+    const auto ask = [=] { return netHooks().ask(lang(textKey), {{lang(buttonKey), [] { GameController::getInstance()->quitGame(); }}}); };
+    NetController::shared()->endSession(ask, pauses);
 }
 
-// The game stands still behind the dialog, once that has faded in.
-static void logOff(const char* textKey, const char* buttonKey) {
-    askToQuit(textKey, buttonKey);
-    const auto pause = [](float) {
-        if (NetController::shared()->getIsLogout() && netHooks().isAsking()) Director::getInstance()->pause();
-    };
-    Scheduler::getInstance().schedule(NetController::shared(), "logged off", pause, 0, 0, 0.5f);
-}
+static void logOff(const char* textKey, const char* buttonKey) { askToQuit(textKey, buttonKey, true); }
 
 void PushUserOff::handleResponse(Dictionary*) { logOff("E100083", "confirm"); }
 
@@ -84,10 +76,11 @@ static void onServerStop(Dictionary* params) {
 }
 
 // The loading screen would take the dialog with it.
-static void onSaveDamaged(Dictionary*) {
-    const auto tellInCity = [](float) {
+static void onSaveDamaged(Dictionary* params) {
+    const bool isOlder = params && params->getBool("isOlder");  // the city is still there, as it was some minutes before
+    const auto tellInCity = [isOlder](float) {
         if (g_isInLoadingScene) return;
-        CCCommonUtils::flyText(lang("E100901"));
+        CCCommonUtils::flyText(lang(isOlder ? "E100902" : "E100901"));
         Scheduler::getInstance().unschedule(NetController::shared(), "save damaged");
     };
     Scheduler::getInstance().schedule(NetController::shared(), "save damaged", tellInCity, 1);

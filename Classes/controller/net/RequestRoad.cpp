@@ -121,6 +121,12 @@ void RequestRoad::failSent() {
     for (auto& request : std::exchange(m_sent, {})) failLater(request);
 }
 
+void RequestRoad::forgetRequests() {
+    m_pending.clear();
+    m_sent.clear();
+    m_loginRecorded = false;
+}
+
 void RequestRoad::cancelForTarget(const Ref* target) {
     const auto isOf = [&](CallFunc* callback) { return callback && callback->getTarget() == target; };
     for (const Requests* list : {&m_pending, &m_sent}) {

@@ -7,10 +7,10 @@
 class RequestRoad : public Ref {
 public:
     void send(CommandBase* request);
-    virtual void handleRecieve(Dictionary* reply);                // to the oldest request that takes it, else it is a push
-    void clearRequestQueue();                                     // fails what waits unsent
-    void forgetRequests() { m_pending.clear(), m_sent.clear(); }  // the old player's: nobody is there any more to hear of them
-    void cancelForTarget(const Ref* target);                      // its callbacks aren't called any more
+    virtual void handleRecieve(Dictionary* reply);  // to the oldest request that takes it, else it is a push
+    void clearRequestQueue();                       // fails what waits unsent
+    void forgetRequests();                          // the old player's: nobody is there any more to hear of them
+    void cancelForTarget(const Ref* target);        // its callbacks aren't called any more
     bool isProcessing() const { return m_sending || !m_pending.empty(); }
     virtual bool isConnected() const = 0;
     virtual void doConnect(Ref* = nullptr) = 0;  // a new attempt, whatever runs

@@ -10,8 +10,8 @@ struct DialogButton {
 
 struct NetHooks {
     // dialogs
-    Hook<void(const std::string& text, const std::vector<DialogButton>& buttons)> ask{
-        "ask"};                                                                // one or two buttons; it can't be closed otherwise
+    // One or two buttons; it can't be closed otherwise. The dialog; null: it can't be shown.
+    Hook<Node*(const std::string& text, const std::vector<DialogButton>& buttons)> ask{"ask"};
     Hook<bool()> isAsking{"isAsking"};                                         // such a dialog is on top
     Hook<void(const std::string& reason)> showBan{"showBan"};                  // "4;...", as the server sent it
     Hook<void(const std::string& text)> showAnnouncement{"showAnnouncement"};  // the server is in maintenance

@@ -12,7 +12,7 @@
 #include "records/GlobalData.h"
 
 // There is no way on without an answer, so only its buttons close it.
-static void ask(const std::string& text, const std::vector<DialogButton>& buttons) {
+static Node* ask(const std::string& text, const std::vector<DialogButton>& buttons) {
     Question question;
     question.text = text;
     question.ok = buttons[0].title;
@@ -23,7 +23,7 @@ static void ask(const std::string& text, const std::vector<DialogButton>& button
         question.cancel = buttons[1].title;
         question.no = CallFunc::create(buttons[1].action);
     }
-    YesNoDialog::open(question);
+    return YesNoDialog::open(question);
 }
 
 constexpr InitRow initRows[] = {

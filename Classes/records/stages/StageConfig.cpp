@@ -57,6 +57,16 @@ int StageConfig::kindOf(int zombie) const {
     return 0;
 }
 
+double StageConfig::comesAt(int zombie) const {
+    int wave = 0;
+    for (const Wave& each : waves) {
+        for (auto [kind, number] : each) zombie -= number;
+        if (zombie < 1) break;
+        ++wave;
+    }
+    return kReadySeconds + kWaveSeconds * wave;
+}
+
 int damageOf(int kind) {
     constexpr int damages[] = {1, 1, 1, 1, 2, 3};
     return damages[std::clamp(kind, 1, int(std::size(damages))) - 1];

@@ -47,8 +47,10 @@ struct StageConfig {
     static constexpr double kReadySeconds = 3, kWaveSeconds = 20;
     // Zombies are numbered from 1, wave by wave.
     int zombies() const;
-    int kindOf(int zombie) const;  // 0: there is none of that number
+    int kindOf(int zombie) const;      // 0: there is none of that number
+    double comesAt(int zombie) const;  // with its wave: seconds from the start
     double lastWaveAt() const { return kReadySeconds + kWaveSeconds * (double(waves.size()) - 1); }
+    static constexpr int kTopSpeed = 2;  // players may let a battle run so much faster
 };
 
 int starsFor(int health);  // of a battle that is won

@@ -147,7 +147,7 @@ private:
         askText(lang("113996", languageInWords(gameLanguages[index])), [code = std::string(gameLanguages[index])] {
             if (code == LocalTextController::shared()->getLanguageFileName()) return;
             LocalTextController::shared()->setLanguage(code);
-            (new LogoutCommand(0))->sendAndRelease();
+            LogoutCommand::leaveNow();
             closeAllWindows();
         });
     }

@@ -359,7 +359,7 @@ public:
     static QuitGameView* create() { return make<QuitGameView>(); }
     bool init() override {
         if (!load("QuitGameView")) return false;
-        m_list.make(m_Listnode, {608, 110}, [this](int row) { choose(*m_kinds[row].kind); });
+        m_list.make(m_Listnode, {608, kRowHeight}, [this](int row) { choose(*m_kinds[row].kind); });
         m_observers.on("UserBindOK", [this] {
             if (m_chosen && *m_chosen->linkedStep) CCCommonUtils::recordStep(m_chosen->linkedStep);
             m_chosen = nullptr;
@@ -377,6 +377,9 @@ private:
         for (const AccountKind& kind : accountKinds)
             if (isOffered(kind, true)) m_kinds.push_back({&kind, SignInFor::linking});
         m_list.show(m_kinds);
+        const float room =
+            m_Listnode->getContentSize().height - kRowHeight * float(m_kinds.size()) - kGap - m_buttonNode->getContentSize().height;
+        m_buttonNode->setPositionY(m_Listnode->getPositionY() + std::max(0.f, room));  // right below the rows
         const bool isLinked = hasLinkedAccount();
         m_tipsTxt1->setString(lang(isLinked ? "105295" : "170040"));
         m_warningNode->setVisible(!isLinked);
@@ -390,8 +393,9 @@ private:
     void onBackClick() { closeSelf(); }
     void onQuitClick() { GameController::getInstance()->quitGame(); }
 
-    BIND_ALL(m_Listnode, m_tipsTxt1, m_warningNode, onBackClick, onQuitClick);
-    CCSafeObject<Node> m_Listnode, m_warningNode;
+    static constexpr float kRowHeight = 110, kGap = 24;
+    BIND_ALL(m_Listnode, m_tipsTxt1, m_warningNode, m_buttonNode, onBackClick, onQuitClick);
+    CCSafeObject<Node> m_Listnode, m_warningNode, m_buttonNode;
     CCSafeObject<CCLabelVQ> m_tipsTxt1;
     const AccountKind* m_chosen = nullptr;
     std::vector<KindEntry> m_kinds;

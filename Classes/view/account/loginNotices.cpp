@@ -91,6 +91,7 @@ private:
     }
     void onBanRelogin() {
         closeSelf();
+        NetController::shared()->leaveSession();
         AccountStore::forgetPlayer();
         if (g_isInLoadingScene) postNotification("msg_onRelogin");
         else LogoutCommand::reloadNow();
@@ -102,8 +103,9 @@ private:
 
 void showBan(const std::string& reason) {
     if (isShownAlready("BanPlayerPopUpView")) return;
-    if (!g_isInLoadingScene) NetController::shared()->setIsLogout(true);  // the city behind it is dead
-    openDialog(BanPlayerPopUpView::create(reason));
+    const auto show = [reason]() -> Node* { return asDialog(BanPlayerPopUpView::create(reason)); };
+    if (g_isInLoadingScene) show();
+    else NetController::shared()->endSession(show);  // the city behind it is dead
 }
 
 // --- terms. They run to hundreds of lines, so only a few are measured in a frame.

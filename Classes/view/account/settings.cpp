@@ -176,7 +176,7 @@ static void playMusic() {
 
 static void clearChat() {
     ChatServiceNative::rmDataBaseFile();
-    (new LogoutCommand(0))->sendAndRelease();
+    LogoutCommand::leaveNow();
 }
 
 // All that the game keeps here, but for purchases that the server hasn't heard of. What the player loses by it was asked before.
@@ -193,7 +193,7 @@ static void clearData() {
     for (const char* file : {"database.local.xml", "lua_v3/luaVersion.bin"})
         if (FileUtils::exists(folder + file)) FileUtils::remove(folder + file);
     CCDevice::clearApplicationData();
-    (new LogoutCommand(0))->sendAndRelease();
+    LogoutCommand::leaveNow();
 }
 
 static const std::vector<GameSetting>& gameSettings() {

@@ -3,6 +3,7 @@
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
+#include "controller/download/DynamicResourceController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/world/WorldMap.h"
@@ -14,7 +15,11 @@
 #include "view/lord/lord.h"
 
 namespace {
-void showLaunchCentre() { showOnWorldMap(worldGrid::kThroneIndex, ::world().getGreatLaunchCenterServerId()); }
+bool showLaunchCentre() {
+    if (!DynamicResourceFuDaoController::getInstance()->onCheckResReady(kLaunchCentrePacks, showLaunchCentre)) return false;
+    showOnWorldMap(worldGrid::kThroneIndex, ::world().getGreatLaunchCenterServerId());
+    return true;
+}
 
 class GreatLaunchCenterDetailView : public PopupBaseView {
 public:

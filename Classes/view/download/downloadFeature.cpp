@@ -20,7 +20,9 @@ void registerDownloads() {
         DynamicResourceController::getInstance()->initDownLoadData(reply);
     };
     auto* areas = DynamicResourceFuDaoController::getInstance();
-    areas->openPopup = [](DownLoadType type) { openDialog(UpdatePopUp::create(-1, 0, type)); };
+    areas->openPopup = [](DownLoadType type, std::function<bool()> onDone) {
+        openDialog(UpdatePopUp::create(-1, 0, type, std::move(onDone)));
+    };
     areas->onProgress = [](float percent, double total, double received) {
         if (auto* popup = dynamic_cast<UpdatePopUp*>(PopupViewController::getInstance()->getCurrentPopupView()))
             popup->onUpdateState(percent, total, received);

@@ -285,8 +285,7 @@ private:
     }
 
     static void offerReload() {
-        YesNoDialog::showVariableTitle(lang("E100048"), CallFunc::create([] { (new LogoutCommand(0))->sendAndRelease(); }),
-                                       lang("105248").c_str());
+        YesNoDialog::showVariableTitle(lang("E100048"), CallFunc::create([] { LogoutCommand::leaveNow(); }), lang("105248").c_str());
     }
 
     void batchBegan(bool atOnce) {
