@@ -11,6 +11,7 @@ constexpr const char* neighbourFirstNames[] = {
     "Kestrel", "Lark", "Moss", "North", "Onyx", "Pine", "Quill", "Rust", "Slate", "Thorn"};
 constexpr const char* neighbourLastNames[] = {"walker", "fox", "ward", "hawk", "smith", "runner", "wolf", "born", "keeper", "jack", "crow"};
 // clang-format on
+constexpr const char* neighbourFaces[] = {"g044", "g026", "g061", "g062", "g063"};
 constexpr const char* neighbourFlags[] = {"US", "GB", "DE", "FR", "CN", "JP", "BR", "CA"};
 
 void makeNeighbour(Player& player, int index, double now) {
@@ -25,7 +26,7 @@ void makeNeighbour(Player& player, int index, double now) {
     Dictionary& user = player.section("user");
     user.set("serverId", index < kNeighbourCount - kNeighboursAbroad ? kFirstKingdom : kSecondKingdom);
     user.set("level", level + int(dice() % (1 + level / 2)));
-    if (index % 5 % 2) user.set("pic", "g026");
+    user.set("pic", neighbourFaces[index % std::size(neighbourFaces)]);
     user.set("countryflag", neighbourFlags[dice() % std::size(neighbourFlags)]);
     user.setObject(number(inMilliseconds(now - (3 + level) * 24 * kHour)), "regTime");
     player.state->setObject(number(std::floor(now) - 60 - dice() % (20 * kHour)), "_logout");

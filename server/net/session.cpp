@@ -35,6 +35,7 @@ static void startPlayer(Player& player, double now) {
     user.set("uid", player.uid);
     user.set("name", "Commander" + player.uid);
     user.set("level", 1);
+    user.set("pic", "g044");
     user.setObject(number(std::floor(now) * 1000), "regTime");
     forEachStart("stock", [&](const std::string& key, int amount) {
         if (key == "gold") user.set("gold", amount);

@@ -19,17 +19,17 @@
 #include "lordParts.h"
 #include "lordWindows.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/city/buildingTypes.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/lord/OfficeInfo.h"
 #include "records/store/VipUtil.h"
-#include "controller/world/WorldMap.h"
-#include "scene/cropscene/DozizedoScene.h"
 #include "view/account/account.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/equipment/equipment.h"
 #include "view/heroes/heroes.h"
 #include "view/quests/achievements.h"
+#include "view/quests/quests.h"
 #include "view/store/store.h"
 #include "view/tutorial/tutorial.h"
 
@@ -303,19 +303,7 @@ private:
         if (slot == kLast) return toast("115359");
         const int position = std::min(slot, kAccessory);
         if (!QJEquipmentController::getInstance()->findEquipmentsByType(position).empty()) return void(openWardrobe(slot));
-        confirm(lang(questions[position - 1]), goToArmory);
-    }
-
-    static void goToArmory() {
-        constexpr int kArmory = 429000;
-        if (WorldMap::shown()) return WorldMap::shown()->leaveWorld();
-        closeAllWindows();
-        DozizedoScene* city = DozizedoScene::shown();
-        if (!city) return;
-        int place = buildings().getMaxLvBuildByType(kArmory);
-        if (place <= 0) place = city->findCanBuildTile(0, std::to_string(kArmory));
-        if (place < 0) place = city->findCanBuildTile(0, "");
-        if (place >= 0) city->onMoveToBuildAndPlay(place, false);
+        confirm(lang(questions[position - 1]), [] { goToBuildingOf(buildingTypes::kForge); });
     }
 
     static Node* addPicture(Node* holder, const std::string& frame, float size) {
@@ -395,7 +383,8 @@ private:
         std::vector<Door> doors = {
             {"192077", "icon_hero_skill.png", [] { openSkillTree(); }},
             {"lord_talents", "talent_5701.png", [] { openTalents(); }},
-            {"77100070", "icon_factilitiesEffect_0.png", [] { openPanel(makePropertyView()); }},
+            {"77100070", "icon_factilitiesEffect_0.png",
+             [] { data().newProfileSwitch ? void(openPanel(makePropertyView())) : toast("102192"); }},
         };
         if (AchievementController& achievements = *AchievementController::getInstance(); achievements.openFlag == 1)
             doors.push_back({"137400", "Contribution_icon.png",

@@ -21,5 +21,6 @@ bool leadsOutside(const QuestInfo& quest);  // to a page of the store, a network
 // Closes windows and changes the scene where that is needed. False: there is nowhere to go to.
 bool goToQuestTarget(const QuestInfo* quest);
 void goToDailyTask(const DailyActiveItemInfo& task);
+void goToBuildingOf(int type);                  // the highest one, or ground where it could stand
 void goToAwaitedTarget();                       // the city stands: one that was asked for on the map goes on
 bool goToNextBuilding(bool otherBuilderWorks);  // for an idle builder; false: no quest wants a building
