@@ -104,6 +104,7 @@ void YesNoDialog::bindLayout(const Layout& layout) {
                                            BIND(m_isConnect_red),
                                            BIND(m_netServer),
                                            BIND(m_netServer_red),
+                                           BIND(m_besideLabel),
                                            {"keyPressedBtnOk", &W::keypressedBtnOk},
                                            {"keyPressedBtnCancel", &W::keypressedBtnCancel},
                                            BIND(onClickNoticeBtn)};
@@ -143,6 +144,7 @@ bool YesNoDialog::init(const Question& question) {
         onClickNoticeBtn();  // ticked at first
     }
     centreMessage();
+    showWayOut();
     return true;
 }
 
@@ -274,11 +276,19 @@ void YesNoDialog::onPingResult(Ref* object) {
 void YesNoDialog::showCancelButton() {
     m_btnCancel->setVisible(true);
     m_btnOk->setPositionX(-m_btnCancel->getPositionX());
+    showWayOut();
 }
 
 void YesNoDialog::hideNoButton() {
     m_btnCancel->setVisible(false);
     m_btnOk->setPositionX(0);
+    showWayOut();
+}
+
+// A question without a second button is refused by a tap beside it.
+void YesNoDialog::showWayOut() {
+    const bool isQuestion = m_question.yes || m_question.onOk;
+    m_besideLabel->setVisible(isQuestion && m_btnOk->isVisible() && !m_btnCancel->isVisible() && !m_question.mustAnswer && !m_shouldSave);
 }
 
 void YesNoDialog::showCancelButton2() { setYesText(""); }
@@ -301,6 +311,7 @@ void YesNoDialog::setNoButtonTitle(const std::string& title) { setButtonTitle(m_
 void YesNoDialog::setUpAutoClose() {
     m_btnOk->setVisible(false);
     m_btnCancel->setVisible(false);
+    showWayOut();
     scheduleOnce(live([this](float) { keypressedBtnOk(); }), 1.5f, "auto close");
 }
 
@@ -509,7 +520,7 @@ YesNoDialog* YesNoDialog::showTipsDiaLog(const std::string& text) { return open(
 
 YesNoDialog* YesNoDialog::showAllianceConfirm(const std::string& text, const char* okTitle) {
     if (isChatShowing()) {
-        uiHooks().chatHint("", "", text, 3);
+        uiHooks().chatHint("", "", text, 3, 0, false);
         return nullptr;
     }
     return open({.text = text, .ok = okTitle, .opensAlliance = true});

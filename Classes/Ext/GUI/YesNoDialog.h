@@ -97,7 +97,7 @@ public:
     CallFunc* getSelCallback() const { return m_question.ticked; }
     void setSelCallback(CallFunc* call) { m_question.ticked = call; }
     bool getshouldSave() const { return m_shouldSave; }
-    void setshouldSave(bool save) { m_shouldSave = save; }  // stays open, whatever is tapped
+    void setshouldSave(bool save) { m_shouldSave = save, showWayOut(); }  // stays open, whatever is tapped
     bool getCloseOnNoButton() const { return m_closeOnNoButton; }
     void setCloseOnNoButton(bool close) { m_closeOnNoButton = close; }
     bool getDisableWhenTouched() const { return m_disableWhenTouched; }
@@ -118,6 +118,7 @@ private:
     void showPrice(const std::string& price);
     void showPriceOfTime(int seconds);
     void arrangeOk();
+    void showWayOut();
     void tick(float = 0);
     void closeAfterButton();
     int secondsLeft() const;
@@ -129,7 +130,7 @@ private:
     bool m_shouldSave = false, m_closeOnNoButton = true, m_disableWhenTouched = false;
 
     CCSafeObject<ControlButton> m_btnOk, m_btnCancel, m_noticeBtn;
-    CCSafeObject<CCLabelVQ> m_goldNum, m_btnText, m_titleText, m_noticeLabel, m_timeLabel, m_txt1, m_txt2, m_txt3, m_txt4;
+    CCSafeObject<CCLabelVQ> m_goldNum, m_btnText, m_titleText, m_noticeLabel, m_timeLabel, m_besideLabel, m_txt1, m_txt2, m_txt3, m_txt4;
     CCSafeObject<Sprite> m_goldIcon, m_noticeSpr, m_isConnect, m_isConnect_red, m_netServer, m_netServer_red;
     float m_cut = 0;
     CCSafeObject<Node> m_plate, m_plateLine;
