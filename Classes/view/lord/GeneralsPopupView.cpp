@@ -116,6 +116,7 @@ public:
         m_isOwn = !player || player->uid == data().playerInfo->uid;
         m_player = m_isOwn ? data().playerInfo.get() : player;
         if (!load("GeneralsPopupView", {common(12), common(13), common(17), common(26), itemIcons(), equipIcons()})) return false;
+        m_equipmentAt = m_equipAllNode->getPositionY(), m_doorHeight = m_doorNode->getContentSize().height;
         for (const char* name :
              {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data", "city_resources_update",
               "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff, "ACHIEVEMENT_MEDAL_GET"})
@@ -136,9 +137,6 @@ public:
         TapArea::over(m_showKillEnemyNode, [this] { showNumbers(kBattleRecord); });
         TapArea::over(m_showKillZombieNode, [this] {
             if (m_isOwn) YesNoDialog::showYesDialog(lang("170626"));
-        });
-        TapArea::over(m_buffIconNode, [this] {
-            if (!m_troubles.empty()) openDialog(BuffListView::create(m_troubles));
         });
         return true;
     }
@@ -226,6 +224,11 @@ private:
         OfficeInfo& office = *OfficeInfo::create();
         if (!id.empty()) office.parse(*LocalController::shared()->getObjectByKey(id));
         m_officalNode->setVisible(!id.empty());
+        // What has no room of its own leaves it to the doors.
+        constexpr float kRow = 100;
+        const float free = id.empty() ? kRow : 0;
+        m_equipAllNode->setPositionY(m_equipmentAt + free);
+        m_doorNode->setContentSize({m_doorNode->getContentSize().width, m_doorHeight + free + (m_isOwn ? 0 : kRow)});
         m_officalName->setString(office.name);
         if (!office.icon.empty()) icon(m_officalIcon, office.icon + ".png", 70);
         CCLabelVQ* const lines[] = {m_txt1, m_txt2, m_txt3};
@@ -346,10 +349,10 @@ private:
         for (size_t i = 0; i < ids.size(); ++i) {
             const int held = ToolController::getInstance()->getToolInfoById(ids[i]).getCNT();
             Node* holder = Node::create();
-            holder->setPosition({size.width / float(ids.size()) * (float(i) + 0.5f), size.height / 2 + 6});
+            holder->setPosition({size.width / float(ids.size()) * (float(i) + 0.5f), size.height / 2 + 18});
             holder->setName("goods" + std::to_string(ids[i]));
             m_allGoodsNode->addChild(holder);
-            ItemCell::in(holder, Reward::item(ids[i], held), 92,
+            ItemCell::in(holder, Reward::item(ids[i], held), 80,
                          {.named = true, .gray = held < 1, .tapped = [this, id = ids[i]] { useGoods(id); }});
         }
     }
@@ -393,11 +396,7 @@ private:
                                  openAchievements();
                              },
                              achievements.claimable()});
-        doors.push_back({"108100", "u_rank_icon03.png", [] {
-                             const int level = data().rankingK3;
-                             if (buildings().getMainCityLv() < level) CCCommonUtils::flyHint("", "", lang("108111", level));
-                             else openRankings();
-                         }});
+        doors.push_back({"108100", "u_rank_icon03.png", [] { openRankings(); }});
         doors.push_back(statisticsDoor());
         doors.push_back({"lord_settings", "hud_settings.png", [] { openSettings(); }});
         addPlatformDoors(doors);
@@ -430,6 +429,7 @@ private:
     CCSafeObject<PlayerInfo> m_player;
     bool m_isOwn = false;
     int m_goods = -1;
+    float m_equipmentAt = 0, m_doorHeight = 0;  // as the layout has them
     std::vector<Trouble> m_troubles;
     CCSafeObject<Node> m_head, m_vipNode, m_expProgress, m_expNode, m_stamineProNode, m_progress, m_attriNode, m_allGoodsNode,
         m_showPowerNode, m_showKillZombieNode, m_showKillEnemyNode, m_officalNode, m_officalIcon, m_buffIconNode, m_equipAllNode,
