@@ -132,7 +132,9 @@ std::optional<ParticleEffect> ParticleEffect::load(const std::string& file) {
         return {};
     }
     std::optional<ParticleEffect> effect;
-    if (auto record = inflateBytes(data->data(), data->size())) {
+    constexpr size_t kHead = 16;  // "CCZ!", as packed pictures have it, or none
+    const size_t head = asText(*data).starts_with("CCZ!") ? std::min(kHead, data->size()) : 0;
+    if (auto record = inflateBytes(data->data() + head, data->size() - head)) {
         effect = fromRecord(*record);
         if (effect && effect->texture.empty()) effect.reset();
     } else {

@@ -2,6 +2,7 @@
 #include "records/alliance/rankBoards.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
+#include "server/lord/profiles.h"
 #include "server/marches/march.h"
 #include "services.h"
 #include <cstring>
@@ -106,9 +107,7 @@ static Dictionary* rankKingdoms(Call&) {
         if (kingdom.id != kLaunchCentre) all.push_back({-scoreOf(kingdom.id), kingdom.id});
     std::ranges::sort(all);
     Array* rows = Array::create();
-    for (auto [score, id] : all)
-        rows->addObject(
-            wireOf("serverId", id, "serverName", configRecord("kingdom" + std::to_string(id))->getString("title"), "winScore", -score));
+    for (auto [score, id] : all) rows->addObject(wireOf("serverId", id, "serverName", kingdomName(id), "winScore", -score));
     return wireOf("arr", rows);
 }
 

@@ -7,6 +7,7 @@
 #include "server/research/science.h"
 #include "server/deeds.h"
 #include "server/heroes/heroes.h"
+#include "profiles.h"
 #include "server/rewards.h"
 #include "server/stock.h"
 #include "server/store/vip.h"
@@ -28,9 +29,6 @@ Dictionary* levelOf(Player& player) {
     return info;
 }
 
-// Files from before rewards were claimed have no such number: they got theirs at each level.
-int claimedLevel(Player& player) { return player.section("lord").getInt("levelUp", std::max(1, player.section("user").getInt("level"))); }
-
 // What the level after this one brings.
 static Rewards rewardsAfter(int level) {
     const Dictionary& record = levelRecord(level);
@@ -39,6 +37,14 @@ static Rewards rewardsAfter(int level) {
     Rewards rewards;
     for (size_t i = 0; i < std::min(items.size(), counts.size()); ++i) rewards.push_back(Reward::item(toInt(items[i]), toInt(counts[i])));
     return rewards;
+}
+
+// Files from before rewards were claimed have no such number: they got theirs at each level. Nobody claims a level that brings nothing.
+int claimedLevel(Player& player) {
+    const int level = std::max(1, player.section("user").getInt("level"));
+    int claimed = player.section("lord").getInt("levelUp", level);
+    while (claimed < level && rewardsAfter(claimed).empty()) ++claimed;
+    return claimed;
 }
 
 static Dictionary* claimLevel(Call& call) {
@@ -69,6 +75,7 @@ void gainExp(Player& player, int exp, std::vector<Message>& pushes) {
     user.set("exp", int(sum));
     pushes.push_back({"push.user.update", levelOf(player)});
     for (int reached = levelBefore + 1; reached <= level; ++reached) happened(player, {.kind = Deed::roseInLevel, .level = reached});
+    if (level > levelBefore) tellPower(player, pushes);
 }
 
 // --- power
@@ -139,6 +146,7 @@ static constexpr InitRow inits[] = {{[](Player& player, double, Dictionary& init
     Dictionary* user = sectionFor(init, player, "user");
     for (auto& [key, value] : *levelOf(player)) user->setObject(value, key.view());
     user->set("sign_science", signScience(player));
+    user->set("serverName", kingdomName(player.kingdom()));
     init.setObject(user, "user");
     init.setObject(powerInfo(player), "playerInfo");
     Dictionary* lord = sectionFor(init, player, "lord");

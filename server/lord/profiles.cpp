@@ -72,6 +72,8 @@ static std::vector<ProfileField>& moreFields() {
 }
 void addProfileField(const ProfileField& field) { moreFields().push_back(field); }
 
+std::string kingdomName(int kingdom) { return configRecord(fmt::format("kingdom{}", kingdom))->getString("title"); }
+
 Dictionary* publicRecord(Player& lord) {
     const Dictionary& user = lord.section("user");
     Dictionary* record = merged(wireOf("uid", lord.uid, "name", lord.name()), levelOf(lord));
@@ -79,9 +81,9 @@ Dictionary* publicRecord(Player& lord) {
         if (Ref* value = user.objectForKey(key)) record->setObject(value, key);
     const int kingdom = lord.kingdom();
     const Alliance* alliance = allianceOf(lord);
-    setAll(*record, "serverId", kingdom, "serverName", configRecord(fmt::format("kingdom{}", kingdom))->getString("title"), "power",
-           totalPowerOf(lord), "alivedays", daysAlive(lord), "mainCityLv", highestLevel(lord, kHeadquarters), "mainBuildingLevel",
-           highestLevel(lord, kHeadquarters), "abbr", alliance ? alliance->tag : "");
+    setAll(*record, "serverId", kingdom, "serverName", kingdomName(kingdom), "power", totalPowerOf(lord), "alivedays", daysAlive(lord),
+           "mainCityLv", highestLevel(lord, kHeadquarters), "mainBuildingLevel", highestLevel(lord, kHeadquarters), "abbr",
+           alliance ? alliance->tag : "");
     merged(record, deedRecord(lord));
     if (const Dictionary* vip = lord.state->getDictionary("vip")) {
         record->setObject(vip->objectForKey("score"), "score");
@@ -188,10 +190,11 @@ static Dictionary* tellPowerInfo(Call& call) {
 // --- name and portrait
 
 const char* whyNotName(const std::string& name, const Player& asker) {
-    const int letters = Utf8Utils::strlen(name.c_str());
+    constexpr int kLongest = 16;
+    constexpr size_t kShortest = 3;  // in bytes, for two Chinese characters are a name
     const bool isOdd = name.empty() || name.front() == ' ' || name.back() == ' ' || name.front() == '(' ||
                        std::ranges::any_of(name, [](unsigned char letter) { return letter < 32 || letter == 127; }) || !isWholeUtf8(name);
-    if (letters < 3 || letters > 16 || isOdd) return "name_bad";
+    if (name.size() < kShortest || Utf8Utils::strlen(name.c_str()) > kLongest || isOdd) return "name_bad";
     const Id holder = uidOfName(name);
     return holder.empty() || holder == asker.uid ? nullptr : "name_taken";
 }
@@ -202,7 +205,7 @@ static Dictionary* checkName(Call& call) {
     const char* fault = whyNotName(name, call.player);
     const std::string why = fault ? fault : "";
     const int length = Utf8Utils::strlen(name.c_str());
-    if (why == "name_bad" && length >= 3 && length <= 16) return refusal(why);
+    if (why == "name_bad" && name.size() >= 3 && length <= 16) return refusal(why);
     return wireOf("length", length, "exist", why == "name_taken" ? -1 : 0);
 }
 

@@ -11,7 +11,8 @@ struct ProfileField {
     Ref* (*of)(Player& lord);  // null: left out
 };
 void addProfileField(const ProfileField& field);
-Dictionary* troubleOf(int state);  // {"buffID", "attr"}, as profiles and reports name what weighs on a lord; null: this doesn't
+std::string kingdomName(int kingdom);  // as players read it
+Dictionary* troubleOf(int state);      // {"buffID", "attr"}, as profiles and reports name what weighs on a lord; null: this doesn't
 const char* whyNotName(const std::string& name, const Player& asker);  // null: it is his to take
 
 }  // namespace server

@@ -281,6 +281,8 @@ static void noteDevice(Player& player, double) {
     if (!devices.has(digest) && devices.count() < kMost) devices.set(digest, 1);
 }
 
+static const char* refuseEarned(Player&, const Dictionary& package) { return package.getInt("amount") > 0 ? "package_not_sold" : nullptr; }
+
 void addInvitationRules(Rules& rules) {
     static constexpr HandlerRow handlers[] = {
         {"Branch.Invite", keepLink},
@@ -299,6 +301,7 @@ void addInvitationRules(Rules& rules) {
     };
     rules.add(handlers);
     rules.add(DeedRow{noteDollars});
+    addPackageRow({.refuse = refuseEarned});
     rules.add(PresenceRow{noteDevice});
     rules.add(SampleRow{giveInvitees});
     rules.add(InitRow{[](Player& player, double, Dictionary& init) {

@@ -227,7 +227,7 @@ TEST_CASE("tablets are told by their size") {
     dots = 280;
     CHECK(getPadNodeRatio() == 0.8f);
     CHECK_FALSE(isPad());
-    player.data->hdLayout = 1;
+    player.data->functionOn5K11 = 1;
     CHECK(isPad());
     JavaBridge::getInstance().provide("org/orlix/lib/OrlixHelper", "getDPI", nullptr);
 }

@@ -16,6 +16,7 @@ TEST_CASE("four new levels open four windows, and each is paid once") {
     CHECK(data().playerInfo->level == 5);
     CHECK(data().playerInfo->exp == 306);
     CHECK(data().playerInfo->maxExp == 600);
+    CHECK((long long)data().playerInfo->getTotalPower() == server::totalPowerOf(game.player()));
     CHECK(game.text("m_lvLabel") == "2");
     CHECK(game.text("m_powNumLabel") == "+34");
     CHECK(game.text("m_skillNumLabel") == "+1");

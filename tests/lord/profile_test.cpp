@@ -4,6 +4,7 @@
 #include "controller/equipment/QJEquipmentController.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
+#include "scene/cropscene/DozizedoScene.h"
 #include "server/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
 #include "server/deeds.h"
@@ -94,6 +95,7 @@ TEST_CASE("a name is refused, or reaches everybody") {
         INFO(name);
         CHECK(hasFailed(game.as(game.player(), "user.modify.nickName", fmt::format(R"({{"nickName": "{}"}})", name))));
     }
+    CHECK(!server::whyNotName("王明", game.player()));
     const int cards = server::itemCount(game.player(), 200021);
     CHECK(!hasFailed(game.as(game.player(), "user.modify.nickName", R"({"nickName": "Rex the Red"})")));
     CHECK(server::itemCount(game.player(), 200021) == cards - 1);
@@ -105,6 +107,16 @@ TEST_CASE("a name is refused, or reaches everybody") {
         return keys;
     }();
     for (const char* secret : {"uuid", "gold", "deviceId", "password"}) CHECK(all.find(std::string(secret) + " ") == std::string::npos);
+}
+
+TEST_CASE("who has no armour is led to the Armory's ground, from the world map too") {
+    Game game({.level = 5});
+    game.play("tap m_homeBG; until WorldMapView 5; wait 2.5");
+    openProfile();
+    game.play(
+        "until GeneralsPopupViewNew 2; wait .5; tap m_equipNode3; until YesNoDialog 1; wait .5; tap m_btnOk; until 400000000 12; wait 3");
+    REQUIRE(DozizedoScene::shown());
+    CHECK(DozizedoScene::shown()->getHand()->isVisible());
 }
 
 TEST_CASE("another lord's profile, and a virtual one's") {

@@ -18,6 +18,7 @@
 #include "server/stock.h"
 #include "server/wire.h"
 #include "tests/mishaps.h"
+#include "view/payment/paymentWindows.h"
 #include "view/social/social.h"
 #include "view/social/socialWindows.h"
 
@@ -159,8 +160,12 @@ TEST_CASE("a package that three friends earn") {
     Game game({.level = 12});
     linkAs(game.player(), "fb70001");
     game.play("login");
-    openInviteForPackage("9140");
-    game.play("until InviteForPackageView 2; wait 1");
+    CHECK(server::whyNotSold(game.player(), server::findPackage(game.player(), "9140")) == std::string("package_not_sold"));
+    openOffers("9140");
+    game.wait(0.5);
+    CHECK(says(game, lang("offer_free")));
+    game.play("tap m_costBtn; until InviteForPackageView 2; wait 1");
+    CHECK(!game.find("GoldExchangePopUpView"));  // it would cover the window
     CHECK(game.text("m_valueText") == "0/3");
     game.play("tap m_rewardBtn; wait .5");
     CHECK(game.sent("invite.exchange.reward").empty());

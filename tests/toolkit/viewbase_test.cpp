@@ -124,7 +124,7 @@ TEST_CASE("a tablet gets its own layout and timeline where there is one") {
                         {true, "One", "", "ccbi/One ipad"},
                         {true, "One", "dresource/", "dresource/ccbi/One ipad"}};
     for (const Row& row : rows) {
-        GlobalData::shared()->hdLayout = row.tablet;
+        GlobalData::shared()->functionOn5K11 = row.tablet;
         CCAniNode* owner = CCAniNode::create();
         AnimationManager* told = nullptr;
         CCBLoadFile(row.name, owner, owner, true, row.folder, [&](AnimationManager* timelines) { told = timelines; });
@@ -138,7 +138,7 @@ TEST_CASE("a tablet gets its own layout and timeline where there is one") {
     CHECK(loaded(owner) == "ccbi/Both ipad");
     files.setRoots(packaged, files.getWritablePath());
     files.remove(folder);
-    GlobalData::shared()->hdLayout = 0;
+    GlobalData::shared()->functionOn5K11 = 0;
 }
 
 TEST_CASE("a button's title shrinks to fit, and grows to 26 at most") {

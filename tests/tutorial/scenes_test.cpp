@@ -418,6 +418,9 @@ TEST_CASE("without an Institute that question leads to where it can be built") {
     Game game({.level = 6, .prepare = [](server::Player& player) { tearDown(player, {buildingTypes::kResearch}); }});
     goTo(game, kWorld);
     world().showMarchAlert(1);
+    game.play("until YesNoDialog; wait 1; key back; wait 1");  // closes it, and leads nowhere
+    CHECK((!game.find("YesNoDialog") && sceneId() == kWorld));
+    world().showMarchAlert(1);
     game.play("until YesNoDialog; wait 1; tap m_btnCancel; wait 1");
     CHECK(game.find(lang("108866")));
     for (int i = 0; i < 20 && sceneId() != kCity; ++i) game.wait(0.5);

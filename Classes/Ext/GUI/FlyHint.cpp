@@ -69,7 +69,7 @@ Node* HintBase::makePicture(const std::string& icon, bool useDefault, int type) 
 FlyHint* FlyHint::create(const std::string& icon, const std::string& title, const std::string& content, int kind, float time, float offset,
                          bool useDefault, const std::string& headUrl) {
     if (isChatShowing()) {
-        uiHooks().chatHint(icon, title, content, time);
+        uiHooks().chatHint(icon, title, content, time, offset, useDefault);
         return nullptr;
     }
     auto* hint = createNode<FlyHint>(icon, title, content, useDefault, headUrl);

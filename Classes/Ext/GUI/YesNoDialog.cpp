@@ -281,8 +281,8 @@ void YesNoDialog::showWayOut() {
 
 void YesNoDialog::showCancelButton() {
     m_btnCancel->setVisible(true);
-    showWayOut();
     m_btnOk->setPositionX(-m_btnCancel->getPositionX());
+    showWayOut();
 }
 
 void YesNoDialog::hideNoButton() {
@@ -520,7 +520,7 @@ YesNoDialog* YesNoDialog::showTipsDiaLog(const std::string& text) { return open(
 
 YesNoDialog* YesNoDialog::showAllianceConfirm(const std::string& text, const char* okTitle) {
     if (isChatShowing()) {
-        uiHooks().chatHint("", "", text, 3);
+        uiHooks().chatHint("", "", text, 3, 0, false);
         return nullptr;
     }
     return open({.text = text, .ok = okTitle, .opensAlliance = true});

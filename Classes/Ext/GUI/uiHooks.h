@@ -23,7 +23,8 @@ struct UiHooks {
     Hook<bool()> isChatShowing{"isChatShowing"};  // it covers the game
     Hook<bool()> isForumShowing{"isForumShowing"};
     Hook<void()> leaveChat{"leaveChat"};
-    Hook<void(const std::string& icon, const std::string& title, const std::string& text, float seconds)> chatHint{"chatHint"};
+    Hook<void(const std::string& icon, const std::string& title, const std::string& text, float seconds, float offset, bool useDefault)>
+        chatHint{"chatHint"};
     Hook<void(int secondsLeft, bool countdown, bool atOnce, const std::string& text, const std::string& icon)> chatBanner{"chatBanner"};
     Hook<void()> openChat{"openChat"};
     Hook<void(int seconds)> setBanTime{"setBanTime"};  // of the player that the box asks about; -1: for good

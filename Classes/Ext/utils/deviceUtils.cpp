@@ -22,7 +22,7 @@ bool CCCommonUtils::isAdriodPad() {
     Size pixels = Director::getInstance()->getFrameSize();
     return dotsAnInch > 0 && Vec2(pixels).length() / dotsAnInch >= 7;
 }
-bool CCCommonUtils::isPad() { return data().hdLayout == 1 && isAdriodPad(); }
+bool CCCommonUtils::isPad() { return data().functionOn5K11 == 1 && isAdriodPad(); }
 float CCCommonUtils::getPadNodeRatio() { return isAdriodPad() ? 0.8f : 1; }
 
 std::string CCCommonUtils::getLanguage() {

@@ -3,6 +3,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityHooks.h"
 #include "controller/core/RewardController.h"
 #include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
@@ -123,7 +124,8 @@ void UserLevelRewardCommand::onReply(const Dictionary& params) {
     if (Array* rewards = params.getArray("reward")) RewardController::getInstance()->retReward(rewards, true, false);
     postNotification("generalSkillUpdate");
     constexpr int kLevelRecords = 100100;
+    const Dictionary& record = *LocalController::shared()->getObjectByKey(std::to_string(kLevelRecords + m_level));
+    if (const std::string lesson = record.getString("guide_id"); !lesson.empty()) cityHooks().startGuide(lesson);
     const bool hasMore = m_level < data().playerInfo->level;
-    if (hasMore && !CCCommonUtils::getPropById(std::to_string(kLevelRecords + m_level), "level_item").empty())
-        postNotification("levelUp.reward.delay");
+    if (hasMore && !record.getString("level_item").empty()) postNotification("levelUp.reward.delay");
 }

@@ -2,6 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/account/accountSwitch.h"
 #include "controller/alliance/AllianceManager.h"
+#include "controller/platform/GATrackingController.h"
 #include "controller/platform/SoundController.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/configUtils.h"
@@ -140,6 +141,7 @@ void logInAfterMove(const Dictionary& params) {
     AccountStore::savePrevious(AccountStore::load());
     forgetSocialLogin();
     AccountStore::save(account);
+    GATrackingController::getInstance()->changeUserServer("S" + account.serverId);
     NetController& net = *NetController::shared();
     net.setIp(account.ip), net.setZone(account.zone), net.setPort(account.port), net.setServerId(toInt(account.serverId));
     LogoutCommand::reloadNow();

@@ -85,6 +85,7 @@ public:
 
     // --- what other screens leave here
     int buildingToOpen = 0;      // id: a city goes there and opens its ring when it is next entered
+    int typeToShow = 0;          // of buildings: a city leads to the highest, or to ground for one, when it next stands
     std::string pendingTraps;    // "trap id|count" of a skill, likewise
     std::string pendingHarvest;  // seconds of a skill, to be shown and booked in the city
     float cameraScale = 1;

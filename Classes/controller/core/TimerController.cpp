@@ -12,7 +12,8 @@ struct WarName {
     int id;
     const char* textKey;
 };
-constexpr WarName warNames[] = {{7, "77003001"}, {21, "77003001"}, {22, "77003002"}, {23, "77003003"}, {24, "77003004"}};
+constexpr WarName warNames[] = {{7, "77003001"},  {8, "77003002"},  {9, "77003003"},  {10, "77003004"},   // by activity
+                                {21, "77003001"}, {22, "77003002"}, {23, "77003003"}, {24, "77003004"}};  // and by tile
 static std::string nameOfWar(int id) {
     for (auto& row : warNames)
         if (row.id == id) return lang(row.textKey);
@@ -34,8 +35,8 @@ TimerController::TimerController() {
 }
 
 void TimerController::checkWarTime() {
-    constexpr int kKingdom = 0, kLittleKingdom = 7;
-    for (int type : {kKingdom, kLittleKingdom}) {
+    constexpr int kKingdom = kThroneActivity, kFacilities = kFirstFacilityActivity;
+    for (int type : {kKingdom, kFacilities, kFacilities + 1, kFacilities + 2, kFacilities + 3}) {
         const auto war = worldActivities().find(WorldActivityType(type));
         if (war == worldActivities().end() || war->second.stateAt(serverNow()) != kAtPeace) continue;
         int left = int(std::clamp(std::floor((war->second.st - serverNow()) / 1000), -1.0, 1e6));

@@ -264,7 +264,7 @@ static void readConfig(G& data, const Dictionary& config) {
     data.functionOn8K9 = data.functionOn8K10 = data.functionOn8K11 = false;
     data.chatTrumpetOn = false;
     data.agent = UserDefault::getInstance().getBoolForKey("agent");
-    data.functionOn5K4 = data.onOtherK1 = 0;
+    data.functionOn5K4 = data.functionOn5K11 = data.onOtherK1 = 0;
     applyRules(data, switches, config);
     applyRules(data, switchParts, config);
     applyRules(data.generalConfig, generalParts, config);
@@ -287,6 +287,7 @@ static void readConfig(G& data, const Dictionary& config) {
 
     if (Dictionary* functions = config.getDictionary("function_on5"); functions && functions->has("k11")) {
         data.functionOn5K4 = functions->getInt("k4");
+        data.functionOn5K11 = functions->getInt("k11");
         data.hdLayout = 0;
     }
     if (Dictionary* tavern = config.getDictionary("tavern_base")) {

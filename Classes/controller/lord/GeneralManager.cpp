@@ -4,11 +4,13 @@
 #include "Ext/LocalController.h"
 #include "commands/heroes/HeroCommands.h"
 #include "commands/lord/GeneralCommands.h"
+#include "controller/heroes/QJHeroController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/heroes/HeroState.h"
 #include "records/lord/SkillCDInfo.h"
 
 using CCCommonUtils::getPropById, CCCommonUtils::splitString;
@@ -185,9 +187,13 @@ void GeneralManager::refershSkillCDAndEffect(const Dictionary& push) {
         readHideout(entry);
         endState(entry);
     });
+    const bool isApart = CCCommonUtils::checkIsOpenByKey("hero_skill_separate");
     eachDictionary(push.getArray("heroSkill"), [&](const Dictionary& entry) {
         if (entry.getInt("isNitiative") != 1) return;
         keepSkillCooldown(entry);
+        const std::string skill = entry.getString("skillId"), hero = QJHeroController::getInstance()->getOfficerIdByOfficerSkillId(skill);
+        if (const Dictionary* runs = entry.getDictionary("effective"); runs && isApart && !hero.empty())
+            heroState().skillEffects[hero][toInt(skill)].parse(*runs);
         endState(entry);
     });
 }

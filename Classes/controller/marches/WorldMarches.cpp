@@ -308,7 +308,9 @@ void WorldController::showMarchAlert(int maxCount) {
         question.hasCancel = true;
         question.yes = CallFunc::create([] { world().startVIPGuide(); });
         question.no = CallFunc::create([science] { postNotification(worldNotices::kOpenResearch, Integer::create(science)); });
-        return void(YesNoDialog::open(question));
+        constexpr int kClosesByKey = 100001;  // the back key would press the second button
+        if (YesNoDialog* box = YesNoDialog::open(question)) box->setTag(kClosesByKey);
+        return;
     }
     YesNoDialog::showYesDialog(lang("108867", maxCount));
 }

@@ -9,6 +9,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "controller/lua/LuaController.h"
+#include "controller/lua/luaHooks.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
@@ -126,6 +127,10 @@ static bool isGameMaster() { return data().playerInfo->gmFlag == 1 || data().pla
 
 bool PayController::callPayment(GoldExchangeItem* package, const std::string& fromView, Callback success) {
     if (!package || m_state != kIdle) return false;
+    if (package->isEarned()) {
+        luaHooks().openInviteForPackage(*package);
+        return false;
+    }
     m_state = kWaiting;
     m_package = package;
     m_fromView = fromView;

@@ -4,8 +4,9 @@
 #include <vector>
 
 namespace sharing {
-const Dictionary* record(const std::string& id);  // of the server's "fbShare"; null: there is no such post
-std::string pageOf(const Dictionary& post);       // what it leads to, and what it shows: the game's own, unless it says otherwise
+constexpr const char* kPostName = "Brannock Thrones";  // over posts that have no name of their own
+const Dictionary* record(const std::string& id);       // of the server's "fbShare"; null: there is no such post
+std::string pageOf(const Dictionary& post);            // what it leads to, and what it shows: the game's own, unless it says otherwise
 std::string pictureOf(const Dictionary& post);
 // Offers that post; {0} of its texts becomes `word`. False: there is none.
 bool publish(const std::string& id, const std::string& word, int flag);

@@ -8,6 +8,7 @@
 #include "controller/core/RewardController.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/items/itemHooks.h"
+#include "controller/platform/AppLibHelper.h"
 #include "controller/marches/WorldController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
@@ -253,13 +254,15 @@ void TDGameController::keepVictory(const Dictionary& reply) {
 
 CommandBase* TDGameController::enter(int stage) {
     lastStage = stage;
-    return (new Request("zombie.stage.enter"))->with("stageId", stage);
+    CommandBase* request = (new Request("zombie.stage.enter"))->with("stageId", stage);
+    return request->then([stage](const Dictionary&) { AppLibHelper::fbEventTD(stage); });
 }
 
 CommandBase* TDGameController::end(int stage, int stars) {
     auto* request = new Request("zombie.stage.end");
     lastRewards.clear();
-    request->answered = [](const Dictionary& reply) {
+    request->answered = [stage, stars](const Dictionary& reply) {
+        AppLibHelper::fbEventTDResult(stage, stars);
         stages().keepVictory(reply);
         postNotification(stageNotices::kRewards);
     };

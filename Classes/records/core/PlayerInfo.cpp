@@ -43,6 +43,7 @@ constexpr Field<P> userFields[] = {
     {"regTime", &P::regTime, wholeSeconds},
     {"relinquishEndTime", &P::relinquishEndTime},
     {"relinquishFlag", &P::relinquishFlag},
+    {"serverName", &P::serverName},
     {"thismonthsigndays", &P::thisMonthSignDays},
     {"uid", &P::uid},
     {"un_officer", &P::unOfficer},

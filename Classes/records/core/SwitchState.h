@@ -52,7 +52,7 @@ struct SwitchState {
     std::array<int, 4> worldRally{}, goldmineFb{};
     int inviteCost = 0;
     int appsflyerOpt = 1;
-    int facebookGiftK7 = 0, accountK1 = 0, functionOn5K4 = 0, onOtherK1 = 0;
+    int facebookGiftK7 = 0, accountK1 = 0, functionOn5K4 = 0, functionOn5K11 = 0, onOtherK1 = 0;
     int teamMarchStartTime = -1;
     int joinAllianceLimitK1 = 30, joinAllianceLimitK2 = 1000000;
     int newSkillSwitch = 0;

@@ -19,7 +19,7 @@ public:
     std::string md5_v3, equipment, show_type;
     int is_show = 0;
     std::string description, platform;
-    int amount = 0;  // top-up packages
+    int amount = 0;  // of friends who must come for it; 0: it is sold
     std::string random_item, random_show;
     bool isBig = true;
     std::string giftData;
@@ -28,6 +28,7 @@ public:
     GoldExchangeItem() = default;
     explicit GoldExchangeItem(Dictionary* dict);
     bool hasEnded() const;
+    bool isEarned() const { return amount > 0; }
     bool isSoldOut() const { return type != "1" && type != "5" && (bought || saleBought); }  // plain packages and cards never are
     int secondsLeft(int period) const;  // as its countdown shows them: a period above 1 makes it begin again and again
     int redPacketGold() const;          // of the packet that it pays for; 0: none

@@ -93,6 +93,7 @@ void WorldMapView::addViewport() {
     m_viewport->setViewPortTarget(m_ground);
     m_viewport->setSceneSize(int(scene.width), int(scene.height));
     m_viewport->setWorldBound({{}, scene});
+    m_viewport->isDiamondBound = true;
     m_viewport->setZoomLimitationMin(tablet ? 0.6f : 0.8f);
     m_viewport->setZoomLimitationMax(tablet ? 1 : 1.5f);
     m_viewport->maxInertiaSpeedX = 25;

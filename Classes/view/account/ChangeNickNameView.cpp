@@ -7,7 +7,6 @@
 #include "controller/items/ToolController.h"
 #include "controller/quests/QuestController.h"
 #include "engine/base/convert.h"
-#include "engine/base/utf8.h"
 #include "engine/ui/edit_box.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
@@ -15,7 +14,7 @@
 #include "view/hud/UIComponent.h"
 #include "view/tutorial/tutorial.h"
 
-constexpr int kRenameItem = 200021, kLongest = 16, kShortest = 3;
+constexpr int kRenameItem = 200021, kLongest = 16, kShortest = 3;  // the last in bytes: two Chinese characters are a name
 constexpr const char* kRenamingQuest = "2403002";
 
 enum class Naming { player, hero, first };  // the first name isn't sent, only told
@@ -62,7 +61,7 @@ private:
             say(lang("105224", kLongest), false);
             return m_okBtn->setEnabled(false);
         }
-        if (int(countUtf8(name)) < kShortest) return say(lang("105223"), true);
+        if (bytes() < kShortest) return say(lang("105223"), true);
         sayLeft(m_room - bytes());
         if (m_naming != Naming::first) m_check.once(0.3f, [this, name] { ask(name); });  // not for each letter
     }

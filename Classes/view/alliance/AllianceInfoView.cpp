@@ -1,5 +1,6 @@
 // The home page of an alliance with its log, the editor of its announcement, and the page of further functions.
 #include "Ext/GUI/InputFieldMultiLine.h"
+#include "Ext/GUI/ParticleFireAni.h"
 #include "allianceKit.h"
 #include "controller/marches/WorldController.h"
 #include "controller/platform/GATrackingController.h"
@@ -400,6 +401,7 @@ public:
     static AllianceFunView* create() { return make<AllianceFunView>(); }
     bool init() override {
         if (!load("AlliancefunView")) return false;
+        for (Node* place : {m_fireNode1.get(), m_fireNode2.get()}) place->addChild(ParticleFireAni::create());
         m_grid.make(m_funList, {202, 160}, [this](int index) { m_buttons[index]->tapped(); }, {.columns = 3});
         for (const char* name : {"msg_change_alliance_icon", allianceNotices::kChanged}) m_observers.on(name, [this] { onShown(); });
         return true;
@@ -416,8 +418,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_icon, m_funList, m_nameTxt);
-    CCSafeObject<Node> m_icon, m_funList;
+    BIND_ALL(m_icon, m_funList, m_nameTxt, m_fireNode1, m_fireNode2);
+    CCSafeObject<Node> m_icon, m_funList, m_fireNode1, m_fireNode2;
     CCSafeObject<CCLabelVQ> m_nameTxt;
     std::vector<const ManagementButton*> m_buttons;
     ListOf<AllianceFunBtnCell> m_grid;

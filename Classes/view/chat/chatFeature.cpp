@@ -147,7 +147,7 @@ static void fillToolkitHooks() {
     hooks.isChatShowing = [] { return Module::isChatShowing; };
     hooks.isForumShowing = [] { return Module::isForumShowing; };
     hooks.leaveChat = [] { Module::exitChatActivityFrom2dx(true); };
-    hooks.chatHint = [](auto& icon, auto& title, auto& text, float seconds) { Module::flyHint(icon, title, text, seconds, 0, false); };
+    hooks.chatHint = Module::flyHint;
     hooks.chatBanner = [](int left, bool isCountdown, bool atOnce, auto& text, auto& icon) {
         Module::flySystemUpdateHint(left, isCountdown, atOnce, text, icon);
     };

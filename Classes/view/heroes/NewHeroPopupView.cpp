@@ -4,8 +4,9 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "heroTabs.h"
-#include "scene/cropscene/DozizedoScene.h"
+#include "records/city/buildingTypes.h"
 #include "view/equipment/equipment.h"
+#include "view/quests/quests.h"
 #include "view/stages/defence.h"
 
 class HeroPropertyView : public HeroPage {
@@ -63,15 +64,8 @@ private:
         if (!hero() || hero()->getHeroState() == HERO_MARCH) return toast("77100080");
         if (slot == 8 && !equipment.isEighthOpen) return toast("77100000");
         if (equipment.findEquipmentsByType(std::min(slot, 5)).empty())
-            ask(std::to_string(77100089 + std::min(slot, 5)), [] { goToArmory(); });
+            ask(std::to_string(77100089 + std::min(slot, 5)), [] { goToBuildingOf(buildingTypes::kForge); });
         else openWardrobe(slot);
-    }
-
-    static void goToArmory() {
-        constexpr int kArmory = 429000;
-        const int armory = FunBuildController::getInstance()->getMaxLvBuildByType(kArmory);
-        closeAllWindows();
-        if (DozizedoScene* city = DozizedoScene::shown(); city && armory > 0) city->onMoveToBuildAndPlay(armory, false, false, false);
     }
 
     CCSafeObject<Node> m_heroSkillNode, m_heroSkillNode2, m_propertyInfoList, m_equipAllNode;

@@ -19,17 +19,17 @@
 #include "lordParts.h"
 #include "lordWindows.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/city/buildingTypes.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/lord/OfficeInfo.h"
 #include "records/store/VipUtil.h"
-#include "controller/world/WorldMap.h"
-#include "scene/cropscene/DozizedoScene.h"
 #include "view/account/account.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/equipment/equipment.h"
 #include "view/heroes/heroes.h"
 #include "view/quests/achievements.h"
+#include "view/quests/quests.h"
 #include "view/store/store.h"
 #include "view/tutorial/tutorial.h"
 
@@ -116,6 +116,7 @@ public:
         m_isOwn = !player || player->uid == data().playerInfo->uid;
         m_player = m_isOwn ? data().playerInfo.get() : player;
         if (!load("GeneralsPopupView", {common(12), common(13), common(17), common(26), itemIcons(), equipIcons()})) return false;
+        m_equipmentAt = m_equipAllNode->getPositionY(), m_doorHeight = m_doorNode->getContentSize().height;
         for (const char* name :
              {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data", "city_resources_update",
               "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff, "ACHIEVEMENT_MEDAL_GET"})
@@ -136,9 +137,6 @@ public:
         TapArea::over(m_showKillEnemyNode, [this] { showNumbers(kBattleRecord); });
         TapArea::over(m_showKillZombieNode, [this] {
             if (m_isOwn) YesNoDialog::showYesDialog(lang("170626"));
-        });
-        TapArea::over(m_buffIconNode, [this] {
-            if (!m_troubles.empty()) openDialog(BuffListView::create(m_troubles));
         });
         return true;
     }
@@ -224,6 +222,11 @@ private:
         OfficeInfo& office = *OfficeInfo::create();
         if (!id.empty()) office.parse(*LocalController::shared()->getObjectByKey(id));
         m_officalNode->setVisible(!id.empty());
+        // What has no room of its own leaves it to the doors.
+        constexpr float kRow = 100;
+        const float free = id.empty() ? kRow : 0;
+        m_equipAllNode->setPositionY(m_equipmentAt + free);
+        m_doorNode->setContentSize({m_doorNode->getContentSize().width, m_doorHeight + free + (m_isOwn ? 0 : kRow)});
         m_officalName->setString(office.name);
         if (!office.icon.empty()) icon(m_officalIcon, office.icon + ".png", 70);
         CCLabelVQ* const lines[] = {m_txt1, m_txt2, m_txt3};
@@ -301,19 +304,7 @@ private:
         if (slot == kLast) return toast("115359");
         const int position = std::min(slot, kAccessory);
         if (!QJEquipmentController::getInstance()->findEquipmentsByType(position).empty()) return void(openWardrobe(slot));
-        confirm(lang(questions[position - 1]), goToArmory);
-    }
-
-    static void goToArmory() {
-        constexpr int kArmory = 429000;
-        if (WorldMap::shown()) return WorldMap::shown()->leaveWorld();
-        closeAllWindows();
-        DozizedoScene* city = DozizedoScene::shown();
-        if (!city) return;
-        int place = buildings().getMaxLvBuildByType(kArmory);
-        if (place <= 0) place = city->findCanBuildTile(0, std::to_string(kArmory));
-        if (place < 0) place = city->findCanBuildTile(0, "");
-        if (place >= 0) city->onMoveToBuildAndPlay(place, false);
+        confirm(lang(questions[position - 1]), [] { goToBuildingOf(buildingTypes::kForge); });
     }
 
     static Node* addPicture(Node* holder, const std::string& frame, float size) {
@@ -356,10 +347,10 @@ private:
         for (size_t i = 0; i < ids.size(); ++i) {
             const int held = ToolController::getInstance()->getToolInfoById(ids[i]).getCNT();
             Node* holder = Node::create();
-            holder->setPosition({size.width / float(ids.size()) * (float(i) + 0.5f), size.height / 2 + 6});
+            holder->setPosition({size.width / float(ids.size()) * (float(i) + 0.5f), size.height / 2 + 18});
             holder->setName("goods" + std::to_string(ids[i]));
             m_allGoodsNode->addChild(holder);
-            ItemCell::in(holder, Reward::item(ids[i], held), 92,
+            ItemCell::in(holder, Reward::item(ids[i], held), 80,
                          {.named = true, .gray = held < 1, .tapped = [this, id = ids[i]] { useGoods(id); }});
         }
     }
@@ -393,7 +384,8 @@ private:
         std::vector<Door> doors = {
             {"192077", "icon_hero_skill.png", [] { openSkillTree(); }},
             {"lord_talents", "talent_5701.png", [] { openTalents(); }},
-            {"77100070", "icon_factilitiesEffect_0.png", [] { openPanel(makePropertyView()); }},
+            {"77100070", "icon_factilitiesEffect_0.png",
+             [] { data().newProfileSwitch ? void(openPanel(makePropertyView())) : toast("102192"); }},
         };
         if (AchievementController& achievements = *AchievementController::getInstance(); achievements.openFlag == 1)
             doors.push_back({"137400", "Contribution_icon.png",
@@ -402,11 +394,7 @@ private:
                                  openAchievements();
                              },
                              achievements.claimable()});
-        doors.push_back({"108100", "u_rank_icon03.png", [] {
-                             const int level = data().rankingK3;
-                             if (buildings().getMainCityLv() < level) CCCommonUtils::flyHint("", "", lang("108111", level));
-                             else openRankings();
-                         }});
+        doors.push_back({"108100", "u_rank_icon03.png", [] { openRankings(); }});
         doors.push_back(statisticsDoor());
         doors.push_back({"lord_settings", "hud_settings.png", [] { openSettings(); }});
         addPlatformDoors(doors);
@@ -439,6 +427,7 @@ private:
     CCSafeObject<PlayerInfo> m_player;
     bool m_isOwn = false;
     int m_goods = -1;
+    float m_equipmentAt = 0, m_doorHeight = 0;  // as the layout has them
     std::vector<Trouble> m_troubles;
     CCSafeObject<Node> m_head, m_vipNode, m_expProgress, m_expNode, m_stamineProNode, m_progress, m_attriNode, m_allGoodsNode,
         m_showPowerNode, m_showKillZombieNode, m_showKillEnemyNode, m_officalNode, m_officalIcon, m_buffIconNode, m_equipAllNode,

@@ -2,6 +2,7 @@
 #include "Ext/LocalController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/social/FBUtilies.h"
+#include "controller/social/sharing.h"
 #include "history.h"
 #include "lordParts.h"
 #include "records/data.h"
@@ -59,8 +60,8 @@ public:
         const auto ids = group.allKeys();
         if (ids.empty()) return;
         const Dictionary& said = *group.getDictionary(ids[size_t(data().getRand(0, int(ids.size())))]);
-        FBUtilies::fbPublishFeedDialog("", lang(said.getString("contentTitle")), lang(said.getString("contentDesicription")), "",
-                                       said.getString("picUrl"), 1, "");
+        FBUtilies::fbPublishFeedDialog("", lang(said.getString("contentTitle")), lang(said.getString("contentDesicription")),
+                                       sharing::pageOf(said), said.getString("picUrl"), 1, "");
     }
 
 private:

@@ -1,6 +1,7 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows, and what others ask of it.
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/LocalController.h"
 #include "Ext/utils/utilHooks.h"
 #include "commands/lord/GeneralCommands.h"
 #include "controller/Features.h"
@@ -70,6 +71,7 @@ constexpr PushRow lordPushes[] = {
 static void readGenerals(Ref* section, Dictionary*) {
     auto* list = dynamic_cast<Array*>(section);
     if (!list || lordGeneral()) return;  // read once
+    if (data().newLocalHeroSkillXml) LocalController::shared()->loadNewLocalHeroSkill();
     GeneralManager& manager = *GeneralManager::getInstance();
     eachDictionary(list, [&](const Dictionary& entry) { manager.addGeneral(entry); });
     if (const Dictionary* first = list->count() ? list->getDictionary(0) : nullptr)

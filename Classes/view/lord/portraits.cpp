@@ -4,6 +4,7 @@
 #include "commands/lord/ProfileCommands.h"
 #include "controller/account/UploadImageController.h"
 #include "controller/items/ToolController.h"
+#include "controller/platform/GATrackingController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
@@ -72,11 +73,13 @@ public:
         CCCommonUtils::setButtonTitle(m_setUserPicBtn, lang(UploadImageController::isInReview() ? "4100006" : "4100000"));
         m_observers.on("msg_refreash_tool_data", [this] { refreshView(); });
         refreshView();
+        CCCommonUtils::addGAEvent("GaEventChangeImage", "dhb_change_image", "");
         return true;
     }
 
     // Back from a photo of one's own it is free; else it takes the card, or its price.
     void onResetPicClick() {
+        CCCommonUtils::addGAEvent("GaEventChangeImage", fmt::format("dhb_change_image_{}", m_index + 1), "");
         const std::string pic = portraits[m_index].pic;
         if (pic == ownPic() || hasCard()) return send(pic);
         const int price = CCCommonUtils::getGoldBuyItem(std::to_string(kPortraitCard));

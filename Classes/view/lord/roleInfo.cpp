@@ -10,12 +10,14 @@
 #include "controller/mail/MailController.h"
 #include "controller/platform/SoundController.h"
 #include "controller/quests/AchievementController.h"
+#include "engine/scene/actions.h"
 #include "lord.h"
 #include "lordParts.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
 #include "view/account/account.h"
+#include "view/quests/achievements.h"
 
 class RoleInfoView : public PopupBaseView {
 public:
@@ -28,6 +30,13 @@ public:
         m_list.make(m_infoList, {608, 40});
         TapArea::over(m_head, {-60, -60, 120, 120},
                       [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
+        TapArea::over(m_clickNode, [this] {
+            AchievementController& achievements = *AchievementController::getInstance();
+            if (!m_isOwn || achievements.openFlag != 1) return;
+            achievements.firstOpenPopup();
+            openAchievements();
+        });
+        TranscripBtn_shan->runAction(RepeatForever::create(Sequence::create(FadeOut::create(1), FadeIn::create(1))));
         for (const char* name : {"msg_change_player_pic", "msg_change_player_NAME"}) m_observers.on(name, [this] { refresh(); });
         onFriendChange(m_observers, [this] { refresh(); });
         if (m_isOwn) (new GetPowerInfoCommand)->then(this, [this] { refresh(); })->sendAndRelease();
@@ -44,8 +53,8 @@ public:
 
 private:
     BIND_ALL(m_friendBtn, onFriendClick, m_infoList, m_head, m_nameTxt, m_nameSpr, m_serverTxt, m_levelTxt, m_expTxt, m_expBar, m_powerTxt,
-             m_killTxt, m_ZomTxt, m_citymoveTxt, m_liveTimeTxt, m_achieveTTF, m_medalNode, m_btnAlliance, m_msgBtn, onAllianceClick,
-             onMessageClick, onChangeName);
+             m_killTxt, m_ZomTxt, m_citymoveTxt, m_liveTimeTxt, m_achieveTTF, m_clickNode, TranscripBtn_shan, m_medalNode, m_btnAlliance,
+             m_msgBtn, onAllianceClick, onMessageClick, onChangeName);
 
     void refresh() {
         PlayerInfo& player = *m_player;
@@ -68,6 +77,7 @@ private:
         if (m_isOwn)
             m_achieveTTF->setString(
                 fmt::format("{}{:.2f}%", lang("137409"), 100 * AchievementController::getInstance()->getAchieveProgress()));
+        TranscripBtn_shan->setVisible(m_isOwn && AchievementController::getInstance()->claimable() > 0);
 
         m_msgBtn->setVisible(!m_isOwn);
         const std::string text = allianceButtonText(player);
@@ -111,7 +121,7 @@ private:
 
     CCSafeObject<PlayerInfo> m_player;
     bool m_isOwn = false;
-    CCSafeObject<Node> m_infoList, m_head, m_medalNode, m_expBar;
+    CCSafeObject<Node> m_infoList, m_clickNode, TranscripBtn_shan, m_head, m_medalNode, m_expBar;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_serverTxt, m_levelTxt, m_expTxt, m_powerTxt, m_killTxt, m_ZomTxt, m_citymoveTxt, m_liveTimeTxt,
         m_achieveTTF;
     CCSafeObject<ControlButton> m_btnAlliance, m_friendBtn, m_msgBtn, m_nameSpr;

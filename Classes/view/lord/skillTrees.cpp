@@ -220,11 +220,15 @@ private:
                     openStudy(m_tree, skill);
                 });
         }
-        for (auto& [id, node] : m_nodes)
-            eachLink(*node, [this, grows = id == m_growing](int, PathLine line, Vec2 middle) {
+        for (auto& [id, node] : m_nodes) {
+            bool isWide = false;
+            eachLink(*node, [&, grows = id == m_growing](int, PathLine line, Vec2 middle) {
                 line.lit &= !grows;
+                isWide |= line.isLevel();
                 addLine(line, middle);
             });
+            if (isWide) addMarks(height - kRow * float(node->skill().config->row) - 40);
+        }
         showPoints();
     }
 
@@ -251,6 +255,16 @@ private:
         sprite->setPosition(middle);
         m_scroll->addChild(sprite, line.lit ? 1 : 0);
         return sprite;
+    }
+
+    // On a level that leads sideways.
+    void addMarks(float y) {
+        for (const float x : {147, 304, 467}) {
+            Sprite* mark = CCLoadSprite::createSprite("UI_Skill_line_02.png");
+            mark->setAnchorPoint({0, 0.5f});
+            mark->setPosition(x, y);
+            m_scroll->addChild(mark, 10);
+        }
     }
 
     // The lit lines of a skill grow out of it, step by step. Returns when the last of them begins.

@@ -64,9 +64,11 @@ private:
         return {.uid = m_row.mail->fromUid, .pic = m_row.mail->pic, .picVer = m_row.mail->picVer};
     }
 
-    static std::function<void()> menuOf(const LordFace& lord) {
+    std::function<void()> menuOf(const LordFace& lord) const {
         if (lord.uid.empty()) return nullptr;
-        return [uid = lord.uid, name = lord.name] { openPlayerMenu({.uid = uid, .name = name, .mail = false}); };
+        PlayerMenu menu = {.uid = lord.uid, .name = lord.name, .mail = false};
+        if (menu.name.empty()) menu.name = m_row.mail->senderName, menu.referenceName = m_row.mail->fromName;  // a conversation of two
+        return [menu] { openPlayerMenu(menu); };
     }
 
     void showLine() {

@@ -7,6 +7,7 @@
 #include "controller/core/GameController.h"
 #include "controller/platform/SoundController.h"
 #include "controller/social/FBUtilies.h"
+#include "controller/social/sharing.h"
 #include "mailWindows.h"
 #include "records/data.h"
 
@@ -89,7 +90,7 @@ private:
         const PlayerInfo& player = *data().playerInfo;
         const bool ofThrone = data().getRand(0, 10000) % 2;
         data().supportViewOpened = true;
-        FBUtilies::fbPublishFeedDialog("Brannock Thrones", lang(ofThrone ? "110147" : "110146"),
+        FBUtilies::fbPublishFeedDialog(sharing::kPostName, lang(ofThrone ? "110147" : "110146"),
                                        ofThrone ? lang("110158") : lang("110157", player.name, player.serverId), service::text("feedLink"),
                                        service::text("feedPictureBase") + "King_Feed_1.png", 1, "");
     }

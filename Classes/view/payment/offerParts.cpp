@@ -64,7 +64,9 @@ void GoldExchangeMoreListCell::setData(const PackLine& line) {
 
 // --- selling
 
-std::string priceOf(const GoldExchangeItem& package) { return PayController::getDollarText(package.dollar, package.product_id); }
+std::string priceOf(const GoldExchangeItem& package) {
+    return package.isEarned() ? lang("offer_free") : PayController::getDollarText(package.dollar, package.product_id);
+}
 std::string oldPriceOf(const GoldExchangeItem& package) { return PayController::getDollarText(package.oldPrice, ""); }
 std::string descriptionOf(const GoldExchangeItem& package) {
     return package.description.empty() ? "" : scriptServices::getLang(package.description, false);

@@ -39,13 +39,17 @@ void goToMap() {
     if (!WorldMap::shown()) SceneController::getInstance()->gotoScene(WorldMap::kScene, false, true);
 }
 
+void goToCity() {
+    closeAllWindows();
+    if (WorldMap* map = WorldMap::shown()) map->leaveWorld();
+    else SceneController::getInstance()->gotoScene(kCityScene);
+}
+
 // The city, or null: then the target is remembered, and reached when the city stands.
 DozizedoScene* cityFor(const QuestInfo& quest) {
     if (DozizedoScene* city = DozizedoScene::shown()) return city;
     quests().targetOnEntry = quest.id;
-    closeAllWindows();
-    if (WorldMap* map = WorldMap::shown()) map->leaveWorld();
-    else SceneController::getInstance()->gotoScene(kCityScene);
+    goToCity();
     return nullptr;
 }
 
@@ -210,7 +214,21 @@ void goToDailyTask(const DailyActiveItemInfo& task) {
     }
 }
 
+void goToBuildingOf(int type) {
+    DozizedoScene* city = DozizedoScene::shown();
+    if (!city) {
+        buildings().typeToShow = type;
+        return goToCity();
+    }
+    closeAllWindows();
+    int place = buildings().getMaxLvBuildByType(type);
+    if (place <= 0) place = city->findCanBuildTile(0, std::to_string(type));
+    if (place < 0) place = city->findCanBuildTile(0, "");
+    if (place >= 0) city->onMoveToBuildAndPlay(place, false);
+}
+
 void goToAwaitedTarget() {
+    if (const int type = std::exchange(buildings().typeToShow, 0)) goToBuildingOf(type);
     if (const std::string id = std::exchange(quests().targetOnEntry, ""); !id.empty()) goToQuestTarget(quests().find(id));
 }
 

@@ -24,3 +24,4 @@ void goToDailyTask(const DailyActiveItemInfo& task);
 void goToAwaitedTarget();  // the city stands: one that was asked for on the map goes on
 bool goToNextBuilding();   // for an idle builder; false: no quest wants a building
 void goToFreeSite(int buildingType);
+void goToBuildingOf(int type);  // the highest one, or ground where it could stand

@@ -43,14 +43,17 @@ RewardLine* RewardLine::create(const Reward& reward, const std::string& more, fl
     return line;
 }
 
-PictureRow* PictureRow::create(const std::string& picture, const std::string& name, const std::string& value) {
+PictureRow* PictureRow::create(const std::string& picture, const std::string& name, const std::string& value, const std::string& frame) {
     constexpr float kHeight = 96;
     auto* row = plainRow<PictureRow>(DetectBgCell::kWidth, kHeight, true);
     addPlate(row, "bgKuang_3.png", {{18, 8}, {80, 80}});
     Node* holder = Node::create();
     holder->setPosition(58, kHeight / 2);
     row->addChild(holder);
-    icon(holder, picture, 72);
+    if (!frame.empty()) icon(holder, frame, 72);
+    Node* inner = Node::create();
+    holder->addChild(inner);
+    icon(inner, picture, frame.empty() ? 72 : 64);
     addText(row, "m_nameText", {116, kHeight / 2}, {.font = 22, .max = 340})->setString(name);
     addText(row, "m_nunText", {DetectBgCell::kWidth - 24, kHeight / 2}, {.font = 22, .color = palette::amber, .anchor = 1})
         ->setString(value);
@@ -90,5 +93,6 @@ MailItemCell* MailItemCell::create(const std::string& name, const std::string& p
 PictureRow* DetectGeneralInfoCell::create(const Dictionary& general) {
     const std::string id = general.getString("genId");
     return PictureRow::create(CCCommonUtils::getPropById(id, "pic") + ".png", CCCommonUtils::getNameById(id),
-                              general.has("num") ? CC_CMDITOA(general.getLong("num")) : lang("102272", general.getInt("level")));
+                              general.has("num") ? CC_CMDITOA(general.getLong("num")) : lang("102272", general.getInt("level")),
+                              CCCommonUtils::getToolBgByColor(toInt(CCCommonUtils::getPropById(id, "color"))));
 }

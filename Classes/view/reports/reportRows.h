@@ -18,7 +18,7 @@ public:
 
 class PictureRow : public Node {  // a hero, a general
 public:
-    static PictureRow* create(const std::string& picture, const std::string& name, const std::string& value);
+    static PictureRow* create(const std::string& picture, const std::string& name, const std::string& value, const std::string& frame = "");
 };
 
 class LordRow : public Node {  // with his level

@@ -83,6 +83,7 @@ public:
     bool init() override {
         settings().setStringForKey("installFriendsInfo", "");  // asked anew
         if (!load("BaozangView", {common(35)})) return false;
+        for (Node* place : {m_fireNode1.get(), m_fireNode2.get()}) place->addChild(ParticleFireAni::create());
         m_friends.make(m_friendNode, [this] { onCallHelpClick(); });
         m_friends.onAnswered = [this] { sendCall(); };
         TapArea::over(m_clickRewardArea, [this] { onBoxTapped(); });
@@ -131,9 +132,10 @@ public:
     void onHelpClick();
 
 private:
-    BIND_ALL(m_friendNode, m_mineNode, m_boxNode, m_boxOpen, m_boxClose, m_boxEffectNode, m_clickRewardArea, m_btnLv, m_helpTipNode,
-             m_helpDesc, m_lockNode, m_timeTxt, m_progress, m_lvTxt, m_fbLoginNode, m_loginBtnTxt, m_btnCallHelp, m_btnRecord, m_introNode,
-             onLoginClick, onCallHelpClick, onRecordClick, onFBInfoBtnClick, onLevelClick, onHelpClick);
+    BIND_ALL(m_friendNode, m_mineNode, m_fireNode1, m_fireNode2, m_boxNode, m_boxOpen, m_boxClose, m_boxEffectNode, m_clickRewardArea,
+             m_btnLv, m_helpTipNode, m_helpDesc, m_lockNode, m_timeTxt, m_progress, m_lvTxt, m_fbLoginNode, m_loginBtnTxt, m_btnCallHelp,
+             m_btnRecord, m_buttomNode, m_introNode, onLoginClick, onCallHelpClick, onRecordClick, onFBInfoBtnClick, onLevelClick,
+             onHelpClick);
 
     // --- whose account it is
 
@@ -232,7 +234,7 @@ private:
         m_boxNode->runAction(
             Sequence::create(ScaleTo::create(0.07f, 1, 1.5f), ScaleTo::create(0.08f, 1, 0.8f), ScaleTo::create(0.05f, 1, 1)));
         FBOpenBoxAni* coins = FBOpenBoxAni::create(multiple);
-        coins->setPosition(m_mineNode->getPosition());
+        coins->setPosition(convertToNodeSpace(m_boxEffectNode->convertToWorldSpace({})));
         addChild(coins, 6);
         constexpr float kFirst = 0.2f, kPlain = 1.2f;
         m_show.once(kFirst, [this, multiple] {
@@ -267,8 +269,8 @@ private:
         });
     }
 
-    CCSafeObject<Node> m_friendNode, m_mineNode, m_boxNode, m_boxOpen, m_boxClose, m_boxEffectNode, m_clickRewardArea, m_helpTipNode,
-        m_lockNode, m_fbLoginNode, m_introNode, m_progress;
+    CCSafeObject<Node> m_friendNode, m_mineNode, m_fireNode1, m_fireNode2, m_boxNode, m_boxOpen, m_boxClose, m_boxEffectNode,
+        m_clickRewardArea, m_helpTipNode, m_lockNode, m_fbLoginNode, m_buttomNode, m_introNode, m_progress;
     CCSafeObject<ControlButton> m_btnLv, m_btnCallHelp, m_btnRecord;
     CCSafeObject<CCLabelVQ> m_helpDesc, m_timeTxt, m_lvTxt, m_loginBtnTxt;
     CCSafeObject<Dictionary> m_won;
@@ -293,7 +295,7 @@ void BaoZangView::onHelpClick() {
     std::vector<Hint> hints = {{m_fbLoginNode, "107082", {0, 90}, kTipAbove}};
     if (!m_fbLoginNode->isVisible())
         hints = {{m_friendNode, "107085", {0, -84}, kTipBelow},
-                 {m_btnRecord, "107084", {-90, 44}, kTipAbove},
+                 {m_buttomNode, "107084", {0, 44}, kTipAbove},
                  {m_progress->getParent(), "107086", {0, 24}, kTipAbove}};
     Node* holes = Node::create();
     const Size size = m_introNode->getContentSize();

@@ -237,7 +237,7 @@ public:
     void onRewardClick() {
         if (!FBUtilies::fbIsLogin()) return signIn(accountKind("fb"), this, [](const OutsideAccount&) {});  // and he presses again
         data().supportViewOpened = true;
-        FBUtilies::fbPublishFeedDialog("Ferrowmark", lang("101214"), lang("101215"), data().updateDownloadUrl,
+        FBUtilies::fbPublishFeedDialog(sharing::kPostName, lang("101214"), lang("101215"), data().updateDownloadUrl,
                                        service::text("feedPictureBase") + "/gameicon200.png", 0, "");
     }
 

@@ -102,5 +102,9 @@ void registerSocial() {
     features::add(socialLogout);
     cityHooks().askForRating = askForRating;
     gameHooks().makeRatingView = makeRatingTask;
-    luaHooks().openInviteForPackage = [](GoldExchangeItem& offer) { openInviteForPackage(offer.id); };
+    luaHooks().openInviteForPackage = [](GoldExchangeItem& offer) {
+        const std::string id = offer.id;
+        closeAllWindows();  // a panel would lie beneath the store's dialogs
+        openInviteForPackage(id);
+    };
 }

@@ -46,8 +46,9 @@ private:
         showFigure(read("figure"), read("spine"));
     }
     void showSpeech(const std::string& text, bool highlights) {
-        if (m_rich) m_rich->removeFromParent();
-        m_rich = nullptr;
+        for (Node* old : {static_cast<Node*>(m_rich), m_richPlace.get()})
+            if (old) old->removeFromParent();
+        m_rich = nullptr, m_richPlace = nullptr;
         m_contentText->stopAllActions();
         m_contentText->setVisible(!highlights);
         fitSpeech(m_txtNode, text);
@@ -55,8 +56,11 @@ private:
             m_contentText->runAction(LabelType::create(1, text));
             return;
         }
+        m_richPlace = Node::create();
+        m_richPlace->setPosition(320, 95);  // the middle of what it has room for
+        m_txtNode->addChild(m_richPlace);
         m_txtNode->addChild(m_rich = CCRichText::create());
-        m_rich->createWithHighlightWithInterval(text, 0.1f, m_txtNode);
+        m_rich->createWithHighlightWithInterval(text, 0.1f, m_richPlace);
     }
     void showFigure(const std::string& figure, const std::string& spine) {
         m_iconNode->removeAllChildren();
@@ -77,7 +81,7 @@ private:
     std::vector<std::string> m_plot;
     size_t m_current = 0;
     Vec2 m_home;
-    CCSafeObject<Node> m_mainNode, m_iconNode, m_txtNode;
+    CCSafeObject<Node> m_mainNode, m_iconNode, m_txtNode, m_richPlace;
     CCSafeObject<CCLabelVQ> m_nameText, m_contentText;
     CCSafeObject<CCRichText> m_rich;
 };

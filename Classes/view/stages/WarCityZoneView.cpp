@@ -70,6 +70,9 @@ public:
     }
 
 protected:
+    HudMode hudMode() const override { return HudMode::zones; }
+    bool hasBackButton() const override { return false; }  // it has a cross of its own
+    int darkness() const override { return 140; }
     void onRemoveAnimationPlayBack(bool keep) override {
         ArcPopupBaseView::onRemoveAnimationPlayBack(keep);
         if (CityLand* ground = land(); ground && !m_searches) ground->leaveZone();

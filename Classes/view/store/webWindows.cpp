@@ -3,6 +3,7 @@
 #include "Ext/GUI/CCWebView.h"
 #include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
+#include "Ext/staticDefaults.h"
 #include "commands/payment/PaymentCommands.h"
 #include "engine/base/log.h"
 #include "engine/ui/host_views.h"
@@ -58,19 +59,17 @@ private:
 };
 
 bool MolPaymentPopupView::init(const GoldExchangeItem* package, const std::string& priceText) {
-    constexpr std::string_view smsAmounts[] = {"10", "30", "50", "60", "90", "100", "150", "200", "300", "500"};
     if (!load("Paymentchannels")) return false;
     m_itemId = package->id;
     m_productId = package->product_id;
     packagename->setString(CCDevice::getPackageName());
     rolename->setString(data().playerInfo->name);
     price->setString(priceText);
-    const bool takesSms = std::ranges::count(smsAmounts, priceText.substr(priceText.rfind(' ') + 1));
-    const std::pair<Node*, std::string> channels[] = {
-        {channel0, "dtachappy"}, {channel1, "molpoints"}, {channel2, "truemoney"}, {channel3, "12call"}, {channel4, std::string(kBySms)}};
-    for (auto& [picture, code] : channels) {
-        picture->setVisible(code != kBySms || takesSms);
-        TapArea::over(picture, [this, code] { pay(code); });
+    Node* const pictures[] = {channel0, channel1, channel2, channel3, channel4};
+    for (size_t i = 0; i < std::size(pictures); ++i) {
+        const std::string code = molChannels[i];
+        pictures[i]->setVisible(code != kBySms || isMolSmsPrice(priceText));
+        TapArea::over(pictures[i], [this, code] { pay(code); });
     }
     makeWebView();
     closeOutside(payPanel);

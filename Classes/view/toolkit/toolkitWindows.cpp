@@ -164,7 +164,7 @@ static PopupBaseView* openTexts() {
     auto* typed = CCLabelVQ::create("", 22, {560, 0});
     typed->setAnchorPoint({0, 1});
     typed->runAction(LabelType::create(2, lang("170350")));
-    auto* paper = LayerColor::create(kBoneColor, 560, 100);
+    auto* paper = LayerColor::create({40, 44, 48}, 560, 100);
     auto* speech = CCRichText::create();
     speech->setPosition(280, 50);
     speech->createWithHighlightWithInterval(lang("104935") + " $" + lang("102163") + "$ " + lang("171000"), 0.1f, speech);

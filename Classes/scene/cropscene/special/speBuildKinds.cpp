@@ -145,7 +145,8 @@ void SpeBuild::setUpSignToFriends() {
     Node* corner = Node::create();
     corner->setPosition(46, 56);
     m_tipNode->addChild(corner);
-    Badge::on(corner, [] { return friends().unseenApplies(); }, {friendNotices::kUnseen, friendNotices::kLoaded, friendNotices::kSeen});
+    using namespace friendNotices;
+    Badge::on(corner, [] { return friends().unseenApplies(); }, {kUnseen, kLoaded, kSeen, kDeletedMe, kApplied});
 }
 
 void SpeBuild::tapSignToFriends() {
