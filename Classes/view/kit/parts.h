@@ -20,6 +20,9 @@ Scale9Sprite* addPlate(Node* parent, const std::string& frame, Rect box);
 // Moves a text behind another one, whatever that says now.
 inline void putAfter(Node* text, Node* before, float gap = 5) { text->setPositionX(before->boundingBox().getMaxX() + gap); }
 
+// The filling of the layouts' piece `bar`: scaled from the left.
+void fillBar(Node* filling, double part, double whole);
+
 // Takes the place of the one of that name in the holder; in its middle, which for a holder without a size is its place.
 void putInMiddle(Node* holder, Node* node, const std::string& name);
 
