@@ -73,9 +73,9 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"type", "TEXT", &Driver::type, false, "types into the open field; \\n is the return key"},
         {"key", "back", &Driver::key, false, "the phone's key"},
         {"find", "NAME", &Driver::find, false, "path, class, rectangle, visible or hidden, text"},
-        {"tree", "[DEPTH]", &Driver::tree, false, "the visible nodes"},
+        {"tree", "[DEPTH]", &Driver::tree, false, "the visible nodes, and which source made a window"},
         {"faults", "", &Driver::faults, false, "labels of the open windows that leave their box or the screen"},
-        {"windows", "[FEATURE]", &Driver::windows, true, "the names that `open` knows, each with its sample level and fixture"},
+        {"windows", "[FEATURE]", &Driver::windows, true, "what `open` knows: name, level of the sample city, fixture, and the source that lists it"},
         {"open", "VIEW", &Driver::open, false, "a window by its name, with sample data, after its fixture"},
         {"close", "", &Driver::close, false, "all windows"},
         {"login", "", &Driver::login, false, "anew: the client forgets, the server doesn't"},
@@ -293,9 +293,11 @@ std::string Driver::tree(const Words& words, const std::string&) {
         if (!node->isVisible() || depth > deepest) return;
         Rect box = rectangleOf(node);
         std::string name = node->getName(), text = textOf(node);
-        lines += fmt::format("{}{}{} {:.0f},{:.0f} {:.0f}x{:.0f}{}\n", std::string(size_t(depth) * 2, ' '), classOf(node),
+        auto* view = dynamic_cast<const LayoutView*>(node);
+        std::string source = view ? view->source() : "";
+        lines += fmt::format("{}{}{} {:.0f},{:.0f} {:.0f}x{:.0f}{}{}\n", std::string(size_t(depth) * 2, ' '), classOf(node),
                              name.empty() ? "" : " " + name, box.origin.x, box.origin.y, box.size.width, box.size.height,
-                             text.empty() ? "" : " \"" + text + "\"");
+                             text.empty() ? "" : " \"" + text + "\"", source.empty() ? "" : " in " + source);
         for (auto& child : node->getChildren()) add(child.get(), depth + 1);
     };
     auto roots = Director::getInstance()->roots();
@@ -313,7 +315,7 @@ std::string Driver::windows(const Words& words, const std::string&) {
     registerFeatures();
     std::vector<std::string> lines;
     for (const WindowRow* row : features::windows(words.empty() ? "" : words[0]))
-        lines.push_back(fmt::format("{}\t{}\t{}", row->name, row->level, row->fixture));
+        lines.push_back(fmt::format("{}\t{}\t{}\t{}", row->name, row->level, row->fixture, features::sourceOf(row)));
     if (lines.empty()) fail("no windows of " + words[0]);
     return fmt::format("{}", fmt::join(lines, "\n"));
 }

@@ -68,6 +68,9 @@ Game::Game(const Start& start) {
     LogoutCommand::reloadNow();
     wait(0.05);              // the player before has had his last word,
     host().setClock(12, 0);  // and is away: else the server would live through each minute up to the next noon with him
+    std::time_t noon = std::time_t(now());
+    int daysToWednesday = (10 - std::localtime(&noon)->tm_wday) % 7;  // rules may know weekdays, so all games begin on the same one
+    gameClock::setLead(gameClock::lead() + daysToWednesday * 86400);
     gameClock::setLead(gameClock::lead() + std::ceil(now()) - now() + 0.06);  // seconds turn in the same frames in every run
 
     runningServer()->realm().startOver(player(), start.level, start.neighbours, now());

@@ -8,7 +8,7 @@ struct Tables {
     std::map<std::string, const PushRow*> pushes;
     std::vector<std::pair<const PushRow*, std::string_view>> pushOwners;
     std::map<int, std::vector<const InitRow*>> initRows;
-    std::vector<std::pair<const WindowRow*, std::string_view>> windows;  // each with its feature
+    std::vector<std::pair<const WindowRow*, const char*>> windows;  // each with the source that lists it
     std::vector<const LogoutRow*> logouts;
 };
 Tables& tables() {
@@ -42,7 +42,7 @@ void features::add(std::span<const InitRow> rows) {
     for (auto& row : rows) tables().initRows[row.step].push_back(&row);
 }
 void features::add(std::span<const WindowRow> rows, std::source_location caller) {
-    for (auto& row : rows) tables().windows.emplace_back(&row, featureOf(caller.file_name()));
+    for (auto& row : rows) tables().windows.emplace_back(&row, caller.file_name());
 }
 void features::add(std::span<const LogoutRow> rows) {
     auto& all = tables().logouts;
@@ -61,10 +61,15 @@ const PushRow* features::push(const std::string& name) {
 const std::vector<const InitRow*>& features::initRows(int step) { return tables().initRows[step]; }
 std::vector<const WindowRow*> features::windows(std::string_view feature) {
     std::vector<const WindowRow*> rows;
-    for (auto& [row, owner] : tables().windows)
-        if (feature.empty() || owner == feature) rows.push_back(row);
+    for (auto& [row, source] : tables().windows)
+        if (feature.empty() || featureOf(source) == feature) rows.push_back(row);
     std::sort(rows.begin(), rows.end(), [](auto* a, auto* b) { return std::string_view(a->name) < b->name; });
     return rows;
+}
+const char* features::sourceOf(const WindowRow* wanted) {
+    for (auto& [row, source] : tables().windows)
+        if (row == wanted) return source;
+    return "";
 }
 std::vector<const PushRow*> features::pushes(std::string_view feature) {
     std::vector<const PushRow*> rows;

@@ -302,7 +302,7 @@ TEST_CASE("with each request refused or lost, nothing is spent or counted twice,
         {"open TransformSoldiersView; wait 0.6; tap m_trainBtn; wait 0.5", "m_button2"},
     };
     for (auto& story : stories)
-        replayWithMishaps({.level = 12}, story.commands, [&](Game& game, const Mishap& mishap) {
+        replayWithMishaps(cityWith("107000"), story.commands, [&](Game& game, const Mishap& mishap) {
             CHECK((mishap.wasTold || mishap.isLost || mishap.request == "user.armys"));
             if (!mishap.isLost) game.skip(35);  // no word of a lost connection follows, and nothing is asked again and again
             const bool offersReload = game.find("YesNoDialog");

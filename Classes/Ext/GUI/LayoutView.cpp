@@ -14,7 +14,8 @@ Node* LayoutView::self() {
     return m_self;
 }
 
-bool LayoutView::load(const std::string& name, std::initializer_list<Sheets> sheets) {
+bool LayoutView::load(const std::string& name, std::initializer_list<Sheets> sheets, std::source_location caller) {
+    m_source = caller.file_name();
     if (!prepare()) return false;
     Node* node = self();
     for (const Sheets& each : sheets) each.use(each.index, node);

@@ -5,6 +5,7 @@
 // callbacks made with `live`. Closing: no handler runs any more, so a double tap can't send twice.
 #include "CCBLoadFile.h"
 #include "Ext/CCLoadSprite.h"
+#include <source_location>
 
 bool isClosing(Node* node);  // the window that it belongs to
 
@@ -59,7 +60,9 @@ protected:
     }
 
     // Loads the sheets for this node's life, reads the layout and binds it. The node takes the layout's size.
-    bool load(const std::string& layout, std::initializer_list<Sheets> sheets = {});
+    bool load(const std::string& layout, std::initializer_list<Sheets> sheets = {},
+              std::source_location caller = std::source_location::current());
+    const char* source() const { return m_source; }  // the file that loaded the layout, for whoever looks for a window's code
 
     void play(const std::string& timeline, std::function<void()> then = nullptr);
     template <class F> auto live(F callback) { return ::live(self(), std::move(callback)); }
@@ -75,5 +78,6 @@ protected:
 
 private:
     Node* m_self = nullptr;
+    const char* m_source = "";
     CCSafeObject<AnimationManager> m_timelines;
 };

@@ -9,4 +9,6 @@
 #include "Tabs.h"
 #include "TapArea.h"
 #include "commands/Request.h"
+#include "parts.h"
+#include "records/fillRecord.h"
 #include "rewardViews.h"

@@ -62,3 +62,9 @@ void ParagraphRow::setCellSize(Size size) {
     m_text->setAnchorPoint({0, 0});
     m_text->setDimensions(size.width, 0);
 }
+
+void fillBar(Node* filling, double part, double whole) {
+    const float share = shareOf(part, whole);
+    filling->setScaleX(share);
+    filling->setVisible(share > 0);
+}

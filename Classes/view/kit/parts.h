@@ -19,6 +19,9 @@ inline void putAfter(Node* text, Node* before, float gap = 5) { text->setPositio
 // Lines texts and nodes up under each other, as one block in the middle of their row. Empty and hidden ones take no room.
 void centreBlock(std::initializer_list<Node*> lines, float gap = 4);
 
+// The filling of the layouts' piece `bar`: scaled from the left.
+void fillBar(Node* filling, double part, double whole);
+
 // Takes the place of the one of that name in the holder; in its middle, which for a holder without a size is its place.
 void putInMiddle(Node* holder, Node* node, const std::string& name);
 

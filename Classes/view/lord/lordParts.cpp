@@ -53,12 +53,6 @@ void showWornMedal(Node* holder) {
     if (const std::string picture = AchievementController::getMedalIconName(data().medal, 0); !picture.empty()) icon(holder, picture, 60);
 }
 
-void fillBar(Node* bar, double part, double whole) {
-    const float share = shareOf(part, whole);
-    bar->setScaleX(share);
-    bar->setVisible(share > 0);
-}
-
 void placeDoors(Node* area, const std::vector<Door>& doors) {
     area->removeAllChildren();
     if (doors.empty()) return;

@@ -30,9 +30,6 @@ private:
 
 void showWornMedal(Node* holder);  // the player's own; nothing while he wears none
 
-// A bar of the layout, `bar` in the pieces: scaled from the left.
-void fillBar(Node* bar, double part, double whole);
-
 // A button of a row of pictures: a profile's doors.
 struct Door {
     const char *text, *picture;
