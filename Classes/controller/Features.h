@@ -58,7 +58,7 @@ const PushRow* push(const std::string& name);
 const std::vector<const InitRow*>& initRows(int step);
 // Sorted by name. A window belongs to the feature in whose folder its row was added; "": those of all.
 std::vector<const WindowRow*> windows(std::string_view feature = {});
-const char* sourceOf(const WindowRow* row);  // the file that lists it
+const char* sourceOf(const WindowRow* row);                    // the file that lists it
 std::vector<const PushRow*> pushes(std::string_view feature);  // likewise; "": those of features without windows
 void purgeForLogout();
 }

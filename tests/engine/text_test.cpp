@@ -23,7 +23,7 @@ std::string plainFont(const std::string& name) {
     FileUtils::makeFolder(folder);
     FileUtils::write(file, text + "kerning first=102 second=105 amount=-4\n");
     std::vector<uint8_t> png;
-    encodePng({8, 8, Pixels::rgba, std::vector<uint8_t>(256, 255)}, png);
+    encodePng({8, 8, Pixels::rgba, decltype(Pixels::bytes)(256, 255)}, png);
     FileUtils::write(folder + "plain letters.png", png.data(), png.size());
     return file;
 }

@@ -319,7 +319,7 @@ TEST_CASE("hints of a kind replace each other, and go by themselves") {
 
     std::string inChat;
     uiHooks().isChatShowing = [] { return true; };
-    uiHooks().chatHint = [&](auto&, auto&, const std::string& text, float) { inChat = text; };
+    uiHooks().chatHint = [&](auto&, auto&, const std::string& text, auto&&...) { inChat = text; };
     CHECK(!flyHint("", "", "four"));
     CHECK(inChat == "four");
 }

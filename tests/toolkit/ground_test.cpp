@@ -32,7 +32,7 @@ struct Ground : Stage {
     std::string writable = FileUtils::getInstance().getWritablePath(), folder = BUILD_DIR "/ground-test/";
     Ground(const std::string& name, int n, Vec2 centre, int wrap = -1) {
         // A picture's place on the sheet tells its number.
-        Texture* sheet = Texture::create(std::make_shared<Pixels>(Pixels{kSheet, 1, Pixels::rgba, std::vector<uint8_t>(kSheet * 4)}));
+        Texture* sheet = Texture::create(std::make_shared<Pixels>(Pixels{kSheet, 1, Pixels::rgba, decltype(Pixels::bytes)(kSheet * 4)}));
         for (int gid = 1; gid <= 101 * n; ++gid)
             for (auto& name : {fmt::format("{:03}.png", gid), fmt::format("{:04}.png", gid)})
                 SpriteFrameCache::getInstance().addSpriteFrame(SpriteFrame::createWithTexture(sheet, {float(gid), 0, 20, 10}), name);

@@ -37,6 +37,8 @@ public:
     // For the test that compares tables with layouts: told of each layout that was bound.
     static std::function<void(LayoutView* view, const Layout& layout)> onLoaded;
 
+    const char* source() const { return m_source; }  // the file that loaded the layout, for whoever looks for a window's code
+
 protected:
     template <class W, class... Args> static W* make(Args&&... args) { return createNode<W>(std::forward<Args>(args)...); }
 
@@ -62,7 +64,6 @@ protected:
     // Loads the sheets for this node's life, reads the layout and binds it. The node takes the layout's size.
     bool load(const std::string& layout, std::initializer_list<Sheets> sheets = {},
               std::source_location caller = std::source_location::current());
-    const char* source() const { return m_source; }  // the file that loaded the layout, for whoever looks for a window's code
 
     void play(const std::string& timeline, std::function<void()> then = nullptr);
     template <class F> auto live(F callback) { return ::live(self(), std::move(callback)); }
