@@ -310,6 +310,7 @@ public:
         m_index = index;
         hudRecord().title = lang("108655");
         m_list.make(m_scrollContainer, {592, 36});
+        m_mostLines = m_listBg->getContentSize().height;
         m_observers.on(worldNotices::kFindings, [this] { showFindings(); });
         m_observers.on("applicationWillEnterForeground", [this] { askFindings(); });
         takeTurns();
@@ -320,7 +321,7 @@ public:
     }
 
 private:
-    BIND_ALL(m_bgContainer, m_scrollContainer, m_cdProgress, m_timeLabel, m_progressLabel, onReturnClick);
+    BIND_ALL(m_bgContainer, m_listBg, m_scrollContainer, m_cdProgress, m_timeLabel, m_progressLabel, onReturnClick);
     static constexpr int kFindingSeconds = 180;
 
     void askFindings() {
@@ -360,12 +361,18 @@ private:
 
     void showFindings() {
         const auto& findings = ::world().findings.results;
+        float lines = 50;  // with the last one, and a margin
         for (const MonsterSearchResultInfo* finding : findings) {
             const CCLabelVQ* label = TextCell::labelFor(finding->description);
-            m_list.add<TextCell>(label->getContentSize().height * label->getScaleY() + 12, finding->description, false);
+            const float height = label->getContentSize().height * label->getScaleY() + 12;
+            m_list.add<TextCell>(height, finding->description, false);
+            lines += height;
         }
         m_list.add<TextCell>(38, lang("108658"), true);
         m_list.show();
+        const Size before = m_listBg->getContentSize(), now{before.width, std::min(m_mostLines, lines)};
+        m_listBg->setContentSize(now);
+        m_listBg->setPositionY(m_listBg->getPositionY() + (before.height - now.height) * (1 - m_listBg->getAnchorPoint().y));
         m_list.scrollTo(int(findings.size()), false);
         showMaze(int(findings.size()));
         showTime();
@@ -397,7 +404,7 @@ private:
         Node* flag = placeOn(m_bgContainer.get(), Node::create(), place, ahead == 0 ? 2 : 1);
         flag->setName(fmt::format("flag{}", number));
         Node* mark = placeOn(flag, Node::create(), {});
-        mark->setScale(0.7f);  // they stand close together
+        mark->setScale(1.1f);  // they stand close together
         placeOn(mark,
                 CCLoadSprite::createSprite(fmt::format("NewWorldMonsterView_qi_{}.png", ahead < 0    ? "cheng"
                                                                                         : ahead == 0 ? "hong"
@@ -419,7 +426,8 @@ private:
         });
     }
 
-    CCSafeObject<Node> m_bgContainer, m_scrollContainer, m_cdProgress;
+    CCSafeObject<Node> m_bgContainer, m_listBg, m_scrollContainer, m_cdProgress;
+    float m_mostLines = 0;
     CCSafeObject<CCLabelVQ> m_timeLabel, m_progressLabel, m_openFlagLabel;
     MixedList m_list;
     int m_index = 0;
