@@ -1,4 +1,5 @@
 // Marches as the player sees them: their rows and figures, the Radar, and missiles.
+#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/marches/QJMissileController.h"
@@ -201,6 +202,9 @@ TEST_CASE("a missile is made, collected and launched; the cloud shows, and air d
     game.play("until QJMissileAttackLayer 2; wait 0.5; tap m_actBtn#2; wait 1");
     CHECK(QJMissileController::getNum("53302") == held);
     CHECK(!game.find("m_cdBtn"));
+    const auto missile = std::ranges::find_if(world().marches, [](auto& entry) { return entry.second.method == kMissileMarch; });
+    REQUIRE(missile != world().marches.end());
+    CHECK(queues().getQueueInfoById(queues().getQueueQidByUuid(missile->first))->key == "K1 " + lang("105521", 303, 300));
     game.arrive();
     game.wait(3);
     CHECK(game.wears(303, 300, StinkBombTag));

@@ -221,7 +221,27 @@ TEST_CASE("hordes: stamina, wounds that last, the first kill, and a horde that i
         CHECK(std::ranges::all_of(drawContents(*configRecord("drops9429"), 1), [](const Reward& reward) { return reward.count > 0; }));
 }
 
-TEST_CASE("a neighbour scouts a grown city and attacks it hours later, by day and by night, and who was away reads of it") {
+TEST_CASE("who was away is told of the worst attack on his city, once") {
+    Kingdom kingdom;
+    Player &anna = kingdom.lord(1100, 600), &away = *kingdom.realm->create("", kingdom.now);
+    growBuildings(away, 10, kingdom.now);
+    for (const char* section : {"effectState", "_units"}) away.section(section).removeAllObjects();
+    kingdom.order(away, "place 1110 600");
+    addUnits(away, "107000", 5000);
+    const auto attack = [&](int soldiers) {
+        kingdom.arrive(kingdom.send(anna, 1110, 600, soldiers));
+        REQUIRE(away.list("_pushRewards").count() == 1);
+        kingdom.pass(3600);
+        return away.list("_pushRewards").getDictionary(0)->getString("title");
+    };
+    CHECK(attack(10) == "8761041");
+    away.section("_units").removeAllObjects();
+    CHECK(attack(900) == "8761038");
+    addUnits(away, "107000", 5000);
+    CHECK(attack(10) == "8761038");
+}
+
+TEST_CASE("a neighbour scouts a grown city and attacks it hours later, but no newcomer's") {
     Kingdom kingdom({.neighbours = true});
     setCalendar(true);
     Player &anna = kingdom.lord(1110, 600), &young = kingdom.lord(1114, 606, 6);
