@@ -106,40 +106,55 @@ MapMarches::Route MapMarches::routeOf(const MarchInfo& march) const {
     return route;
 }
 
-bool MapMarches::advance(MarchInfo& march, double now, float seconds) {
-    const Route route = routeOf(march);
+// One frame on. `isThere`: it reaches its target now.
+MapMarches::Step MapMarches::stepOf(MarchInfo& march, const Route& route, float seconds) const {
     const Vec2 middle = world().viewMiddle(march.serverId);
     const Drawing* before = findDrawing(march.tag);
-    const bool hadFigure = before && before->figure;
-    const Vec2 origin = hadFigure ? before->origin : march.getCurrentPos(route.from, route.to, middle);
-    Vec2 way = hadFigure ? before->way : Vec2();
+    Step step;
+    if (before && before->figure) step = {before->origin, before->way};
+    else step.origin = march.getCurrentPos(route.from, route.to, middle);
 
+    const bool arrives = march.state == kMarchGoing && march.getCurrentLineIndex() + 1 >= int(march.pieces.size());
     double left = march.getCurrentLineTimeLeft();
-    const bool isLastPiece = march.getCurrentLineIndex() + 1 >= int(march.pieces.size());
-    if (march.targetType == kMonsterTile && march.state == kMarchGoing && isLastPiece) left -= kHordeLead;
+    if (march.targetType == kMonsterTile && arrives) left -= kHordeLead;
     left = std::max(left, 0.) + seconds * 1000;  // from where it was in the frame before
-    const Vec2 rest = march.calculateCurrentLineLeft(route.from, route.to, middle, origin) - way;
+    const Vec2 rest = march.calculateCurrentLineLeft(route.from, route.to, middle, step.origin) - step.way;
     march.velocityX = rest.x / left;
     march.velocityY = rest.y / left;
     if (rest.length() > 1) march.heading = -std::atan2(rest.y, rest.x) * 180 / float(M_PI);
-    way += rest * float(seconds * 1000 / left);
+    step.way += rest * float(seconds * 1000 / left);
+    step.isThere = arrives && left <= 2 * seconds * 1000;
+    return step;
+}
 
-    const bool isNew = !hadFigure || march.redraw;
-    if (isNew) removeDrawing(march.tag);
+// False: it has no figure.
+bool MapMarches::draw(MarchInfo& march, const Route& route, Vec2 position) {
+    removeDrawing(march.tag);
     march.redraw = false;
     Drawing& drawing = drawingOf(march);
-    if (isNew && !addFigure(march, drawing, origin + way)) return false;
-    if (isNew) addLine(march, drawing, route);
-    if (auto* crowd = isNew ? dynamic_cast<MarchCrowd*>(drawing.figure) : nullptr) crowd->leave(route.from);
-    drawing.origin = origin;
-    drawing.way = way;
+    if (!addFigure(march, drawing, position)) return false;
+    addLine(march, drawing, route);
+    if (auto* crowd = dynamic_cast<MarchCrowd*>(drawing.figure)) crowd->leave(route.from);
+    return true;
+}
+
+bool MapMarches::advance(MarchInfo& march, double now, float seconds) {
+    const Route route = routeOf(march);
+    const Step step = stepOf(march, route, seconds);
+    const Vec2 position = step.origin + step.way;
+    const bool isNew = !figureOf(march);
+    if ((isNew || march.redraw) && !draw(march, route, position)) return false;
+
+    Drawing& drawing = drawingOf(march);
     const bool isHere = march.serverId == world().getCurrentServerId();
-    drawing.figure->setPosition(origin + way);
-    drawing.figure->setVisible(isHere && m_view.ground().isLaidOut(origin + way));
+    drawing.origin = step.origin;
+    drawing.way = step.way;
+    drawing.figure->setPosition(position);
+    drawing.figure->setVisible(isHere && m_view.ground().isLaidOut(position));
     drawing.line->setVisible(isHere);
-    if (isHere) m_view.taps().follow(march, origin + way);
-    if (march.state == kMarchGoing && isLastPiece && left <= 2 * seconds * 1000) turnRound(march, now);
-    return !hadFigure;
+    if (isHere) m_view.taps().follow(march, position);
+    if (step.isThere) turnRound(march, now);
+    return isNew;
 }
 
 bool MapMarches::addFigure(MarchInfo& march, Drawing& drawing, Vec2 position) {

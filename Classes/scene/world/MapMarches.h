@@ -32,6 +32,12 @@ private:
         Vec2 from, to;            // the figure's, which stops at the edge of what it attacks
     };
     Route routeOf(const MarchInfo& march) const;
+    struct Step {
+        Vec2 origin, way;
+        bool isThere = false;
+    };
+    Step stepOf(MarchInfo& march, const Route& route, float seconds) const;
+    bool draw(MarchInfo& march, const Route& route, Vec2 position);
     Drawing& drawingOf(const MarchInfo& march);
     Drawing* findDrawing(int tag) const;
     void removeDrawing(int tag);
