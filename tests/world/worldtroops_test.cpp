@@ -136,6 +136,15 @@ TEST_CASE("a horde that is too strong offers the search, and the one found is be
     CHECK(!game.wears(303, 301, NamePlateTag));
 }
 
+TEST_CASE("a quest for hordes leads to the one that the server finds when none of the next level is in sight") {
+    OnMap game;
+    world().pveLevel = 28;
+    worldLesson().huntsMonster = true;
+    game.refresh();
+    CHECK(game.sent("get.near.monster.point").size() == 1);
+    CHECK(!worldLesson().huntsMonster);
+}
+
 TEST_CASE("a tap on a march opens its panel, and the camera goes with it") {
     OnMap game({.level = 12}, "server spawn field 1 310 300");
     const std::string tapOwn = "tap march:" + game.player().name() + "; wait 0.8";
