@@ -158,6 +158,7 @@ TEST_CASE("a new game warns what is lost, and a device begins three") {
             return true;
         });
         game.logInAgain();
+        game.play("wait 1; close; wait .5");  // what the new level brings
     };
     openAccountFromCity(game);
     game.play("tap m_newBtn; until WarningView 3; wait 0.3");

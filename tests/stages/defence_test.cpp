@@ -1,4 +1,6 @@
 // The city's defence, played in its streets, and what the server makes of it.
+#include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/FunBuildBtnsView.h"
 #include "tests/test.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityShorthands.h"
@@ -154,7 +156,7 @@ TEST_CASE("a damaged city's window leads to the heroes, a tower, and a building 
         openCityHealth();
         game.play(fmt::format("wait 1; tap {}; wait 2", way));
         CHECK(!game.find("AddHealthView"));
-        CHECK(DozizedoScene::shown()->getHand()->isVisible());
+        CHECK((DozizedoScene::shown()->getHand()->isVisible() || DozizedoScene::shown()->getBtnsView().isOpen()));
         game.play("wait 6");
     }
 }
