@@ -204,8 +204,8 @@ void FunBuildBtnsView::ShowBtnPos() {
         if (i >= count) continue;
         orb.holder->setScale(scale);
         orb.holder->setPosition(scale == 1 && count <= 3 ? compact[count - 1][i] : large[i] * (scale / kLarge));
-        orb.holder->setLocalZOrder(int(orb.holder->getPositionY()) +
-                                   200);  // a name, below its button, lies over the neighbour further down
+        // A name, below its button, lies over the neighbour further down.
+        orb.holder->setLocalZOrder(200 + int(orb.holder->getPositionY()));
     }
 }
 
