@@ -83,7 +83,6 @@ public:
     static QJRolePropertyView* create() { return make<QJRolePropertyView>(); }
     bool init() override {
         if (!load("QJRolePropertyView")) return false;
-        m_list.make(m_infoList, {608, 46}, nullptr, {.empty = "lord_no_bonus"});
         // A tap adds what a hero gives to the march that he leads; another takes him off.
         m_hasHeroes = m_heroes.make(m_officerNode, QJHeroInfoCell::kPlain, [this](const std::string& id) {
             m_hero = m_hero == id ? "" : id;
@@ -139,10 +138,23 @@ private:
         const int page = std::max(0, m_tabs.selected());
         m_species->setString(lang(kPages[page].title));
         m_officerNode->setVisible(page == kMarchPage && m_hasHeroes);
+        fitList();
         const std::vector<Bonus> list = bonuses();
         m_list.show(int(list.size()), [list](QJRolePropertyCell* cell, int index) { cell->setData(list[index], index % 2); }, false);
     }
 
+    // Down to the floor, or to the heroes.
+    void fitList() {
+        const float lower = m_officerNode->isVisible() ? 0 : m_officerNode->getContentSize().height;
+        if (m_list.table() && m_lower == lower) return;
+        const float more = lower - std::exchange(m_lower, lower);
+        const Size size = m_infoList->getContentSize();
+        m_infoList->setContentSize({size.width, size.height + more});
+        m_infoList->setPositionY(m_infoList->getPositionY() - more);
+        m_list.make(m_infoList, {608, 46}, nullptr, {.empty = "lord_no_bonus"});
+    }
+
+    float m_lower = 0;
     CCSafeObject<ControlButton> m_baseBtn, m_defenseBtn, m_marchBtn, m_collectBtn;
     CCSafeObject<CCLabelVQ> m_species;
     CCSafeObject<Node> m_infoList, m_officerNode;
