@@ -1,4 +1,5 @@
 // The contests' windows, played from the city.
+#include "Ext/CCSafeNotificationCenter.h"
 #include "controller/contests/ScoreEvents.h"
 #include "controller/events/ActivityController.h"
 #include "commands/CommandBase.h"
@@ -141,6 +142,10 @@ TEST_CASE("the staged contest: targets, places, past rounds, and the next stage 
     CHECK(game.text("m_trTxt1") == lang("115216"));
     game.play("tap m_tab2; wait .5; tap " + lang("105823") +
               "; until ActivityRewardView 2; wait 1; tap m_rankBG; wait .5; key back; until ActivityBeginView 2; wait 1");
+    const size_t asked = game.sent("score.info").size();
+    postNotification("msg_activity_event_change");  // as a script may
+    game.wait(0.5);
+    CHECK(game.sent("score.info").size() == asked + 1);
     game.play("server event 57000 stage; wait 1.5");
     CHECK((game.text("m_sorceNum") == "~" && game.text("m_trTxt1") == lang("105817")));
     openPastRankings(kPastRounds);

@@ -161,11 +161,13 @@ TEST_CASE("the HUD's clock turns to night, and back") {
     const auto reads = [](const std::string& text) {
         return std::ranges::any_of(findNodes(text), [&](Node* node) { return textOf(node) == text && isOnScreen(node); });
     };
-    const bool isDay = reads(lang("105390"));
-    CHECK(reads(lang("daily_night")) != isDay);
-    game.jump(43200);
-    game.wait(1);
-    CHECK(reads(lang("105390")) != isDay);
+    for (auto [hour, name, other] :
+         {std::tuple(12, "105390", "daily_night"), {19, "daily_night", "105390"}, {1, "105390", "daily_night"}}) {
+        INFO(hour);
+        game.jump(std::fmod(86400 + hour * 3600 - std::fmod(game.now(), 86400), 86400));
+        game.wait(1);
+        CHECK((reads(lang(name)) && !reads(lang(other))));
+    }
 }
 
 TEST_CASE("of three rewards that wait the second is claimed, and the others stay") {

@@ -172,7 +172,7 @@ TEST_CASE("hud: only what changed flies a text") {
     auto flown = [&](Ref* object = nullptr) {
         postNotification("city_resources_update", object);
         const Texts texts = textsBelow(&hud(), "CCFloatingText");
-        if (!texts.empty()) CHECK(game.find(texts[0])->getColor() == (texts[0][0] == '-' ? Color3B{255, 0, 0} : Color3B{0, 255, 0}));
+        if (!texts.empty()) CHECK(game.find(texts[0])->getColor() == (texts[0][0] == '-' ? palette::red : palette::green));
         game.wait(1);
         return texts;
     };

@@ -57,7 +57,7 @@ TEST_CASE("what can't be trained, healed, dismissed or saved is refused, and cha
     const std::pair<const char*, const char*> requests[] = {
         {"army.add", R"({"id": "107000", "num": 0})"},
         {"army.add", R"({"id": "107000", "num": -5})"},
-        {"army.add", R"({"id": "107000", "num": 121})"},
+        {"army.add", R"({"id": "107000", "num": 209})"},
         {"army.add", R"({"id": "108000", "num": 1})"},  // a trap
         {"army.add", R"({"id": "107004", "num": 1})"},  // of level 13
         {"army.add", R"({"id": "107019", "num": 1})"},
@@ -218,13 +218,16 @@ TEST_CASE("the armed skill makes one timed batch take a second") {
     CHECK(secondsOf("army.add", "107000") == 754);
 }
 
-TEST_CASE("only the tutorial's first batch is trained in no time") {
+TEST_CASE("the tutorial's first batch in each building is trained in no time") {
     Barracks city;
     const auto secondsOf = [&](const char* id) {
-        return city.ask("army.add", fmt::format(R"({{"id": "{}", "num": 100, "isGuide": true}})", id)).getDouble("finish") / 1000 -
-               city.now;
+        const Dictionary& reply = city.ask("army.add", fmt::format(R"({{"id": "{}", "num": 100, "isGuide": true}})", id));
+        const double seconds = reply.getDouble("finish") / 1000 - city.now;
+        city.ask("queue.cancel", fmt::format(R"({{"uuid": "{}"}})", reply.getDictionary("queue")->getString("uuid")));
+        return seconds;
     };
     CHECK(secondsOf("107100") == 3);
+    CHECK(secondsOf("107000") == 3);
     CHECK(secondsOf("107000") == 754);
 }
 

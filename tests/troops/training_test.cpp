@@ -29,7 +29,7 @@ void passSeconds(Game& game, int seconds) {
 TEST_CASE("a hundred Defenders cost what is shown, and are collected once, also across a restart") {
     Game game(cityWith("107000"));
     tapRing(game, kBarracks, "m_btn3", "ProductionSoldiersView");
-    CHECK(game.text("EditBox") == "120");
+    CHECK(game.text("EditBox") == "208");
     enter(game, 100);
     CHECK(game.text("m_useWoodTxt") == "3,500");
     CHECK(game.text("m_useFoodTxt") == "3,200");
@@ -81,15 +81,16 @@ TEST_CASE("gold is spent only as it was shown or agreed to") {
 }
 
 TEST_CASE("each way to end a batch leaves true counts") {
+    constexpr int kWholeBatch = 208;
     const struct {
         const char* name;
         std::function<void(Game&, int qid)> end;
         int gained;
     } ways[] = {
-        {"gold", [](Game& game, int) { game.play("tap m_clearCDBtn"); }, 120},
-        {"an item", [](Game&, int qid) { armies().costCD(toInt(queue(qid).key), std::to_string(kOneHour)); }, 120},
+        {"gold", [](Game& game, int) { game.play("tap m_clearCDBtn"); }, kWholeBatch},
+        {"an item", [](Game&, int qid) { armies().costCD(toInt(queue(qid).key), std::to_string(kOneHour)); }, kWholeBatch},
         {"the progress window",
-         [](Game& game, int) { openBatchProgress(kBarracks), game.play("wait 0.6; tap m_killCDBtn; until m_trainBtn 3"); }, 120},
+         [](Game& game, int) { openBatchProgress(kBarracks), game.play("wait 0.6; tap m_killCDBtn; until m_trainBtn 3"); }, kWholeBatch},
         {"cancelled", [](Game&, int qid) { queues().startCancelQueue(qid); }, 0},
     };
     for (auto& way : ways) {
