@@ -353,7 +353,9 @@ public:
         if (isPlaced) {
             const auto [x, y] = worldGrid::tileOf(info->pointId);
             m_coordLabel->setString(written::place(x, y));
-            TapArea::over(m_coordNode, [at = info->pointId] { showOnWorldMap(at, -1, true); })->setSwallowsTouches(true);
+            TapArea::over(m_coordNode, {{0, -16}, {190, 62}}, [at = info->pointId] {
+                showOnWorldMap(at, -1, true);
+            })->setSwallowsTouches(true);
             m_statPlaceLabel->setString(QJTerritoryController::getTerritoryStateName(info->level, info->stat));
         } else if (!isUnlocked) m_statPlaceLabel->setString(lang("115359"));
         else showPlacing(*info);
