@@ -108,7 +108,7 @@ public:
         std::vector<std::string> shown;
         for (int number = 1; number <= 6; ++number)
             if (const std::string rate = rates->getString(fmt::format("rate{}", number)); !rate.empty()) shown.push_back(rate);
-        m_list.make(m_infoList, {m_infoList->getContentSize().width, 52}, nullptr, {.empty = "79000286"});
+        m_list.make(m_infoList, {m_infoList->getContentSize().width, 52}, nullptr, {.empty = "79000286", .plate = m_clickArea});
         m_list.show(shown);
         closeOutside(m_clickArea);
         return true;

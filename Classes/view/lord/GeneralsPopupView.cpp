@@ -95,7 +95,7 @@ public:
     bool init(const std::vector<Trouble>& troubles) {
         if (!load("GeneralBuffView")) return false;
         closeOutside(m_buffBg);
-        m_list.make(m_buffList, {520, 110});
+        m_list.make(m_buffList, {520, 110}, nullptr, {.plate = m_buffBg});
         m_list.show(troubles);
         return true;
     }

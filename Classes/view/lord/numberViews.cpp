@@ -33,7 +33,7 @@ public:
         closeOutside(m_buildBG);
         m_title->setString(lang(mode == 0 ? "105010" : "107510"));
         const std::vector<RecordRow> rows = mode == 0 ? battleRecord() : powerRecord();
-        m_list.make(m_infoList, {500, 44});
+        m_list.make(m_infoList, {500, 44}, nullptr, {.plate = m_buildBG});
         m_list.show(int(rows.size()), [rows](ShowPalyerAttackInfoCell* cell, int index) {
             cell->setData(lang(rows[index].key), rows[index].value(*data().playerInfo), index % 2 == 0);
         });

@@ -24,7 +24,7 @@ public:
         if (!days().boxes.contains(points) || !load("DailyActiveBoxInfoView", {itemIcons()})) return false;
         m_points = points;
         closeOutside(m_touchNode);
-        m_list.make(m_listNode, {520, 72});
+        m_list.make(m_listNode, {520, 72}, nullptr, {.plate = m_touchNode});
         initBoxInfo();
         m_observers.on("DAILYQEUST_BOX_INIT", [this] { initBoxInfo(); });
         return true;
