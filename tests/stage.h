@@ -11,6 +11,7 @@ struct Stage {
 
     explicit Stage(Size window = {640, 852}) {
         gameClock::useSteps();
+        gameClock::step(1);  // the last stage's taps are long past
         director->setFrameSize(window);
         auto backend = std::make_unique<RecorderBackend>();
         recorder = backend.get();

@@ -1,4 +1,5 @@
 #include "clock.h"
+#include <algorithm>
 #include <atomic>
 #include <ctime>
 
@@ -17,7 +18,7 @@ bool gameClock::usesSteps() { return stepped; }
 double gameClock::processorTime() { return read(CLOCK_MONOTONIC); }
 
 void gameClock::useSteps() {
-    stepTime = read(CLOCK_BOOTTIME);
+    stepTime = std::max(stepTime.load(), read(CLOCK_BOOTTIME));  // it never goes back
     stepWall = read(CLOCK_REALTIME);
     stepped = true;
 }

@@ -15,14 +15,14 @@ TEST_CASE("another size of the window scales what runs, and lays it out anew onl
     CHECK(shape() == "640x1136");
     CHECK(game.find("DozizedoScene") == city);
 
-    game.play("tap m_configSet; until SettingPopUpView 3; wait 0.6");
+    game.play("tap m_settingsBtn; until SettingPopUpView 3; wait 0.6");
     const Node* window = game.find("SettingPopUpView");
     game.play("screen 900x1000; wait 1");  // bars beside it
     CHECK(shape() == "640x1136");
     CHECK(game.find("SettingPopUpView") == window);
     game.play("tap m_timeText; close; wait 1");
     CHECK(shape() == "640x852");
-    CHECK(game.find("m_configSet"));
+    CHECK(game.find("m_settingsBtn"));
 
     game.play("open BattleVictory; wait 1; screen 640x1136; wait 1");
     CHECK(shape() == "640x852");

@@ -99,8 +99,13 @@ TEST_CASE("the island's packs come one by one behind their window, which then le
     server.serve(shared.path("ios"), shared.archive);
     server.announce(listOf(
         {first.entry(), second.entry(), shared.entry(), R"({"type":3,"Name":"off","Version":"0.0.0","Md5Ios":"","Md5Android":"1"})"}));
+    const auto asked = [&] {
+        Paths packs = server.asked;
+        std::erase_if(packs, [](const std::string& path) { return path.find("/dr_update_") == path.npos; });  // the city's skins
+        return packs;
+    };
     game.logInAgain();
-    CHECK(server.asked.empty());  // not before the player wants to go there
+    CHECK(asked().empty());  // not before the player wants to go there
 
     SceneController::getInstance()->gotoScene(13);
     auto* popup = dynamic_cast<UpdatePopUp*>(PopupViewController::getInstance()->getCurrentPopupView());
@@ -112,7 +117,7 @@ TEST_CASE("the island's packs come one by one behind their window, which then le
     CHECK(game.text("m_sizeLabel").ends_with("(2/3)"));
     CHECK_FALSE(game.find("m_infobtn"));
     game.play("until m_infobtn 5; tap m_infobtn; wait 3");
-    CHECK(server.asked == Paths{first.path(), second.path(), shared.path("ios")});
+    CHECK(asked() == Paths{first.path(), second.path(), shared.path("ios")});
     CHECK(SceneController::getInstance()->currentSceneId == 13);
 
     // A pack whose files are gone is needed again.
