@@ -65,6 +65,7 @@ Game::Game(const Start& start) {
 
     UserDefault::getInstance().setIntegerForKey("world_btn_touch_times", 1);              // what the land is for has been said
     UserDefault::getInstance().setIntegerForKey(kUid + std::string("toldMainLevel"), 0);  // as on a new phone
+    Director::getInstance()->resume();                                                    // a session that was ended stands still
     LogoutCommand::reloadNow();
     wait(0.05);              // the player before has had his last word,
     host().setClock(12, 0);  // and is away: else the server would live through each minute up to the next noon with him

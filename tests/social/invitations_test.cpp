@@ -26,7 +26,12 @@ namespace {
 std::string errorOf(Dictionary& reply) { return reply.getString("errorCode"); }
 bool says(Game& game, const std::string& words) { return game.play("tree").find(words) != std::string::npos; }
 std::string with(const char* key, const std::string& value) { return fmt::format(R"({{"{}": "{}"}})", key, value); }
-void linkAs(server::Player& lord, const char* id) { server::link(lord, accountKind("fb"), id, lord.name()); }
+// As if he had signed in.
+void linkAs(server::Player& lord, const std::string& id) {
+    const std::string account = "facebook:" + id;
+    server::link(lord, accountKind("fb"), id, lord.name());
+    server::provesAccount(account, signatureOf(account + ":", "signInKey"), lord.uid);
+}
 std::string codeOf(Game& game, server::Player& lord) {
     server::initData(lord, game.now());
     return lord.section("user").getString("inviCode");
@@ -173,7 +178,7 @@ TEST_CASE("a package that three friends earn") {
     for (const char* name : {"Bea", "Carl", "Dora"}) {
         server::Player& lord = game.addLord(name);
         const std::string id = fmt::format("fb{}", number++);
-        linkAs(lord, id.c_str());
+        linkAs(lord, id);
         game.play("signin Ada");
         FBUtilies::fbLogin();
         game.wait(0.3);
