@@ -404,7 +404,7 @@ private:
         Node* flag = placeOn(m_bgContainer.get(), Node::create(), place, ahead == 0 ? 2 : 1);
         flag->setName(fmt::format("flag{}", number));
         Node* mark = placeOn(flag, Node::create(), {});
-        mark->setScale(1.1f);  // they stand close together
+        mark->setScale(0.8f);  // they stand close together
         placeOn(mark,
                 CCLoadSprite::createSprite(fmt::format("NewWorldMonsterView_qi_{}.png", ahead < 0    ? "cheng"
                                                                                         : ahead == 0 ? "hong"
