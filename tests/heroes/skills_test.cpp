@@ -127,13 +127,14 @@ TEST_CASE("a hero's skill raises what is shown and charged alike for half an hou
 TEST_CASE("a skill tells what it has brought, and only that") {
     const struct {
         const char *skill, *before, *says;
-    } cases[] = {{"650007", "", "+120"}, {"625200", "server wound 107000 400; ", "Healing complete"}};
+    } cases[] = {{"650007", "", "+{}"}, {"625200", "server wound 107000 400; ", "Healing complete"}};
     for (auto& each : cases) {
         Game game({.level = 12});
         game.player().section("_skills").set(each.skill, 1);
         game.play(
             fmt::format("{}login; open UseSkillPopUpView; wait .8; tap skill{}; wait .5; tap m_useBtn; wait 1", each.before, each.skill));
-        CHECK(game.find(each.says));
+        const int batch = server::largestBatch(game.player(), *server::findUnit("107000"));
+        CHECK(game.find(fmt::format(fmt::runtime(each.says), batch)));
         CHECK(!game.find(lang("118001")));
     }
 }
