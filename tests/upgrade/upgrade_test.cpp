@@ -372,7 +372,7 @@ TEST_CASE("the only builder is taken under the open window") {
     Game game(grown(6));
     show(game, BuildUpgradeView2::create(kDepot));
     REQUIRE(city().startUpFunBuild(kWall));
-    game.play("tap m_upBtn; until Hire a second one 1");
+    game.play("tap m_upBtn; until The Store has a second one 1");
     CHECK(game.sent("build.upgrade").size() == 1);
 }
 
@@ -438,6 +438,7 @@ TEST_CASE("the rent ends under the open window") {
     server::placeBuilding(game.player(), 419000, 1, 6, 0);
     server::extendRent(*server::queueOfUuid(game.player(), queueState().queueMap.at(kSecondBuilder).uuid), 20, game.now());
     game.logInAgain();
+    game.play("wait 1; close; wait .5");  // what the new level brings
     REQUIRE(city().startUpFunBuild(kWall));
     auto offer = [&](UpgradeWindow* window, const std::string& job) {
         show(game, window);
