@@ -3,6 +3,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "records/chat/ChatShieldInfo.h"
+#include "records/city/buildingTypes.h"
 #include "records/data.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "server/alliance/alliance.h"
@@ -109,14 +110,25 @@ TEST_CASE("a name is refused, or reaches everybody") {
     for (const char* secret : {"uuid", "gold", "deviceId", "password"}) CHECK(all.find(std::string(secret) + " ") == std::string::npos);
 }
 
-TEST_CASE("who has no armour is led to the Armory's ground, from the world map too") {
-    Game game({.level = 5});
-    game.play("tap m_homeBG; until WorldMapView 5; wait 2.5");
-    openProfile();
-    game.play(
-        "until GeneralsPopupViewNew 2; wait .5; tap m_equipNode3; until YesNoDialog 1; wait .5; tap m_btnOk; until 400000000 12; wait 3");
-    REQUIRE(DozizedoScene::shown());
-    CHECK(DozizedoScene::shown()->getHand()->isVisible());
+TEST_CASE("who has no armour is led to the Armory, or to ground for one, from the world map too") {
+    for (const bool stands : {true, false}) {
+        INFO(stands);
+        Game game({.level = 5, .prepare = [stands](server::Player& lord) {
+                       Array& buildings = lord.list("building");
+                       for (int i = int(buildings.count()); i-- > 0 && !stands;)
+                           if (buildings.getDictionary(i)->getInt("itemId") == buildingTypes::kForge) buildings.removeObjectAtIndex(i);
+                   }});
+        game.play("tap m_homeBG; until WorldMapView 5; wait 2.5");
+        openProfile();
+        game.play(
+            "until GeneralsPopupViewNew 2; wait .5; tap m_equipNode3; until YesNoDialog 1; wait .5; tap m_btnOk; until 400000000 12; wait 3");
+        REQUIRE(DozizedoScene::shown());
+        CHECK(DozizedoScene::shown()->getHand()->isVisible() == !stands);
+        CHECK(bool(game.find("FunBuildBtnsView")) == stands);
+        if (stands) continue;
+        game.play("tap 320,568; until BuildListView 3; wait .5");
+        CHECK(game.text("m_nameLabel") == CCCommonUtils::getNameById("429000"));
+    }
 }
 
 TEST_CASE("another lord's profile, and a virtual one's") {

@@ -125,7 +125,7 @@ TEST_CASE("each kind of target is found where it stands, and a tap on it ends th
         {"open WarCityZoneTroopsView", "WZT_close"},
         {"open WarCityZoneUnlockView", "WZL_close"},
         {"open WarCityZoneReturnView", "WZR_close"},
-        {"server quest 2610001; open QuestNewPopUpView", "AC_reward"},
+        {"server quest 2100801; open QuestNewPopUpView", "AC_reward"},
         {"open ExploreQuestNewView", "survivor_1"},
         {"open ExploreQuestNewView", "helicoptertask_1"},
         {"open ExploreQuestNewView; wait 1; tap Start; wait 15; tap 9990012", "helicopter_sos"},  // its ring, while it is away

@@ -200,7 +200,10 @@ void DozizedoBaseScene::stopShadow(int id) {
     if (FunBuild* actor = getFunBuildByBuild(id)) actor->stopShadow();
 }
 
-void DozizedoBaseScene::closeRings() { hideBtnsView(); }
+void DozizedoBaseScene::closeRings() {
+    m_ringDelay.stop();  // also one that waits for the camera
+    hideBtnsView();
+}
 
 // --- fingers
 

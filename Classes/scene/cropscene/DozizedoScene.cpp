@@ -340,6 +340,8 @@ void DozizedoScene::onMoveToBuild(int typeOrSite, bool highlight) {
     if (typeOrSite == 1) typeOrSite = 0;
     FunBuild* actor = typeOrSite < kSites ? getBuildNodeByPos(typeOrSite) : getFunBuildByBuild(buildings().getMaxLvBuildByType(typeOrSite));
     if (!actor) return;
+    closeRings();  // the next tap there shall open one
+    onResetLastBuildId();
     if (isInTutorial() && guideStep() != "6077000") m_clickId = typeOrSite;
     float scale = getTouchLayerScale();
     if (!needsTutorial() && buildings().getMainCityLv() > 1 && typeOrSite != 6 && typeOrSite != buildingTypes::kResearch) {

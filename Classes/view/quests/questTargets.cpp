@@ -214,22 +214,23 @@ void goToDailyTask(const DailyActiveItemInfo& task) {
     }
 }
 
-void goToBuildingOf(int type) {
-    DozizedoScene* city = DozizedoScene::shown();
-    if (!city) {
-        buildings().typeToShow = type;
-        return goToCity();
-    }
-    closeAllWindows();
-    int place = buildings().getMaxLvBuildByType(type);
-    if (place <= 0) place = city->findCanBuildTile(0, std::to_string(type));
-    if (place < 0) place = city->findCanBuildTile(0, "");
-    if (place >= 0) city->onMoveToBuildAndPlay(place, false);
+static void showBuildingOf(DozizedoScene& city, int type) {
+    const int building = buildings().getMaxLvBuildByType(type);
+    if (building > 0) city.onMoveToBuildAndPlay(building, false);
+    else goToFreeSite(city, type);
 }
 
 void goToAwaitedTarget() {
-    if (const int type = std::exchange(buildings().typeToShow, 0)) goToBuildingOf(type);
+    if (const int type = std::exchange(buildings().typeToShow, 0)) showBuildingOf(*DozizedoScene::shown(), type);
     if (const std::string id = std::exchange(quests().targetOnEntry, ""); !id.empty()) goToQuestTarget(quests().find(id));
+}
+
+void goToBuildingOf(int type) {
+    buildings().typeToShow = type;
+    const DozizedoScene* city = DozizedoScene::shown();
+    if (!city) return goToCity();
+    closeAllWindows();
+    if (city->isCanMove()) goToAwaitedTarget();  // else with the city's next tick
 }
 
 bool goToNextBuilding() {
