@@ -5,6 +5,7 @@
 #include "controller/mail/MailController.h"
 #include "engine/scene/actions.h"
 #include "mailWindows.h"
+#include "records/alliance/AllianceRecords.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailContents.h"
@@ -39,8 +40,11 @@ static std::string ageOf(const MailInfo& mail) {
 
 static std::string scoutedLordOf(const MailInfo& mail) {
     const Dictionary& user = *CCCommonUtils::castDict(CCCommonUtils::castDict(mail.detectReport)->objectForKey("user"));
-    const bool isTerritory = user.has("noDef") && user.getString("name").empty();
-    return nameWithTag(isTerritory ? lang("115312", user.getInt("count", 1)) : user.getString("name"), user.getString("abbr"));
+    std::string name = user.getString("name");
+    if (name.empty() && user.has("noDef"))  // an alliance's building
+        name =
+            user.has("tItemId") && !user.has("count") ? territoryName(user.getString("tItemId")) : lang("115312", user.getInt("count", 1));
+    return nameWithTag(name, user.getString("abbr"));
 }
 
 static std::string expeditionSummaryOf(const MailInfo& mail) {
