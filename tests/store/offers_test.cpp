@@ -8,6 +8,7 @@
 #include "records/payment/StoreState.h"
 #include "server/mail/mail.h"
 #include "server/net/GameServer.h"
+#include "server/payment/payment.h"
 #include "storePlay.h"
 #include "tests/cityPlay.h"
 #include "view/payment/paymentWindows.h"
@@ -97,7 +98,14 @@ TEST_CASE("the HUD's box follows the best offer through purchases, and falls bac
         const GoldExchangeItem& offer = *bestSaleOffer();
         INFO(offer.id);
         if (offer.popup_image != "7") CHECK(textIn(game, "m_rechargeNode", "m_timeLabel").size() >= 8);
-        buyPackage(game, std::string(offer.id));
+        if (!offer.isEarned()) {
+            buyPackage(game, std::string(offer.id));
+            continue;
+        }
+        Dictionary* claimed = server::credit(game.player(), *server::findPackage(game.player(), offer.id), "friends");  // they have come
+        claimed->set("buy_gold_pack", 1);
+        game.push("push.pay", claimed);
+        game.play("wait 1.5; close; wait .5");
     }
     CHECK(textIn(game, "m_rechargeNode", "m_timeLabel") == lang("101283"));
     game.play("tap m_rechargeNode; until MonthCardAdvertisingCell 2");
