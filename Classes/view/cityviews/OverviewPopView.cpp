@@ -227,6 +227,7 @@ private:
 void OverviewPopCell::tick() {
     const Row row = m_rowOf(m_entry.value);
     m_timeLabel->setString(row.time);
+    m_tipsLabel->setDimensions(row.done < 0 && row.time.empty() ? 370 : 144, 46);
     m_tipsLabel->setString(row.note);
     m_tipsLabel->setColor(row.isWarning ? palette::red : palette::bone);
     m_barNode->setVisible(row.done >= 0);

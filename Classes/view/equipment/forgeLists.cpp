@@ -243,10 +243,12 @@ void EquipListView::showSuit() {
 
 void EquipListView::explain(CCLabelVQ* word, const std::string& key) {
     ExplainController& explainer = *ExplainController::getInstance();
-    if (Sprite* mark = explainer.addExplainNode(key, word, 26))
-        TapArea::over(mark, [text = explainer.getTextID(key)] {
-            CCCommonUtils::flyHint("explain.png", "", lang(text));
-        })->setSwallowsTouches(true);
+    Sprite* mark = explainer.addExplainNode(key, word, 26);
+    if (!mark) return;
+    mark->setPositionX(mark->getPositionX() + 6);
+    TapArea::over(mark, [text = explainer.getTextID(key)] {
+        CCCommonUtils::flyHint("explain.png", "", lang(text));
+    })->setSwallowsTouches(true);
 }
 
 void EquipListView::onShown() {
