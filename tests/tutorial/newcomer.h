@@ -27,6 +27,7 @@ inline void dragToHeadquarters(Game& game) {
     constexpr float kFar = 200, kNear = 60;
     const Vec2 middle(320, 568);
     for (int drags = 0; drags < 12; ++drags) {
+        if (topWindow()) game.play("close; wait .5");  // a defence that ended only now tells its result
         const DozizedoScene& city = *DozizedoScene::shown();
         const Vec2 way = middle - city.getTopLayer()->convertToWorldSpace(city.getFunBuildByBuild(buildingIds::kMain)->centre());
         if (way.length() <= kNear) return;
