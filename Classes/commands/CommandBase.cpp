@@ -54,9 +54,10 @@ void CommandBase::send() {
     NetController::shared()->send(this);
 }
 
-void CommandBase::sendAndRelease() {
+CommandBase* CommandBase::sendAndRelease() {
+    autorelease();
     send();
-    release();
+    return this;
 }
 
 void CommandBase::cancel() {
@@ -97,6 +98,7 @@ void CommandBase::callFail(Ref* result) {
     const bool isLost = failure && failure->getErrorCode() == NetResult::kNoReply;
     if (isLost && m_errors != Errors::none && m_command != "login" && SceneController::getInstance()->currentSceneId != 0)
         CCCommonUtils::flyHint("", "", lang("E100048"));
+    if (m_undoing) m_undoing();
     undo();
     run(m_fail, result);
     for (auto& failure : std::exchange(m_failures, {})) failure();
@@ -127,6 +129,7 @@ bool CommandBase::handleRecieve(Dictionary* reply) {
         callFail(NetResult::createWithFail(params));
         return true;
     }
+    if (m_change) m_change(*params);
     onReply(*params);
     callSuccess(NetResult::createWithSuccess(params));
     if (!m_notification.empty()) postNotification(m_notification);

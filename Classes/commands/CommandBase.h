@@ -13,8 +13,7 @@
 //     (new QueueRentCommand(uuid, 3600))->sendAndRelease();
 //
 // Who hears the answer. Take the first that fits:
-//     onReply, undo        changes records and controllers, wherever the request is sent from
-//     Request::answered    the same for a request without a class of its own
+//     onReply, undo        changes records and controllers, wherever the request is sent from; without a class of its own, links of the chain
 //     then, orElse         only shows it, and lives as long as the window that sent it
 //     handleRecieve        a reply that is more than its parameters, or may be meant for another request
 //     setCallback          a CallFunc from elsewhere, as a script's; new code needs none
@@ -57,8 +56,8 @@ public:
     void putParam(const std::string& key, bool value) { m_data->set(key, value); }
     void putParam(const std::string& key, double value) { m_data->set(key, value); }
 
-    // What the sender adds, in a chain that ends with `send()`:
-    //     Request::make("al.rank")->with("page", 2)->fills(m_list)->then(this, [this](const Dictionary& params) { ... })->send();
+    // What the sender adds, in a chain that ends with `sendAndRelease()`:
+    //     Request::make("al.rank")->with("page", 2)->fills(m_list)->then(this, [this](const Dictionary& params) { ... })->sendAndRelease();
     template <class T> CommandBase* with(const std::string& key, const T& value) { return putParam(key, value), this; }
     CommandBase* withSpinner() { return m_spinner = true, this; }      // over the whole screen
     CommandBase* withHint() { return m_errors = Errors::hint, this; }  // how a refusal is told; else a dialog
@@ -66,8 +65,11 @@ public:
     CommandBase* busy(Node* over);  // a spinner on this node alone, until the reply or refusal
     // The list shows a spinner and asks for no further page meanwhile. A newer request for it silences this one's `then` and `orElse`.
     CommandBase* fills(ListBase& list);
-    // After `onReply` and `undo`, and only while the window (or cell) lives and isn't closing.
     using Answer = std::function<void(const Dictionary& params)>;
+    // The records' share, for a request without a class of its own. It runs before all that follows here, whoever chained first.
+    CommandBase* onReply(Answer change) { return m_change = std::move(change), this; }
+    CommandBase* undo(std::function<void()> undoing) { return m_undoing = std::move(undoing), this; }
+    // After `onReply` and `undo`, and only while the window (or cell) lives and isn't closing.
     CommandBase* then(Node* window, Answer answer);
     CommandBase* then(Node* window, std::function<void()> answer);
     CommandBase* orElse(Node* window, std::function<void()> failure);  // refused, or never answered
@@ -77,7 +79,8 @@ public:
     CommandBase* orElse(std::function<void()> failure) { return m_failures.push_back(std::move(failure)), this; }
 
     virtual void send();
-    void sendAndRelease();  // gives up the reference that `new` gave
+    // Gives up the reference that `new` gave. The request lives at least to the end of the frame, so whoever gets it may chain more on.
+    CommandBase* sendAndRelease();
     void cancel();          // its answer is dropped
 
     // Each runs at most once, with a NetResult. A callback that is a member function goes with NetController::cancelForTarget.
@@ -120,6 +123,8 @@ private:
     std::shared_ptr<Busy> m_busy;
     CheckType m_checkType;
     CCSafeObject<CallFunc> m_success, m_fail;
+    Answer m_change;
+    std::function<void()> m_undoing;
     std::vector<Answer> m_answers;
     std::vector<std::function<void()>> m_failures;
     std::shared_ptr<bool> m_outdated = std::make_shared<bool>();

@@ -294,9 +294,9 @@ TEST_CASE("chat: the game server translates too, and an empty line is refused") 
     Game game;
     std::string answer;
     const auto ask = [&](const char* line) {
-        CCSafeObject<CommandBase>::adopt(new TranslateCommand(line, "en"))
+        (new TranslateCommand(line, "en"))
             ->then([&](const Dictionary& reply) { answer = reply.getString("translateMsg"); })
-            ->send();
+            ->sendAndRelease();
         game.wait(1);
         return std::exchange(answer, "");
     };

@@ -174,7 +174,7 @@ TEST_CASE("the HUD's icon shows both States and sells a gift") {
     CHECK((game.find("Ferrowmark") && game.find("Saltmarsh") && game.find(lang("79000187"))));
     game.answer("hero.event.info.get",
                 wireData(R"({"vsCountry": [{"banner": "State1", "score": 3000}, {"banner": "State2", "score": 1000}]})"));
-    scores().getSingleScoreData("57014")->send();
+    scores().getSingleScoreData("57014")->sendAndRelease();
     game.wait(.5);
     CHECK(game.find("m_blueBar")->getScaleX() == doctest::Approx(.75));
     game.play("tap m_buyBtn; wait 1");
@@ -189,7 +189,7 @@ TEST_CASE("odd replies leave an open page as it is") {
           R"({"type": 3, "vsCountry": [{"score": "many"}, {}], "eventList": [5, {"t": 3, "et": "99999999999999", "target": "1|2"}]})"}) {
         INFO(odd);
         game.answer("hero.event.info.get", wireData(odd));
-        scores().getSingleScoreData("57012")->send();
+        scores().getSingleScoreData("57012")->sendAndRelease();
         game.wait(.3);
         CHECK(game.text("m_scoreLabel") == "2,400");
     }

@@ -74,7 +74,7 @@ TEST_CASE("contests keep their data apart, and a new stage drops the old bracket
     Game game({.level = 12});
     const auto ask = [&](int type, const std::string& actId, const std::string& more = "", int seconds = 3600) {
         game.answer("hero.event.info.get", reply(game, more, type, actId, seconds));
-        scores().getSingleScoreData("57012")->send();
+        scores().getSingleScoreData("57012")->sendAndRelease();
         game.wait(.2);
     };
     ask(kKingdomScore, "k1");
@@ -88,7 +88,7 @@ TEST_CASE("contests keep their data apart, and a new stage drops the old bracket
     CHECK_FALSE(scores().isSingleUpdate(59, kPersonalScore));
 
     game.answer("hero.event.ranking.get", wireData(R"({"rewardArr": "a|b|c|d", "levelArr": "1|2|5|10", "reward": [[], [], [], []]})"));
-    scores().getCurRankRwd(kPersonalScore)->send();
+    scores().getCurRankRwd(kPersonalScore)->sendAndRelease();
     game.wait(.2);
     std::string labels;
     for (const ScoreBracket& bracket : scores().of(kPersonalScore).brackets) labels += bracket.label + " ";

@@ -385,8 +385,7 @@ TEST_CASE("a request's spinner stands until the reply, the refusal, or the end o
     };
     for (const Row& row : {Row{Dictionary::create(), false}, Row{server::refusal("E100085"), false}, Row{nullptr, true}}) {
         city.answer("test.buy", row.answer);
-        auto request = CCSafeObject<CommandBase>::adopt(new CommandBase("test.buy"));
-        request->busy(button)->send();
+        (new CommandBase("test.buy"))->busy(button)->sendAndRelease();
         CHECK(button->getChildrenCount() == 1);
         city.wait(1);
         CHECK(button->getChildrenCount() == row.late);

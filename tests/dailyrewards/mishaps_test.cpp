@@ -38,7 +38,7 @@ TEST_CASE("odd lists of days and prizes do no harm") {
     for (const char* reply :
          {"{}", R"({"datas": [3, {"item": "x;;|7", "gold_doller": -4}], "curstage": 40, "countdown": -1, "share": [{}]})"}) {
         game.answer("sevenday.info", wireData(reply));
-        sevenDays().requestInfo()->send();
+        sevenDays().requestInfo()->sendAndRelease();
         game.play("wait .5; open SevenDayNewView; wait 1; close; wait .5");
     }
     game.play("login; wait 1; open SevenDayNewView; wait 1");

@@ -70,7 +70,7 @@ TEST_CASE("a draw that wins something at once leaves the board as it is") {
          {R"({"rewardId": 0, "type": 7, "value": {"itemId": 200202, "count": 41, "rewardAdd": 1, "uuid": "u"}})",
           R"({"rewardId": 7, "items": [{"type": 7, "value": {"itemId": 200202, "count": 42, "rewardAdd": 1, "uuid": "u"}}]})"}) {
         game.answer("lottery.start", wireData(fmt::format(R"({{"rewards": {}}})", won)));
-        luckyDraw().startLottery()->send();
+        luckyDraw().startLottery()->sendAndRelease();
         game.wait(.3);
     }
     CHECK(held(200202) == 42);

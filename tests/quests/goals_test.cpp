@@ -104,7 +104,7 @@ TEST_CASE("daily tasks open boxes in turn, and begin anew at midnight") {
     CHECK(daily().getTotalPoint() == 100);
     CHECK(daily().activePoints == 45);
     CHECK(boxStates() == std::vector{1, 0, 0, 0, 0});
-    daily().getBoxReward(20)->send();
+    daily().getBoxReward(20)->sendAndRelease();
     game.wait(0.5);
     CHECK(boxStates() == std::vector{2, 1, 0, 0, 0});
     checkSameStock(game);
@@ -130,7 +130,7 @@ TEST_CASE("achievements pay gold and earn medals, of which one is worn") {
         if (step.state == AchievementInfo::kComplete) series = name;
     const AchievementInfo step = achievements().bySeries[series];
     const int before = gold();
-    achievements().getReward(step.id)->send();
+    achievements().getReward(step.id)->sendAndRelease();
     game.wait(0.5);
     CHECK(gold() - before == step.reward[0].count);
     CHECK(achievements().bySeries[series].level == step.level + 1);
@@ -177,7 +177,7 @@ TEST_CASE("boxes and achievements that are refused or lost can be claimed again"
     replayWithMishaps(
         {.level = 12},
         [](Game& game) {
-            daily().getBoxReward(20)->send();
+            daily().getBoxReward(20)->sendAndRelease();
             game.play("wait .5");
         },
         [](Game&, const Mishap& mishap) {
@@ -196,13 +196,13 @@ TEST_CASE("what a claim has paid is known although its answer was lost") {
         game.skip(kTimeOut);
         checkSameStock(game);
     };
-    loseClaim("daily.quest.reward", "{}", [] { daily().getBoxReward(20)->send(); });
+    loseClaim("daily.quest.reward", "{}", [] { daily().getBoxReward(20)->sendAndRelease(); });
     CHECK(boxStates() == std::vector{2, 1, 0, 0, 0});
     const auto step =
         std::ranges::find(achievements().bySeries, int(AchievementInfo::kComplete), [](auto& each) { return each.second.state; });
     REQUIRE(step != achievements().bySeries.end());
     const std::string id = step->second.id;
-    loseClaim("achieve.reward", R"({"id": ")" + id + "\"}", [&] { achievements().getReward(id)->send(); });
+    loseClaim("achieve.reward", R"({"id": ")" + id + "\"}", [&] { achievements().getReward(id)->sendAndRelease(); });
     CHECK(achievements().rewarded.contains(id));
 }
 

@@ -82,7 +82,7 @@ TEST_CASE("what a request tells: a window while it is open, a list's newest requ
             ->then(window, [&, name](const Dictionary& params) { told += name + params.getString("n") + " ", list.show(Rewards()); })
             ->orElse(window, [name] { told += name + "! "; })
             ->then(holding(name, [](const std::string& held) { told += "(" + held + ") "; }))
-            ->send();
+            ->sendAndRelease();
     };
     auto heard = [&] { return game.wait(1), std::exchange(told, ""); };
 

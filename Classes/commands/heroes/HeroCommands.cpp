@@ -23,13 +23,13 @@ HeroCommand::HeroCommand(Type type, const std::string& heroId, const std::string
 }
 
 HeroCommand* HeroCommand::useSkill(const std::string& heroId, const std::string& skillId) {
-    auto* command = autoreleased(new HeroCommand(kUseSkill, heroId));
+    auto* command = new HeroCommand(kUseSkill, heroId);
     command->putParam("skillId", command->m_skill = skillId);
     return command;
 }
 
 HeroCommand* HeroCommand::recruit(const std::string& heroId, const std::string& shard) {
-    auto* command = autoreleased(new HeroCommand(kRecruit, heroId));
+    auto* command = new HeroCommand(kRecruit, heroId);
     command->putParam("heroGoodsId", shard);
     return command;
 }
@@ -47,7 +47,7 @@ static void keepLevel(const std::string& heroId, const std::string& ability, con
 
 HeroCommand* HeroCommand::saveTree(const std::string& heroId, const std::string& ability, Dictionary* points, const std::string& changed,
                                    int before) {
-    auto* command = autoreleased(new HeroCommand(kSaveTree, heroId));
+    auto* command = new HeroCommand(kSaveTree, heroId);
     command->putParam("abilityId", command->m_ability = ability);
     command->putParam("skill", points);
     command->m_changed = changed;
@@ -57,7 +57,7 @@ HeroCommand* HeroCommand::saveTree(const std::string& heroId, const std::string&
 }
 
 HeroCommand* HeroCommand::resetTree(const std::string& heroId, const std::string& itemUuid) {
-    auto* command = autoreleased(new HeroCommand(kResetTree, heroId));
+    auto* command = new HeroCommand(kResetTree, heroId);
     if (!itemUuid.empty()) command->putParam("itemUUid", command->m_itemUuid = itemUuid);
     return command;
 }

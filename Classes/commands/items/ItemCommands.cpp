@@ -20,11 +20,6 @@ static Dictionary* aboutItem(int itemId) {
 
 void ToolCommand::undo() { postNotification("msg_remove_tool_wait"); }
 
-CommandBase* ToolCommand::sent() {
-    autoreleased(this)->send();
-    return this;
-}
-
 // --- using and buying
 
 ToolUseCommand::ToolUseCommand(const std::string& uuid, int count, const std::string& heroId, const std::string& prtUid)

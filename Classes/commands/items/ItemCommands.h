@@ -9,7 +9,6 @@ public:
     using Callback = std::function<void()>;
     using CommandBase::CommandBase;
     void undo() override;
-    CommandBase* sent();  // in place of `sendAndRelease`: it lives at least to the end of this frame
 };
 
 class ToolUseCommand : public ToolCommand {

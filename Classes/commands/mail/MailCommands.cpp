@@ -83,28 +83,24 @@ void MailDialogReadCommand::apply(const Dictionary&) {
 
 // --- deleting and saving
 
-void MailDialogDeleteCommand::apply(const Dictionary& params) {
-    MailChangeCommand::apply(params);
+void MailDialogDeleteCommand::apply(const Dictionary&) {
     Module::deleteMail(m_mailUid, Module::kSystemMail, m_type);
 }
 
 void MailBatchDelCommand::apply(const Dictionary& params) {
-    MailChangeCommand::apply(params);
     Module::setMutiMailStatusByConfigType(getData()->getString("uids"), Module::kDeleted, false);
     mails().endRemoveAllOpMails(m_keys, params.getDictionary("RetObj"));
 }
 
-template <int kSaved> void MailSaveMarkCommand<kSaved>::apply(const Dictionary& params) {
+template <int kSaved> void MailSaveMarkCommand<kSaved>::apply(const Dictionary&) {
     const std::string uid = getData()->getString("uid");
     if (MailInfo* mail = mails().find(uid)) mail->save = kSaved;
-    MailChangeCommand::apply(params);
     Module::setMailSave(uid, kSaved);
 }
 template class MailSaveMarkCommand<0>;
 template class MailSaveMarkCommand<1>;
 
-void MailBatchSaveCommand::apply(const Dictionary& params) {
-    MailChangeCommand::apply(params);
+void MailBatchSaveCommand::apply(const Dictionary&) {
     const std::string uids = getData()->getString("uids");
     const int saved = getData()->getInt("flag");
     for (const std::string& uid : splitString(uids, ","))
@@ -112,8 +108,7 @@ void MailBatchSaveCommand::apply(const Dictionary& params) {
     Module::setMutiMailStatusByConfigType(uids, Module::kSaved, saved == 0);
 }
 
-void MailDialogSaveCommand::apply(const Dictionary& params) {
-    MailChangeCommand::apply(params);
+void MailDialogSaveCommand::apply(const Dictionary&) {
     Module::setMutiMailStatusByType(m_type, Module::kSaved, getData()->getInt("flag") == 0);
 }
 

@@ -95,33 +95,22 @@ private:
     void apply(const Dictionary& params) override { mails().backInitTranslateMails(params.getArray("result")); }
 };
 
-// --- deleting and saving; `done` changes the records
+// --- deleting and saving; what becomes of the record is chained on by `onReply`
 
-class MailChangeCommand : public MailCommand {
+class MailDeleteCommand : public MailCommand {
 public:
-    using MailCommand::MailCommand;
-    std::function<void()> done;
-
-protected:
-    void apply(const Dictionary&) override {
-        if (done) done();
-    }
+    MailDeleteCommand(Text uids, int num) : MailCommand("mail.delete") { with("uids", uids)->with("num", num); }
 };
 
-class MailDeleteCommand : public MailChangeCommand {
+class MailDeleteAllCommand : public MailCommand {
 public:
-    MailDeleteCommand(Text uids, int num) : MailChangeCommand("mail.delete") { with("uids", uids)->with("num", num); }
+    MailDeleteAllCommand() : MailCommand("mail.delete.all") {}
 };
 
-class MailDeleteAllCommand : public MailChangeCommand {
-public:
-    MailDeleteAllCommand() : MailChangeCommand("mail.delete.all") {}
-};
-
-class MailDialogDeleteCommand : public MailChangeCommand {
+class MailDialogDeleteCommand : public MailCommand {
 public:
     MailDialogDeleteCommand(Text fromUser, int type, Text mailUid)
-        : MailChangeCommand("chatMail.delete"), m_mailUid(mailUid), m_type(type) {
+        : MailCommand("chatMail.delete"), m_mailUid(mailUid), m_type(type) {
         putThread(fromUser, type, isOfModerator(mailUid));
     }
 
@@ -131,11 +120,11 @@ private:
     int m_type;
 };
 
-class MailBatchDelCommand : public MailChangeCommand {
+class MailBatchDelCommand : public MailCommand {
 public:
     // `keys`: of the same mails in the store, where those differ.
     MailBatchDelCommand(Text uids, Text types, Text keys = "")
-        : MailChangeCommand("mail.delete.batch"), m_keys(keys.empty() ? uids : keys) {
+        : MailCommand("mail.delete.batch"), m_keys(keys.empty() ? uids : keys) {
         putIfAny("uids", uids);
         putIfAny("types", types);
     }
@@ -145,9 +134,9 @@ private:
     std::string m_keys;
 };
 
-template <int kSaved> class MailSaveMarkCommand : public MailChangeCommand {
+template <int kSaved> class MailSaveMarkCommand : public MailCommand {
 public:
-    MailSaveMarkCommand(Text uid, int type) : MailChangeCommand(kSaved ? "mail.save" : "mail.cancel.save") {
+    MailSaveMarkCommand(Text uid, int type) : MailCommand(kSaved ? "mail.save" : "mail.cancel.save") {
         with("uid", uid)->with("type", type);
     }
 
@@ -157,9 +146,9 @@ private:
 using MailSaveCommand = MailSaveMarkCommand<1>;
 using MailCancelSaveCommand = MailSaveMarkCommand<0>;
 
-class MailBatchSaveCommand : public MailChangeCommand {
+class MailBatchSaveCommand : public MailCommand {
 public:
-    MailBatchSaveCommand(Text uids, int flag) : MailChangeCommand("mail.save.batch") {
+    MailBatchSaveCommand(Text uids, int flag) : MailCommand("mail.save.batch") {
         putIfAny("uids", uids);
         putParam("flag", flag);
     }
@@ -168,9 +157,9 @@ private:
     void apply(const Dictionary& params) override;
 };
 
-class MailDialogSaveCommand : public MailChangeCommand {
+class MailDialogSaveCommand : public MailCommand {
 public:
-    MailDialogSaveCommand(Text fromUser, int flag, int type, Text mailUid) : MailChangeCommand("chatMail.save"), m_type(type) {
+    MailDialogSaveCommand(Text fromUser, int flag, int type, Text mailUid) : MailCommand("chatMail.save"), m_type(type) {
         putThread(fromUser, type, isOfModerator(mailUid));
         putParam("flag", flag);
     }
@@ -267,9 +256,3 @@ public:
     explicit GetUpdateMailCommand(const std::string& time) : CommandBase("chat.get.update.mails") { with("time", time)->silently(); }
     void onReply(const Dictionary& params) override;
 };
-
-// Sends it, and keeps it to the end of the frame, for what the caller chains on.
-template <class Command> Command* sentNow(Command* command) {
-    autoreleased(command)->send();
-    return command;
-}

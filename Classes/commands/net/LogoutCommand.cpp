@@ -29,7 +29,7 @@ void LogoutCommand::reloadNow(bool loginAgain) {
     Dictionary* reply = Dictionary::create();
     reply->set("cmd", "logout");
     reply->setObject(params, "params");
-    autoreleased(new LogoutCommand(0))->handleRecieve(reply);
+    (new LogoutCommand(0))->handleRecieve(reply);
 }
 
 void LogoutCommand::leaveNow() {

@@ -20,9 +20,8 @@ TestFeedBackController::TestFeedBackController() {
 }
 
 CommandBase* TestFeedBackController::initFeedBack() {
-    CommandBase* request = autoreleased(new TestFeedBackCommand);
-    request->send();
-    return request;
+    CommandBase* request = new TestFeedBackCommand;
+    return request->sendAndRelease();
 }
 
 void TestFeedBackController::parseTestData(Ref* object) {

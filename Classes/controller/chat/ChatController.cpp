@@ -48,17 +48,16 @@ CommandBase* ChatController::sendCountryChat(Text text, int channel, int post, T
     }
     const bool toAlliance = channel == chatChannel::alliance;
     if (!toAlliance && channel != chatChannel::country) return nullptr;
-    auto* request = autoreleased(new CountryChatCommand(toAlliance ? "al.msg" : "chat.country", text, post, sendLocalTime, dialog, msgarr,
-                                                        toAlliance ? thanksUid : ""));
-    request->send();
+    auto* request = new CountryChatCommand(toAlliance ? "al.msg" : "chat.country", text, post, sendLocalTime, dialog, msgarr,
+                                                        toAlliance ? thanksUid : "");
+    request->sendAndRelease();
     CCCommonUtils::addGAEvent("Chat", toAlliance ? "Alliance" : "World", 1, "");
     return request;
 }
 
 CommandBase* ChatController::sendNotice(Text text, int itemId, bool usePoint, Text sendLocalTime) {
-    auto* request = autoreleased(new NoticeChatCommand(text, itemId, usePoint, sendLocalTime));
-    request->send();
-    return request;
+    auto* request = new NoticeChatCommand(text, itemId, usePoint, sendLocalTime);
+    return request->sendAndRelease();
 }
 
 // --- listening
@@ -78,9 +77,8 @@ void ChatController::receiveChat(const Dictionary& dict) {
 
 static CommandBase* askForOlder(const ChatLines& channel) {
     const int start = int(channel.lines.size());
-    auto* request = autoreleased(new GetChatCommand(channel.type, start, start + kChatPage - 1));
-    request->send();
-    return request;
+    auto* request = new GetChatCommand(channel.type, start, start + kChatPage - 1);
+    return request->sendAndRelease();
 }
 
 CommandBase* ChatController::sendRequestChat(int type) { return channel(type).hasMore ? askForOlder(channel(type)) : nullptr; }
@@ -138,17 +136,17 @@ void ChatController::forgetAlliance() {
 // --- alliances, from a line
 
 void ChatController::inviteJoinAlliance(Text uid, Text name) {
-    auto* request = autoreleased(new InvitesAllianceCommand(uid));
+    auto* request = new InvitesAllianceCommand(uid);
     request->then([name](const Dictionary&) {
         toast("115259");
         if (!name.empty())
             chats().sendCountryChat(lang("115182", name) + "  (" + lang("115181") + ")", chatChannel::alliance, chatPost::remark);
     });
-    request->send();
+    request->sendAndRelease();
 }
 
 void ChatController::joinAnnounceInvitation(Text allianceId) {
-    auto* request = autoreleased(new ApplyAllianceCommand(allianceId, ApplyAllianceCommand::kJoin));
+    auto* request = new ApplyAllianceCommand(allianceId, ApplyAllianceCommand::kJoin);
     request->then([](const Dictionary&) { Module::onJoinAnnounceInvitationSuccess(); });
-    request->send();
+    request->sendAndRelease();
 }

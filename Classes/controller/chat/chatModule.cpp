@@ -28,7 +28,7 @@ void ChatController::notifyMsgToAndroid(const Array& entries, int moduleChannel)
 }
 
 void ChatController::getNewMsg(Text known) {
-    if (!mails().getIsNewMailListEnable()) return (new GetNewMsgCommand(known))->sendAndRelease();
+    if (!mails().getIsNewMailListEnable()) return void((new GetNewMsgCommand(known))->sendAndRelease());
     auto* request = new GetNewMailMsgCommand(known, Module::getMailLastUpdateTime());
     request->readChatChannel = [](const Dictionary& channel, int knownSeqId) { chats().readChannel(channel, knownSeqId); };
     request->then([](const Dictionary& params) {

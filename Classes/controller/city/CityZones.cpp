@@ -188,12 +188,12 @@ bool FunBuildController::startOpenTile(int bigTileId, int gold) {
     price.wood = big->wood, price.food = big->food, price.iron = big->iron, price.stone = big->stone;
     if (!canPay(price, gold)) return false;
     deduct(price);
-    auto request = Request::make("tile.open");
+    CommandBase* request = Request::make("tile.open");
     request->putParam("pos", bigTileId);
     request->putParam("gold", int(gold > 0));
-    request->answered = [bigTileId](const Dictionary& params) { getInstance()->endOpenTile(params, bigTileId); };
-    request->refused = [] { getInstance()->getDataFromServer(); };  // the true amounts
-    request->send();
+    request->onReply([bigTileId](const Dictionary& params) { getInstance()->endOpenTile(params, bigTileId); });
+    request->undo([] { getInstance()->getDataFromServer(); });  // the true amounts
+    request->sendAndRelease();
     askAgain();
     return true;
 }

@@ -44,11 +44,11 @@ void FoodShopController::parseData(const Dictionary& params) {
 }
 
 void FoodShopController::useFood(const std::string& uuid) {
-    auto request = Request::make("build.consume.food.upgrade");
+    CommandBase* request = Request::make("build.consume.food.upgrade");
     request->setCheckType(kOncePerName);
     request->putParam("uuid", uuid);
-    request->answered = [](const Dictionary& params) { getInstance()->parseData(params); };
-    request->send();
+    request->onReply([](const Dictionary& params) { getInstance()->parseData(params); });
+    request->sendAndRelease();
 }
 
 void FoodShopController::clearFoodShop() {

@@ -91,18 +91,18 @@ bool FunBuildController::startGetFunBuildProduct(int id) {
     }
     const double before = record->refreshTime, now = data().getWorldTime();
     record->refreshTime = now;
-    auto request = Request::make("build.collect");
+    CommandBase* request = Request::make("build.collect");
     request->putParam("uuid", record->uuid);
     request->putParam("gold", 0);
-    request->answered = [](const Dictionary& params) {
+    request->onReply([](const Dictionary& params) {
         getInstance()->endGetFunBuildProduct(params);
         cityHooks().showGains(params);
-    };
-    request->refused = [id, before, now] {
+    });
+    request->undo([id, before, now] {
         if (FunBuildInfo* again = getInstance()->getFunbuildById(id); again && again->refreshTime == now) again->refreshTime = before;
         getInstance()->confirmLater(id);  // without an answer it may have worked
-    };
-    request->send();
+    });
+    request->sendAndRelease();
     askAgain();
     return true;
 }

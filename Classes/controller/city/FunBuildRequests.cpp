@@ -138,11 +138,11 @@ void FunBuildController::askAgain(float) {
     if (m_needRefresh && data().loggedIn) getDataFromServer();
 }
 
-static CCSafeObject<Request> buildCommand(const char* name, const std::string& uuid, int gold, BuildingUndo undo) {
-    auto request = Request::make(name);
+static CommandBase* buildCommand(const char* name, const std::string& uuid, int gold, BuildingUndo undo) {
+    CommandBase* request = Request::make(name);
     request->putParam("uuid", uuid);
     request->putParam("gold", gold);
-    request->refused = [undo = std::move(undo)] { buildings().workRefused(undo); };
+    request->undo([undo = std::move(undo)] { buildings().workRefused(undo); });
     return request;
 }
 
@@ -170,19 +170,19 @@ bool FunBuildController::startOpenFunBuild(int type, int pos, int gold, bool pay
     deduct(record);
 
     const int paid = payMissing ? kGoldForMissing : gold >= 1 ? kGoldAtOnce : kAmounts;
-    auto request = Request::make("build.create");
+    CommandBase* request = Request::make("build.create");
     request->putParam("itemId", std::to_string(type));
     request->putParam("pos", pos);
     request->putParam("gold", paid);
-    request->answered = [undo, paid](const Dictionary& params) {
+    request->onReply([undo, paid](const Dictionary& params) {
         freeBooking(undo);
         buildings().endOpenFunBuild(params, paid, undo.id);
         queues().initQueueData(params);
-    };
-    request->refused = [undo] { buildings().workRefused(undo); };
+    });
+    request->undo([undo] { buildings().workRefused(undo); });
     queues().updateQueueInfo(undo.qid, record.updateTime, id);
     if (paid != kGoldAtOnce) postNotification(kTimeBar, Integer::create(id));
-    request->send();
+    request->sendAndRelease();
     askAgain();
     return true;
 }
@@ -226,13 +226,13 @@ bool FunBuildController::startUpFunBuild(int id, int gold, bool payMissing) {
     deduct(*record);  // what it tells may change the table
 
     auto request = buildCommand("build.upgrade", undo.before.uuid, paid, undo);
-    request->answered = [undo, paid](const Dictionary& params) {
+    request->onReply([undo, paid](const Dictionary& params) {
         freeBooking(undo);
         buildings().endUpFunBuild(params, paid, undo.id);
-    };
+    });
     queues().updateQueueInfo(undo.qid, end, id);
     if (paid != kGoldAtOnce) postNotification(kTimeBar, Integer::create(id));
-    request->send();
+    request->sendAndRelease();
     askAgain();
     return true;
 }
@@ -404,14 +404,14 @@ bool FunBuildController::startDestroyBuild(int id) {
     record->updateTime = data().getWorldTime() + record->destroyTime;
     const double end = record->updateTime;
     auto request = buildCommand("build.destroy", record->uuid, 0, undo);
-    request->answered = [undo](const Dictionary& params) {
+    request->onReply([undo](const Dictionary& params) {
         freeBooking(undo);
         buildings().endDestroyBuild(params, undo.id);
-    };
+    });
     queues().updateQueueInfo(qid, end, id);
     postNotification(kResources);
     postNotification(kTimeBar, Integer::create(id));
-    request->send();
+    request->sendAndRelease();
     askAgain();
     return true;
 }
@@ -435,10 +435,10 @@ void FunBuildController::readStock(const Dictionary& params) {
 void FunBuildController::getDataFromServer() {
     constexpr float kPause = 5;
     m_needRefresh = true;
-    auto request = Request::make("build.info");
-    request->answered = [](const Dictionary& params) { buildings().retSetData(params); };
-    request->refused = [] { Scheduler::getInstance().schedule(getInstance(), &FunBuildController::askAgain, 0, 0, kPause); };
-    request->silently()->send();
+    CommandBase* request = Request::make("build.info");
+    request->onReply([](const Dictionary& params) { buildings().retSetData(params); });
+    request->undo([] { Scheduler::getInstance().schedule(getInstance(), &FunBuildController::askAgain, 0, 0, kPause); });
+    request->silently()->sendAndRelease();
 }
 
 // A building in doubt was read anew: its state and its builder follow what the server says.
@@ -514,13 +514,13 @@ void FunBuildController::endMoveMode() {
 
 void FunBuildController::StartMoveBuild(int gold) {
     if (m_movePositions.size() < 2) return;
-    auto request = Request::make("build.move");
+    CommandBase* request = Request::make("build.move");
     request->putParam("pos1", m_movePositions[0]);
     request->putParam("pos2", m_movePositions[1]);
     request->putParam("gold", gold);
-    request->answered = [](const Dictionary& params) { buildings().EndMoveBuild(params); };
-    request->refused = [] { buildings().CancelLastSetPos(); };  // the player may pick another place
-    request->withSpinner()->send();
+    request->onReply([](const Dictionary& params) { buildings().EndMoveBuild(params); });
+    request->undo([] { buildings().CancelLastSetPos(); });  // the player may pick another place
+    request->withSpinner()->sendAndRelease();
 }
 
 // Two buildings change places, or one goes to an empty place. What they will be goes with them.

@@ -39,41 +39,41 @@ bool ScoreEvents::isSingleUpdate(int interval, ScoreKind kind) {
 
 // --- requests
 
-static CCSafeObject<CommandBase> ask(const char* name, std::function<void(const Dictionary& params)> answered) {
-    auto request = Request::make(name);
-    request->answered = std::move(answered);
-    return request.get();
+static CommandBase* ask(const char* name, std::function<void(const Dictionary& params)> answered) {
+    CommandBase* request = Request::make(name);
+    request->onReply(std::move(answered));
+    return request;
 }
 
-CCSafeObject<CommandBase> ScoreEvents::ofStage(const char* name, const char* parameter, ScoreKind kind,
+CommandBase* ScoreEvents::ofStage(const char* name, const char* parameter, ScoreKind kind,
                                                std::function<void(const Dictionary& params)> answered) {
     if (!of(kind).stage) return nullptr;
     return ask(name, std::move(answered))->with(parameter, of(kind).stage->actId);
 }
 
-CCSafeObject<CommandBase> ScoreEvents::getSingleScoreData(const std::string& activityId) {
+CommandBase* ScoreEvents::getSingleScoreData(const std::string& activityId) {
     return ask("hero.event.info.get", [this](const Dictionary& params) { retSingleScoreData(params); })->with("activityId", activityId);
 }
-CCSafeObject<CommandBase> ScoreEvents::getCurRankRwd(ScoreKind kind) {
+CommandBase* ScoreEvents::getCurRankRwd(ScoreKind kind) {
     return ofStage("hero.event.ranking.get", "actId", kind, [=, this](const Dictionary& params) { retCurRankRwd(kind, params); });
 }
-CCSafeObject<CommandBase> ScoreEvents::getRank(ScoreKind kind) {
+CommandBase* ScoreEvents::getRank(ScoreKind kind) {
     return ofStage("hero.self.rank", "activityId", kind, [this](const Dictionary& params) { retRank(params); });
 }
-CCSafeObject<CommandBase> ScoreEvents::getAllianceConRank(ScoreKind kind) {
+CommandBase* ScoreEvents::getAllianceConRank(ScoreKind kind) {
     if (!of(kind).stage) return nullptr;
-    CCSafeObject<CommandBase> request = autoreleased(new GetAllianceConRankCommand(of(kind).stage->actId));
+    CommandBase* request = new GetAllianceConRankCommand(of(kind).stage->actId);
     request->then([=, this](const Dictionary& params) {
         of(kind).members = params.getArray("rankList");
         postNotification(kPastChanged);
     });
     return request;
 }
-CCSafeObject<CommandBase> ScoreEvents::getHistroyRank(ScoreKind kind) {
+CommandBase* ScoreEvents::getHistroyRank(ScoreKind kind) {
     return ask("hero.event.ranking.his.get", [=, this](const Dictionary& params) { retHistroyRank(kind, params); })
         ->with("type", int(kind));
 }
-CCSafeObject<CommandBase> ScoreEvents::login() {
+CommandBase* ScoreEvents::login() {
     return ask("score.login", [](const Dictionary& params) {
         events().current.parse(params.getDictionary("scoreAct"));
         postNotification("msg_init_activity_event");
@@ -197,13 +197,13 @@ static std::string contestOfStates() {
     const ActivityEventObj* event = events().firstOfType(kKingdomContest);
     return event ? event->activityid : "";
 }
-static CCSafeObject<CommandBase> askForSharing(const char* name, std::function<void(const Dictionary& params)> answered) {
+static CommandBase* askForSharing(const char* name, std::function<void(const Dictionary& params)> answered) {
     const std::string id = contestOfStates();
     if (id.empty()) return nullptr;
     return ask(name, std::move(answered))->withSpinner()->with("activityId", id);
 }
 
-CCSafeObject<CommandBase> ActivitySingleCountryController::getPersonalScore(const std::string& uid) {
+CommandBase* ActivitySingleCountryController::getPersonalScore(const std::string& uid) {
     auto request = askForSharing("hero.event.sbfok.personal.score", [this](const Dictionary& params) {
         using C = ActivitySingleCountryController;
         constexpr Field<C> fields[] = {
@@ -215,7 +215,7 @@ CCSafeObject<CommandBase> ActivitySingleCountryController::getPersonalScore(cons
     return request;
 }
 
-CCSafeObject<CommandBase> ActivitySingleCountryController::give(const std::string& uid, int score) {
+CommandBase* ActivitySingleCountryController::give(const std::string& uid, int score) {
     auto request = askForSharing("hero.event.sbfok.assign", [this](const Dictionary& params) {
         const int given = params.getInt("score");
         tRemain -= given, pAlready += given, pAssign -= given;
@@ -227,7 +227,7 @@ CCSafeObject<CommandBase> ActivitySingleCountryController::give(const std::strin
     return request;
 }
 
-CCSafeObject<CommandBase> ActivitySingleCountryController::getHistory() {
+CommandBase* ActivitySingleCountryController::getHistory() {
     return askForSharing("hero.event.sbfok.assign.his", [this](const Dictionary& params) {
         history.clear();
         eachDictionary(params.getArray("his"), [this](const Dictionary& gift) {

@@ -39,12 +39,12 @@ public:
     bool isSingleUpdate(int interval, ScoreKind kind);
 
     // --- requests. Each answers the request, for the window to chain on and send.
-    CCSafeObject<CommandBase> getSingleScoreData(const std::string& activityId);
-    CCSafeObject<CommandBase> getCurRankRwd(ScoreKind kind);  // the brackets; null without a stage
-    CCSafeObject<CommandBase> getRank(ScoreKind kind);        // likewise
-    CCSafeObject<CommandBase> getAllianceConRank(ScoreKind kind);
-    CCSafeObject<CommandBase> getHistroyRank(ScoreKind kind);
-    CCSafeObject<CommandBase> login();  // the staged contest's phase; "msg_init_activity_event" follows
+    CommandBase* getSingleScoreData(const std::string& activityId);
+    CommandBase* getCurRankRwd(ScoreKind kind);  // the brackets; null without a stage
+    CommandBase* getRank(ScoreKind kind);        // likewise
+    CommandBase* getAllianceConRank(ScoreKind kind);
+    CommandBase* getHistroyRank(ScoreKind kind);
+    CommandBase* login();  // the staged contest's phase; "msg_init_activity_event" follows
 
     void pushSingleScoreValue(const Dictionary& push);
     void clearSingleActivityData(int eventType);
@@ -62,7 +62,7 @@ private:
     void retCurRankRwd(ScoreKind kind, const Dictionary& params);
     void retRank(const Dictionary& params);
     void retHistroyRank(ScoreKind kind, const Dictionary& params);
-    CCSafeObject<CommandBase> ofStage(const char* request, const char* parameter, ScoreKind kind,
+    CommandBase* ofStage(const char* request, const char* parameter, ScoreKind kind,
                                       std::function<void(const Dictionary& params)> answered);
     std::array<ScoreTable, kScoreKinds> m_tables;
     long long m_lastPushedScore = 0;
@@ -79,9 +79,9 @@ class ActivitySingleCountryController : public Ref {
 public:
     static ActivitySingleCountryController* getInstance() { return &GlobalData::state<ActivitySingleCountryController>(); }
     // Each posts "msg.fresh.personal.score", the last one "msg.hostory.personal.score". Null: there is no such contest.
-    CCSafeObject<CommandBase> getPersonalScore(const std::string& uid);
-    CCSafeObject<CommandBase> give(const std::string& uid, int score);
-    CCSafeObject<CommandBase> getHistory();
+    CommandBase* getPersonalScore(const std::string& uid);
+    CommandBase* give(const std::string& uid, int score);
+    CommandBase* getHistory();
 
     int tRemain = 0, pAlready = 0, pLimit = 0, pAssign = 0;  // in the pool; the member got, may get in all, and may still get
     std::vector<HistoryScoreInfo> history;

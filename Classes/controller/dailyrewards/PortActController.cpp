@@ -26,8 +26,8 @@ static std::string receive(const Dictionary& reply) {
 // --- signing in
 
 CommandBase* PortActController::startGetDailyRwdData() {
-    auto* request = autoreleased(new Request("signIn.info"));
-    request->answered = [](const Dictionary& reply) { portActs().endGetDailyRwdData(reply); };
+    CommandBase* request = Request::make("signIn.info");
+    request->onReply([](const Dictionary& reply) { portActs().endGetDailyRwdData(reply); });
     return request->withHint();
 }
 
@@ -52,10 +52,10 @@ void PortActController::endGetDailyRwdData(const Dictionary& reply) {
 }
 
 CommandBase* PortActController::startGetCheckInRwd(bool vip, int num, int newNum, int oldNum) {
-    auto* request = autoreleased(new Request("signIn.reward"));
+    CommandBase* request = Request::make("signIn.reward");
     request->with("vip", int(vip))->with("num", num)->with("newNum", newNum)->with("oldNum", oldNum)->withHint();
-    request->answered = [vip](const Dictionary& reply) { portActs().endGetCheckInRwd(reply, vip); };
-    request->refused = [vip] { postNotification(vip ? "port.vip.loginRd.end" : "port.loginRd.end", Integer::create(portActs().signDay)); };
+    request->onReply([vip](const Dictionary& reply) { portActs().endGetCheckInRwd(reply, vip); });
+    request->undo([vip] { postNotification(vip ? "port.vip.loginRd.end" : "port.loginRd.end", Integer::create(portActs().signDay)); });
     return request;
 }
 
@@ -106,8 +106,8 @@ void PortActController::takeOnlineTimes(const Dictionary* times) {
 }
 
 CommandBase* PortActController::startGetExchangeData() {
-    auto* request = autoreleased(new Request("online.info"));
-    request->answered = [](const Dictionary& reply) { portActs().endGetExchangeData(reply); };
+    CommandBase* request = Request::make("online.info");
+    request->onReply([](const Dictionary& reply) { portActs().endGetExchangeData(reply); });
     return request->withHint();
 }
 
@@ -140,7 +140,7 @@ public:
 
 CommandBase* PortActController::startExchange(int level) {
     if (level < 1 || level > int(timeSteps.size())) return nullptr;
-    return autoreleased(new TimeExchangeCommand(timeSteps[level - 1], secondsOnlineNow()));
+    return new TimeExchangeCommand(timeSteps[level - 1], secondsOnlineNow());
 }
 
 // --- supplies
@@ -257,11 +257,11 @@ void PortActController::flyToolReward(const Array* entries, bool withParticles) 
 // --- the second day
 
 CommandBase* requestSecondDayReward() {
-    auto* request = autoreleased(new Request("receive.reward"));
-    request->answered = [](const Dictionary& reply) {
+    CommandBase* request = Request::make("receive.reward");
+    request->onReply([](const Dictionary& reply) {
         const int before = data().receiveStat;
         storeValue(data().receiveStat, reply.objectForKey("receiveStat"));
         if (data().receiveStat != before) postNotification("msg_secondday_reward_success");
-    };
+    });
     return request->withHint();
 }

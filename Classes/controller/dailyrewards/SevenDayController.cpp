@@ -42,8 +42,8 @@ std::vector<SevenLotteryData> SevenDayController::prizes() const {
 // --- the days
 
 CommandBase* SevenDayController::requestInfo() {
-    auto* request = autoreleased(new Request("sevenday.info"));
-    request->answered = [](const Dictionary& reply) { sevenDays().initSevenDayList(reply); };
+    CommandBase* request = Request::make("sevenday.info");
+    request->onReply([](const Dictionary& reply) { sevenDays().initSevenDayList(reply); });
     return request->withHint();
 }
 
@@ -99,9 +99,9 @@ void SevenDayController::initRollDate(const Dictionary& winner) {
 }
 
 CommandBase* SevenDayController::requestDraw() {
-    auto* request = autoreleased(new Request("sevenday.info.lottery"));
+    CommandBase* request = Request::make("sevenday.info.lottery");
     request->with("exchangeId", items.empty() ? "" : items[std::clamp(curStage, 1, int(items.size())) - 1].exchangeId);
-    request->answered = [](const Dictionary& reply) { sevenDays().initRewardDate(reply); };
+    request->onReply([](const Dictionary& reply) { sevenDays().initRewardDate(reply); });
     return request;
 }
 
@@ -137,5 +137,5 @@ int SevenDayController::isHave_Buff() {
 }
 
 void SevenDayController::shareWithState(const std::string& prize) const {
-    Request::make("sevenday.share.mes")->with("id", prize)->silently()->send();
+    Request::make("sevenday.share.mes")->with("id", prize)->silently()->sendAndRelease();
 }

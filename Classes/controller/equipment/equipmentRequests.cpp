@@ -19,10 +19,9 @@ using namespace equipmentNotices;
 using enum EquipmentMethod;
 
 static QJEquipmentController& equipment() { return *QJEquipmentController::getInstance(); }
-static CommandBase* request(EquipmentMethod method) { return autoreleased(new QJEquipmentCommand(method)); }
+static CommandBase* request(EquipmentMethod method) { return new QJEquipmentCommand(method); }
 static CommandBase* sent(CommandBase* request) {
-    request->send();
-    return request;
+    return request->sendAndRelease();
 }
 static Array* arrayOf(const std::vector<int>& numbers) {
     Array* list = Array::create();

@@ -152,7 +152,7 @@ std::string ActivityController::getRandomPopActId() const {
 // --- logins
 
 void ActivityController::loginEventData() {
-    if (getActObj("57000") && !current.rankReward->count()) scores().login()->silently()->send();
+    if (getActObj("57000") && !current.rankReward->count()) scores().login()->silently()->sendAndRelease();
 }
 
 void ActivityController::leaveCKFServer(const Dictionary* farewell) {

@@ -21,8 +21,8 @@ void FreshRechargeController::initFreshRechargeRewardedIds(const Dictionary& ini
 
 CommandBase* FreshRechargeController::startReward(int index) {
     if (index < 0 || index >= int(stages.size()) || stages[index].id.empty()) return nullptr;
-    CommandBase* request = autoreleased(new FreshRcgRwdCmd(stages[index].id));
-    request->then([id = stages[index].id, index](const Dictionary& reply) { getInstance()->endReward(reply, id, index); })->send();
+    CommandBase* request = new FreshRcgRwdCmd(stages[index].id);
+    request->then([id = stages[index].id, index](const Dictionary& reply) { getInstance()->endReward(reply, id, index); })->sendAndRelease();
     return request;
 }
 

@@ -123,12 +123,12 @@ void GCMRewardController::initGCMRewardData(const Dictionary& init) {
 }
 
 CommandBase* GCMRewardController::sendReward(const std::string& actId) {
-    auto* request = autoreleased(new Request("activity.accept.reward"));
+    CommandBase* request = Request::make("activity.accept.reward");
     request->with("actId", actId)->withHint();
-    request->answered = [actId](const Dictionary& reply) {
+    request->onReply([actId](const Dictionary& reply) {
         std::erase_if(getInstance()->waiting, [&](const GCMRewardInfo& reward) { return reward.actId == actId; });
         getInstance()->retReward2(reply.getArray("reward"), true);
-    };
+    });
     return request;
 }
 

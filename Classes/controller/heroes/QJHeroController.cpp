@@ -216,7 +216,6 @@ void QJHeroController::refreshMap(AbilityTrees& target, const AbilityTrees& sour
 // --- requests and news
 
 CommandBase* QJHeroController::selectHero(const std::string& heroId) {
-    auto* request = autoreleased(new HeroCommand(HeroCommand::kPlay, heroId));
-    request->withSpinner()->send();
-    return request;
+    auto* request = new HeroCommand(HeroCommand::kPlay, heroId);
+    return request->withSpinner()->sendAndRelease();
 }

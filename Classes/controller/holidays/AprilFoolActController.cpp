@@ -11,21 +11,21 @@ constexpr int kExchangeKind = 5;
 bool AprilFoolActController::isNewListDue() const { return isOpen && refreshTime <= data().getWorldTime(); }
 
 CommandBase* AprilFoolActController::startExchangeData() {
-    Request* request = autoreleased(new Request("activity.exchange.info"));
-    request->answered = [](const Dictionary& params) { getInstance()->parseData(params); };
+    CommandBase* request = Request::make("activity.exchange.info");
+    request->onReply([](const Dictionary& params) { getInstance()->parseData(params); });
     return request->with("type", kExchangeKind)->withHint();
 }
 
 // Tokens and level change only with the answer, so a refusal leaves both.
 CommandBase* AprilFoolActController::exchangeReward() {
-    Request* request = autoreleased(new Request("activity.exchange.reward"));
-    request->answered = [](const Dictionary& params) {
+    CommandBase* request = Request::make("activity.exchange.reward");
+    request->onReply([](const Dictionary& params) {
         AprilFoolActController& exchange = *getInstance();
         exchange.level = params.getInt("level", exchange.level);
         GCMRewardController::getInstance()->retReward2(params.getArray("reward"), true);
         if (params.has("num")) ToolController::getInstance()->addTool(kToken, params.getInt("num"));
         exchange.parseData(params);
-    };
+    });
     return request->with("type", kExchangeKind)->with("level", nextLevel())->withHint();
 }
 
@@ -46,15 +46,15 @@ void AprilFoolActController::parseData(const Dictionary& params) {
 // --- the joke
 
 void AprilFoolActController::askForJoke() {
-    auto request = Request::make("foolsday.activity.rq");
-    request->answered = [](const Dictionary& params) {
+    CommandBase* request = Request::make("foolsday.activity.rq");
+    request->onReply([](const Dictionary& params) {
         const Dictionary* joke = params.getDictionary("foolsdayactivity");
         if (!joke || joke->getInt("ri") != 1) return;
         getInstance()->m_jokeReward = params.getArray("reward");
         GCMRewardController::getInstance()->retReward2(params.getArray("reward"), false);  // it flies when the battle is over
         postNotification("msg_foolactivity_open");
-    };
-    request->silently()->send();
+    });
+    request->silently()->sendAndRelease();
 }
 
 void AprilFoolActController::showJokeReward() {

@@ -13,9 +13,9 @@ static void takePresents(const Dictionary& params) {
         CCCommonUtils::flyHint("", "", RewardController::getInstance()->retReward(reward, true, false));
 }
 
-static Request* holidayRequest(const char* name, void (*answered)(const Dictionary& params)) {
-    Request* request = autoreleased(new Request(name));
-    request->answered = answered;
+static CommandBase* holidayRequest(const char* name, void (*answered)(const Dictionary& params)) {
+    CommandBase* request = Request::make(name);
+    request->onReply(answered);
     request->withHint();
     return request;
 }
@@ -26,7 +26,7 @@ void ChristmasActController::startGetActTime() {
     holidayRequest("christmas.tree", [](const Dictionary& params) {
         for (const std::string& name : params.allKeys())
             if (name.ends_with("Time")) christmas().m_times[name] = data().changeTime(params.getDouble(name) / 1000);
-    })->send();
+    })->sendAndRelease();
 }
 
 int ChristmasActController::checkActState() const {
@@ -53,7 +53,7 @@ void ChristmasActController::readSocks(const Dictionary& params) {
 }
 
 void ChristmasActController::startGetExchangeData() {
-    holidayRequest("christmas.exchange.init", [](const Dictionary& params) { christmas().readSocks(params); })->send();
+    holidayRequest("christmas.exchange.init", [](const Dictionary& params) { christmas().readSocks(params); })->sendAndRelease();
 }
 
 void ChristmasActController::startExchange(int level) {
@@ -64,7 +64,7 @@ void ChristmasActController::startExchange(int level) {
                        christmas().readSocks(params);
                    })
         ->with("level", level)
-        ->send();
+        ->sendAndRelease();
 }
 
 void ChristmasActController::pushSocksMsg(const Dictionary& params) {
@@ -81,7 +81,7 @@ void ChristmasActController::startGetLogin14Day() {
         eachDictionary(params.getArray("loginReward"),
                        [](const Dictionary& day) { christmas().loginRewards[day.getInt("day")] = day.getArray("reward"); });
         postNotification("christmas.data.init", Integer::create(1));
-    })->send();
+    })->sendAndRelease();
 }
 
 void ChristmasActController::startGetLogin14RD() {
@@ -91,12 +91,12 @@ void ChristmasActController::startGetLogin14RD() {
         christmas().loginDay = std::min(params.getInt("day"), kDays);
         christmas().loginTaken = true;
         postNotification("christmas.loginRd.end", Integer::create(christmas().loginDay));
-    })->send();
+    })->sendAndRelease();
 }
 
 // --- the snowman
 
-static Request* snowRequest(const char* name) {
+static CommandBase* snowRequest(const char* name) {
     return holidayRequest(name, [](const Dictionary& params) { ChristmasActController::getInstance()->endGetSnowActData(params); });
 }
 

@@ -50,7 +50,7 @@ std::string ToolController::retGetMakeTool(const Dictionary& reply) {
 }
 
 CommandBase* ToolController::useToolForFuse(int id, int pernum, int allneed, const std::string& targetId, int recipe) {
-    return (new ItemComposeCommand(id, pernum, allneed, targetId, recipe))->sent();
+    return (new ItemComposeCommand(id, pernum, allneed, targetId, recipe))->sendAndRelease();
 }
 
 void ToolController::retFuse(const Dictionary& reply, int id, int pernum, int recipe) {

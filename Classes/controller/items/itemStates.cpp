@@ -158,7 +158,7 @@ void ToolController::cancelCustomSkin() {
     for (auto [state, end] : effectState().stateEndTimeMap)
         if (customSkinMap.contains(state) && (end < 0 || end > data.getWorldTime())) {
             resetMaincityCustom();
-            return (new CancelStatusItemCommand(state))->sendAndRelease();
+            return void((new CancelStatusItemCommand(state))->sendAndRelease());
         }
 }
 

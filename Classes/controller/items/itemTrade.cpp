@@ -35,14 +35,14 @@ CommandBase* ToolController::buyTool(int id, int count, Callback bought, float p
     const ToolInfo& tool = getToolInfoById(id);
     if (count < 1 || !hasGoldOrOffersStore(price > 0 ? price : double(tool.price) * count)) return nullptr;
     reportPurchase(tool, count, source);
-    return (new ToolBuyCommand(id, count, silent, batch, std::move(bought)))->sent();
+    return (new ToolBuyCommand(id, count, silent, batch, std::move(bought)))->sendAndRelease();
 }
 
 CommandBase* ToolController::buyHotTool(int id, int count, Callback bought, float price, const std::string& source) {
     const ToolInfo& tool = getToolInfoById(id);
     if (count < 1 || !hasGoldOrOffersStore(price > 0 ? price : double(tool.hotPrice) * count)) return nullptr;
     reportPurchase(tool, count, source);
-    return (new ToolHotBuyCommand(id, count, tool.hotPrice, std::move(bought)))->sent();
+    return (new ToolHotBuyCommand(id, count, tool.hotPrice, std::move(bought)))->sendAndRelease();
 }
 
 void ToolController::retBuyTool(const Dictionary& reply, bool silent, int count, const Callback& bought) {
@@ -146,7 +146,7 @@ CommandBase* ToolController::buyMerchantTool(const std::string& itemId, int item
         YesNoDialog::gotoPayTips();
         return nullptr;
     }
-    return (new ToolMerchantBuyCommand(itemId, itemNum, price, priceType, num, merchantBuyIndex - 1, std::move(bought)))->sent();
+    return (new ToolMerchantBuyCommand(itemId, itemNum, price, priceType, num, merchantBuyIndex - 1, std::move(bought)))->sendAndRelease();
 }
 
 void ToolController::retBuyMerchantTool(const Dictionary& reply, int row, const Callback& bought) {

@@ -66,7 +66,7 @@ CommandBase* ToolController::useTool(int id, int count, bool send, bool skipStat
             if (checkUseStateTool(id, [] { getInstance()->onOkUse(); })) return nullptr;
         }
         const bool isForHero = tool.type == ToolInfo::kResource && tool.type2 == kForHeroes;
-        return (new ToolUseCommand(tool.uuid, count, isForHero ? heroId : "", isForHero ? "" : prtUid))->sent();
+        return (new ToolUseCommand(tool.uuid, count, isForHero ? heroId : "", isForHero ? "" : prtUid))->sendAndRelease();
     }
     tool.setCNT(tool.CNT - count);
     markIfNew(tool, tool.CNT);
@@ -79,7 +79,7 @@ CommandBase* ToolController::useTool(int id, int count, bool send, bool skipStat
 void ToolController::onOkUse() { (new ToolUseCommand(getToolInfoById(useItemId).uuid, 1))->sendAndRelease(); }
 
 CommandBase* ToolController::buyAndUseTool(int id, int count) {
-    return count > 0 && mayBuyAndUse(id) ? (new ToolBuyAndUseCommand(id, count))->sent() : nullptr;
+    return count > 0 && mayBuyAndUse(id) ? (new ToolBuyAndUseCommand(id, count))->sendAndRelease() : nullptr;
 }
 
 // The states of a group exclude each other. Of "overlap" 0 the higher "group" is the stronger; of 2, those of one "subgroup" agree.
@@ -127,7 +127,7 @@ static CommandBase* changeByCard(const char* name, int card, const char* key, st
         postNotification(isName ? "msg_change_player_NAME" : "msg_change_player_pic");
     });
     if (member == &PlayerInfo::name) request->putParam("goodsUid", ToolController::getInstance()->getToolInfoById(card).uuid);
-    return request->sent();
+    return request->sendAndRelease();
 }
 
 CommandBase* ToolController::useItemChnageName(int id, const std::string& name) {

@@ -86,26 +86,26 @@ CommandBase* TalentController::saveTalentData() {
     for (auto [id, level] : wanted) text += (text.empty() ? "" : "|") + std::to_string(id) + ";" + std::to_string(level);
     auto* request = new Request("talent.save");
     request->with("talentData", text)->withHint();
-    request->answered = [wanted](const Dictionary&) { getInstance()->m_saved = wanted; };
-    request->refused = [] {  // as the server knows them
+    request->onReply([wanted](const Dictionary&) { getInstance()->m_saved = wanted; });
+    request->undo([] {  // as the server knows them
         TalentController& self = *getInstance();
         for (auto& [id, talent] : self.talents) talent.level = self.m_saved.contains(id) ? self.m_saved[id] : 0;
         self.makeEndowment();
         postNotification("talentStatusChange");
-    };
+    });
     return request;
 }
 
 CommandBase* TalentController::reSetTalentData(const std::string& itemUuid) {
     auto* request = new Request("talent.clear");
     request->with("goodsUid", itemUuid)->withHint();
-    request->answered = [usesItem = !itemUuid.empty()](const Dictionary& reply) {
+    request->onReply([usesItem = !itemUuid.empty()](const Dictionary& reply) {
         takeResetPrice(reply, usesItem);
         TalentController& self = *getInstance();
         for (auto& [id, talent] : self.talents) talent.level = 0;
         self.m_saved.clear();
         self.makeEndowment();
         postNotification("talentStatusChange");
-    };
+    });
     return request;
 }

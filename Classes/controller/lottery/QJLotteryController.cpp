@@ -160,7 +160,7 @@ public:
 
 CommandBase* QJLotteryController::ask(const char* name, std::function<void(const Dictionary&)> answered) {
     if (std::exchange(m_busy, true)) return nullptr;
-    CommandBase* request = autoreleased(new LotteryActCommand(name));
+    CommandBase* request = new LotteryActCommand(name);
     request->with("super", "0")->then([answered = std::move(answered)](const Dictionary& reply) {
         luckyDraw().m_busy = false;
         answered(reply);

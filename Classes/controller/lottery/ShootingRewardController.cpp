@@ -11,12 +11,12 @@ void ShootingRewardController::askForStages() {
             contest.readTaken(reply.getArray("shootingRewarded") ? *reply.getArray("shootingRewarded") : *Array::create());
             postNotification("SHOOTING_ACT_START_RET");
         })
-        ->send();
+        ->sendAndRelease();
 }
 
 CommandBase* ShootingRewardController::startReward(int index) {
     if (index < 0 || index >= int(stages.size()) || stages[index].id.empty()) return nullptr;
-    CommandBase* request = autoreleased(new CommandBase("shooting.activity.reward"));
+    CommandBase* request = new CommandBase("shooting.activity.reward");
     return request->with("id", stages[index].id)->then([](const Dictionary& reply) {
         getInstance()->takenIds.push_back(reply.getString("id"));
         postNotification("SHOOTING_ACT_REWARD_END");

@@ -15,8 +15,8 @@ namespace {
 using Bridge = ChatServiceNative;
 enum RoomEvent { kRoomFounded, kRoomInvited, kRoomRemoved, kRoomLeft, kRoomSpoken, kRoomRenamed };
 
-Request* roomRequest(const char* name, const std::string& roomId = "") {
-    auto* request = autoreleased(new Request(name));
+CommandBase* roomRequest(const char* name, const std::string& roomId = "") {
+    CommandBase* request = Request::make(name);
     if (!roomId.empty()) request->putParam("id", roomId);
     request->withHint();
     return request;
@@ -112,9 +112,9 @@ void MailController::createChatRoom(Text firstLine) {
 }
 
 void MailController::createChatRoom(const Uids& members, Text name, Text firstLine) {
-    Request* request = roomRequest("chat.room.mk");
+    CommandBase* request = roomRequest("chat.room.mk");
     if (!firstLine.empty()) request->putParam("msg", firstLine);
-    request->answered = [name](const Dictionary& reply) {
+    request->onReply([name](const Dictionary& reply) {
         MailController& self = mails();
         MailInfo& room = self.roomOf(reply.getString("id"));  // its first message may still be on its way
         room.senderName = name;
@@ -122,18 +122,18 @@ void MailController::createChatRoom(const Uids& members, Text name, Text firstLi
         self.handleMailMessageForOpen(room);
         if (self.m_isNewMailList) Bridge::onCreateChatroomSuccess();
         postNotification("mail_send_success");
-    };
-    request->with("name", name)->with("members", arrayOf(members))->send();
+    });
+    request->with("name", name)->with("members", arrayOf(members))->sendAndRelease();
 }
 
 void MailController::inviteChatRoomMembers(const Uids& uids, Text roomId) {
-    roomRequest("chat.room.member.invite", roomId)->with("members", arrayOf(uids))->send();
+    roomRequest("chat.room.member.invite", roomId)->with("members", arrayOf(uids))->sendAndRelease();
 }
 void MailController::kickChatRoomMembers(const Uids& uids, Text roomId) {
-    roomRequest("chat.room.member.kick", roomId)->with("members", arrayOf(uids))->send();
+    roomRequest("chat.room.member.kick", roomId)->with("members", arrayOf(uids))->sendAndRelease();
 }
-void MailController::modifyChatRoomName(Text name, Text roomId) { roomRequest("chat.room.name", roomId)->with("name", name)->send(); }
-void MailController::quitChatRoom(Text roomId) { roomRequest("chat.room.member.quit", roomId)->send(); }
+void MailController::modifyChatRoomName(Text name, Text roomId) { roomRequest("chat.room.name", roomId)->with("name", name)->sendAndRelease(); }
+void MailController::quitChatRoom(Text roomId) { roomRequest("chat.room.member.quit", roomId)->sendAndRelease(); }
 
 void MailController::quitChatRoom() {
     if (CurChatRoom.empty()) return;
@@ -144,30 +144,29 @@ void MailController::quitChatRoom() {
 
 void MailController::quitAllChatRoom() {
     if (ChatRoomIdArray.empty()) return;
-    Request* request = roomRequest("chat.room.member.quitmult");
-    request->answered = [](const Dictionary&) { mails().ChatRoomIdArray.clear(); };
-    request->with("roomids", arrayOf(ChatRoomIdArray))->send();
+    CommandBase* request = roomRequest("chat.room.member.quitmult");
+    request->onReply([](const Dictionary&) { mails().ChatRoomIdArray.clear(); });
+    request->with("roomids", arrayOf(ChatRoomIdArray))->sendAndRelease();
 }
 
 void MailController::initChatRoomList() {
-    roomRequest("chat.room.user.rooms")->silently()->then([](const Dictionary& reply) { mails().readRoomList(reply); })->send();
+    roomRequest("chat.room.user.rooms")->silently()->then([](const Dictionary& reply) { mails().readRoomList(reply); })->sendAndRelease();
 }
 
 void MailController::getChatRoomMember(Text roomId) {
-    Request* request = roomRequest("chat.room.members", roomId);
-    request->answered = [roomId](const Dictionary& reply) {
+    CommandBase* request = roomRequest("chat.room.members", roomId);
+    request->onReply([roomId](const Dictionary& reply) {
         const std::string uids = memberUidsOf(reply.getArray("members"));
         if (Bridge::enableNativeMail && !uids.empty()) Bridge::setChannelMemberArray(Bridge::kRoom, roomId, uids, reply.getString("name"));
-    };
-    request->send();
+    });
+    request->sendAndRelease();
 }
 
 CommandBase* MailController::requestChatRoomMsgRecord(int seqId, int count, Text roomId) {
     if (count <= 0) return nullptr;
-    Request* request = roomRequest("chat.room.msg", roomId);
-    request->answered = [roomId](const Dictionary& reply) { mails().readRoomLines(roomId, reply); };
-    request->with("seqId", std::to_string(seqId))->with("count", count)->send();
-    return request;
+    CommandBase* request = roomRequest("chat.room.msg", roomId);
+    request->onReply([roomId](const Dictionary& reply) { mails().readRoomLines(roomId, reply); });
+    return request->with("seqId", std::to_string(seqId))->with("count", count)->sendAndRelease();
 }
 
 CommandBase* MailController::getChatRoomMsgRecord(Text roomId, int count) {
@@ -178,10 +177,9 @@ CommandBase* MailController::getChatRoomMsgRecord(Text roomId, int count) {
 }
 
 CommandBase* MailController::sendChatRoomMsg(Text text, Text roomId, Text sendLocalTime) {
-    Request* request = roomRequest("chat.room.send", roomId);
+    CommandBase* request = roomRequest("chat.room.send", roomId);
     if (!sendLocalTime.empty()) request->putParam("sendLocalTime", sendLocalTime);
-    request->with("msg", text)->send();
-    return request;
+    return request->with("msg", text)->sendAndRelease();
 }
 
 void MailController::getAllianceMember() {
@@ -192,7 +190,7 @@ void MailController::getAllianceMember() {
 
 void MailController::searchPlayer(Text name) {
     IsSearchUser = true;
-    roomRequest("world.search.user")->with("name", name)->with("page", 1)->send();
+    roomRequest("world.search.user")->with("name", name)->with("page", 1)->sendAndRelease();
 }
 
 // --- records

@@ -66,11 +66,11 @@ void MailController::announceMails(const Array& dicts, bool areFetched) {
 
 // --- from the module
 
-void MailController::getUpdateMail(Text time) { sentNow(new GetUpdateMailCommand(time)); }
+void MailController::getUpdateMail(Text time) { (new GetUpdateMailCommand(time))->sendAndRelease(); }
 
 void MailController::getNewMailFromServer(Text clientSeq, Text time, int count) {
     Scheduler::getInstance().schedule(
-        this, "MultMail", [=](float) { sentNow(new GetMutiMailMsgCommand(clientSeq, time, count)); }, 1, 0, 1);
+        this, "MultMail", [=](float) { (new GetMutiMailMsgCommand(clientSeq, time, count))->sendAndRelease(); }, 1, 0, 1);
 }
 
 // The module keeps an expedition's traps as "{id|count,id|count}".
@@ -103,18 +103,18 @@ MailInfo* MailController::addMailFromAndroidToList(Dictionary& dict, bool isDeta
 
 void MailController::deleteMailFromAndroid(int channel, int type, Text uid, Text fromUser) {
     const bool isGroup = type == mailType::gathering || type == mailType::hunt || (type == mailType::resourceHelp && !m_isNewMailUI);
-    MailChangeCommand* request = nullptr;
+    CommandBase* request = nullptr;
     if (channel == 0 && type != mailType::room) request = new MailDialogDeleteCommand(fromUser, -1, uid);
     else if (channel != 0 && isGroup) request = new MailDialogDeleteCommand("", type, "");
     else request = new MailDeleteCommand(uid, 1);
     if (channel == 0 && mailType::isModLine(type)) request->putParam("mod", 1);
-    sentNow(request)->done = [uid] { mails().drop(uid); };
+    request->onReply([uid](const Dictionary&) { mails().drop(uid); })->sendAndRelease();
 }
 
-void MailController::deleteMailBySelectFromAndroid(Text uids, Text types) { sentNow(new MailBatchDelCommand(uids, types)); }
+void MailController::deleteMailBySelectFromAndroid(Text uids, Text types) { (new MailBatchDelCommand(uids, types))->sendAndRelease(); }
 
 void MailController::getMailRewardBySelectFromAndroid(Text uids, Text types, bool thenDelete) {
-    sentNow(new MailBatchRewardCommand(uids, types, thenDelete));
+    (new MailBatchRewardCommand(uids, types, thenDelete))->sendAndRelease();
 }
 
 void MailController::jniSendMessage(Text text) {

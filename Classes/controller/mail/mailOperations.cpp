@@ -24,13 +24,13 @@ static void mailHint(const char* key, const char* picture = "") { CCCommonUtils:
 CommandBase* MailController::readMailFromServer(const std::vector<MailInfo*>& list) {
     std::string uids, types;
     for (const MailInfo* mail : list) uids += mail->uid + "|", types += std::to_string(mail->type) + "|";
-    return sentNow(new MailReadCommand(uids, types));
+    return (new MailReadCommand(uids, types))->sendAndRelease();
 }
 
-CommandBase* MailController::reloadMailMore(int list, int num, int offset) { return sentNow(new MailReadBatchCommand(list, num, offset)); }
+CommandBase* MailController::reloadMailMore(int list, int num, int offset) { return (new MailReadBatchCommand(list, num, offset))->sendAndRelease(); }
 
 CommandBase* MailController::requestMoreMail(Text fromUser, Text mailUid, int num, int count) {
-    return sentNow(new MailDialogReadBatchCommand(fromUser, mailUid, num, count));
+    return (new MailDialogReadBatchCommand(fromUser, mailUid, num, count))->sendAndRelease();
 }
 
 void MailController::markRead(MailInfo& mail) {
@@ -52,10 +52,10 @@ void MailController::markRead(MailInfo& mail) {
     request->sendAndRelease();
 }
 
-void MailController::notyfyReadMail(Text uid, int type) { sentNow(new MailReadStatusCommand(uid, type)); }
-void MailController::notifyReadMutiMail(Text uids) { sentNow(new MailReadStatusBatchCommand(uids)); }
-void MailController::notyfyReadDialogMail(int type, bool isMod) { sentNow(new MailDialogReadCommand("", type, "", isMod)); }
-void MailController::notyfyReadChatMail(Text fromUser, bool isMod) { sentNow(new MailDialogReadCommand(fromUser, -1, "", isMod)); }
+void MailController::notyfyReadMail(Text uid, int type) { (new MailReadStatusCommand(uid, type))->sendAndRelease(); }
+void MailController::notifyReadMutiMail(Text uids) { (new MailReadStatusBatchCommand(uids))->sendAndRelease(); }
+void MailController::notyfyReadDialogMail(int type, bool isMod) { (new MailDialogReadCommand("", type, "", isMod))->sendAndRelease(); }
+void MailController::notyfyReadChatMail(Text fromUser, bool isMod) { (new MailDialogReadCommand(fromUser, -1, "", isMod))->sendAndRelease(); }
 
 // --- deleting, saving, collecting
 
@@ -65,17 +65,18 @@ static bool mayDelete(const MailInfo& mail) {
     return !mail.holdsReward() && !mail.save;
 }
 
-static CommandBase* sendDeletion(MailChangeCommand* request, MailInfo& mail, std::function<void(MailInfo&)> done) {
-    request->done = [held = CCSafeObject<MailInfo>(&mail), done = std::move(done)] {
-        done(*held);
-        postNotification("mailListDelete");
-    };
-    return sentNow(request);
+static CommandBase* sendDeletion(CommandBase* request, MailInfo& mail, std::function<void(MailInfo&)> done) {
+    return request
+        ->onReply([held = CCSafeObject<MailInfo>(&mail), done = std::move(done)](const Dictionary&) {
+            done(*held);
+            postNotification("mailListDelete");
+        })
+        ->sendAndRelease();
 }
 
 CommandBase* MailController::removeMail(MailInfo& mail) {
     if (!mayDelete(mail)) return nullptr;
-    MailChangeCommand* request = nullptr;
+    CommandBase* request = nullptr;
     const std::string waves = uidsOfWaves(mail);
     if (!waves.empty()) request = new MailBatchDelCommand(waves, "", mail.uid);
     else if (mailType::isLine(mail.type)) request = new MailDialogDeleteCommand(mail.fromUid, -1, mail.uid);
@@ -105,7 +106,7 @@ CommandBase* MailController::removeMailDialog(MailInfo& conversation, Text lineU
     });
 }
 
-CommandBase* MailController::removeMailFromServer(Text uids, int num) { return sentNow(new MailDeleteCommand(uids, num)); }
+CommandBase* MailController::removeMailFromServer(Text uids, int num) { return (new MailDeleteCommand(uids, num))->sendAndRelease(); }
 
 static bool isSpared(const MailInfo& mail) { return mail.save || mail.holdsReward(); }
 
@@ -115,29 +116,31 @@ static void dropUnspared(const std::function<bool(const MailInfo&)>& isMeant) {
 }
 
 void MailController::removeAllMailFromServer() {
-    sentNow(new MailDeleteAllCommand())->done = [] { dropUnspared([](const MailInfo& mail) { return !mail.isRoom(); }); };
+    CommandBase* request = new MailDeleteAllCommand;
+    request->onReply([](const Dictionary&) { dropUnspared([](const MailInfo& mail) { return !mail.isRoom(); }); })->sendAndRelease();
 }
 
 CommandBase* MailController::toggleSave(MailInfo& mail) {
     constexpr int kSavedMails = 2;
     const int saved = !mail.save;
     if (saved && isMailFull(kSavedMails)) return CCCommonUtils::flyText(lang("2210002")), nullptr;
-    MailChangeCommand* request = nullptr;
+    CommandBase* request = nullptr;
     if (mail.isConversation()) request = new MailDialogSaveCommand(mail.fromUid, saved, -1, mail.uid);
     else if (!uidsOfWaves(mail).empty() || mail.type == mailType::missile) request = new MailBatchSaveCommand(mail.uid, saved);
     else if (asGroup(mail)) request = new MailDialogSaveCommand("", saved, mail.type, mail.uid);
     else if (saved) request = new MailSaveCommand(mail.uid, mail.type);
     else request = new MailCancelSaveCommand(mail.uid, mail.type);
-    request->done = [held = CCSafeObject<MailInfo>(&mail), saved] {
-        held->save = saved;
-        mailHint(saved ? "105575" : "105576", "quest_icon_1.png");
-    };
-    return sentNow(request);
+    return request
+        ->onReply([held = CCSafeObject<MailInfo>(&mail), saved](const Dictionary&) {
+            held->save = saved;
+            mailHint(saved ? "105575" : "105576", "quest_icon_1.png");
+        })
+        ->sendAndRelease();
 }
 
 CommandBase* MailController::collect(MailInfo& mail) {
     // A new login may have taken it out of the store while its window is open.
-    return sentNow(new MailGetRewardCommand(mail.uid, mail.type))->then([held = CCSafeObject<MailInfo>(&mail)](const Dictionary&) {
+    return (new MailGetRewardCommand(mail.uid, mail.type))->sendAndRelease()->then([held = CCSafeObject<MailInfo>(&mail)](const Dictionary&) {
         held->rewardStatus = 1;
     });
 }
@@ -145,7 +148,7 @@ CommandBase* MailController::collect(MailInfo& mail) {
 CommandBase* MailController::sendMail(const Letter& letter) {
     if (letter.name.empty() || letter.contents.empty())
         return CCCommonUtils::flyText(lang(letter.name.empty() ? "105509" : "105540")), nullptr;
-    return sentNow(new MailSendCommand(letter));
+    return (new MailSendCommand(letter))->sendAndRelease();
 }
 
 // --- the selection
@@ -179,7 +182,7 @@ void MailController::removeAllOpMails() {
     if (!canOp()) return;
     std::vector<std::string> named;
     for (const std::string& uid : m_opMails) named.push_back(find(uid) ? find(uid)->requestUid() : uid);
-    sentNow(new MailBatchDelCommand(withCommas(named), typesOf(m_opFolders), withCommas(m_opMails)));
+    (new MailBatchDelCommand(withCommas(named), typesOf(m_opFolders), withCommas(m_opMails)))->sendAndRelease();
 }
 
 void MailController::endRemoveAllOpMails(Text uids, const Dictionary* left) {
@@ -206,7 +209,7 @@ void MailController::endRemoveAllOpMails(Text uids, const Dictionary* left) {
 }
 
 void MailController::rewardAllOpMails() {
-    if (canOpReward()) sentNow(new MailBatchRewardCommand(withCommas(m_opMails), typesOf(m_opFolders), false));
+    if (canOpReward()) (new MailBatchRewardCommand(withCommas(m_opMails), typesOf(m_opFolders), false))->sendAndRelease();
 }
 
 void MailController::endRewardAllOpMails(Text uids, Text types) {

@@ -56,7 +56,7 @@ void MailController::initTranslateMails() {
     if (!data().translationOn || std::exchange(m_translationsAsked, true)) return;
     std::string uids;
     eachReceivedLine([&](MailDialogInfo& line) { uids += (uids.empty() ? "" : ",") + line.uid; });
-    if (!uids.empty()) sentNow(new MailDialogTranslateCommand(uids, gameLanguage()));
+    if (!uids.empty()) (new MailDialogTranslateCommand(uids, gameLanguage()))->sendAndRelease();
 }
 
 void MailController::backInitTranslateMails(const Array* results) {

@@ -57,26 +57,25 @@ const QueueInfo* QJMissileController::working() {
 }
 
 CommandBase* QJMissileController::makeMissile(const std::string& id) {
-    auto request = Request::make("missile.make");
+    CommandBase* request = Request::make("missile.make");
     request->with("id", id)->then([](const Dictionary& params) {
         if (const Dictionary* queue = params.getDictionary("queue")) queues().addQueueInfo(*queue);
         data().resourceInfo.setResourceData(params.getDictionary("resource"));
         postNotification(cityNotices::kQueueAdded);
         postNotification(kChanged);
     });
-    request->send();
-    return request;
+    return request->sendAndRelease();
 }
 
 // The job stays in its queue until the server has handed the missile out.
 void QJMissileController::collectMissile(int qid) {
     const QueueInfo* queue = queues().getQueueInfoById(qid);
     if (!queue) return;
-    auto request = Request::make("missile.collect");
+    CommandBase* request = Request::make("missile.collect");
     request->with("uuid", queue->uuid)->then([qid](const Dictionary& params) {
         queues().startFinishQueue(qid, false);
         updateNum(params.getString("id"), params.getInt("count"));
         CCCommonUtils::flyHint("", "", lang("109575") + getName(params.getString("id")));
     });
-    request->silently()->send();
+    request->silently()->sendAndRelease();
 }

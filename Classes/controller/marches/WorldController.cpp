@@ -234,7 +234,7 @@ void WorldController::getExplorePoint(std::function<void()> answered) {
                     if (points->getInt(i) != -1) world().explorePoints.push_back(getPointByIndex(points->getInt(i)));
             if (answered) answered();
         })
-        ->send();
+        ->sendAndRelease();
 }
 
 // --- wars

@@ -24,9 +24,8 @@ bool MonthCardController::isBuyMonthCard(const std::string& cardId) const {
 
 CommandBase* MonthCardController::rewardMonthCard(const std::string& cardId) {
     if (cardId.empty()) return nullptr;
-    auto* request = autoreleased(new MonthCardRewardCommand(cardId));
-    request->send();
-    return request;
+    auto* request = new MonthCardRewardCommand(cardId);
+    return request->sendAndRelease();
 }
 
 void MonthCardController::retReward(const std::string& cardId, const Dictionary& reply) {

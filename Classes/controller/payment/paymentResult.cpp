@@ -55,7 +55,7 @@ static void showRewards(const std::string& itemId, const Dictionary& result, con
 
 static void thank(const std::string& itemId, bool fromCountryEvent, const NextStep& next) {
     if (std::exchange(sevenDays().payPending, false)) {
-        sevenDays().requestInfo()->send();
+        sevenDays().requestInfo()->sendAndRelease();
         return CCCommonUtils::flyHint("", "", lang("E100076"));  // a box would cover the ring
     }
     if (isRedPacketPaid()) {

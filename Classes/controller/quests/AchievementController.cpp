@@ -29,40 +29,40 @@ void AchievementController::onPlatformAnswered(Ref* answer) {
 // --- requests
 
 void AchievementController::getDataFromServer() {
-    auto request = Request::make("achieve.ls");
-    request->answered = [this](const Dictionary& params) {
+    CommandBase* request = Request::make("achieve.ls");
+    request->onReply([this](const Dictionary& params) {
         listReceived = true;
         updateAchievement(params.getArray("list"));
         updateMyMedalInfo();
         if (m_platformPostPending) postCompleteAchievementToGoogle();
-    };
-    request->withHint()->send();
+    });
+    request->withHint()->sendAndRelease();
 }
 
 void AchievementController::getMedalDataFormServer() {
-    auto request = Request::make("medal.list");
-    request->answered = [this](const Dictionary& params) { initMedalInfo(params.getArray("medal")); };
-    request->withHint()->send();
+    CommandBase* request = Request::make("medal.list");
+    request->onReply([this](const Dictionary& params) { initMedalInfo(params.getArray("medal")); });
+    request->withHint()->sendAndRelease();
 }
 
 void AchievementController::firstOpenPopup() {
-    if (std::exchange(m_needFind, false)) Request::make("achieve.find")->silently()->send();
+    if (std::exchange(m_needFind, false)) Request::make("achieve.find")->silently()->sendAndRelease();
 }
 
 void AchievementController::changePlayerMedalId(const std::string& id) {
-    auto request = Request::make("medal.save");
-    request->refused = [worn = std::exchange(data().medal, id)] {
+    CommandBase* request = Request::make("medal.save");
+    request->undo([worn = std::exchange(data().medal, id)] {
         data().medal = worn;
         postNotification("ACHIEVEMENT_MEDAL_GET");
-    };
-    request->withHint()->with("medal", id)->send();
+    });
+    request->withHint()->with("medal", id)->sendAndRelease();
     postNotification("ACHIEVEMENT_MEDAL_GET");
 }
 
 CommandBase* AchievementController::getReward(const std::string& id) {
     doWhenComplete(id);
-    auto* request = autoreleased(new Request("achieve.reward"));
-    request->answered = [this, id](const Dictionary& params) {
+    CommandBase* request = Request::make("achieve.reward");
+    request->onReply([this, id](const Dictionary& params) {
         if (Array* reward = params.getArray("reward")) {
             const RewardController& rewards = *RewardController::getInstance();
             CCCommonUtils::flyHint("", "", rewards.flyReward(rewards.retRewardArr(reward)));
@@ -76,8 +76,8 @@ CommandBase* AchievementController::getReward(const std::string& id) {
         updateAchievement(params.getDictionary("next"), false);
         postNotification("achievementStateChange");
         if (params.has("medal")) data().medal = params.getString("medal");
-    };
-    request->refused = [this] { getDataFromServer(); };  // what is known of it may be old
+    });
+    request->undo([this] { getDataFromServer(); });  // what is known of it may be old
     return request->withHint()->with("id", id);
 }
 

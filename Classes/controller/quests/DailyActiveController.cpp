@@ -21,9 +21,9 @@ void DailyActiveController::getDataFormServer() {
     activePoints = curReward = 0;
     hasUnlockItem = hasInit = false;
     watchDay();
-    auto request = Request::make("daily.quest.ls");
-    request->answered = [this](const Dictionary& params) { init(params); };
-    request->withHint()->send();
+    CommandBase* request = Request::make("daily.quest.ls");
+    request->onReply([this](const Dictionary& params) { init(params); });
+    request->withHint()->sendAndRelease();
 }
 
 void DailyActiveController::watchDay() {
@@ -128,13 +128,13 @@ CommandBase* DailyActiveController::getBoxReward(int point) {
     const auto box = boxes.find(point);
     if (box == boxes.end()) return nullptr;
     box->second.state = Box::kTaken;  // no second tap
-    auto* request = autoreleased(new Request("daily.quest.reward"));
-    request->answered = [this, point](const Dictionary& params) {
+    CommandBase* request = Request::make("daily.quest.reward");
+    request->onReply([this, point](const Dictionary& params) {
         GCMRewardController::getInstance()->retReward2(params.getArray("award"), true);
         curReward = params.getInt("curReward", point);
         updateBoxInfo();
         setWaitingBoxes(data().playerInfo->allianceInfo->allianceActiveRewardNum - 1);
-    };
-    request->refused = [this] { updateBoxInfo(), getDataFormServer(); };  // what is known of it may be old
+    });
+    request->undo([this] { updateBoxInfo(), getDataFormServer(); });  // what is known of it may be old
     return request->withHint();
 }

@@ -196,8 +196,8 @@ void QuestController::getReward(const std::string& id, bool showsChest, Node* bu
     gettingReward = true;
     Scheduler::getInstance().schedule(this, "claim", [this](float) { resetGettingRewardFlag(); }, 0, 0, 5);
     const bool isTask = inChapter && std::ranges::any_of(chapterTasks, [&](auto& quest) { return quest->id == id; });
-    auto request = Request::make("task.reward.get");
-    request->answered = [this, id, isTask, showsChest](const Dictionary& params) {
+    CommandBase* request = Request::make("task.reward.get");
+    request->onReply([this, id, isTask, showsChest](const Dictionary& params) {
         if (showsChest) showChest(params);
         else if (Array* reward = params.getArray("reward")) RewardController::getInstance()->retReward(reward, false, false);
         if (id == kFirstNight) reportTutorialOver();
@@ -206,7 +206,7 @@ void QuestController::getReward(const std::string& id, bool showsChest, Node* bu
             questClaimed(id);
             if (Dictionary* next = params.getDictionary("task")) updateTask(Array::create({next}), false);
         }
-    };
+    });
     sharing::tellOfQuest();
     if (busyOver) request->busy(busyOver);
     request->withHint()->with("id", id)->then([this](const Dictionary&) { resetGettingRewardFlag(); })->orElse([this] {
@@ -215,7 +215,7 @@ void QuestController::getReward(const std::string& id, bool showsChest, Node* bu
         postNotification(kChapterStage);
         postQuestStateChangeNotification();
     });
-    request->send();
+    request->sendAndRelease();
 }
 
 void QuestController::taskClaimed(const std::string& id) {
@@ -236,14 +236,14 @@ void QuestController::questClaimed(const std::string& id) {
 void QuestController::startGetRewardById(int rewardId) {
     if (m_pendingRewardId) return;
     m_pendingRewardId = rewardId;
-    auto request = Request::make("get.rd.info");
-    request->answered = [this, rewardId](const Dictionary& params) {
+    CommandBase* request = Request::make("get.rd.info");
+    request->onReply([this, rewardId](const Dictionary& params) {
         if (const Array* reward = params.getArray("reward")) rewardInfoCache[rewardId] = rewardsOf(reward);
         m_pendingRewardId = 0;
         postNotification("get.rt.reward.info");
-    };
-    request->refused = [this] { m_pendingRewardId = 0; };
-    request->withHint()->with("rewardId", rewardId)->send();
+    });
+    request->undo([this] { m_pendingRewardId = 0; });
+    request->withHint()->with("rewardId", rewardId)->sendAndRelease();
 }
 
 // --- chapters
@@ -294,14 +294,14 @@ bool QuestController::canClaimChapter() const {
 }
 
 void QuestController::claimChapter() {
-    auto request = Request::make("chapter.task");
-    request->answered = [this](const Dictionary& params) {
+    CommandBase* request = Request::make("chapter.task");
+    request->onReply([this](const Dictionary& params) {
         if (!params.getBool("result")) return;
         if (Array* reward = params.getArray("reward")) RewardController::getInstance()->retReward(reward, false, false);
         initChapterTask(params);
         postNotification("chapter.reward", const_cast<Dictionary*>(&params));
         postQuestStateChangeNotification();
-    };
-    request->refused = [] { postNotification(kChapterStage); };
-    request->withSpinner()->withHint()->with("chapterid", chapterId)->send();
+    });
+    request->undo([] { postNotification(kChapterStage); });
+    request->withSpinner()->withHint()->with("chapterid", chapterId)->sendAndRelease();
 }

@@ -210,10 +210,10 @@ void QueueController::startFinishQueue(int qid, bool send) {
     postNotification(kGuideIcon);
     if (type == queueTypes::kBuilding) postNotification(kUpgraded);
     if (!send) return;
-    auto request = Request::make("queue.finish");
+    CommandBase* request = Request::make("queue.finish");
     request->putParam("uuid", uuid);
-    request->answered = [](const Dictionary& params) { getInstance()->endFinishQueue(params); };
-    request->silently()->send();
+    request->onReply([](const Dictionary& params) { getInstance()->endFinishQueue(params); });
+    request->silently()->sendAndRelease();
 }
 
 // --- collecting

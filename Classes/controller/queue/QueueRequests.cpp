@@ -30,7 +30,7 @@ using namespace cityNotices;
 
 // --- speed-ups
 
-void QueueController::speedUp(Request* request, int qid, bool finishAfter, CallFunc* callback, std::function<void()> undo) {
+void QueueController::speedUp(CommandBase* request, int qid, bool finishAfter, CallFunc* callback, std::function<void()> undo) {
     const QueueInfo before = *getQueueInfoById(qid);
     // With `finishAfter` the queue looks idle until the answer; a job that goes on after all takes it back.
     auto restore = [before, finishAfter, loads = m_loads] {
@@ -39,13 +39,13 @@ void QueueController::speedUp(Request* request, int qid, bool finishAfter, CallF
     };
     request->putParam("qUUID", before.uuid);
     request->withSpinner()->withHint();
-    request->answered = [restore, callback = CCSafeObject<CallFunc>(callback)](const Dictionary& params) {
+    request->onReply([restore, callback = CCSafeObject<CallFunc>(callback)](const Dictionary& params) {
         if (!params.getBool("finished")) restore();
         getInstance()->endCCDQueue(params);
         if (callback) callback->execute();
         postNotification(kSpeedUpDone);
-    };
-    request->refused = [this, before, restore, undo = std::move(undo), loads = m_loads, self = CCSafeObject<QueueController>(this)] {
+    });
+    request->undo([this, before, restore, undo = std::move(undo), loads = m_loads, self = CCSafeObject<QueueController>(this)] {
         if (loads != m_loads) return;
         restore();
         if (undo) undo();
@@ -58,8 +58,8 @@ void QueueController::speedUp(Request* request, int qid, bool finishAfter, CallF
         if (before.type == queueTypes::kResearch) ScienceController::getInstance()->confirm(getItemId(before.key));
         postNotification(kQueueTime);
         postNotification(kSpeedUpDone);
-    };
-    request->send();
+    });
+    request->sendAndRelease();
     if (finishAfter) startFinishQueue(qid, false);
 }
 
@@ -70,7 +70,7 @@ void QueueController::startCCDQueue(int qid, const std::string& itemId, bool fin
         if (undo) undo();
         return postNotification(kSpeedUpDone);
     }
-    auto request = Request::make("queue.ccd");
+    CommandBase* request = Request::make("queue.ccd");
     request->putParam("itemUUID", itemId.empty() ? "" : ToolController::getInstance()->getToolInfoById(toInt(itemId)).uuid);
     request->putParam("isGold", gold);
     request->putParam("count", count);
@@ -95,7 +95,7 @@ void QueueController::newStartCCDQueue(int qid, bool finishAfter, int, const std
         ToolController::takeBack(std::exchange(tools->accPropMap, {}), qid);
         return postNotification(kSpeedUpDone);
     }
-    auto request = Request::make("queue.ccd.m");
+    CommandBase* request = Request::make("queue.ccd.m");
     request->putParam("isGold", 0);
     request->putParam("itemIDs", tools->pendingItems());
     speedUp(request, qid, finishAfter, callback, [qid, uses = tools->accPropMap] { ToolController::takeBack(uses, qid); });
@@ -179,14 +179,14 @@ void QueueController::endFinishQueue(const Dictionary& params) {
 void QueueController::startCancelQueue(int qid) {
     QueueInfo* queue = getQueueInfoById(qid);
     if (!queue) return;
-    auto request = Request::make("queue.cancel");
+    CommandBase* request = Request::make("queue.cancel");
     request->putParam("uuid", queue->uuid);
-    request->answered = [](const Dictionary& params) { getInstance()->endCancelQueue(params); };
+    request->onReply([](const Dictionary& params) { getInstance()->endCancelQueue(params); });
     if (queue->type == queueTypes::kBuilding)
-        request->refused = [id = toInt(queue->key)] { buildings().confirmLater(id); };  // it may have worked
+        request->undo([id = toInt(queue->key)] { buildings().confirmLater(id); });  // it may have worked
     if (queue->type == queueTypes::kResearch)
-        request->refused = [id = getItemId(queue->key)] { ScienceController::getInstance()->confirm(id); };
-    request->send();
+        request->undo([id = getItemId(queue->key)] { ScienceController::getInstance()->confirm(id); });
+    request->sendAndRelease();
 }
 
 // Answers the building that shows it, 0 for none, and what to tell the player.
@@ -242,14 +242,14 @@ void QueueController::endCancelQueue(const Dictionary& params) {
 // --- opening and renting
 
 void QueueController::startOpenQueue(const std::string& uuid) {
-    auto request = Request::make("queue.open");
+    CommandBase* request = Request::make("queue.open");
     request->putParam("uuid", uuid);
-    request->answered = [](const Dictionary& params) {
+    request->onReply([](const Dictionary& params) {
         getInstance()->m_canRent = true;
         getInstance()->openQueue(params);
-    };
-    request->refused = [] { getInstance()->rentFailed(); };
-    request->send();
+    });
+    request->undo([] { getInstance()->rentFailed(); });
+    request->sendAndRelease();
 }
 
 void QueueController::rentQueue(int qid, int seconds, bool withCheck, std::function<void()> answered) {
@@ -265,7 +265,7 @@ void QueueController::rentQueue(int qid, int seconds, bool withCheck, std::funct
     if (!queue) return;
     if (Node* hud = cityHooks().rentWaitParent()) m_rentWait = WaitInterface::show(hud, {50, -70}, {0, 0}, 64, 0);
 
-    auto request = Request::make("queue.rent");
+    CommandBase* request = Request::make("queue.rent");
     request->putParam("qUUID", queue->uuid);
     request->putParam("rentTime", int(std::min<long long>(units * unit, INT_MAX)));
     if (withCheck) {
@@ -274,13 +274,13 @@ void QueueController::rentQueue(int qid, int seconds, bool withCheck, std::funct
         request->setCheckType(kOncePerParams);
         request->setCheckDict(same);
     }
-    request->answered = [answered = std::move(answered)](const Dictionary& params) {
+    request->onReply([answered = std::move(answered)](const Dictionary& params) {
         getInstance()->endRentQueue(params);
         if (answered) answered();
-    };
-    request->refused = [] { getInstance()->endRentQueue(*Dictionary::create()); };  // who waits for the builder hears of it too
+    });
+    request->undo([] { getInstance()->endRentQueue(*Dictionary::create()); });  // who waits for the builder hears of it too
     m_canRent = false;
-    request->send();
+    request->sendAndRelease();
 }
 
 void QueueController::rentFailed() {
@@ -300,7 +300,7 @@ void QueueController::endRentQueue(const Dictionary& params) {
 }
 
 void QueueController::updateHireRes() {
-    auto request = Request::make("hire.army.cross.refresh");
-    request->answered = readHirePrices;
-    request->silently()->send();
+    CommandBase* request = Request::make("hire.army.cross.refresh");
+    request->onReply(readHirePrices);
+    request->silently()->sendAndRelease();
 }

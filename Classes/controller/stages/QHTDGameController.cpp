@@ -51,22 +51,22 @@ void QHTDGameController::readHealth(const Dictionary& reply) {
 CommandBase* QHTDGameController::begin() {
     if (isFirst()) return (new Request("towerdefense.request.refreshMonster"))->with("plantZombiesId", kFirstDefence);
     auto* request = new Request("towerdefense.oldPlayer.refreshMonster");
-    request->answered = [](const Dictionary& reply) {
+    request->onReply([](const Dictionary& reply) {
         if (reply.has("timeNotStart")) return CCCommonUtils::flyHint("", "", lang("191011"));
         if (const Dictionary* energy = reply.getDictionary("stageStrengthObj"))
             world().syncTDStrength(energy->getDouble("lastStageStrengthTime"), energy->getInt("stageStrength"));
         postNotification("MSG_OTHER_INIT_FINISH");
-    };
+    });
     return request;
 }
 
 CommandBase* QHTDGameController::repair(bool free) {
     auto* request = new Request(free ? "towerdefense.free.healthValue" : "towerdefense.restore.healthValue");
-    request->answered = [](const Dictionary& reply) {
+    request->onReply([](const Dictionary& reply) {
         if (reply.has("gold")) data().playerInfo->gold = reply.getInt("gold");
         readHealth(reply);
         postNotification("city_resources_update");
-    };
+    });
     return request;
 }
 
@@ -78,17 +78,17 @@ static void tellOf(CommandBase* request, int zombie) {
 
 void QHTDGameController::tellKill(int zombie, const std::string& hero, Vec2 at) {
     auto* request = new Request("towerdefense.kill");
-    request->answered = [](const Dictionary& reply) {
+    request->onReply([](const Dictionary& reply) {
         if (Array* gains = reply.getArray("gains")) RewardController::getInstance()->retReward(gains, false, false);
         readHealth(reply);
         postNotification(defenceNotices::kKilled, const_cast<Dictionary*>(&reply));
-    };
+    });
     tellOf(request->with("heroId", hero)->with("deadPoint", fmt::format("{:.0f}_{:.0f}", at.x, at.y)), zombie);
 }
 
 void QHTDGameController::tellArrival(int zombie) {
     auto* request = new Request("towerdefense.damage");
-    request->answered = readHealth;
+    request->onReply(readHealth);
     tellOf(request, zombie);
 }
 
@@ -122,7 +122,7 @@ void QHTDGameController::takeRewards(const Dictionary& section) {
 
 CommandBase* QHTDGameController::enterCity() {
     auto* request = new Request("towerdefense.inPage");
-    request->answered = [](const Dictionary& reply) {
+    request->onReply([](const Dictionary& reply) {
         readHealth(reply);
         const Dictionary* prize = reply.getDictionary("towerdefense");
         if (!prize) return;
@@ -130,7 +130,7 @@ CommandBase* QHTDGameController::enterCity() {
         if (defence().rewardList.empty() && defence().itemRewardList.empty()) return;
         postNotification("city_resources_update");
         postNotification(defenceNotices::kPrize);
-    };
+    });
     return request->silently();
 }
 

@@ -261,11 +261,11 @@ CommandBase* TDGameController::enter(int stage) {
 CommandBase* TDGameController::end(int stage, int stars) {
     auto* request = new Request("zombie.stage.end");
     lastRewards.clear();
-    request->answered = [stage, stars](const Dictionary& reply) {
+    request->onReply([stage, stars](const Dictionary& reply) {
         AppLibHelper::fbEventTDResult(stage, stars);
         stages().keepVictory(reply);
         postNotification(stageNotices::kRewards);
-    };
+    });
     return request->with("stageId", stage)->with("rate", stars);
 }
 
@@ -273,10 +273,10 @@ CommandBase* TDGameController::strike(int stage, bool ten) {
     auto* request = new Request("zombie.stage.sweep");
     lastStage = stage;
     lastRewards.clear();
-    request->answered = [](const Dictionary& reply) {
+    request->onReply([](const Dictionary& reply) {
         stages().keepVictory(reply);
         postNotification(stageNotices::kSwept);
-    };
+    });
     return request->with("id", stage)->with("sweepType", ten ? 2 : 1);
 }
 
@@ -289,19 +289,19 @@ static void showBoxRewards(const Dictionary& reply) {
 
 CommandBase* TDGameController::openBox(int stage) {
     auto* request = new Request("zombie.stage.open.box");
-    request->answered = [stage](const Dictionary& reply) {
+    request->onReply([stage](const Dictionary& reply) {
         stageState().stageSelectMap[stage / kStagesOfChapter][stage % kStagesOfChapter].gotBoxReward = 1;
         showBoxRewards(reply);
-    };
+    });
     return request->with("id", stage);
 }
 
 CommandBase* TDGameController::openChapterBox(int chapter, int number) {
     auto* request = new Request("zombie.chapter.open.box");
-    request->answered = [](const Dictionary& reply) {
+    request->onReply([](const Dictionary& reply) {
         stageState().chapterStarAwardMap[reply.getInt("id")] = 1;
         showBoxRewards(reply);
-    };
+    });
     const Dictionary* config = getChapterInfo(chapter);
     return request->with("id", config ? config->getInt(fmt::format("cmd_reward_{}_id", number)) : 0);
 }

@@ -60,9 +60,8 @@ int VipStoreController::leftToday(const VipItem& item) const { return std::max(0
 
 CommandBase* VipStoreController::itemBuy(int goodsId) {
     if (goodsId < 0) return nullptr;
-    CommandBase* request = autoreleased(new VipStoreCommand("purchaseGoods", std::to_string(goodsId)));
-    request->send();
-    return request;
+    CommandBase* request = new VipStoreCommand("purchaseGoods", std::to_string(goodsId));
+    return request->sendAndRelease();
 }
 
 VipStoreCommand::VipStoreCommand(const std::string& method, const std::string& goodsId) : CommandBase("vip.store"), m_method(method) {

@@ -122,7 +122,7 @@ void RescueController::toSendCommand(int operation) {
     constexpr int kStart = 0, kCollect = 2;
     const auto endWait = [] { GameController::getInstance()->removeWaitInterface(); };
     if (operation < kStart || operation > kCollect || (operation == kStart && selectedArmyIds.empty())) return endWait();
-    auto request = Request::make("rescue.center.handler");
+    CommandBase* request = Request::make("rescue.center.handler");
     request->putParam("type", operations[operation]);
     if (operation == kStart) {
         Array* ids = Array::create();
@@ -130,18 +130,18 @@ void RescueController::toSendCommand(int operation) {
         request->putParam("armys", ids);
     }
     if (operation == kCollect) m_collectRequested = true;
-    request->answered = [=, this](const Dictionary& params) {
+    request->onReply([=, this](const Dictionary& params) {
         endWait();
         if (operation == kCollect || !params.has("rescueCenterInfo")) return;  // the soldiers come with a push
         readNews(params);
         if (operation == kStart) m_showFinishState = false;
         LuaController::getInstance()->tellScripts(operations[operation], "");
-    };
-    request->refused = [=, this] {
+    });
+    request->undo([=, this] {
         endWait();
         m_collectRequested = false;
-    };
-    request->send();
+    });
+    request->sendAndRelease();
 }
 
 void RescueController::onModified(const Dictionary& push) {

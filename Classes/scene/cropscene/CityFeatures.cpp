@@ -134,12 +134,9 @@ void CityFeatures::onBuildingsUp() {
 }
 
 void CityFeatures::askServer() {
-    auto* welcome = new GetWelcomeInfoCommand();
-    welcome->setSuccessCallback(CallFunc::createWithObject(live(this, [this](Ref* result) {
-        if (auto* reply = dynamic_cast<Dictionary*>(static_cast<NetResult*>(result)->getData()); reply && isRunning())
-            initAllianceMC(*reply);
-    })));
-    welcome->sendAndRelease();
+    (new GetWelcomeInfoCommand)->then(live(this, [this](const Dictionary& reply) {
+        if (isRunning()) initAllianceMC(reply);
+    }))->sendAndRelease();
     ScienceController::getInstance()->loadIfMissing();
     ToolController::getInstance()->downloadCustomSkin();  // ready before one is first seen
     if (m_city.isFreshStart() && !needsTutorial()) AprilFoolActController::getInstance()->askForJoke();

@@ -95,9 +95,8 @@ private:
         if (m_naming == Naming::player) return ToolController::getInstance()->useItemChnageName(kRenameItem, name);
         const auto hero = heroState().heroMap.find(m_heroKey);
         if (hero == heroState().heroMap.end()) return nullptr;
-        CommandBase* request = autoreleased(new ChangeHeroName(hero->second.heroUid, hero->second.heroId, name));
-        request->send();
-        return request;
+        CommandBase* request = new ChangeHeroName(hero->second.heroUid, hero->second.heroId, name);
+        return request->sendAndRelease();
     }
 
     void rename() {

@@ -28,7 +28,7 @@ protected:
             ->withHint()
             ->busy(m_btnBattle)
             ->then([](const Dictionary& params) { showOnWorldMap(params.getInt("id"), -1, true); })
-            ->send();
+            ->sendAndRelease();
     }
     void onAddAlliance() {
         closeSelf();

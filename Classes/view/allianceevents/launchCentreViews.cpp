@@ -40,7 +40,7 @@ public:
         Request::make("launch.center.info")
             ->fills(m_scores.list())
             ->then(this, [this](const Dictionary& params) { showLists(params); })
-            ->send();
+            ->sendAndRelease();
         return true;
     }
     void onShown() override { setTitleName(lang("171738")); }

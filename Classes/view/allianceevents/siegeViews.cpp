@@ -28,8 +28,8 @@ SiegePhase siegePhase() {
 std::string until(const char* key, double time) { return lang(key, CC_SECTOA(std::max(0, int(time - data().getWorldTime())))); }
 
 CommandBase* askForSiege() {
-    Request* request = autoreleased(new Request("monster.siege.activity.info"));
-    request->answered = [](const Dictionary& params) { siegeState().info.parse(params); };
+    CommandBase* request = Request::make("monster.siege.activity.info");
+    request->onReply([](const Dictionary& params) { siegeState().info.parse(params); });
     return request;
 }
 
@@ -42,7 +42,7 @@ public:
         TapArea::over(m_coordinateNode, [] { showOnWorldMap(worldGrid::indexOf({siege().x, siege().y}), -1, true); });
         m_tick.every(1, [this] { follow(); });
         showPhase();
-        ask()->withSpinner()->send();
+        ask()->withSpinner()->sendAndRelease();
         return true;
     }
 
@@ -115,7 +115,7 @@ private:
         else showTimes();
         if ((isWaveDue || hasChanged) && now - m_askedAt >= kPause && m_asksLeft > 0) {
             --m_asksLeft;
-            ask()->silently()->send();
+            ask()->silently()->sendAndRelease();
         }
     }
 
@@ -128,7 +128,7 @@ private:
             ->then([](const Dictionary& params) {
                 if (params.has("pointId")) showOnWorldMap(params.getInt("pointId"), -1, true);
             })
-            ->send();
+            ->sendAndRelease();
     }
     void onRewardClick() { openSiegeRewards(); }
     void onBattleDetail() {
@@ -201,17 +201,17 @@ private:
              onInfoClick, onCloseClick);
 
     void fetch() {
-        askForSiege()->silently()->then(this, [this] { m_tabs.select(m_tabs.selected()); })->send();
-        auto request = Request::make("monster.siege.reward.info");
-        request->answered = [](const Dictionary& params) {
+        askForSiege()->silently()->then(this, [this] { m_tabs.select(m_tabs.selected()); })->sendAndRelease();
+        CommandBase* request = Request::make("monster.siege.reward.info");
+        request->onReply([](const Dictionary& params) {
             const Dictionary* rewards = params.getDictionary("msReward");
             if (!rewards) return;
             SiegeState& state = siegeState();
             for (auto [key, list] :
                  {std::pair("allianceKill", &state.allianceTiers), {"memberKill", &state.lordTiers}, {"gole", &state.goals}})
                 if (Array* entries = rewards->getArray(key)) *list = entries;
-        };
-        request->fills(m_list)->then(this, [this] { m_tabs.select(m_tabs.selected()); })->send();
+        });
+        request->fills(m_list)->then(this, [this] { m_tabs.select(m_tabs.selected()); })->sendAndRelease();
     }
 
     void showTime() {

@@ -73,11 +73,11 @@ public:
 private:
     void ask() {
         const bool asksMerged = m_tabs.count() && m_tabs.selected() == 0;
-        auto request = Request::make(m_board->request);
+        CommandBase* request = Request::make(m_board->request);
         request->with("ismerge", int(asksMerged))
             ->fills(m_ranks.list())
             ->then(this, [this](const Dictionary& params) { showRanking(params); })
-            ->send();
+            ->sendAndRelease();
     }
 
     void showRanking(const Dictionary& params) {

@@ -48,7 +48,7 @@ std::vector<Chest> signChests() {
         chests.push_back({.needs = toInt(needs),
                           .rewards = rewardsIn(tiers.getString("r" + needs)),
                           .request = [](const Chest& chest, int) -> CommandBase* {
-                              return autoreleased(new AllianceSignReceiveRewardCommand(std::to_string(chest.needs)));
+                              return new AllianceSignReceiveRewardCommand(std::to_string(chest.needs));
                           }});
     }
     bool isNext = !hasOpenedElsewhere();
@@ -70,7 +70,7 @@ std::vector<Chest> contributionChests() {
                  .rewards = place < int(rewards.size()) ? rewardsIn(rewards[place]) : Rewards(),
                  .isOpen = place <= ownAlliance().greenState,
                  .isReady = place == ownAlliance().greenState + 1 && ownAlliance().allianceCurrentContribution >= toInt(needs[place]),
-                 .request = [](const Chest&, int at) -> CommandBase* { return autoreleased(new AllianceContriReceiveRewardCommand(at)); }});
+                 .request = [](const Chest&, int at) -> CommandBase* { return new AllianceContriReceiveRewardCommand(at); }});
     return chests;
 }
 
@@ -101,7 +101,7 @@ private:
             ->busy(m_btnOk)
             ->then(this, [this] { closeSelf(); })
             ->orElse(this, [this] { showButton(true); })
-            ->send();
+            ->sendAndRelease();
     }
     BIND_ALL(m_touchNode, m_rewardNode, m_btnOk, onClickOkBtn);
     CCSafeObject<Node> m_touchNode, m_rewardNode;
@@ -126,7 +126,7 @@ public:
     }
 
 private:
-    void onClickReceiveReward() { m_chest.request(m_chest, m_place)->busy(m_rewardButton)->send(); }
+    void onClickReceiveReward() { m_chest.request(m_chest, m_place)->busy(m_rewardButton)->sendAndRelease(); }
     void onClickReward() { flyHintOf(lang(m_closedHint)); }
     BIND_ALL(m_giftCount, m_giftIcon, m_rewardButton, m_unrewardButton, onClickReceiveReward, onClickReward);
     CCSafeObject<CCLabelVQ> m_giftCount;

@@ -84,7 +84,7 @@ void openSharedReport(int post, const std::string& reportUid, const std::string&
 // --- alliances
 
 void openAllianceOf(const std::string& uid) {
-    auto request = Request::make("get.user.info");
+    CommandBase* request = Request::make("get.user.info");
     request->with("uid", uid)->withSpinner()->then([](const Dictionary& reply) {
         const Dictionary* outer = reply.getDictionary("alliance");
         const Dictionary* sent = outer ? outer->getDictionary("alliance") : nullptr;
@@ -93,7 +93,7 @@ void openAllianceOf(const std::string& uid) {
         alliance->updateAllianceInfo(*sent);
         openAlliancePage(alliance);
     });
-    request->send();
+    request->sendAndRelease();
 }
 
 PopupBaseView* findAlliance() {

@@ -295,7 +295,7 @@ void AvatarView::act() {
             info->price);
         return;
     }
-    CommandBase* request = look.piece.isInBag ? sendItemUse(info->itemId, 1, true) : sentNow(new SkinSeletCommand(look.statusId()));
+    CommandBase* request = look.piece.isInBag ? sendItemUse(info->itemId, 1, true) : (new SkinSeletCommand(look.statusId()))->sendAndRelease();
     if (!request) return;
     request->busy(m_line->button());
     if (!look.piece.isInBag)

@@ -106,11 +106,11 @@ void ActivityBeginView::onShown() {
 
 void ActivityBeginView::askForAll() {
     if (phase().rankReward->count()) askForData();
-    else scores().login()->busy(m_funList)->then(this, [this] { askForData(); })->send();
+    else scores().login()->busy(m_funList)->then(this, [this] { askForData(); })->sendAndRelease();
 }
 
 void ActivityBeginView::askForData() {
-    Request::make("score.info")->silently()->busy(m_funList)->then(this, [this](const Dictionary& params) { showData(params); })->send();
+    Request::make("score.info")->silently()->busy(m_funList)->then(this, [this](const Dictionary& params) { showData(params); })->sendAndRelease();
 }
 
 // The rank as it is shown. Without one: behind those that are counted, or not in the race at all.
@@ -193,7 +193,7 @@ void ActivityBeginView::showTime() {
                      waits ? phase().beginTime : phase().endTime,
                      [this] {
                          showTime();
-                         scores().login()->then(this, [this] { askForData(); })->send();
+                         scores().login()->then(this, [this] { askForData(); })->sendAndRelease();
                      });
 }
 

@@ -51,7 +51,7 @@ public:
         showBrackets();
         if (!scores().of(m_look->kind).brackets.empty()) return;
         if (auto request = scores().getCurRankRwd(m_look->kind))
-            request->fills(m_brackets.list())->then(this, [this] { showBrackets(); })->send();
+            request->fills(m_brackets.list())->then(this, [this] { showBrackets(); })->sendAndRelease();
     }
 
 private:
@@ -112,7 +112,7 @@ public:
         setTitleName(lang(m_look->title));
         refreshData();
         auto request = m_look->ofMembers ? scores().getAllianceConRank(m_look->kind) : scores().getHistroyRank(m_look->kind);
-        if (request) request->fills(m_list)->then(this, [this] { refreshData(); })->send();
+        if (request) request->fills(m_list)->then(this, [this] { refreshData(); })->sendAndRelease();
     }
 
 private:

@@ -291,9 +291,9 @@ private:
         m_observers.on("MSG_FRESH_SINGLE_SCORE_VIEW", [this] { refresh(); });
     }
     void askForRank() {
-        if (auto request = scores().getRank(m_look->own)) request->silently()->then(this, [this] { refresh(); })->send();
+        if (auto request = scores().getRank(m_look->own)) request->silently()->then(this, [this] { refresh(); })->sendAndRelease();
     }
-    void askForStage() { scores().getSingleScoreData(m_event->activityid)->busy(m_stripNode)->send(); }
+    void askForStage() { scores().getSingleScoreData(m_event->activityid)->busy(m_stripNode)->sendAndRelease(); }
 
     void showTime() {
         const ActivityInfo* stage = table().stage;

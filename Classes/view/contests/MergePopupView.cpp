@@ -84,7 +84,7 @@ private:
             m_detailNode->setVisible(isMerged);
             showLeader();
             if (const ActivityEventObj* contest = isMerged ? eventNamed(kMergerContest) : nullptr)
-                scores().getSingleScoreData(contest->activityid)->busy(m_flagNode)->send();
+                scores().getSingleScoreData(contest->activityid)->busy(m_flagNode)->sendAndRelease();
         } else if (page == kShop) {
             const bool isOpen = CCCommonUtils::checkIsOpenByKey("merge_shop");
             m_infoList->setVisible(isOpen), m_shopItemNode->setVisible(isOpen);
@@ -113,8 +113,7 @@ private:
                          .from = cell,
                          .buy = [offer](int) -> CommandBase* {
                              auto* request = new ToolMergeBuyCommand(CC_ITOA(offer.id), 1, offer.price);
-                             request->sendAndRelease();
-                             return request;
+                             return request->sendAndRelease();
                          }});
     }
 

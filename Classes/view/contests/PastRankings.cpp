@@ -34,7 +34,7 @@ public:
         }
         m_list.make(m_infoList, {m_infoList->getContentSize().width, RankRow::kHeight}, nullptr, {.empty = look.emptyKey});
         closeOutside(m_viewBg);
-        Request::make(look.request)->fills(m_list)->then(this, [this](const Dictionary& params) { showPast(params); })->send();
+        Request::make(look.request)->fills(m_list)->then(this, [this](const Dictionary& params) { showPast(params); })->sendAndRelease();
         return true;
     }
 

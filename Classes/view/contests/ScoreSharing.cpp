@@ -22,7 +22,7 @@ public:
         m_picker.setRange(0, 0);
         showAmount();
         closeOutside(m_touchNode);
-        if (auto request = sharing().getPersonalScore(member.uid)) request->then(this, [this] { setData(); })->send();
+        if (auto request = sharing().getPersonalScore(member.uid)) request->then(this, [this] { setData(); })->sendAndRelease();
         return true;
     }
 
@@ -38,7 +38,7 @@ private:
     void onSubClick() { m_picker.add(-1); }
     void onClickAllotBtn() {
         askText(lang("79000225", CC_CMDITOA(m_picker.amount()), m_member.name), [this, amount = m_picker.amount()] {
-            if (auto request = sharing().give(m_member.uid, amount)) request->then(this, [this] { setData(); })->send();
+            if (auto request = sharing().give(m_member.uid, amount)) request->then(this, [this] { setData(); })->sendAndRelease();
         });
     }
     BIND_ALL(m_touchNode, m_playerIcon, m_playeName, m_popUpTips, m_allotBtn, m_barNode, m_editNode, onClickAllotBtn, onAddClick,
@@ -71,7 +71,7 @@ public:
         if (!load("SingleScoreActiveAllotPopUp")) return false;
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 56}, nullptr, {.empty = "79000231"});
         closeOutside(m_clickArea);
-        if (auto request = sharing().getHistory()) request->fills(m_list)->then(this, [this] { m_list.show(sharing().history); })->send();
+        if (auto request = sharing().getHistory()) request->fills(m_list)->then(this, [this] { m_list.show(sharing().history); })->sendAndRelease();
         return true;
     }
 

@@ -129,7 +129,7 @@ public:
         updateRechargeInfo();
         const ActivityEventObj* event = events().firstOfType(kStatesContest);
         if (event && scores().isSingleUpdate(kSpan, kKingdomScore))
-            scores().getSingleScoreData(event->activityid)->busy(m_infoNode)->send();
+            scores().getSingleScoreData(event->activityid)->busy(m_infoNode)->sendAndRelease();
     }
 
 private:

@@ -24,7 +24,7 @@ constexpr PushRow contestPushes[] = {
 void refreshContest(ActivityEventObj& event) {
     event.scoreRefreshed = true;
     scores().clearSingleActivityData(event.type);
-    scores().getSingleScoreData(event.activityid)->silently()->send();
+    scores().getSingleScoreData(event.activityid)->silently()->sendAndRelease();
 }
 
 // --- windows, with all contests running

@@ -43,7 +43,7 @@ private:
             ->sendReward(rewards()[m_index].actId)
             ->busy(m_rewardBtn)
             ->then(this, [this] { updateInfo(m_index); })
-            ->send();
+            ->sendAndRelease();
     }
 
     CCSafeObject<ControlButton> m_rewardBtn, m_leftBtn, m_rightBtn;
@@ -154,16 +154,16 @@ private:
     void keypressedBtnLottery() {
         if (m_isDrawn) return closeSelf();
         if (!data().loginAwardAvailable) return toast("login_draw_over");
-        auto request = Request::make("loginAward.receive");
-        request->answered = [](const Dictionary& reply) {
+        CommandBase* request = Request::make("loginAward.receive");
+        request->onReply([](const Dictionary& reply) {
             data().loginAwardAvailable = false;
             for (auto [reel, total] : {std::pair("1", &data().playerInfo->gold), {"2", &data().resourceInfo.silver}})
                 if (const Dictionary* won = reply.getDictionary(reel); won && won->has("total")) *total = won->getInt("total");
             if (const Dictionary* third = reply.getDictionary("3"))
                 eachDictionary(third->getArray("gens"),
                                [](const Dictionary& general) { GeneralManager::getInstance()->addGeneral(general); });
-        };
-        request->withHint()->busy(m_btnLottery)->then(this, [this](const Dictionary& reply) { spin(reply); })->send();
+        });
+        request->withHint()->busy(m_btnLottery)->then(this, [this](const Dictionary& reply) { spin(reply); })->sendAndRelease();
     }
     void spin(const Dictionary& reply) {
         m_isDrawn = true;

@@ -73,7 +73,7 @@ private:
     BIND_ALL(m_airplane, m_btnGet, m_desTTF, onGetClickBtn);
     void onGetClickBtn() {
         if (data().receiveStat == 0) return toast("100219");
-        requestSecondDayReward()->busy(m_btnGet)->send();
+        requestSecondDayReward()->busy(m_btnGet)->sendAndRelease();
     }
     CCSafeObject<Node> m_airplane;
     CCSafeObject<ControlButton> m_btnGet;

@@ -175,7 +175,7 @@ public:
     void onShown() override {
         setTitleName(lang("79010330"));
         if (sevenDays().loaded) makePages();
-        else sevenDays().requestInfo()->busy(m_listNode)->orElse(this, [this] { closeSelf(); })->send();
+        else sevenDays().requestInfo()->busy(m_listNode)->orElse(this, [this] { closeSelf(); })->sendAndRelease();
         updateBuff();
     }
 
@@ -252,11 +252,11 @@ private:
             ->then(this,
                    [](const Dictionary& reply) {
                        const CCSafeObject<GoldExchangeItem> package = sevenDays().packageNow();
-                       if (!reply.getBool("result") || !package) return sevenDays().requestInfo()->send();
+                       if (!reply.getBool("result") || !package) return void(sevenDays().requestInfo()->sendAndRelease());
                        sevenDays().payPending = true;
                        PayController::getInstance()->callPayment(package, "SevenDayNewView");  // its result asks for the days anew
                    })
-            ->send();
+            ->sendAndRelease();
     }
 
     // --- the ring
@@ -269,7 +269,7 @@ private:
             .requestDraw()
             ->then(this, [this] { m_ring.stopAt(sevenDays().lastLottery.id, [this] { showPrize(); }); })
             ->orElse(this, [this] { m_ring.stop(), endDraw(); })
-            ->send();
+            ->sendAndRelease();
     }
     void endDraw() {
         sevenDays().lotteryRunning = false;

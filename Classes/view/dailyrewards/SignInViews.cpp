@@ -116,7 +116,7 @@ private:
                         refreshState();
                         m_close.once(portActs().signTaken ? 1.2f : 0.f, [this] { close(); });  // the stamp is to be seen
                     })
-            ->send();
+            ->sendAndRelease();
     }
     void onClose() { close(); }
     void onTip() { openDialog(TipsView::create(lang("111060") + "\n" + lang("111061"))); }
@@ -145,7 +145,7 @@ public:
             ->busy(m_actNode)
             ->then(this, [this] { showPage(); })
             ->orElse(this, [this] { closeSelf(); })
-            ->send();
+            ->sendAndRelease();
     }
 
 protected:

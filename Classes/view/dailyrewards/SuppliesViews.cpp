@@ -119,7 +119,7 @@ private:
         }
     }
     void onClickRwdBtn() {
-        if (CommandBase* request = isReached() ? portActs().startExchange(m_level) : nullptr) request->busy(m_rwdBtn)->send();
+        if (CommandBase* request = isReached() ? portActs().startExchange(m_level) : nullptr) request->busy(m_rwdBtn)->sendAndRelease();
     }
 
     CCSafeObject<CCLabelVQ> m_nameLabel, m_timeLabel;
@@ -153,7 +153,7 @@ private:
     BIND_ALL(m_infoList, onClickTipBtn);
     void ask() {
         m_isAsking = true;
-        portActs().startGetExchangeData()->fills(m_list)->atEnd(this, [this] { m_isAsking = false; })->send();
+        portActs().startGetExchangeData()->fills(m_list)->atEnd(this, [this] { m_isAsking = false; })->sendAndRelease();
     }
     void showLevels() {
         std::vector<int> levels;

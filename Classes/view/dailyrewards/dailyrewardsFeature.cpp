@@ -27,7 +27,7 @@ static void forgetLists(Ref*, Dictionary*) {
     portActs().timeExRewards.clear();
 }
 static void askForSevenDays(Ref*, Dictionary*) {
-    if (data().sevenDayOpen) sevenDays().requestInfo()->silently()->send();
+    if (data().sevenDayOpen) sevenDays().requestInfo()->silently()->sendAndRelease();
 }
 constexpr InitRow dailyInitRows[] = {{0, "", forgetLists}, {20, "", readDailyRewards}, {45, "", askForSevenDays}};
 

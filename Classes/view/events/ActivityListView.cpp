@@ -225,7 +225,7 @@ private:
                 events().current.name = params.getString("name").empty() ? "" : lang(params.getString("name"));
                 postNotification("activity_cell_refresh");
             })
-            ->send();
+            ->sendAndRelease();
     }
 
     void showBanners() {

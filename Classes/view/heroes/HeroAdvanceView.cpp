@@ -93,8 +93,8 @@ private:
         tellGuide("NHV_upgradeClick");
         if (!heroes().checkCanAdvance(m_heroId)) return toast("192024");
         if (std::exchange(m_isAsking, true)) return;
-        auto* request = autoreleased(new HeroCommand(HeroCommand::kPromote, m_heroId));
-        request->busy(m_promoteBtn)->atEnd(this, [this] { m_isAsking = false; })->send();
+        auto* request = new HeroCommand(HeroCommand::kPromote, m_heroId);
+        request->busy(m_promoteBtn)->atEnd(this, [this] { m_isAsking = false; })->sendAndRelease();
     }
 
     void addGuideView() {
@@ -159,8 +159,8 @@ private:
     void onEvolutionBtnClicked() {
         if (!heroes().checkCanEvolution(m_heroId)) return toast("192028");
         if (std::exchange(m_isAsking, true)) return;
-        auto* request = autoreleased(new HeroCommand(HeroCommand::kEvolve, m_heroId));
-        request->busy(m_evolveBtn)->atEnd(this, [this] { m_isAsking = false; })->send();
+        auto* request = new HeroCommand(HeroCommand::kEvolve, m_heroId);
+        request->busy(m_evolveBtn)->atEnd(this, [this] { m_isAsking = false; })->sendAndRelease();
     }
     void onAddBtnClicked() {
         if (const HeroConfig::Evolution* next = hero() ? config().evolution(hero()->star) : nullptr)

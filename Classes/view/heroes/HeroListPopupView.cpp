@@ -148,7 +148,7 @@ private:
             HeroCommand::recruit(id, std::to_string(heroConfig(id).shards.item))
                 ->then(this, [this] { m_recruiting.once(kUntilCard, [] {}); })
                 ->atEnd(this, [this] { m_isAsking = false; })
-                ->send();
+                ->sendAndRelease();
         }
         tellGuide("TDJ_" + id + "_cell");
         if (const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList(); !owned.empty() && owned[0] == id) tellGuide("TDJ_first");

@@ -89,7 +89,7 @@ public:
     void onShown() override {
         setTitleName(lang("200000"));
         select(m_heroId);
-        autoreleased(new HeroCommand(HeroCommand::kLook, ""))->silently()->send();
+        (new HeroCommand(HeroCommand::kLook, ""))->silently()->sendAndRelease();
     }
 
 private:

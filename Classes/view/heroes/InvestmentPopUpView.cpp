@@ -142,7 +142,7 @@ private:
         request->busy(m_useBtn)
             ->then(this, [this, stakes](const Dictionary& state) { setData(state, stakes ? kRuns : kChoose); })
             ->orElse(this, [this] { m_useBtn->setEnabled(true); })
-            ->send();
+            ->sendAndRelease();
     }
 
     State m_state = kChoose;

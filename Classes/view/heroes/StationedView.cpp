@@ -100,7 +100,7 @@ private:
         if (!info()) return;
         tellGuide("StationedView_choose");
         if (!ownHero(m_heroId)) return void(openSourcesOf(m_heroId));
-        if (m_heroId == posted()) return (new CancelHeroCMD(info()->uuid))->withSpinner()->sendAndRelease();
+        if (m_heroId == posted()) return void((new CancelHeroCMD(info()->uuid))->withSpinner()->sendAndRelease());
         (new StationHeroCMD(info()->uuid, m_heroId))->withSpinner()->sendAndRelease();
         closeSelf();
     }

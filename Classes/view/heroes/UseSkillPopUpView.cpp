@@ -126,7 +126,7 @@ static void takeUse(const std::string& skill, const Dictionary& reply) {
 bool isSkillReady(const std::string& skill) { return stepOf(skill).isReady() && heroes().checkSkillCanUse(skill); }
 
 CommandBase* lordSkillRequest(const std::string& skill) {
-    return autoreleased(new UseSkillCommand(skill, lordGeneral()->uuid))->then(holding(skill, takeUse));
+    return (new UseSkillCommand(skill, lordGeneral()->uuid))->then(holding(skill, takeUse));
 }
 
 class UseSkillItemCell : public LayoutCell<UseSkillItemCell> {
@@ -250,7 +250,7 @@ private:
                          m_isAsking = false;
                          updateCDTime();
                      })
-            ->send();
+            ->sendAndRelease();
     }
 
     CommandBase* useHeros(const std::string& skill) {
@@ -265,7 +265,7 @@ private:
 
     CommandBase* useLords(const std::string& skill) {
         const MarchInfo* march = skill == kFillLoad ? gatherer() : nullptr;
-        auto* request = autoreleased(new UseSkillCommand(skill, lordGeneral()->uuid, march ? march->uuid : ""));
+        auto* request = new UseSkillCommand(skill, lordGeneral()->uuid, march ? march->uuid : "");
         request->then(this, [this] { closeSelf(); });
         request->then(holding(skill, [](const std::string& skill, const Dictionary& reply) {
             if (skill == kInvest) openInvestment(reply);

@@ -34,7 +34,7 @@ private:
     BIND_ALL(m_picHead, m_btnNode, m_titleTxt, m_numTTF, m_desLabel, m_btnReward, onRewardBtnClick);
     void onRewardBtnClick() {
         if (tokensHeld() < m_price) return tell("102198");
-        exchange().exchangeReward()->busy(m_btnReward)->send();
+        exchange().exchangeReward()->busy(m_btnReward)->sendAndRelease();
     }
     CCSafeObject<Node> m_picHead, m_btnNode;
     CCSafeObject<CCLabelVQ> m_titleTxt, m_numTTF, m_desLabel;
@@ -70,7 +70,7 @@ private:
         const int left = exchange().refreshTime - data().getWorldTime();
         m_timeTTF->setString(exchange().levels.empty() ? "" : lang("133073") + "  " + CC_SECTOA(std::max(0, left)));
         if ((exchange().levels.empty() || exchange().isNewListDue()) && !m_list.isWaiting())
-            exchange().startExchangeData()->fills(m_list)->orElse(this, [this] { m_tick.stop(); })->send();
+            exchange().startExchangeData()->fills(m_list)->orElse(this, [this] { m_tick.stop(); })->sendAndRelease();
     }
     void onAskClick() { openDialog(TipsView::create(lang("133074"))); }
     void onBuyClick() { openBatchBuy(AprilFoolActController::kToken, 0); }

@@ -26,13 +26,13 @@ public:
         RewardGrid::in(m_rewardNode, rewardsOf(event.getReward()), {.size = 94, .gap = 40, .centred = true, .oneLine = true});
         m_jumpBtn->setEnabled(false);
         m_tick.every(1, [this] { showState(); });
-        Request* request = autoreleased(new Request("al.march.activity.info"));
-        request->answered = [](const Dictionary& params) { halloweenActivityInfo().parse(params); };
+        CommandBase* request = Request::make("al.march.activity.info");
+        request->onReply([](const Dictionary& params) { halloweenActivityInfo().parse(params); });
         request->withSpinner()->then(this, [this] {
             m_isKnown = true;
             showState();
         });
-        request->send();
+        request->sendAndRelease();
         return true;
     }
 
@@ -57,7 +57,7 @@ private:
         Request::make("al.march.start")
             ->then([](const Dictionary&) { SceneController::getInstance()->gotoScene(WorldMap::kScene); })
             ->orElse(this, [this] { m_isSent = false; })
-            ->send();
+            ->sendAndRelease();
     }
     void onCloseClick() { closeSelf(); }
 
@@ -82,13 +82,13 @@ private:
     enum { kSweets, kNothing };
     BIND_ALL(m_timeLabel, onJumpClick, onCloseClick);
     void answer(int method) {
-        auto request = Request::make("al.reward.send");
-        request->refused = [method, leaves = std::exchange(halloweenActivityInfo().marchLeaveTime, 0)] {
+        CommandBase* request = Request::make("al.reward.send");
+        request->undo([method, leaves = std::exchange(halloweenActivityInfo().marchLeaveTime, 0)] {
             if (method != kSweets) return;
             halloweenActivityInfo().marchLeaveTime = leaves;
             postNotification("msg_halloween_arrive");  // they may still stand there
-        };
-        request->with("method", method)->send();
+        });
+        request->with("method", method)->sendAndRelease();
         closeSelf();
     }
     void onJumpClick() { answer(kSweets); }

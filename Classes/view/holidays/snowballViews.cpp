@@ -28,7 +28,7 @@ public:
     }
     void questData() {
         m_isAsking = true;  // also after a refusal, or it would ask each second
-        winterGames().startGetSnowActData()->then(this, [this] { m_isAsking = false; })->send();
+        winterGames().startGetSnowActData()->then(this, [this] { m_isAsking = false; })->sendAndRelease();
     }
 
 private:
@@ -110,7 +110,7 @@ private:
                          m_isThrowing = false;
                          redraw();
                      })
-            ->send();
+            ->sendAndRelease();
     }
 
     void fly(int ballsLeft, int level, int exp) {
@@ -153,7 +153,7 @@ private:
         if (m_isThrowing) return;
         const Snowman& snowman = winterGames().snowman;
         auto grow = [panel = CCSafeObject<SnowBallActivityViewPopUp>(this)] {
-            if (panel->isRunning()) winterGames().buySnowLevel()->busy(panel->m_buyBtn)->send();
+            if (panel->isRunning()) winterGames().buySnowLevel()->busy(panel->m_buyBtn)->sendAndRelease();
         };
         if (snowman.isFree) grow();
         else confirm(lang("101340"), grow, snowman.goldCostRecover);

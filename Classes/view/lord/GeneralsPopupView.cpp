@@ -248,7 +248,7 @@ private:
                        readTroubles(*m_player, reply);
                        showTroubles();
                    })
-            ->send();
+            ->sendAndRelease();
     }
     void showTroubles() {
         m_troubles = troublesOf(*m_player);

@@ -310,7 +310,7 @@ private:
         m_skillResetBtn->setEnabled(false);
         CommandBase* request = nullptr;
         if (m_tree.use == TreeUse::defence)
-            request = autoreleased(new GeneralTowerTalentResetCommand(m_tree.general->uuid, m_ability, uuid));
+            request = new GeneralTowerTalentResetCommand(m_tree.general->uuid, m_ability, uuid);
         else if (m_tree.use == TreeUse::hero) {
             request = HeroCommand::resetTree(m_tree.general->uuid, uuid);
             request->withHint()->then([hero = m_tree.general](const Dictionary&) {
@@ -318,11 +318,11 @@ private:
                 for (const char* ability : abilityGroups::kOfLord)
                     for (auto& [id, skill] : hero->abilitySkills[ability]) skill->level = 0;
             });
-        } else request = autoreleased(new GeneralSkillResetCommand(m_tree.general->uuid, uuid));
+        } else request = new GeneralSkillResetCommand(m_tree.general->uuid, uuid);
         request->withSpinner()->atEnd(this, [this] {
             if (!m_waits.isRunning()) refresh();
         });
-        request->send();
+        request->sendAndRelease();
     }
 
     // A ball for each point, from its skill to the free ones.
@@ -434,7 +434,7 @@ private:
     // One request, however many levels. Refused, all of them go back.
     void saveHero() {
         m_isSaved = true;
-        manager().saveSkillForMultiHero(m_skill->abilityId(), m_skill->skillId(), *m_tree.general, m_levelBefore)->send();
+        manager().saveSkillForMultiHero(m_skill->abilityId(), m_skill->skillId(), *m_tree.general, m_levelBefore)->sendAndRelease();
     }
 
     void answered() {

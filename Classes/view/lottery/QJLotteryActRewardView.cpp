@@ -91,7 +91,7 @@ private:
     void fire(int position) {
         CommandBase* request = luckyDraw().shoot(position);
         if (!request) return;
-        request->busy(m_targets[position])->then(this, [this] { hit(); })->send();
+        request->busy(m_targets[position])->then(this, [this] { hit(); })->sendAndRelease();
     }
 
     void hit() {
@@ -177,7 +177,7 @@ private:
     void onNotEndBtnClick() { endBoard(); }
     void onGoOnClick() { m_finishNotEnd->setVisible(false); }
     void endBoard() {
-        if (CommandBase* request = luckyDraw().endBoard()) request->then(this, [this] { toBoard(); })->send();
+        if (CommandBase* request = luckyDraw().endBoard()) request->then(this, [this] { toBoard(); })->sendAndRelease();
     }
     void toBoard() {
         luckyDraw().endGuide(kRangeGuide);

@@ -121,7 +121,7 @@ private:
         askGold("170111", price, [this] { draw(); });
     }
     void draw() {
-        if (CommandBase* request = luckyDraw().startLottery()) request->send();
+        if (CommandBase* request = luckyDraw().startLottery()) request->sendAndRelease();
     }
     void onBreakBtnClick() {
         closeSelf();

@@ -35,7 +35,7 @@ private:
             chest->setObject(effect, "itemEffectObj");
             openChest(*chest);
         });
-        request->send();
+        request->sendAndRelease();
     }
 
     CCSafeObject<CCLabelVQ> m_titleLabel, m_costNum;

@@ -189,8 +189,8 @@ private:
 
     void onSendGift() {
         if (!m_isSending)
-            await(sentNow(new MailGiftSendCommand(m_nameInput->getText(), kGiftWrap, m_gift->getItemID(),
-                                                  std::string(trimmed(m_contentInput->getText())))));
+            await((new MailGiftSendCommand(m_nameInput->getText(), kGiftWrap, m_gift->getItemID(),
+                                                  std::string(trimmed(m_contentInput->getText()))))->sendAndRelease());
     }
     void onCloseClick() { closeSelf(); }
 

@@ -64,7 +64,7 @@ private:
 
     void onRewardClick() {
         m_rewardbBtn->setEnabled(false);
-        achievements().getReward(m_step.id)->busy(m_rewardbBtn)->orElse(this, [this] { m_rewardbBtn->setEnabled(true); })->send();
+        achievements().getReward(m_step.id)->busy(m_rewardbBtn)->orElse(this, [this] { m_rewardbBtn->setEnabled(true); })->sendAndRelease();
         // Medals that others may hear of.
         const int id = toInt(m_step.id);
         if (id >= 9213 && id <= 9228)

@@ -55,7 +55,7 @@ private:
         });
     }
     void onOkClick() {
-        if (box().state == DailyActiveBoxInfo::kReady) days().getBoxReward(m_points)->send();
+        if (box().state == DailyActiveBoxInfo::kReady) days().getBoxReward(m_points)->sendAndRelease();
         closeSelf();
     }
     int m_points = 0;

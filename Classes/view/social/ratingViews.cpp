@@ -87,7 +87,7 @@ public:
         return true;
     }
     void onNeverClick() {
-        Request::make("grade.never.show")->silently()->send();
+        Request::make("grade.never.show")->silently()->sendAndRelease();
         data().scoreSwitch = false;
         closeSelf();
     }
@@ -184,7 +184,7 @@ private:
 PopupBaseView* makeRatingTask(bool likes) { return FiveStarTaskView::create(likes); }
 
 void visitForTask(bool likes) {
-    Request::make("praise.receive")->with("platforom", (likes ? likeTask : rateTask).platform)->silently()->send();
+    Request::make("praise.receive")->with("platforom", (likes ? likeTask : rateTask).platform)->silently()->sendAndRelease();
     if (likes) return GameController::getInstance()->gotoFaceBookLike();
     settings().setBoolForKey("is.finished.commenting", true);
     settings().flush();

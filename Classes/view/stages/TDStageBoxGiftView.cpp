@@ -28,7 +28,7 @@ public:
                        });
                        if (reply.getInt("id") == m_stage) show(rewards);
                    })
-            ->send();
+            ->sendAndRelease();
         return true;
     }
 

@@ -11,7 +11,7 @@ static CommandBase* speedUpMarch(const std::pair<std::string, int>& use) {
     const MarchInfo* march = world().getMarchInfo(uuid);
     if (!march) return nullptr;
     const bool asTeam = march->method == kRallyMarch && !march->team.empty() && march->state == kMarchGoing;
-    return sentNow(new WorldMarchSpeedUpCommand(asTeam ? march->team : uuid, toolOf(itemId).uuid))->then(holding(itemId, tellItemUsed));
+    return (new WorldMarchSpeedUpCommand(asTeam ? march->team : uuid, toolOf(itemId).uuid))->sendAndRelease()->then(holding(itemId, tellItemUsed));
 }
 
 class UseCDToolView : public ItemListWindow {

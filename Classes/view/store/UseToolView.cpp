@@ -30,7 +30,7 @@ struct Purpose {
 CommandBase* useOnePiece(const ToolTask& task) { return sendItemUse(task.itemId, 1); }
 CommandBase* useAllPieces(const ToolTask& task) { return sendItemUse(task.itemId, toolOf(task.itemId).getCNT()); }
 CommandBase* recallMarch(const ToolTask& task) {
-    return sentNow(new WorldMarchCancelCommand(task.params->getString("marchId"), toolOf(task.itemId).uuid));
+    return (new WorldMarchCancelCommand(task.params->getString("marchId"), toolOf(task.itemId).uuid))->sendAndRelease();
 }
 CommandBase* changePicture(const ToolTask& task) { return toolBox().useItemChnagePic(task.itemId, task.params->getString("pic")); }
 

@@ -9,11 +9,6 @@
 #include "records/heroes/HeroState.h"
 #include "view/heroes/heroes.h"
 
-CommandBase* sentNow(CommandBase* request) {
-    autoreleased(request)->send();
-    return request;
-}
-
 CommandBase* sendItemUse(int id, int count, bool stateConfirmed, const std::string& heroId) {
     return toolBox().useTool(id, count, true, stateConfirmed, heroId);
 }
@@ -125,7 +120,7 @@ void AmountDialog::closeAndTell(const std::function<CommandBase*()>& send) {
 constexpr const char* kRecallSkill = "601000";
 
 void ItemListWindow::useRecallSkill() {
-    waitFor(lordSkillRequest(kRecallSkill))->then(this, [this] { closeSelf(); })->send();
+    waitFor(lordSkillRequest(kRecallSkill))->then(this, [this] { closeSelf(); })->sendAndRelease();
 }
 
 void UseToolCell::showRecallSkill() {

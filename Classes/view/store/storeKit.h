@@ -8,7 +8,6 @@
 inline ToolController& toolBox() { return *ToolController::getInstance(); }
 inline const ToolInfo& toolOf(int id) { return toolBox().getToolInfoById(id); }
 
-CommandBase* sentNow(CommandBase* request);  // as `sendAndRelease`, for more to be chained on
 // Each answers its request; null when a check has stopped it, and the player knows why.
 CommandBase* sendItemUse(int id, int count, bool stateConfirmed = false, const std::string& heroId = "");
 CommandBase* sendItemPurchase(int id, int count, const char* source);  // without a hint: something follows

@@ -131,10 +131,10 @@ public:
         m_list.make(m_infoList, {640, TroopTotalTmpInfoCell::kHeight}, [this](int row) { tapRow(row); });
         for (const char* name : {"armyNumChange", "special_solder_update"}) m_observers.on(name, [this] { refreshArmyInfo(); });
         m_observers.on("troops.tip.msg", [this](Array* points) { changeGuideTip(*points); });
-        autoreleased(new AllianceRallyListCommand)
+        (new AllianceRallyListCommand)
             ->withHint()
             ->then(this, [this](const Dictionary& reply) { getServerData(reply); })
-            ->send();
+            ->sendAndRelease();
         (new ArmyUserCommand(costTables::kSpecialTotals))->sendAndRelease();
         return true;
     }

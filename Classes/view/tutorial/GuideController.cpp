@@ -125,7 +125,7 @@ static bool isTruckDue() {
 bool GuideController::start() {
     if (std::exchange(m_isStarted, true)) return false;
     settings().setStringForKey("GuideLockClick", "");  // of a lesson that was cut off
-    if (mayGuide()) Request::make("stat.t")->silently()->send();
+    if (mayGuide()) Request::make("stat.t")->silently()->sendAndRelease();
     if (!needGuide()) {
         // The server may not have heard that the opening is over: the first chapter waits for that.
         if (settings().getBoolForKey(ownKey("finishedGuide")) && stageState().towerDefenseInfo.isNewState) endOpening();

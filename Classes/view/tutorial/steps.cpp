@@ -151,7 +151,7 @@ void showTowerHealth(GuideController& guide) {
     if (guide.view()) guide.view()->addCover(guide.view()->boxOf(towerBattle()->getBaseNode()), true);
 }
 
-void askForDefence() { Request::make("towerdefense.request.refreshMonster")->with("plantZombiesId", kFirstDefence)->silently()->send(); }
+void askForDefence() { Request::make("towerdefense.request.refreshMonster")->with("plantZombiesId", kFirstDefence)->silently()->sendAndRelease(); }
 
 using Guide = GuideController&;
 // clang-format off

@@ -93,18 +93,14 @@ void CityDefenseView::showFire(bool burns) {
 
 void CityDefenseView::onClickAddDefense() {
     m_defBtn->setEnabled(false);
-    auto* request = new AddDefenseCommand();
-    request->setCallback(CallFunc::create(live([this] { updateInfo(); })));
-    request->sendAndRelease();
+    (new AddDefenseCommand)->atEnd(this, [this] { updateInfo(); })->sendAndRelease();
 }
 
 void CityDefenseView::onFuFeiClick() {
     auto pay = live([this] {
         if (!isCityBurning(GlobalData::shared()->getMarchTime())) return;  // it ended while the player thought about it
         if (data().playerInfo->gold < priceOfPuttingOut()) return void(YesNoDialog::gotoPayTips());
-        auto* request = new BuyCityDefCommand();
-        request->setCallback(CallFunc::create(live([this] { updateInfo(); })));
-        request->sendAndRelease();
+        (new BuyCityDefCommand)->atEnd(this, [this] { updateInfo(); })->sendAndRelease();
     });
     YesNoDialog::showButtonAndGold(lang("102334"), CallFunc::create(pay), lang("102340").c_str(), priceOfPuttingOut());
 }

@@ -72,14 +72,14 @@ private:
             setWaiting(false);
             CCCommonUtils::flyText(kCrashFailure);
         });
-        request->send();
+        request->sendAndRelease();
     }
 
     void onClickButtonRebuild() {
         if (isAtLaunchCentre() && ticket().getCNT() <= 0) return setWaiting(false);
-        const auto request = Request::make("world.user.rcr");
+        CommandBase* request = Request::make("world.user.rcr");
         if (isAtLaunchCentre()) request->with("ticketUUid", ticket().uuid);
-        request->answered = onRebuilt;
+        request->onReply(onRebuilt);
         send(request);
     }
     void onGreatLaunchCenterClickButton() { send(Request::make("form.unkindowm.kick.src")); }

@@ -127,7 +127,7 @@ private:
 
     void onGotoClick() {
         if (!CCCommonUtils::checkIsOpenByKey("search_for_zombie_animation"))
-            return (new SimpleCommand("get.near.monster.point"))->then(this, [this] { closeSelf(); })->sendAndRelease();
+            return void((new SimpleCommand("get.near.monster.point"))->then(this, [this] { closeSelf(); })->sendAndRelease());
         closeSelf();
         openFindNearMonster();
     }
