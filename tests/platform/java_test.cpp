@@ -224,7 +224,7 @@ TEST_CASE("the library works inside a Java machine") {
         CHECK(liveObjects::count() < before);
 
         NetControllerAdvanced::shared()->setIsLogin(true);
-        NetControllerAdvanced::shared()->send(Request::make(answer));
+        NetControllerAdvanced::shared()->send(autoreleased(new Request(answer)));
         CHECK(answer == "caf\xC3\xA9 from abroad");
         NetControllerAdvanced::purgeShared();
 
