@@ -1,4 +1,5 @@
 #include "tests/test.h"
+#include "tests/logged.h"
 #include "Ext/net/Connection.h"
 #include "Ext/net/binaryObject.h"
 #include "Ext/net/iclock.h"
@@ -160,6 +161,19 @@ TEST_CASE("server: what is sent by strangers harms nobody") {
     }
     CHECK(s.talkHex(good, "8000141200030001630200000161030002000170120000") != "");
     close(good);
+}
+
+TEST_CASE("server: oddities are told once a minute, however many come") {
+    Server s;
+    Logged log(LogLevel::warn);
+    const int socket = s.dial(SOCK_STREAM);
+    s.talkHex(socket, "A00002FFFF80000100");  // doesn't uncompress; can't be read
+    for (int i = 0; i < 20; ++i) s.page(fmt::format("/nothing/{}", i), "GET");
+    CHECK(log.take().size() == 1);
+    s.now += 61;
+    s.page("/nothing/more", "GET");
+    CHECK(log.take() == std::vector<std::string>{"server: no page /nothing/more, and 21 other oddities since the last one"});
+    close(socket);
 }
 
 TEST_CASE("server: who sends without a pause keeps nobody else waiting") {

@@ -40,7 +40,7 @@ std::string codeOf(Game& game, server::Player& lord) {
 
 TEST_CASE("friends are asked in pages, and a dialog that is called off keeps its page") {
     Game game({.level = 12});
-    linkAs(game.player(), "fb70001");
+    server::link(game.player(), accountKind("fb"), "fb70001", "Ada");  // by an earlier version, which noted no proof
     game.play("login; signin Ada");
     FBUtilies::fbLogin();
     game.wait(0.5);
