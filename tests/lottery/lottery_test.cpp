@@ -93,6 +93,15 @@ TEST_CASE("a draw that wins something at once leaves the board as it is") {
     CHECK(luckyDraw().board == board);
 }
 
+TEST_CASE("a shot's answer without a position is about the target that was chosen") {
+    Game game({.level = 12});
+    game.answer("lottery.start", wireData(R"({"rewards": {"rewardId": 200}})"));
+    luckyDraw().shoot(5)->send();
+    game.wait(.3);
+    REQUIRE(luckyDraw().shots.size() == 1);
+    CHECK(luckyDraw().shots[0].position == 5);
+}
+
 TEST_CASE("a shared board is shown, unless it is odd") {
     Game game;
     const std::string good =
