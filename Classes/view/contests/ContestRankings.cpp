@@ -137,7 +137,7 @@ private:
                     entry.picture = CCCommonUtils::getCountryIconByName(state.getString("banner"));
                     addRow(entry);
                 });
-                if (m_look->heading) addHeading(lang(m_look->heading));
+                if (m_look->heading && contest.ranking && contest.ranking->count()) addHeading(lang(m_look->heading));
                 eachDictionary(contest.ranking, [this](const Dictionary& ranked) {
                     RankEntry entry = entryOf(ranked);
                     entry.detail = lang("108755") + ranked.getString("server");
