@@ -9,6 +9,7 @@
 #include "scene/world/WorldMapGenerater.h"
 #include "scene/world/marchSprites.h"
 #include "tests/logged.h"
+#include "view/hud/UIComponent.h"
 
 static void moveBy(OnMap& game, Vec2 tiles) {
     game.map().ground().centreOn(game.map().getViewPointByTilePoint(Vec2(OnMap::kX, OnMap::kY) + tiles));
@@ -66,6 +67,27 @@ TEST_CASE("map: a tap opens the tile under the finger at every zoom, tilted or n
         }
     }
     settings().setBoolForKey("ISetting_3DWorld", true);
+}
+
+TEST_CASE("map: a tile's buttons come out from under the HUD, also after a drag") {
+    OnMap game;
+    const auto checkFree = [&] {
+        const NewBaseTileInfo* popup = game.map().taps().popup();
+        REQUIRE(popup);
+        const Rect room = popup->room(), box(popup->getPosition() + room.origin, room.size);
+        for (const Rect& each : UIComponent::getInstance()->coveredPlaces()) {
+            const Size common = box.intersection(each).size;
+            CHECK(std::min(common.width, common.height) < 1);
+        }
+        CHECK(box.getMinX() >= 0);
+        CHECK(box.getMaxX() <= 640);
+    };
+    moveBy(game, {-1, 1});
+    game.tap(OnMap::kX, OnMap::kY);
+    game.wait(1);
+    checkFree();
+    game.play("drag 320,300 480,240 .4; wait 2");
+    checkFree();
 }
 
 TEST_CASE("map: empty land closes an open popup, and a mountain can't be occupied") {

@@ -110,6 +110,7 @@ static Vec2 freePlaceNear(Vec2 wanted, const Rect& room) {
 
 // The map moves under the popup. Where it ends, at a border, the popup stands beside its tile.
 void MapTaps::makeRoom() {
+    if (!popup() || !m_popupPoint) return;
     const Vec2 point = m_view.ground().convertToWorldSpace(*m_popupPoint);
     const Vec2 way = freePlaceNear(point, popup()->room()) - point;
     const auto staysHere = [&](Vec2 slide) {
