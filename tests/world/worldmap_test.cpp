@@ -86,7 +86,7 @@ TEST_CASE("map: a tile's buttons come out from under the HUD, also after a drag"
     game.tap(OnMap::kX, OnMap::kY);
     game.wait(1);
     checkFree();
-    game.play("drag 320,300 480,240 .4; wait 2");
+    game.play("drag 320,300 390,280 1; wait 2");
     checkFree();
 }
 
