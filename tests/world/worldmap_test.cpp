@@ -1,5 +1,6 @@
 // The map itself: camera, requests, taps, what is drawn and when it goes.
 #include "Ext/GUI/FlyHint.h"
+#include "Ext/GUI/touchTests.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
 #include "map.h"
@@ -103,6 +104,22 @@ TEST_CASE("map: empty land closes an open popup, and a mountain can't be occupie
     game.press("occupy");
     CHECK(game.reads(lang("108733")));
     CHECK(game.offers("occupy"));
+}
+
+TEST_CASE("map: the shortest phone shows all buttons around a city, free of the HUD") {
+    OnMap game({.level = 12, .screen = "640x852"});
+    game.tap(OnMap::kX, OnMap::kY);
+    game.wait(2);
+    const NewBaseTileInfo* popup = OnMap::map().taps().popup();
+    REQUIRE(popup);
+    for (int position = 1; position <= 6; ++position) {
+        const Node* button = popup->getButton(position);
+        if (!button->hasVisibleParents()) continue;
+        INFO(button->getName());
+        const Rect box = boxInWindow(*button);
+        CHECK(box.intersection({{}, window()}) == box);
+        for (const Rect& taken : UIComponent::getInstance()->coveredPlaces()) CHECK_FALSE(taken.containsPoint(middleOf(button)));
+    }
 }
 
 TEST_CASE("map: a young city is told at the tile that it can't move near the Capitol") {
