@@ -746,7 +746,7 @@ TEST_CASE("the menu is swiped, and a tap beside it leaves all as it was") {
     CHECK(previewed() != oilWell);
     CHECK(game.text("m_lockLabel") == "");
     game.play("drag 320,100 194,100 0.5; wait 1");
-    CHECK(game.text("m_lockLabel") == "Needs: Headquarters Lv. 2");
+    CHECK(game.text("m_lockLabel") == "Needs: Headquarters Lv. 3");  // the kinds lie to both sides of the first
 
     game.play("tap m_desLabel; drag 100,900 400,800 0.3; drag 320,350 320,800 0.3; wait 0.5");
     REQUIRE(openWindows() == 1);

@@ -48,8 +48,8 @@ public:
     void onShown() override { setTitleName(lang("79010903")); }
 
 private:
-    BIND_ALL(m_mainNode, m_infoList, m_headIconNode, m_goldGetNode, m_goldNode, m_lucky, m_shakeIcon, m_nameTxt, m_infoTxt, m_goldGetTxt, m_desTxt,
-             m_desTips);
+    BIND_ALL(m_mainNode, m_infoList, m_headIconNode, m_goldGetNode, m_goldNode, m_lucky, m_shakeIcon, m_nameTxt, m_infoTxt, m_goldGetTxt,
+             m_desTxt, m_desTips);
 
     void show(const Dictionary* reply) {
         if (!reply) return closeSelf();  // refused: the hint says why

@@ -103,6 +103,7 @@ public:
         const ActivityInfo* stage = scores().of(m_look->kind).stage;
         m_info1Label->setString(m_look->info1 ? lang(m_look->info1, buildings().getMainCityLv()) : "");
         m_info2Label->setString(lang(m_look->info2, CC_CMDITOA(stage ? (long long)stage->userScore : 0)));
+        centreBlock({m_info1Label, m_info2Label});
         m_list.make(m_infoList, {m_infoList->getContentSize().width, RankRow::kHeight}, [this](int row) { askForRewards(row); },
                     {.empty = "150343"});
         m_observers.on("get.rt.reward.info", [this] { showRewards(); });

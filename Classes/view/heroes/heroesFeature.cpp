@@ -57,7 +57,8 @@ void registerHeroes() {
 
     struct Herald : Ref {};
     constexpr int kSaleIcon = 2, kExpItems = 14;
-    hudIcons()[kSaleIcon] = {.make = [] { return makeDailyIcon("hero sale", "HeroSalesIcon", "hero_sale"); }, .tap = [] { openHeroList(); }};
+    hudIcons()[kSaleIcon] = {.make = [] { return makeDailyIcon("hero sale", "HeroSalesIcon", "hero_sale"); },
+                             .tap = [] { openHeroList(); }};
     addItemWay({.type = ToolInfo::kResource, .type2 = kExpItems, .use = [](int) { openHeroList(); }});
 
     static auto* herald = new Herald;  // until the process ends
