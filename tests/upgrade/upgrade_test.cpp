@@ -372,7 +372,7 @@ TEST_CASE("the only builder is taken under the open window") {
     Game game(grown(6));
     show(game, BuildUpgradeView2::create(kDepot));
     REQUIRE(city().startUpFunBuild(kWall));
-    game.play("tap m_upBtn; until The Store has a second one 1");
+    game.play("tap m_upBtn; until The store has a second one 1");
     CHECK(game.sent("build.upgrade").size() == 1);
 }
 
