@@ -122,6 +122,8 @@ public:
         m_jinduTTF->setString(lang("133253", m_task.times * m_task.point, m_task.totalTimes * m_task.point));
         constexpr const char* kPlaceless = "5000004";  // the task that is done in no one place
         m_goBtn->setVisible(!m_task.hasCom && id != kPlaceless);
+        resizeOnPlate(m_touchNode, m_descripTTF, m_descripTTF->getTextSize().height);
+        if (!m_goBtn->isVisible()) resizeOnPlate(m_touchNode, m_goBtn, 0);
         return true;
     }
 
