@@ -11,6 +11,7 @@ void BatchItemCell::setData(const Bundle& bundle) {
     ItemCell::in(m_picNode, Reward::item(bundle.itemId), 100, {.counted = false, .tip = false});
     m_nameLabel->setString(tool.getName() + (bundle.count > 1 ? " " + written::times(bundle.count) : ""));
     m_desLabel->setString(lang(tool.description));
+    centreBlock({m_nameLabel, m_desLabel});
     m_inBtnGoldNum->setString(CC_CMDITOA((long long)bundle.price));
     const float listPrice = tool.price * float(bundle.count);
     const bool isCheaper = (bundle.showsListPrice || bundle.asks) && listPrice != bundle.price;
