@@ -112,7 +112,7 @@ static std::optional<std::string> drawPicture(const PageQuery& query) {
             };
             const int shade = within(50, 40, 20, 24) ? 230 : within(50, 100, 38, 34) ? 170 : 0;
             uint8_t* pixel = &pixels.bytes[size_t(y * kSide + x) * 4];
-            for (int part = 0; part < 3; ++part) pixel[part] = uint8_t(shade ? shade : 50 + int(tone >> (8 * part)) % 110);
+            for (int part = 0; part < 3; ++part) pixel[part] = uint8_t(shade ? shade : 50 + (tone >> (8 * part)) % 110);
             pixel[3] = 255;
         }
     std::vector<uint8_t> png;
