@@ -36,9 +36,10 @@ bool TipsView::init(const std::string& text, TextHAlignment align, bool disableB
     m_msgLabel->setString(text);
     const float room =
         std::min(std::ceil(m_msgLabel->getContentSize().height), getContentSize().height - 280);  // the rest is for the closing tap
-    Node* area = m_msgLabel->getParent();
-    resizeOnPlate(m_buildBG, area, std::max(area->getContentSize().height, room));
-    m_msgLabel->setPositionY(area->getContentSize().height / 2);
+    if (Node* area = m_msgLabel->getParent()) {
+        resizeOnPlate(m_buildBG, area, std::max(area->getContentSize().height, room));
+        m_msgLabel->setPositionY(area->getContentSize().height / 2);
+    }
     scrollWhenTooHigh(m_msgLabel, room);
     closeOutside(m_buildBG);
     return true;

@@ -247,7 +247,7 @@ public:
         auto makePage = [](const std::string& id) {
             return storeState().find(id) ? makeOfferPage(*storeState().find(id), false) : nullptr;
         };
-        constexpr float kBelowMiddle = 408;  // just under the tallest page, however long the screen is
+        constexpr float kBelowMiddle = 399;  // just under the tallest page, however long the screen is
         const float dotsY = window().height / 2 - kBelowMiddle;
         Pager* pager =
             Pager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = dotsY, .dotStep = 24, .makePage = makePage});
