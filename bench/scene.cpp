@@ -24,7 +24,8 @@ static void tree() {
     Stage stage;
     std::vector<Sprite*> sprites;
     for (int sheet = 0; sheet < 4; ++sheet) {
-        Texture* texture = Texture::create(std::make_shared<Pixels>(Pixels{32, 32, Pixels::rgba, std::vector<uint8_t>(32 * 32 * 4, 255)}));
+        Texture* texture =
+            Texture::create(std::make_shared<Pixels>(Pixels{32, 32, Pixels::rgba, decltype(Pixels::bytes)(32 * 32 * 4, 255)}));
         for (Node* holder : addNodes(stage.scene, 1250)) holder->addChild(sprites.emplace_back(Sprite::createWithTexture(texture)));
     }
     int frame = 0;

@@ -51,7 +51,7 @@ void benchSprites(int count) {
 
     Director* director = Director::getInstance();
     auto pixels =
-        std::make_shared<Pixels>(Pixels{int(kSheet), int(kSheet), Pixels::rgba, std::vector<uint8_t>(size_t(kSheet * kSheet * 4), 255)});
+        std::make_shared<Pixels>(Pixels{int(kSheet), int(kSheet), Pixels::rgba, decltype(Pixels::bytes)(size_t(kSheet * kSheet * 4), 255)});
     CCSafeObject<Texture> sheet = Texture::create(pixels);
     Scene* scene = Scene::create();
     director->runWithScene(scene);

@@ -166,7 +166,6 @@ void measureMemory(Options options) {
         sleep(3);
         options.connect = std::exchange(options.listen, "127.0.0.1");
         options.pictures = true;
-        mallopt(M_MMAP_THRESHOLD, 1 << 20);  // as the program does
         host = new Host(options, *makeApplication());
         const auto tell = [](const char* place) {
             std::printf("memory %s: %ld MB, of that %zu of pictures, %ld of program files\n", place, statusOf("VmRSS:"),
@@ -213,6 +212,7 @@ void measureDay() {
 }
 
 int main() {
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);  // as the program does: else memory that pictures have left counts as theirs
     std::cout << std::unitbuf;
     setLogLevel(LogLevel::error);
     Options options{

@@ -48,9 +48,8 @@ void askWord(const TestPerson& person, std::function<void(bool isKnown)> then) {
     auto* field = EditBox::create({360, 56}, CCLoadSprite::createScale9Sprite("label_bg.png"));
     field->setFontSize(24);
     field->setMaxLength(32);
-    field->setPosition(180, 30);
-    Question question{.text = fmt::format("Test sign-in as {}. Your word? The first who signs in as {} on a server chooses it.",
-                                          person.name, person.name)};
+    field->setPosition(180, -26);  // on the two empty lines
+    Question question{.text = fmt::format("Test sign-in as {}.\nYour word? The first time sets it.\n\n ", person.name)};
     question.hasCancel = question.mustAnswer = true;
     question.onOk = [&person, field = CCSafeObject<EditBox>(field), then] {
         signIns.words[&person] = field->getText();

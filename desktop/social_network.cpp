@@ -12,6 +12,7 @@
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
 #include "records/account/accountKinds.h"
+#include "records/data.h"
 #include "server/social/network.h"
 #include "sign_in.h"
 #include <SDL.h>
@@ -82,7 +83,8 @@ void tellIdleFriends(const Args&) {
 
 // The local server keeps the requests, so that another device finds them.
 void askNetwork(const char* path, const TestPerson& as, service::Query query, std::function<void(const std::string& answer)> then) {
-    query.insert(query.begin(), {{"id", idIn("fb", as)}, {"token", tokenOf(accountKind("fb"), as)}});
+    query.insert(query.begin(),
+                 {{"id", idIn("fb", as)}, {"token", tokenOf(accountKind("fb"), as)}, {"uid", GlobalData::shared()->playerInfo->uid}});
     auto* request = autoreleased(new HttpRequest);
     request->setUrl(service::pageAt("graphBase", path, query));
     request->setResponseCallback([then](HttpClient*, HttpResponse* response) {

@@ -26,7 +26,7 @@ std::string bareText(const std::string& html) {
 void showSheet(Node& view, const std::string& text) {
     constexpr float kMargin = 24;
     const Size size = view.getContentSize();
-    auto* sheet = LayerColor::create({250, 248, 242, 255}, size.width, size.height);
+    auto* sheet = LayerColor::create({232, 223, 200, 255}, size.width, size.height);
     Label* label = Label::createWithSystemFont(text, "", 24);
     label->setColor({40, 40, 40});
     label->setDimensions(size.width - 2 * kMargin, size.height - 2 * kMargin);
@@ -125,7 +125,6 @@ JavaValue displayJavaPage(const std::vector<JavaValue>& args) {
     page->setName(kSheetName);
     page->setPosition(director.fromDevice({pixels(0), pixels(1) + pixels(3)}));
     page->setContentSize(Size(pixels(2), pixels(3)) * (1 / director.getScale()));
-    showSheet(*page, "");
     if (!director.getNotificationNode()) director.setNotificationNode(Node::create());
     director.getNotificationNode()->addChild(page);
     return {};

@@ -41,6 +41,17 @@ void paste() {
     if (text) TextInput::getInstance().insertText(replaceAll(text.get(), "\n", " "));  // a line's end would send it
 }
 
+void edit(SDL_Keycode key) {
+    constexpr std::pair<SDL_Keycode, CaretMove> moves[] = {
+        {SDLK_LEFT, CaretMove::left}, {SDLK_RIGHT, CaretMove::right}, {SDLK_HOME, CaretMove::toStart}, {SDLK_END, CaretMove::toEnd}};
+    TextInput& input = TextInput::getInstance();
+    for (auto [moving, move] : moves)
+        if (key == moving) input.moveCaret(move);
+    if (key == SDLK_BACKSPACE) input.deleteBackward();
+    if (key == SDLK_DELETE) input.deleteForward();
+    if (key == SDLK_RETURN) input.insertText("\n");
+}
+
 struct Input {
     Host& host;
     std::optional<Gesture> gesture;
@@ -98,8 +109,7 @@ struct Input {
             case SDL_KEYUP: {
                 bool isDown = event.type == SDL_KEYDOWN;
                 if (event.key.keysym.sym == SDLK_ESCAPE && !event.key.repeat) host.pressBack(isDown);
-                if (event.key.keysym.sym == SDLK_BACKSPACE && isDown) TextInput::getInstance().deleteBackward();
-                if (event.key.keysym.sym == SDLK_RETURN && isDown) TextInput::getInstance().insertText("\n");
+                if (isDown) edit(event.key.keysym.sym);
                 if (event.key.keysym.sym == SDLK_v && (event.key.keysym.mod & KMOD_CTRL) && isDown) paste();
                 break;
             }

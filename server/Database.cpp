@@ -139,13 +139,15 @@ std::optional<std::vector<Database::Row>> Database::open(const std::string& file
 
 // After the turn itself is on the disk, so that a kill never leaves a number that the store lacks.
 void Database::noteTurn() {
+    if (m_turnFile < 0) return;  // not yet: a damaged store is being replaced
     const std::string note = fmt::format("{:10}\n", m_turn);
     if (pwrite(m_turnFile, note.data(), note.size(), 0) != ssize_t(note.size())) logWarn("server: the number of a turn can't be written");
 }
 
 bool Database::run(const std::string& command) { return sqlite3_exec(m_file, command.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK; }
 
-bool Database::write(std::span<const Row> rows) {
+bool Database::write(std::span<const Row> rows, bool waits) {
+    if (std::exchange(m_waits, waits) != waits) run(waits ? "PRAGMA synchronous = FULL" : "PRAGMA synchronous = NORMAL");
     const auto put = [this](const Row& row) {
         sqlite3_stmt* statement = row.text ? m_put : m_erase;
         sqlite3_bind_text(statement, 1, row.kind.data(), int(row.kind.size()), SQLITE_STATIC);
@@ -165,7 +167,7 @@ bool Database::write(std::span<const Row> rows) {
         return false;
     }
     ++m_turn;
-    noteTurn();
+    if (waits) noteTurn();
     constexpr double kWriteBackSeconds = 60;  // what is no more in the log can't be lost with it
     if (const double now = gameClock::processorTime(); now - m_writtenBack > kWriteBackSeconds) {
         m_writtenBack = now;

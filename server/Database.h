@@ -25,7 +25,8 @@ public:
     std::optional<std::vector<Row>> open(const std::string& file);
     enum Damage { kNone, kLastTurns, kSomeRows, kAll };
     Damage damage() const { return m_damage; }
-    bool write(std::span<const Row> rows);  // all of them or none; they outlive a kill of the process
+    // All of them or none; they outlive a kill of the process. One that waits for the disk makes all before it outlive a power cut.
+    bool write(std::span<const Row> rows, bool waits = true);
 
 private:
     int load(const std::string& file, std::vector<Row>& rows);  // of a damaged file, those that are whole
@@ -38,6 +39,7 @@ private:
     sqlite3_stmt *m_put = nullptr, *m_erase = nullptr;
     Damage m_damage = kNone;
     int m_turn = 0, m_turnFile = -1;
+    bool m_waits = true;
     double m_writtenBack = 0;
 };
 

@@ -77,6 +77,7 @@ struct Realm::Inside {
     // --- of the turn
     double now = 0;
     bool isInTurn = false;
+    bool isEvent = false;     // nobody waits for its answer: after a power cut it runs again, so it needn't wait for the disk
     bool hasFailed = false;   // the last turn: something threw
     Player* asker = nullptr;  // keeps his pushes for the answer
     std::vector<Player*> held;
@@ -291,7 +292,10 @@ void Realm::advance(double now) {
         const StoredEvent* event = read(kStoredEvents, id);
         if (!event || event->serial != serial) continue;
         const AutoreleasePool::Inner pool;
-        if (inside.turn(time, nullptr, [&inside, id = id] { return inside.runEvent(id), true; })) continue;
+        inside.isEvent = true;
+        const bool isDone = inside.turn(time, nullptr, [&inside, id = id] { return inside.runEvent(id), true; });
+        inside.isEvent = false;
+        if (isDone) continue;
         if (inside.hasFailed) {  // the others needn't wait for it
             constexpr double kNextTry = 60;
             time = now + kNextTry;
@@ -313,7 +317,7 @@ bool Realm::Inside::finish(const std::function<bool()>& rule) {
     try {
         const bool isGood = rule();
         for (size_t i = 0; isGood && i < held.size(); ++i) planSettling(*held[i]);
-        isSaved = isGood && records.commit();
+        isSaved = isGood && records.commit(!isEvent);
     } catch (const std::exception& error) {
         hasFailed = true;
         logError("server: a turn failed and is taken back: {}", error.what());

@@ -64,7 +64,7 @@ std::vector<Id> Records::ids(std::string_view kind, std::string_view prefix) {
     return found;
 }
 
-bool Records::commit() {
+bool Records::commit(bool waits) {
     std::vector<Database::Row> rows;
     std::vector<Entry*> changed;
     for (auto& [kind, entry, before] : m_touched) {
@@ -73,7 +73,7 @@ bool Records::commit() {
         rows.push_back({kind->first, entry->first, std::move(text)});
         changed.push_back(&entry->second);
     }
-    if (m_isKept && !rows.empty() && !m_database.write(rows)) return false;
+    if (m_isKept && !rows.empty() && !m_database.write(rows, waits)) return false;
     for (size_t i = 0; i < rows.size(); ++i) changed[i]->saved = std::move(rows[i].text);
     forgetTouched();
     return true;

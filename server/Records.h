@@ -17,7 +17,7 @@ public:
     std::vector<Id> ids(std::string_view kind, std::string_view prefix);
 
     bool isTouched() const { return !m_touched.empty(); }
-    bool commit();  // false: it can't be saved, and waits to be taken back
+    bool commit(bool waits);  // for the disk, or only until a kill can do no harm. False: it can't be saved, and is to be taken back
     void takeBack();
 
 private:

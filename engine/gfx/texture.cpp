@@ -3,6 +3,10 @@
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 Texture* Texture::create(std::shared_ptr<Pixels> pixels) {
     if (!pixels) return nullptr;
@@ -53,9 +57,20 @@ TextureCache& TextureCache::getInstance() {
     return *cache;
 }
 
+// Unpacked from where the system has it: a copy of the file would cost more than the unpacking.
 std::shared_ptr<Pixels> decodeFile(const std::string& path) {
-    auto data = FileUtils::read(path);
-    auto pixels = data ? decodePicture(data->data(), data->size()) : nullptr;
+    std::shared_ptr<Pixels> pixels;
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    struct stat about{};
+    if (file >= 0 && fstat(file, &about) == 0 && about.st_size > 0) {
+        const size_t size = size_t(about.st_size);
+        void* const data = mmap(nullptr, size, PROT_READ, MAP_PRIVATE | MAP_POPULATE, file, 0);
+        if (data != MAP_FAILED) {
+            pixels = decodePicture(data, size);
+            munmap(data, size);
+        }
+    }
+    if (file >= 0) close(file);
     if (!pixels) logWarn("no picture in {}", path);
     return pixels;
 }

@@ -2,6 +2,7 @@
 // Opens the keyboard and keeps what is typed. It draws nothing: the game shows the text itself, told by the delegate.
 #include "engine/scene/node.h"
 #include "engine/ui/text_input.h"
+#include <algorithm>
 
 class TextFieldDelegate {
 public:
@@ -11,6 +12,7 @@ public:
     virtual bool onTextFieldDetachWithIME(TextFieldTTF*) { return false; }
     virtual bool onTextFieldInsertText(TextFieldTTF*, const char* /*text*/, size_t /*bytes*/) { return false; }
     virtual bool onTextFieldDeleteBackward(TextFieldTTF*, const char* /*deleted*/, size_t /*bytes*/) { return false; }
+    virtual void onTextFieldCaretMoved(TextFieldTTF*) {}
 };
 
 class TextFieldTTF : public Node, public TextInputTarget {
@@ -22,11 +24,16 @@ public:
     bool detachWithIME();
     bool isAttached() const { return TextInput::getInstance().getTarget() == this; }
 
-    void setString(const std::string& text) { m_text = text; }
+    void setString(const std::string& text) {
+        m_text = text;
+        m_behindCaret = std::min(m_behindCaret, text.size());
+    }
     const std::string& getString() const { return m_text; }
+    size_t caret() const { return m_text.size() - m_behindCaret; }  // where the next letter comes
 
     void textInserted(const std::string& text) override;
     void textDeletedBackward() override;
+    bool caretMoved(CaretMove move) override;
     void textInputLost() override;
     void onExit() override;
 
@@ -34,4 +41,5 @@ private:
     TextFieldDelegate* m_delegate = nullptr;
     TextInputKind m_kind;
     std::string m_text;
+    size_t m_behindCaret = 0;  // bytes, which stay as many when letters come or go before them
 };

@@ -42,6 +42,14 @@ void TextInput::deleteBackward() {
     if (m_target) m_target->textDeletedBackward();
 }
 
+void TextInput::deleteForward() {
+    if (m_target && m_target->caretMoved(CaretMove::right)) m_target->textDeletedBackward();
+}
+
+void TextInput::moveCaret(CaretMove move) {
+    if (m_target) m_target->caretMoved(move);
+}
+
 // A phone knows the height only once its keyboard is up.
 void TextInput::setKeyboardHeight(float points) {
     const bool isHigher = points > std::exchange(m_height, points);

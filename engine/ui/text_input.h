@@ -28,11 +28,14 @@ struct TextInputKind {
     ReturnKey returnKey = ReturnKey::normal;
 };
 
+enum class CaretMove { left, right, toStart, toEnd };
+
 class TextInputTarget {
 public:
     virtual ~TextInputTarget();
     virtual void textInserted(const std::string& text) = 0;  // "\n": the return key
     virtual void textDeletedBackward() = 0;                  // one character
+    virtual bool caretMoved(CaretMove) { return false; }     // false: it is there already
     virtual void textInputLost() {}                          // closed by the player, or another target has it now
 };
 
@@ -47,6 +50,8 @@ public:
     // From the host.
     void insertText(const std::string& text);
     void deleteBackward();
+    void deleteForward();
+    void moveCaret(CaretMove move);
     void close();                                         // the player put the keyboard away
     void setKeyboardHeight(float points);                 // of the one on the screen; 0: none
     float getKeyboardHeight() const { return m_height; }  // for who takes over an open one: no notice comes then

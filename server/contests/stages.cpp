@@ -293,7 +293,7 @@ static void prepareResults(double now) {
         for (int ranking : rankingsOf(contest)) {
             if (read(kPastRankings, pastIdOf(contest.event, ranking))) continue;
             for (int ago = kResults; ago > 0; --ago) {
-                const Stage stage{.number = -ago, .phase = kResults - ago, .start = 0, .end = 1};
+                const Stage stage{.number = -ago, .phase = (kResults - ago) % phasesOf(contest), .start = 0, .end = 1};
                 const double end = now - ago * 7 * kDay;
                 keepResult(pastIdOf(contest.event, ranking), resultOf(contest, stage, ranking, end));
                 if (phasesOf(contest) > 1)

@@ -10,7 +10,7 @@ constexpr int kAway = 3;  // days
 
 static Array& waitingRewards(Player& lord) { return lord.list("_pushRewards"); }
 
-// The next of that kind. Its texts are keys, which clients look up in their own language.
+// The next of that kind; an attack is told before all else. The texts are keys, which clients look up in their own language.
 static void addPushReward(Player& lord, const std::string& occasion = "back") {
     Dictionary& all = rewardsOfAllDays(lord);
     all.set("pushRewards", all.getInt("pushRewards") + 1);
@@ -20,9 +20,9 @@ static void addPushReward(Player& lord, const std::string& occasion = "back") {
     if (records.empty()) return;
     std::ranges::sort(records, {}, [](auto* record) { return record->getInt("id"); });
     const Dictionary& record = *records[(all.getInt("pushRewards") - 1) % records.size()];
-    waitingRewards(lord).addObject(wireOf("actId", fmt::format("{}{}", occasion, all.getInt("pushRewards")), "title",
-                                          record.getString("title"), "contents", record.getString("contents"), "reward",
-                                          record.getString("reward")));
+    Dictionary* reward = wireOf("actId", fmt::format("{}{}", occasion, all.getInt("pushRewards")), "title", record.getString("title"),
+                                "contents", record.getString("contents"), "reward", record.getString("reward"));
+    waitingRewards(lord).insertObject(reward, occasion == "back" ? waitingRewards(lord).count() : 0);
 }
 
 void consoleAbsent(Player& lord, bool hasHeld) {
@@ -30,7 +30,7 @@ void consoleAbsent(Player& lord, bool hasHeld) {
     Dictionary& all = rewardsOfAllDays(lord);
     const bool isFirst = !all.has("raidedSince") || all.getDouble("raidedSince") != lord.lastLogout();
     if (!isFirst && (hasHeld || all.getBool("wasLost"))) return;
-    if (!isFirst) waitingRewards(lord).removeObjectAtIndex(waitingRewards(lord).count() - 1);
+    if (!isFirst) waitingRewards(lord).removeObjectAtIndex(0);
     setAll(all, "raidedSince", lord.lastLogout(), "wasLost", !hasHeld);
     addPushReward(lord, hasHeld ? "held" : "lost");
 }

@@ -118,9 +118,8 @@ static Dictionary* chooseTree(Call&) { return refusal(kOdd); }
 // --- the last line's trees
 
 static int defenderPoints(Player& player, const std::string& tree) {
-    constexpr int kPointsAHorde = 5;
     if (tree == kHeroTree) return player.section("_defenderPoints").getInt("stars");
-    return player.section("_defenderPoints").getInt("more") + pveLevelOf(player) * kPointsAHorde;
+    return player.section("_defenderPoints").getInt("more") + pveLevelOf(player) * kTurretPointsOfHorde;
 }
 
 static Dictionary* treeNews(Player& player, const std::string& tree) {

@@ -15,7 +15,8 @@ const char* payReset(Player& player, const Dictionary& params);  // with the ite
 // Other levels take the place of those in the lord's three trees, which come back: {tree: {skill: level}}.
 Dictionary* changeLordTrees(Player& player, const Dictionary& next);
 
-int skillPoints(Player& player);  // of all levels whose reward he has claimed
+int skillPoints(Player& player);         // of all levels whose reward he has claimed
+constexpr int kTurretPointsOfHorde = 5;  // for the first of each level that he beats
 int stageStars(Player& player);
 void setStageStars(Player& player, int stars);  // the hero tree's points
 void tellDefenderTrees(Player& player);         // after a change of levels or points

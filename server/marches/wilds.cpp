@@ -7,6 +7,7 @@
 #include "server/holidays/holidays.h"
 #include "server/items/items.h"
 #include "server/items/states.h"
+#include "server/lord/skillTrees.h"
 #include "server/reports/reports.h"
 #include "server/rewards.h"
 #include <cmath>
@@ -150,13 +151,21 @@ const char* checkHorde(Departure& departure) {
     return nullptr;
 }
 
+// His first victory over hordes of this level. -> the turret points that it brings
+int rankUp(Player& hunter, int level) {
+    const int points = (level - pveLevelOf(hunter)) * kTurretPointsOfHorde;
+    hunter.section("lord").set("pveLevel", level);
+    tellDefenderTrees(hunter);
+    return points;
+}
+
 Dictionary* spoilsOfHorde(Player& hunter, const std::string& id, Hunt& report) {
     const Dictionary& record = *configRecord("drops" + id);
     const int level = configRecord(id)->getInt("level");
     report.rewards = drawContents(record, 1);
     Dictionary* spoils = merged(wireOf("reward", give(hunter, report.rewards)), staminaNews(hunter));
     if (level > pveLevelOf(hunter)) {
-        hunter.section("lord").set("pveLevel", level);
+        report.skillPoints = rankUp(hunter, level);
         const Rewards first = parseRewards(record.getString("first"));
         spoils->setObject(give(hunter, first), "killReward");
         report.rewards.insert(report.rewards.end(), first.begin(), first.end());
@@ -191,13 +200,14 @@ Dictionary* winTutorialFight(Call& call) {
     const BattleOutcome outcome =
         battle({.attackers = {{call.player.uid, hunters}}, .defenders = {{"", enemies, {}, horde}}, .breaksOff = true, .isDemo = true});
     const Place place{call.player.kingdom(), call.params.getInt("index")};
-    call.player.section("lord").set("pveLevel", 1);
+    const int points = rankUp(call.player, 1);
     Dictionary* reply = wireOf("firstKillReward", give(call.player, prize));
     reportHunt(outcome, {.place = worldGrid::isIndex(place.index) ? place : cityOf(call.player),
                          .horde = horde,
                          .most = sizeOf(enemies),
                          .rewards = prize,
-                         .isFirstKill = true});
+                         .isFirstKill = true,
+                         .skillPoints = points});
     happened(call.player, {Deed::beatHorde, 1, kFirstHorde, 1});
     return reply;
 }

@@ -160,14 +160,25 @@ void GameServer::workOff(Session& session) {
         const PacketReader::Next next = session.reader.handOnNext();
         session.spent += gameClock::processorTime() - start;
         if (next == PacketReader::Next::tooLong) session.close();
+        if (next == PacketReader::Next::leftOut) warnOfStranger("a message that doesn't uncompress");
         if (next == PacketReader::Next::none) break;
     }
     session.isBehind = session.spent >= kShare && !session.isOver;
 }
 
+// Whatever they send, and however often, it must not fill the log.
+void GameServer::warnOfStranger(const std::string& what) {
+    constexpr double kPause = 60;
+    ++m_oddities;
+    if (m_now < m_nextWarning) return;
+    m_nextWarning = m_now + kPause;
+    logWarn("server: {}{}", what, m_oddities > 1 ? fmt::format(", and {} other oddities since the last one", m_oddities - 1) : "");
+    m_oddities = 0;
+}
+
 void GameServer::onMessage(Session& session, std::span<const uint8_t> body) {
     const CCSafeObject<Dictionary> message = readObject(body);
-    if (!message) return logWarn("server: a message of {} bytes that can't be read", body.size());
+    if (!message) return warnOfStranger(fmt::format("a message of {} bytes that can't be read", body.size()));
     CCSafeObject<Dictionary> params = message->getDictionary("p");
     if (!params) params = Dictionary::create();
     const int controller = message->getInt("c", -1), action = message->getInt("a", -1);

@@ -77,6 +77,7 @@ private:
     void onLogin(Session& session, const Dictionary& params);
     void onCall(Session& session, const std::string& command, Dictionary& params);
     void logIn(Session& session, Player& player, Dictionary* reply);
+    void warnOfStranger(const std::string& what);  // in the log, once a minute
     void refuse(Session& session, const std::string& reason);
     void send(Session& session, int controller, int action, Dictionary* params);
     void sendCall(Session& session, const std::string& name, Dictionary* params);
@@ -103,7 +104,8 @@ private:
         double time;
     };
     std::vector<NewGame> m_begun;  // in the last minute
-    double m_now;
+    double m_now, m_nextWarning = 0;
+    int m_oddities = 0;  // since the last warning
 };
 
 }  // namespace server

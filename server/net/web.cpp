@@ -4,7 +4,6 @@
 #include "GameServer.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
-#include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/json.h"
 #include "pages.h"
@@ -237,7 +236,9 @@ std::string GameServer::answerWeb(const WebRequest& request) {
     const bool isPackage = path.starts_with("/qj/lua/") || path.starts_with("/qh/lua/") || path.starts_with("/qh/config/");
     if (request.method == "GET" && isPackage && isPlainPath(path))
         if (const auto file = packageFile(path)) return response(200, *file);
-    logWarn("server: no page {}", request.path.starts_with('/') && isPlainPath(request.path) ? request.path : "with such a name");
+    constexpr size_t kLongestTold = 100;
+    const bool isNamed = request.path.starts_with('/') && request.path.size() <= kLongestTold && isPlainPath(request.path);
+    warnOfStranger("no page " + (isNamed ? request.path : "with such a name"));
     return response(404);
 }
 

@@ -37,7 +37,8 @@ static void linkSampleLords(const std::vector<Player*>& lords, double) {
         link(*lords[i], accountKind("fb"), playingOutsiders()[i].id, playingOutsiders()[i].name);
 }
 
-// --- requests to come into the game. The token proves who sends or reads them.
+// --- requests to come into the game. The token proves who sends or reads them; of a lord who was linked before there were proofs, the
+// first one counts that comes from where he plays.
 
 struct OutsideRequests {
     struct Request {
@@ -57,7 +58,7 @@ bool hasRequest(const std::string& toId, const std::string& fromId) {
 
 static bool isProved(const PageQuery& query) {
     const std::string id = valueOf(query, "id");
-    return isOutsider(id) && provesAccount("facebook:" + id, valueOf(query, "token"), "");
+    return isOutsider(id) && provesAccount("facebook:" + id, valueOf(query, "token"), valueOf(query, "uid"));
 }
 
 static std::optional<std::string> sendRequests(const PageQuery& query) {
@@ -111,7 +112,7 @@ static std::optional<std::string> drawPicture(const PageQuery& query) {
             };
             const int shade = within(50, 40, 20, 24) ? 230 : within(50, 100, 38, 34) ? 170 : 0;
             uint8_t* pixel = &pixels.bytes[size_t(y * kSide + x) * 4];
-            for (int part = 0; part < 3; ++part) pixel[part] = uint8_t(shade ? shade : 50 + int(tone >> (8 * part)) % 110);
+            for (int part = 0; part < 3; ++part) pixel[part] = uint8_t(shade ? shade : 50 + (tone >> (8 * part)) % 110);
             pixel[3] = 255;
         }
     std::vector<uint8_t> png;
@@ -131,8 +132,8 @@ static std::optional<std::string> showOutsidePage(const PageQuery& query) {
 
 void addNetworkRules(Rules& rules) {
     rules.add(NeighboursRow{linkSampleLords});
-    addPage({"/network/send", sendRequests});
-    addPage({"/network/requests", listRequests});
+    addPage({"/network/send", sendRequests, kLordHimself});
+    addPage({"/network/requests", listRequests, kLordHimself});
     addPage({"/*/picture", drawPicture});
     addPage({"/invitation", showInvitation});
     addPage({"/nimbdownload.html", showInvitation});

@@ -68,9 +68,9 @@ TEST_CASE("the code of a returning player opens his window, whose end brings the
     CHECK_FALSE(findNodes("VeteranPlayerImportIcon").empty());  // in the list, perhaps scrolled out
     game.play("server feedback 24; open TestFeedBackView; wait 1; tap m_nameEdit; type Ann\\n");
     for (int question : {1, 2})
-        game.play(fmt::format("tap question:{}; until TestEditView 3; wait 0.3; tap m_answer; type yes{}; tap Confirm; wait 0.6", question,
-                              question));
-    game.play("tap Confirm; wait 1");
+        game.play(
+            fmt::format("tap question:{}; until TestEditView 3; wait 0.3; tap m_answer; type yes{}; tap OK; wait 0.6", question, question));
+    game.play("tap OK; wait 1");
     const std::string kept = game.play("server suggestions");
     CHECK(kept.find("answer 1: yes1") != std::string::npos);
     CHECK(kept.find("answer 2: yes2") != std::string::npos);

@@ -68,6 +68,8 @@ TEST_CASE("chat: a line reaches all readers who are there, and stands in the cha
     const Reply news = talk.ask(talk.anna, "chat.get.new", R"({"params": "state1|202"})");
     CHECK(news->getArray("rooms")->getDictionary(0)->getArray("msg")->count() == 3);
     CHECK(news->getArray("rooms")->getDictionary(1)->getArray("msg")->getDictionary(0)->getString("extra") == "115184|Ben|1|2");
+    talk.say(talk.anna, "Long", "al.msg", R"(, "dialog": "115184", "msgarr": [")" + std::string(600, 'x') + "\"]");
+    CHECK(talk.linesOf(talk.anna, 2) == Names{"Long", "115184"});  // as plain text
 }
 
 TEST_CASE("chat: what was said is there after a restart, and the numbers go on") {

@@ -81,6 +81,14 @@ TEST_CASE("of equal scores the earlier ranks higher, and at the end each place i
               .getArray("reward"));
 }
 
+TEST_CASE("the first player finds past contests in which his neighbours have their places") {
+    Game game({.level = 12, .neighbours = true});
+    const Dictionary& past = game.as(game.player(), "hero.event.ranking.his.get", R"({"type": 1})");
+    const Array& history = *past.getArray("history");
+    REQUIRE(history.count() > 1);
+    for (size_t i = 0; i < history.count(); ++i) CHECK(history.getDictionary(i)->getArray("userList")->count() > 0);
+}
+
 TEST_CASE("an alliance's score is its members' sum, and stays when one leaves") {
     Game game({.level = 12, .prepare = foundWolves});
     server::Player& anna = game.addLord("Anna", 12);

@@ -9,6 +9,7 @@
 #include "Ext/GUI/RollingText.h"
 #include "engine/layout/layout.h"
 #include "engine/text/rich_label.h"
+#include <sstream>
 
 namespace {
 // The texts that a node and all below it show, one after another.
@@ -30,6 +31,21 @@ size_t lettersDrawn(Stage& stage) {
 
 void type(const std::string& text) {
     for (char c : text) TextInput::getInstance().insertText({c});
+}
+
+// Keys of a desk, parted by blanks.
+void press(const std::string& keys) {
+    constexpr std::pair<const char*, CaretMove> moves[] = {
+        {"left", CaretMove::left}, {"right", CaretMove::right}, {"home", CaretMove::toStart}, {"end", CaretMove::toEnd}};
+    TextInput& input = TextInput::getInstance();
+    std::istringstream words(keys);
+    for (std::string key; words >> key;) {
+        const auto* move = std::ranges::find(moves, key, [](auto& each) { return std::string(each.first); });
+        if (move != std::end(moves)) input.moveCaret(move->second);
+        else if (key == "delete") input.deleteForward();
+        else if (key == "back") input.deleteBackward();
+        else input.insertText(key);
+    }
 }
 
 struct Heard : Ref {  // notes what was posted
@@ -273,6 +289,15 @@ TEST_CASE("the message field wraps, grows and keeps its limits") {
     CHECK(field->getText() == "a\nb");
     field->onTextFieldDeleteBackward(nullptr, "", 100);  // more than there is
     CHECK(field->getText().empty());
+    for (auto [text, keys, expected] : {std::tuple{"one\ntwo", "home x", "xone\ntwo"},
+                                        {"大大", "left x right y", "大x大y"},
+                                        {"abc", "left left delete x", "axc"},
+                                        {"abc", "home end back x", "abx"}}) {
+        CAPTURE(std::string(keys));
+        field->setText(text);
+        press(keys);
+        CHECK(field->getText() == expected);
+    }
     field->setDefaultText("Base");
     stage.tap({50, 30});
     CHECK(field->getText() == "Base");
@@ -310,10 +335,14 @@ TEST_CASE("the tap-to-type field") {
     CHECK(std::string(field->getString()) == "abcde");
     TextInput::getInstance().deleteBackward();
     CHECK(field->getText() == "abcd");
+    press("left left delete");
+    CHECK(field->getText() == "abd");
+    CHECK(textsOf(field) == "[ab|d]");
+    press("x end");
     CHECK(stage.scene->getChildrenCount() == 2);  // with the bar
     type("\n");
     CHECK(stage.scene->getChildrenCount() == 1);
-    CHECK(std::string(field->getString()) == "abcd");
+    CHECK(std::string(field->getString()) == "abxd");
 
     stage.tap({50, 400});
     EventDispatcher::getInstance().dispatchKey(KeyCode::back, false);  // closes the keyboard, not the window

@@ -188,7 +188,7 @@ struct Life : Newcomer {
         for (int drags = 0; text("m_nameLabel") != name; ++drags) {
             INFO("the list of buildings has no ", name);
             REQUIRE(drags < 20);
-            play("drag 320,100 194,100 .5; wait .6");
+            play(drags < 6 ? "drag 320,100 194,100 .5; wait .6" : "drag 320,100 446,100 .5; wait .6");  // it begins in the middle
         }
         play("tap m_upBtn; wait 1; tap m_upBtn; wait 1");
         note("builds " + name);

@@ -36,6 +36,22 @@ TEST_CASE("two multipliers and a prize: added up, for 30 diamonds, and all of it
     CHECK(luckyDraw().getLotteryCost1() == 0);
 }
 
+TEST_CASE("the first board is the same however often it is put away") {
+    Game game({.level = 12});
+    const auto board = [] {
+        std::vector<int> ids;
+        for (const auto& prize : luckyDraw().board) ids.push_back(prize.id);
+        return ids;
+    };
+    const std::vector<int> first = board();
+    REQUIRE(first.size() == kDrawPrizes);
+    for (int i = 0; i < 3; ++i) {
+        game.as(game.player(), "lottery.cancel");
+        game.logInAgain();
+        CHECK(board() == first);
+    }
+}
+
 TEST_CASE("nine shots cost 1,550 diamonds; one that is asked for again is answered again, and odd ones are refused") {
     Game game({.level = 12});
     server::Player& ann = game.addLord("Ann", 12);
@@ -75,6 +91,15 @@ TEST_CASE("a draw that wins something at once leaves the board as it is") {
     }
     CHECK(held(200202) == 42);
     CHECK(luckyDraw().board == board);
+}
+
+TEST_CASE("a shot's answer without a position is about the target that was chosen") {
+    Game game({.level = 12});
+    game.answer("lottery.start", wireData(R"({"rewards": {"rewardId": 200}})"));
+    luckyDraw().shoot(5)->send();
+    game.wait(.3);
+    REQUIRE(luckyDraw().shots.size() == 1);
+    CHECK(luckyDraw().shots[0].position == 5);
 }
 
 TEST_CASE("a shared board is shown, unless it is odd") {

@@ -5,6 +5,7 @@
 #include "controller/marches/QJMissileController.h"
 #include "controller/world/marchActions.h"
 #include "records/heroes/HeroState.h"
+#include "records/lord/GeneralState.h"
 #include "scene/marches/MarchArmy.h"
 #include "scene/marches/battleEffects.h"
 #include "server/city/city.h"
@@ -96,6 +97,7 @@ TEST_CASE("an army walks, spreads and shoots; the first kill opens its window, a
     CHECK(game.text("m_nextLabel") == lang("first_kill_next", 2));
     game.press("m_claimBtn");
     CHECK(world().pveLevel == 1);
+    CHECK(generalState().plantSciencePointLimit == 5);  // told at once, for the trees of the Last line
     game.wait(5);
     CHECK(!game.wears(302, 301, WarFireTag));
 

@@ -1,4 +1,5 @@
 #include "tests/test.h"
+#include "tests/logged.h"
 #include "Ext/net/Connection.h"
 #include "Ext/net/binaryObject.h"
 #include "Ext/net/iclock.h"
@@ -162,6 +163,36 @@ TEST_CASE("server: what is sent by strangers harms nobody") {
     close(good);
 }
 
+TEST_CASE("server: neither a device nor an address begins games without end") {
+    Server s;
+    const auto begin = [&](const std::string& device) {
+        const int socket = s.dial(SOCK_STREAM);
+        s.talkHex(socket, kHandshake);
+        Dictionary* phone = Dictionary::create();
+        phone->set("deviceId", device);
+        const auto login = SNCHelper::loginPacket("", "", "MUV1", phone);
+        CHECK(s.talk(socket, {reinterpret_cast<const char*>(login.data()), login.size()}) != "");
+        close(socket);
+    };
+    for (int i = 0; i < 8; ++i) begin("one");
+    CHECK(toInt(s.server->realm().nextUid()) <= 1004);
+    for (int i = 0; i < 20; ++i) begin(std::to_string(i));
+    CHECK(s.server->realm().nextUid() == "1011");
+}
+
+TEST_CASE("server: oddities are told once a minute, however many come") {
+    Server s;
+    Logged log(LogLevel::warn);
+    const int socket = s.dial(SOCK_STREAM);
+    s.talkHex(socket, "A00002FFFF80000100");  // doesn't uncompress; can't be read
+    for (int i = 0; i < 20; ++i) s.page(fmt::format("/nothing/{}", i), "GET");
+    CHECK(log.take().size() == 1);
+    s.now += 61;
+    s.page("/nothing/more", "GET");
+    CHECK(log.take() == std::vector<std::string>{"server: no page /nothing/more, and 21 other oddities since the last one"});
+    close(socket);
+}
+
 TEST_CASE("server: who sends without a pause keeps nobody else waiting") {
     Server s;
     const int busy = s.dial(SOCK_STREAM), other = s.dial(SOCK_STREAM);
@@ -223,6 +254,14 @@ TEST_CASE("server: connections end by silence, strangers' first, and make room f
     CHECK(closed == std::vector<TcpListener::Id>{3, 1});
     for (int i = 0; i < 250; ++i) dial(91'000);
     CHECK(closed == std::vector<TcpListener::Id>{3, 1, 4});  // the first stranger, not the client who has been silent for longer
+
+    const std::vector<uint8_t> answer(16 << 20);  // for who doesn't read
+    listener->Write(253, answer);
+    listener->Update(91'000);
+    CHECK(closed.back() == 4);  // one may be long
+    listener->Write(253, answer);
+    listener->Update(91'000);
+    CHECK(closed.back() == 253);
     for (int socket : sockets) close(socket);
 }
 

@@ -18,6 +18,7 @@
 #include <filesystem>
 #include <random>
 #include <regex>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -375,6 +376,42 @@ TEST_CASE("turns: a damaged store is set aside as it is, and told of; one that i
         CHECK(namesOf(home.realm->logIn(*home.realm->create("phone", kStart), kStart)) == "init push.save.damaged");
         CHECK(namesOf(home.realm->logIn(*home.realm->create("phone", kStart), kStart)) == "init");
     }
+}
+
+TEST_CASE("turns: of a damaged store all who are whole play on, and only the others begin anew") {
+    Home home;
+    Logged log;
+    home.open();
+    for (int i = 0; i < 2; ++i) addAmount(home.newLord(), kFuel, 5);
+    home.realm->advance(kStart);
+    const long long before = amountOf(lord("1002"), kFuel);
+    home.realm = nullptr;
+    Bytes file = *FileUtils::read(home.file);
+    const std::string_view name = "Commander1001";
+    for (auto at = file.begin(); (at = std::search(at, file.end(), name.begin(), name.end())) != file.end(); ++at) *at ^= 1;
+    FileUtils::write(home.file, file.data(), file.size());
+
+    home.open();
+    CHECK(amountOf(lord("1002"), kFuel) == before);
+    CHECK(amountOf(lord("1001"), kFuel) == before - 5);
+    CHECK(namesOf(home.realm->logIn(lord("1002"), kStart)) == "init");
+    CHECK(namesOf(home.realm->logIn(lord("1001"), kStart)) == "init push.save.damaged");
+}
+
+TEST_CASE("turns: a login that can't be saved is refused") {
+    Home home;
+    Logged log;
+    const Id uid = (home.open(), home.newLord().uid);
+    home.realm->advance(kStart);
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full{4096, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    const bool isRefused = home.realm->logIn(*home.realm->lookAt(uid), kStart).empty();
+    setrlimit(RLIMIT_FSIZE, &usual);
+    CHECK(isRefused);
+    CHECK_FALSE(home.realm->logIn(*home.realm->lookAt(uid), kStart).empty());
 }
 
 TEST_CASE("turns: a log that is damaged or missing is noticed, and all who lost something are told") {

@@ -17,6 +17,7 @@
 #include "server/social/network.h"
 #include "server/stock.h"
 #include "server/wire.h"
+#include "tests/account/fetched.h"
 #include "tests/mishaps.h"
 #include "view/payment/paymentWindows.h"
 #include "view/social/social.h"
@@ -40,7 +41,7 @@ std::string codeOf(Game& game, server::Player& lord) {
 
 TEST_CASE("friends are asked in pages, and a dialog that is called off keeps its page") {
     Game game({.level = 12});
-    linkAs(game.player(), "fb70001");
+    server::link(game.player(), accountKind("fb"), "fb70001", "Ada");  // by an earlier version, which noted no proof
     game.play("login; signin Ada");
     FBUtilies::fbLogin();
     game.wait(0.5);
@@ -66,6 +67,13 @@ TEST_CASE("friends are asked in pages, and a dialog that is called off keeps its
     game.play("tap m_sendBtn; wait 1");
     CHECK(asked() == 120);
     CHECK(says(game, lang("107067")));
+
+    const auto requestsFor = [&](const server::Player& reader) {
+        const std::string token = signatureOf("facebook:fb70001:", "signInKey");
+        return fetched(game, service::pageAt("graphBase", "/network/requests", {{"id", "fb70001"}, {"token", token}, {"uid", reader.uid}}));
+    };
+    CHECK(requestsFor(game.player()));
+    CHECK_FALSE(requestsFor(game.addLord("Anna")));  // she isn't there
 }
 
 TEST_CASE("a friend's request is accepted, once for ever, and pays at the headquarters' sixth level") {

@@ -9,7 +9,7 @@ constexpr const char *kCity = "", *kSettings = "tap m_settingsBtn; until Setting
                      *kAlliance = "tap m_allianceKuang; until AllianceInfoView 3; wait 1; ",
                      *kEvents = "until ActivityListView 3; wait 1; ", *kEmbassy = "tap 402000014; until FunBuildBtnsView 3; wait .6; ",
                      *kArmory = "tap 429000054; until FunBuildBtnsView 3; wait .6; ",
-                     *kGearStore = "tap 429000054; until FunBuildBtnsView 3; wait .6; tap Gear store; wait 1; ";
+                     *kGearStore = "tap 429000054; until FunBuildBtnsView 3; wait .6; tap Storeroom; wait 1; ";
 
 struct WayIn {
     const char *window, *start, *taps;
@@ -38,7 +38,7 @@ const Ways all[] = {
          {"QJDonateResourceView", kAlliance, "tap entry:115301; wait 1; tap Donate"},
          {"YuanJunDetailView", kEmbassy, "tap Reinforce"},
 
-         {"QJEquipMaterialsWareroom", kArmory, "tap Gear store"},
+         {"QJEquipMaterialsWareroom", kArmory, "tap Storeroom"},
          {"MaterialSynthesisView", kArmory, "tap m_btnMaterial"},
          {"EquipmentInfoPromptView", kGearStore, "tap m_itemNode1"},
          {"EquipmentSplitInfoPromptView", kGearStore, "tap m_itemNode1; wait 1; tap m_remove"},

@@ -372,7 +372,7 @@ TEST_CASE("the only builder is taken under the open window") {
     Game game(grown(6));
     show(game, BuildUpgradeView2::create(kDepot));
     REQUIRE(city().startUpFunBuild(kWall));
-    game.play("tap m_upBtn; until The Store has a second one 1");
+    game.play("tap m_upBtn; until The store has a second one 1");
     CHECK(game.sent("build.upgrade").size() == 1);
 }
 
@@ -746,7 +746,7 @@ TEST_CASE("the menu is swiped, and a tap beside it leaves all as it was") {
     CHECK(previewed() != oilWell);
     CHECK(game.text("m_lockLabel") == "");
     game.play("drag 320,100 194,100 0.5; wait 1");
-    CHECK(game.text("m_lockLabel") == "Needs: Headquarters Lv. 2");
+    CHECK(game.text("m_lockLabel") == "Needs: Headquarters Lv. 3");  // the kinds lie to both sides of the first
 
     game.play("tap m_desLabel; drag 100,900 400,800 0.3; drag 320,350 320,800 0.3; wait 0.5");
     REQUIRE(openWindows() == 1);

@@ -1,5 +1,6 @@
 // The map itself: camera, requests, taps, what is drawn and when it goes.
 #include "Ext/GUI/FlyHint.h"
+#include "Ext/GUI/touchTests.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
 #include "map.h"
@@ -9,6 +10,7 @@
 #include "scene/world/WorldMapGenerater.h"
 #include "scene/world/marchSprites.h"
 #include "tests/logged.h"
+#include "view/hud/UIComponent.h"
 
 static void moveBy(OnMap& game, Vec2 tiles) {
     game.map().ground().centreOn(game.map().getViewPointByTilePoint(Vec2(OnMap::kX, OnMap::kY) + tiles));
@@ -68,6 +70,27 @@ TEST_CASE("map: a tap opens the tile under the finger at every zoom, tilted or n
     settings().setBoolForKey("ISetting_3DWorld", true);
 }
 
+TEST_CASE("map: a tile's buttons come out from under the HUD, also after a drag") {
+    OnMap game;
+    const auto checkFree = [&] {
+        const NewBaseTileInfo* popup = game.map().taps().popup();
+        REQUIRE(popup);
+        const Rect room = popup->room(), box(popup->getPosition() + room.origin, room.size);
+        for (const Rect& each : UIComponent::getInstance()->coveredPlaces()) {
+            const Size common = box.intersection(each).size;
+            CHECK(std::min(common.width, common.height) < 1);
+        }
+        CHECK(box.getMinX() >= 0);
+        CHECK(box.getMaxX() <= 640);
+    };
+    moveBy(game, {-1, 1});
+    game.tap(OnMap::kX, OnMap::kY);
+    game.wait(1);
+    checkFree();
+    game.play("drag 320,300 390,280 1; wait 2");
+    checkFree();
+}
+
 TEST_CASE("map: empty land closes an open popup, and a mountain can't be occupied") {
     OnMap game;
     game.tap(300, 300);
@@ -81,6 +104,22 @@ TEST_CASE("map: empty land closes an open popup, and a mountain can't be occupie
     game.press("occupy");
     CHECK(game.reads(lang("108733")));
     CHECK(game.offers("occupy"));
+}
+
+TEST_CASE("map: the shortest phone shows all buttons around a city, free of the HUD") {
+    OnMap game({.level = 12, .screen = "640x852"});
+    game.tap(OnMap::kX, OnMap::kY);
+    game.wait(2);
+    const NewBaseTileInfo* popup = OnMap::map().taps().popup();
+    REQUIRE(popup);
+    for (int position = 1; position <= 6; ++position) {
+        const Node* button = popup->getButton(position);
+        if (!button->hasVisibleParents()) continue;
+        INFO(button->getName());
+        const Rect box = boxInWindow(*button);
+        CHECK(box.intersection({{}, window()}) == box);
+        for (const Rect& taken : UIComponent::getInstance()->coveredPlaces()) CHECK_FALSE(taken.containsPoint(middleOf(button)));
+    }
 }
 
 TEST_CASE("map: a young city is told at the tile that it can't move near the Capitol") {

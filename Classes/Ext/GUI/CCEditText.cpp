@@ -19,14 +19,16 @@ Label* plainLabel(float size) {
     return label;
 }
 
-// In one line, as much of the text's end as there is room for: that is where the player types.
-void showEnd(Label* label, const std::string& text, float width) {
+// In one line, as much of the text's end as there is room for, or what follows the caret when that stands before it.
+void showEnd(Label* label, const std::string& text, float width, size_t caret) {
     std::u32string letters = toUtf32(text);
     std::ranges::replace(letters, U'\n', U' ');
     const TextFont font = TextFont::choose("", label->getFontSize(), letters);
-    size_t first = letters.size();
-    while (first > 0 && (width -= font.advance(letters[first - 1])) >= 0) --first;
-    label->setString(toUtf8(std::u32string_view(letters).substr(first)));
+    size_t first = letters.size(), last = first;
+    for (float left = width; first > 0 && (left -= font.advance(letters[first - 1])) >= 0;) --first;
+    if (caret < first)
+        for (first = last = caret; last < letters.size() && (width -= font.advance(letters[last])) >= 0;) ++last;
+    label->setString(toUtf8(std::u32string_view(letters).substr(first, last - first)));
 }
 }
 
@@ -92,10 +94,12 @@ void CCEditText::setString(const char* text) {
 }
 
 void CCEditText::showText() {
-    const std::string shown = m_kind.password ? std::string(countUtf8(m_text), '*') : m_text;
+    std::string shown = m_kind.password ? std::string(countUtf8(m_text), '*') : m_text;
+    const size_t caret = countUtf8(std::string_view(m_text).substr(0, m_field->caret()));
+    if (m_field->caret() < m_text.size()) shown.insert(m_kind.password ? caret : m_field->caret(), "|");  // at the end there is no need
     if (m_label->getDimensions().width > 0) m_label->setString(std::string(clampUtf8(shown, kShownBytes)));
-    else showEnd(m_label, shown, getContentSize().width - 2 * kEdge);
-    showEnd(m_barLabel, shown, m_bar->getContentSize().width - 160);  // the button stands beside it
+    else showEnd(m_label, shown, getContentSize().width - 2 * kEdge, caret);
+    showEnd(m_barLabel, shown, m_bar->getContentSize().width - 160, caret);  // the button stands beside it
 }
 
 // --- typing
@@ -103,12 +107,13 @@ void CCEditText::showText() {
 bool CCEditText::onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) {
     std::string typed(text, bytes);
     if (typed == "\n") return false;  // closes the keyboard
-    if (m_maxLength <= 0 || countUtf8(m_text) < size_t(m_maxLength)) setString((m_text + typed).c_str());
+    if (m_maxLength <= 0 || countUtf8(m_text) < size_t(m_maxLength)) setString(std::string(m_text).insert(m_field->caret(), typed).c_str());
     return true;
 }
 
 bool CCEditText::onTextFieldDeleteBackward(TextFieldTTF*, const char*, size_t bytes) {
-    setString(std::string(clampUtf8(m_text, m_text.size() - std::min(bytes, m_text.size()))).c_str());
+    const size_t end = m_field->caret(), begin = clampUtf8(m_text, end - std::min(bytes, end)).size();
+    setString(std::string(m_text).erase(begin, end - begin).c_str());
     return true;
 }
 
@@ -125,6 +130,7 @@ void CCEditText::open() {
 
 bool CCEditText::onTextFieldDetachWithIME(TextFieldTTF*) {
     m_bar->removeFromParentAndCleanup(false);
+    showText();
     if (CCSafeObject<CallFunc> callback = m_finished) callback->execute();
     return false;
 }

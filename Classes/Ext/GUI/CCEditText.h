@@ -49,6 +49,7 @@ public:
     bool onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) override;
     bool onTextFieldDeleteBackward(TextFieldTTF*, const char* deleted, size_t bytes) override;
     bool onTextFieldDetachWithIME(TextFieldTTF*) override;
+    void onTextFieldCaretMoved(TextFieldTTF*) override { showText(); }
     void keyboardWillShow(KeyboardInfo& info) override { keepBarAbove(info.end.getMaxY()); }
 
 private:

@@ -1,5 +1,6 @@
 #include "HelpViews.h"
 #include "CCWebView.h"
+#include "WindowKit.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
@@ -60,6 +61,7 @@ void HelpPopupView::show(const std::vector<HelpItem>& firstList, const std::vect
     };
     fill({m_node1, m_node3, m_node4, m_node5}, firstList);
     fill({m_node2}, secondList);
+    resizeOnPlate(m_node5->getParent(), m_node5, firstList.size() < 4 ? 0 : 100);
 }
 
 void HelpPopupView::onHelpClick() { uiHooks().showFaq(); }

@@ -108,12 +108,18 @@ void InputFieldMultiLine::layOut() {
     while (m_lineCount < std::min(int(lines.size()), m_maxLineCount)) changeLineCount(1);
     while (m_lineCount > std::max(int(lines.size()), m_firstLineCount)) changeLineCount(-1);
 
-    // The last ones that there is room for.
+    m_field->setString(m_text);
+    const size_t caret = countUtf8(std::string_view(m_text).substr(0, m_field->caret()));
+    size_t caretLine = lines.size() - std::min<size_t>(lines.size(), 1);
+    while (caretLine > 0 && size_t(lines[caretLine].first) > caret) --caretLine;
+
+    // The last ones that there is room for, or those from the caret on.
+    const size_t room = size_t(m_lineCount), top = std::min(lines.size() - std::min(lines.size(), room), caretLine);
     std::string shown;
-    for (size_t i = lines.size() - std::min(lines.size(), size_t(m_lineCount)); i < lines.size(); ++i) {
+    for (size_t i = top; i < std::min(lines.size(), top + room); ++i) {
         bool last = i + 1 == lines.size();  // with the blanks at its end, for the cursor
         shown += toUtf8(std::u32string_view(text).substr(lines[i].first, (last ? text.size() : lines[i].end) - lines[i].first)) +
-                 (last ? "" : "\n");
+                 (last || i + 1 == top + room ? "" : "\n");
     }
     bool hint = m_text.empty() && !m_editing;
     float pitch = getContentSize().height / float(m_lineCount), spacing = pitch - font.lineHeight();
@@ -122,13 +128,11 @@ void InputFieldMultiLine::layOut() {
     m_label->setString(hint ? m_placeholder : shown);
     m_label->setOpacity(hint ? kHintOpacity : 255);
     m_label->setPosition(kTextInset, getContentSize().height - spacing / 2);
-    Vec2 end = m_label->positionOfLetter(SIZE_MAX);
-    if (shown.ends_with('\n')) end = {0, 0};
-    float x = std::min(m_label->getPositionX() + end.x, getContentSize().width - kTextInset);
-    m_cursor->setPosition(x,
-                          m_label->getPositionY() - m_label->getContentSize().height + end.y + (font.lineHeight() - float(m_fontSize)) / 2);
+    float x = kTextInset;
+    for (size_t i = lines.empty() ? 0 : lines[caretLine].first; i < caret; ++i) x += font.advance(text[i]);
+    m_cursor->setPosition(std::min(x, getContentSize().width - kTextInset),
+                          m_label->getPositionY() - pitch * float(caretLine - top) - (font.lineHeight() + float(m_fontSize)) / 2);
     m_cursor->setVisible(m_editing);
-    m_field->setString(m_text);
 }
 
 // --- text
@@ -136,25 +140,27 @@ void InputFieldMultiLine::layOut() {
 void InputFieldMultiLine::setText(const std::string& text) {
     if (!Label::isUtf8(text)) return;
     m_text.clear();
-    append(text);
+    m_field->setString("");  // the caret goes to the end
+    insert(0, text);
 }
 
-void InputFieldMultiLine::append(std::string_view text) {
+void InputFieldMultiLine::insert(size_t place, std::string_view text) {
+    const size_t behind = m_text.size() - place;
     for (size_t at = 0; at < text.size();) {
         size_t length = size_t(decodeUtf8(text, at).length);
-        if (!insert(text.substr(at, length))) break;
+        if (!insertCharacter(m_text.size() - behind, text.substr(at, length))) break;
         at += length;
     }
     layOut();
 }
 
 // False when there is no more room. Line breaks that aren't wanted, and what shows nothing, are left out.
-bool InputFieldMultiLine::insert(std::string_view character) {
+bool InputFieldMultiLine::insertCharacter(size_t place, std::string_view character) {
     bool lineBreak = character == "\n";
-    if (lineBreak ? m_singleLine || m_text.ends_with('\n') : uint8_t(character[0]) < ' ') return true;
+    if (lineBreak ? m_singleLine || std::string_view(m_text).substr(0, place).ends_with('\n') : uint8_t(character[0]) < ' ') return true;
     int length = int(m_countBytes ? m_text.size() : countUtf8(m_text));
     if (m_maxChars > 0 && length >= m_maxChars) return false;
-    m_text += character;
+    m_text.insert(place, character);
     postNotification("msg_input_text_event", Integer::create(length));
     return true;
 }
@@ -164,12 +170,13 @@ bool InputFieldMultiLine::onTextFieldInsertText(TextFieldTTF*, const char* text,
     if (m_singleLine && typed == "\n") return false;
     const bool isAtDesk = TextInput::getInstance().getKeyboardHeight() == 0;  // no keyboard on the screen
     if (typed == "\n" && m_returned && isAtDesk) return m_returned(), true;
-    if (Label::isUtf8(typed)) append(typed);
+    if (Label::isUtf8(typed)) insert(m_field->caret(), typed);
     return true;
 }
 
 bool InputFieldMultiLine::onTextFieldDeleteBackward(TextFieldTTF*, const char*, size_t bytes) {
-    m_text = std::string(clampUtf8(m_text, m_text.size() - std::min(bytes, m_text.size())));
+    const size_t end = m_field->caret(), begin = clampUtf8(m_text, end - std::min(bytes, end)).size();
+    m_text.erase(begin, end - begin);
     postNotification("msg_input_text_event", Integer::create(int(countUtf8(m_text))));
     layOut();
     return true;

@@ -53,11 +53,12 @@ public:
     bool onTextFieldInsertText(TextFieldTTF*, const char* text, size_t bytes) override;
     bool onTextFieldDeleteBackward(TextFieldTTF*, const char* deleted, size_t bytes) override;
     bool onTextFieldDetachWithIME(TextFieldTTF*) override;
+    void onTextFieldCaretMoved(TextFieldTTF*) override { layOut(); }
     void keyboardWillShow(KeyboardInfo& info) override { keepAbove(info.end.getMaxY()); }
 
 private:
-    void append(std::string_view text);
-    bool insert(std::string_view character);
+    void insert(size_t place, std::string_view text);
+    bool insertCharacter(size_t place, std::string_view character);
     void layOut();
     void changeLineCount(int by);
     void keepAbove(float keyboard);

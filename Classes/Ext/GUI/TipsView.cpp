@@ -15,7 +15,9 @@ static void showText(CCLabelVQ* label, const std::string& text) {
     const float room = label->getContentSize().height;
     label->setShrink(0.85f);  // smaller is hard to read
     label->setString(text);
+    Node* plate = label->getParent();
     scrollWhenTooHigh(label, room);
+    if (label->getParent() == plate) resizeOnPlate(plate, label, std::max(label->getTextSize().height, 80.f));
 }
 
 void TipsView::bindLayout(const Layout& layout) {
@@ -32,10 +34,12 @@ bool TipsView::init(const std::string& text, TextHAlignment align, bool disableB
     if (!loaded) return false;
     m_msgLabel->setAlignment(align);
     m_msgLabel->setString(text);
-    const Size plate = m_buildBG->getContentSize();
     const float room =
         std::min(std::ceil(m_msgLabel->getContentSize().height), getContentSize().height - 280);  // the rest is for the closing tap
-    m_buildBG->setContentSize({plate.width, std::max(plate.height, room + 40)});
+    if (Node* area = m_msgLabel->getParent()) {
+        resizeOnPlate(m_buildBG, area, std::max(area->getContentSize().height, room));
+        m_msgLabel->setPositionY(area->getContentSize().height / 2);
+    }
     scrollWhenTooHigh(m_msgLabel, room);
     closeOutside(m_buildBG);
     return true;

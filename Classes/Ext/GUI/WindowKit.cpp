@@ -32,7 +32,9 @@ Sprite* icon(Node* holder, const std::string& frame, float size) {
 void resizeOnPlate(Node* plate, Node* part, float height) {
     const float more = std::round(height - part->getContentSize().height);
     auto stretch = [more](Node* node, float keeps) {  // keeps: 0 its lower edge in place, 0.5 its middle
-        node->setContentSize({node->getContentSize().width, node->getContentSize().height + more});
+        const Size size{node->getContentSize().width, node->getContentSize().height + more};
+        if (auto* text = dynamic_cast<Label*>(node)) text->setDimensions(size.width, size.height);
+        else node->setContentSize(size);
         node->setPositionY(node->getPositionY() + more * (node->getAnchorPoint().y - keeps));
     };
     for (Node* node = part; more != 0 && node != plate; node = node->getParent()) {

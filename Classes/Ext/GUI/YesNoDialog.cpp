@@ -23,6 +23,8 @@ constexpr BanBox banBoxes[] = {
     {"1", 3600, {-207, 164}}, {"4", 14400, {60, 161}}, {"24", 86400, {-207, 98}}, {nullptr, -1, {60, 100}},  // for good
 };
 
+constexpr float kMostRoom = 316;  // of m_roomNode
+
 constexpr const char* priceIcons[] = {"ui_wood.png",
                                       "ui_stone.png",
                                       "ui_iron.png",
@@ -85,8 +87,7 @@ void YesNoDialog::bindLayout(const Layout& layout) {
                                            BIND(m_subNode),
                                            BIND(m_timeLabel),
                                            BIND(m_sprBG),
-                                           BIND(m_plate),
-                                           BIND(m_plateLine),
+                                           BIND(m_roomNode),
                                            BIND(m_muteTimeNode),
                                            BIND(m_txt1),
                                            BIND(m_txt2),
@@ -164,7 +165,7 @@ void YesNoDialog::setMessage(const std::string& message) {
     if (m_message->getParent() && height == m_messageHeight) return;
     m_messageHeight = height;
     if (height > m_subLayer->getContentSize().height + 5) {
-        cutPlate(0);
+        resizeOnPlate(m_sprBG, m_roomNode, kMostRoom);
         scrollText(m_subLayer, m_message);
         return;
     }
@@ -179,22 +180,10 @@ void YesNoDialog::setMessage(const std::string& message) {
 void YesNoDialog::centreMessage() {
     if (!m_message || m_message->getParent() != m_subNode) return;
     const bool middleTaken = !m_timeLabel->getString().empty() || m_question.ticked || m_question.netCheck;
-    const float room = m_muteTimeNode->isVisible() ? 90 : middleTaken ? 170 : m_question.hasButtons ? 230 : 316;
+    const float room = m_muteTimeNode->isVisible() ? 90 : middleTaken ? 170 : m_question.hasButtons ? 230 : kMostRoom;
     const float needed = m_muteTimeNode->isVisible() ? room : std::min(room, std::max(m_messageHeight + 44, 96.f));
-    cutPlate(room - needed);
+    resizeOnPlate(m_sprBG, m_roomNode, kMostRoom - room + needed);
     m_message->setPosition(0, std::min(0.f, std::round((m_messageHeight - needed) / 2)));
-}
-
-// Makes the plate that much lower than the layout has it. What is on its upper end goes along.
-void YesNoDialog::cutPlate(float cut) {
-    const float more = std::round(cut) - std::exchange(m_cut, std::round(cut));
-    const Size size{m_sprBG->getContentSize().width, m_sprBG->getContentSize().height - more};
-    m_sprBG->setContentSize(size);
-    m_plate->setContentSize(size);
-    auto lower = [](Node* node, float by) { node->setPositionY(node->getPositionY() - by); };
-    lower(m_sprBG, -more / 2);
-    lower(m_plate, more / 2);
-    for (Node* node : std::initializer_list<Node*>{m_plateLine, m_titleText, m_subNode}) lower(node, more);
 }
 
 void YesNoDialog::showPrice(const std::string& price) {

@@ -114,7 +114,6 @@ private:
     void bindLayout(const Layout& layout) override;
     void setMessage(const std::string& text);
     void centreMessage();
-    void cutPlate(float cut);
     void showPrice(const std::string& price);
     void showPriceOfTime(int seconds);
     void arrangeOk();
@@ -132,9 +131,7 @@ private:
     CCSafeObject<ControlButton> m_btnOk, m_btnCancel, m_noticeBtn;
     CCSafeObject<CCLabelVQ> m_goldNum, m_btnText, m_titleText, m_tapBeside, m_noticeLabel, m_timeLabel, m_txt1, m_txt2, m_txt3, m_txt4;
     CCSafeObject<Sprite> m_goldIcon, m_noticeSpr, m_isConnect, m_isConnect_red, m_netServer, m_netServer_red;
-    float m_cut = 0;
-    CCSafeObject<Node> m_plate, m_plateLine;
-    CCSafeObject<Node> m_noticeNode, m_subNode, m_sprBG, m_muteTimeNode, m_box1, m_box2, m_box3, m_box4, m_selectSpr, m_netNode,
+    CCSafeObject<Node> m_noticeNode, m_subNode, m_roomNode, m_sprBG, m_muteTimeNode, m_box1, m_box2, m_box3, m_box4, m_selectSpr, m_netNode,
         m_netNodeSub1, m_netNodeSub_red;
     CCSafeObject<Layer> m_subLayer;
     CCSafeObject<CCLabelVQTTF> m_message;

@@ -70,10 +70,11 @@ std::vector<uint8_t> writePacket(std::span<const uint8_t> body) {
 
 bool PacketReader::read(std::span<const uint8_t> chunk) {
     add(chunk);
-    Next next;
-    do next = handOnNext();
-    while (next == Next::handedOn);
-    return next != Next::tooLong;
+    for (;;) {
+        const Next next = handOnNext();
+        if (next == Next::leftOut) logWarn("packet: one that doesn't uncompress is left out");
+        if (next == Next::none || next == Next::tooLong) return next == Next::none;
+    }
 }
 
 void PacketReader::add(std::span<const uint8_t> chunk) {
@@ -90,19 +91,18 @@ PacketReader::Next PacketReader::handOnNext() {
     if (length > longest) return Next::tooLong;
     if (rest.size() - headerSize(header) < length) return Next::none;
     start_ += headerSize(header) + length;
-    handOn(header & Compressed, rest.subspan(headerSize(header), length));
-    return Next::handedOn;
+    return handOn(header & Compressed, rest.subspan(headerSize(header), length)) ? Next::handedOn : Next::leftOut;
 }
 
-void PacketReader::handOn(bool compressed, std::span<const uint8_t> sent) {
+bool PacketReader::handOn(bool compressed, std::span<const uint8_t> sent) {
     auto body = compressed ? inflated(sent, longest) : std::vector<uint8_t>(sent.begin(), sent.end());
-    if (!body) return logWarn("packet: {} bytes that don't uncompress, left out", sent.size());
-    if (!onBody) return;
+    if (!body) return false;
     try {
-        onBody(std::move(*body));
+        if (onBody) onBody(std::move(*body));
     } catch (const std::exception& error) {
         logWarn("packet: a message of {} bytes failed: {}", sent.size(), error.what());
     }
+    return true;
 }
 
 }  // namespace SNCHelper

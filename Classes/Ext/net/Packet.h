@@ -29,11 +29,11 @@ public:
 
     // The same in two steps, for who has others to serve as well.
     void add(std::span<const uint8_t> chunk);
-    enum class Next { none, handedOn, tooLong };
+    enum class Next { none, handedOn, leftOut, tooLong };
     [[nodiscard]] Next handOnNext();  // one packet
 
 private:
-    void handOn(bool compressed, std::span<const uint8_t> sent);
+    bool handOn(bool compressed, std::span<const uint8_t> sent);
 
     std::vector<uint8_t> pending_;
     size_t start_ = 0;  // of the first header in there

@@ -192,11 +192,11 @@ CommandBase* QJLotteryController::startLottery() {
     return request ? withNumbers(request, {kBoardRequest, -1, m_boards, getLotteryCost1()})->withSpinner() : nullptr;
 }
 
-void QJLotteryController::takeShot(const Dictionary& reply) {
+void QJLotteryController::takeShot(const Dictionary& reply, int position) {
     const Dictionary* won = reply.getDictionary("rewards");
     if (!won || won->getInt("rewardId") == 0) return;
     const int factor = std::max(1, won->getInt("multiple"));
-    DrawShot shot{{won->getInt("rewardId")}, reply.getInt("position")};
+    DrawShot shot{{won->getInt("rewardId")}, reply.getInt("position", position)};
     if (!shot.prize.multiplier()) {
         const Reward reward = Reward::from(*won);
         shot.prize = {reward.isThing() ? reward.id : reward.type, std::max(1LL, reward.count / factor)};
@@ -209,7 +209,7 @@ void QJLotteryController::takeShot(const Dictionary& reply) {
 }
 
 CommandBase* QJLotteryController::shoot(int position) {
-    CommandBase* request = ask("lottery.start", [](const Dictionary& reply) { luckyDraw().takeShot(reply); });
+    CommandBase* request = ask("lottery.start", [position](const Dictionary& reply) { luckyDraw().takeShot(reply, position); });
     return request ? withNumbers(request, {kShotRequest, position, m_fired, 0}) : nullptr;
 }
 

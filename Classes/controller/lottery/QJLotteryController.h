@@ -45,7 +45,7 @@ public:
 private:
     CommandBase* ask(const char* request, std::function<void(const Dictionary&)> answered);
     void readBoard(const std::string& text);
-    void takeShot(const Dictionary& reply);
+    void takeShot(const Dictionary& reply, int position);
     int today() const;
 
     std::vector<int> m_boardPrices, m_shotPrices;

@@ -86,32 +86,39 @@ bool MapTaps::onCloseTilePopup() {
 }
 
 // The nearest place for the popup where neither the HUD nor the window's edge takes a button of it, or as little as can be.
-static Vec2 freePlaceNear(Vec2 wanted, const Rect& room) {
+static Vec2 freePlaceNear(Vec2 wanted, const std::vector<Rect>& parts) {
     constexpr float kStep = 16, kMargin = 4, kCovered = 100;  // a point of width that is covered counts like so many of the way
     const std::vector<Rect> taken = UIComponent::getInstance() ? UIComponent::getInstance()->coveredPlaces() : std::vector<Rect>();
-    const auto cost = [&](Vec2 place) {
-        const Rect box(place.x + room.origin.x - kMargin, place.y + room.origin.y - kMargin, room.size.width + 2 * kMargin,
-                       room.size.height + 2 * kMargin);
+    const auto coveredOf = [&](const Rect& box) {
         const Rect seen = box.intersection({{}, window()});
         float covered = box.size.width - seen.size.width + box.size.height - seen.size.height;
         for (const Rect& each : taken) {
             const Rect common = box.intersection(each);
             covered += std::min(common.size.width, common.size.height);
         }
+        return covered;
+    };
+    const auto cost = [&](Vec2 place) {
+        float covered = 0;
+        for (const Rect& part : parts)
+            covered += coveredOf({place.x + part.origin.x - kMargin, place.y + part.origin.y - kMargin, part.size.width + 2 * kMargin,
+                                  part.size.height + 2 * kMargin});
         return covered * kCovered + (place - wanted).length();
     };
     Vec2 best = wanted;
     float least = cost(wanted);
     for (float y = std::fmod(wanted.y, kStep); y < window().height; y += kStep)
         for (float x = std::fmod(wanted.x, kStep); x < window().width; x += kStep)
-            if (const float price = cost({x, y}); price < least) best = {x, y}, least = price;
+            if ((Vec2(x, y) - wanted).length() < least)
+                if (const float price = cost({x, y}); price < least) best = {x, y}, least = price;
     return best;
 }
 
 // The map moves under the popup. Where it ends, at a border, the popup stands beside its tile.
 void MapTaps::makeRoom() {
+    if (!popup() || !m_popupPoint) return;
     const Vec2 point = m_view.ground().convertToWorldSpace(*m_popupPoint);
-    const Vec2 way = freePlaceNear(point, popup()->room()) - point;
+    const Vec2 way = freePlaceNear(point, popup()->parts()) - point;
     const auto staysHere = [&](Vec2 slide) {
         const Vec2 centre = m_view.ground().convertToNodeSpace(windowCentre() - slide);
         return m_view.ground().getServerIdByViewPoint(centre) == world().getCurrentServerId();

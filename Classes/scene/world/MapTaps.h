@@ -22,6 +22,7 @@ public:
     NewBaseTileInfo* popup() const;                                            // null: none, or it closes
     bool onCloseTilePopup();                                                   // at once; false: none was open
     void keepPopupAtTile();                                                    // each frame
+    void makeRoom();                                                           // between the HUD's buttons, for a tile's popup
     Node* addHighlight(const WorldCityInfo& tile) const;
 
     // The camera goes with a march, until its panel closes; without one, until a finger comes.
@@ -32,8 +33,6 @@ public:
     void autoFollowZombieMarch();
 
 private:
-    void makeRoom();
-
     WorldMapView& m_view;
     WeakObject<Node> m_popup, m_highlight, m_flash;
     std::optional<Vec2> m_popupPoint;  // a march's panel stays in the middle of the window

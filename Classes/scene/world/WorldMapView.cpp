@@ -287,7 +287,10 @@ bool WorldMapView::onBeginScroll(const Vec2&) {
 
 void WorldMapView::onEndScroll(const Vec2&) {
     m_territory->onShowAAreaLb(false);
-    m_buttonsBack.once(0.5f, [this] { setScrolling(false); });
+    m_buttonsBack.once(0.5f, [this] {
+        setScrolling(false);
+        m_taps->makeRoom();
+    });
 }
 
 void WorldMapView::onEndZoom(float scale) {

@@ -123,14 +123,15 @@ public:
     static AccountBindPopUp* create() { return make<AccountBindPopUp>(); }
     bool init() override {
         if (!load("AccountBindPopUp")) return false;
+        resizeOnPlate(m_plate, m_tableNode, std::min(m_text->getContentSize().height, m_tableNode->getContentSize().height));
         scrollText(m_tableNode, m_text);
         return true;
     }
 
 private:
     void onCloseClick() { closeSelf(); }
-    BIND_ALL(m_tableNode, m_text, onCloseClick);
-    CCSafeObject<Node> m_tableNode;
+    BIND_ALL(m_plate, m_tableNode, m_text, onCloseClick);
+    CCSafeObject<Node> m_plate, m_tableNode;
     CCSafeObject<CCLabelVQ> m_text;
 };
 

@@ -65,6 +65,7 @@ public:
         m_ipText->setString(server.name);
         m_levelText->setString(server.level < 0 ? "" : server.nickName + "  " + written::level(server.level));
         m_currentSpr->setVisible(isConnectedTo(server));
+        centreBlock({m_ipText, m_levelText});
     }
 
 private:
@@ -150,6 +151,7 @@ public:
         if (!load("ChangeSeverView")) return false;
         m_beforeLogin = beforeLogin;
         m_continueBtn->setVisible(beforeLogin);
+        if (!beforeLogin) m_changeBtn->setPositionX(getContentSize().width / 2);
         m_ipEdit->setPlaceHolder("IP");
         m_portEdit->setPlaceHolder("PORT");
         m_zoneEdit->setPlaceHolder("ZONE");

@@ -41,7 +41,6 @@ public:
         m_observers.on("msg.popup.view.help", [] { CCCommonUtils::showSingleFAQ("45219"); });
         m_infoTxt->setString(message);
         for (Node* node : std::initializer_list<Node*>{m_goldGetNode, m_lucky, m_shakeIcon}) node->setVisible(false);
-        m_list.make(m_infoList, {608, 96});
         m_observers.onAny("HongBaoGetView_get", [this](Ref* reply) { show(dynamic_cast<Dictionary*>(reply)); });
         ToolController::getInstance()->stratGetRedPacket(id, std::to_string(serverId), infoOnly);
         return true;
@@ -49,8 +48,8 @@ public:
     void onShown() override { setTitleName(lang("79010903")); }
 
 private:
-    BIND_ALL(m_infoList, m_headIconNode, m_goldGetNode, m_goldNode, m_lucky, m_shakeIcon, m_nameTxt, m_infoTxt, m_goldGetTxt, m_desTxt,
-             m_desTips);
+    BIND_ALL(m_mainNode, m_infoList, m_headIconNode, m_goldGetNode, m_goldNode, m_lucky, m_shakeIcon, m_nameTxt, m_infoTxt, m_goldGetTxt,
+             m_desTxt, m_desTips);
 
     void show(const Dictionary* reply) {
         if (!reply) return closeSelf();  // refused: the hint says why
@@ -68,17 +67,29 @@ private:
         if (!isOver || std::ranges::count(shares, best, &HongBaoInfo::gold) != 1) best = 0;
         for (HongBaoInfo& share : shares) share.isLuckiest = best > 0 && share.gold == best;
         std::ranges::stable_sort(shares, std::greater(), &HongBaoInfo::time);
-        m_list.show(shares);
 
         showSender(packet);
         m_desTips->setString(isOver ? lang("79010971", taken, packet.getInt("total"))
                                     : lang("79010972", taken, people, sum, packet.getInt("total")));
         const int own = reply->has("getGold") ? reply->getInt("getGold") : reply->getInt("recordGold");
         m_goldGetNode->setVisible(own > 0 || isOver);
+        if (!m_list.table()) {
+            if (!m_goldGetNode->isVisible()) leaveOutGold();
+            m_list.make(m_infoList, {608, 96});
+        }
+        m_list.show(shares);
         for (Node* node : std::initializer_list<Node*>{m_goldNode, m_goldGetTxt}) node->setVisible(own > 0);
         m_goldGetTxt->setString(written::count(own));
         m_desTxt->setString(lang(own > 0 ? "79011018" : "79010918"));
         m_lucky->setVisible(own > 0 && own == best);
+    }
+
+    void leaveOutGold() {  // the card ends above, and the list begins there
+        const float room = m_goldGetNode->getContentSize().height;
+        resizeOnPlate(m_mainNode, m_goldGetNode, 0);
+        m_mainNode->setPositionY(m_mainNode->getPositionY() + room / 2);
+        const Size list = m_infoList->getContentSize();
+        m_infoList->setContentSize({list.width, list.height + room});
     }
 
     // The system's packets come from "uid|System".
@@ -90,7 +101,7 @@ private:
         PlayerHead::in(m_headIconNode, {uid, name, "", packet.getString("pic"), packet.getInt("picV")}, 110);
     }
 
-    CCSafeObject<Node> m_infoList, m_headIconNode, m_goldGetNode, m_goldNode, m_lucky, m_shakeIcon;
+    CCSafeObject<Node> m_mainNode, m_infoList, m_headIconNode, m_goldGetNode, m_goldNode, m_lucky, m_shakeIcon;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_infoTxt, m_goldGetTxt, m_desTxt, m_desTips;
     ListOf<HongBaoGetViewCell> m_list;
     Observers m_observers{this};

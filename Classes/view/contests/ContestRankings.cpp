@@ -103,6 +103,7 @@ public:
         const ActivityInfo* stage = scores().of(m_look->kind).stage;
         m_info1Label->setString(m_look->info1 ? lang(m_look->info1, buildings().getMainCityLv()) : "");
         m_info2Label->setString(lang(m_look->info2, CC_CMDITOA(stage ? (long long)stage->userScore : 0)));
+        centreBlock({m_info1Label, m_info2Label});
         m_list.make(m_infoList, {m_infoList->getContentSize().width, RankRow::kHeight}, [this](int row) { askForRewards(row); },
                     {.empty = "150343"});
         m_observers.on("get.rt.reward.info", [this] { showRewards(); });
@@ -137,7 +138,7 @@ private:
                     entry.picture = CCCommonUtils::getCountryIconByName(state.getString("banner"));
                     addRow(entry);
                 });
-                if (m_look->heading) addHeading(lang(m_look->heading));
+                if (m_look->heading && contest.ranking && contest.ranking->count()) addHeading(lang(m_look->heading));
                 eachDictionary(contest.ranking, [this](const Dictionary& ranked) {
                     RankEntry entry = entryOf(ranked);
                     entry.detail = lang("108755") + ranked.getString("server");

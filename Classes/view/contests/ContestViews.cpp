@@ -1,202 +1,19 @@
-// The pages of the four contests: one base, and what differs in a record. Also their crates.
+// The pages of the four contests: one base, and what differs in a record.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/written.h"
 #include "controller/city/cityShorthands.h"
-#include "contestKit.h"
+#include "ScoreCrates.h"
 #include "view/events/events.h"
 #include "contestRules.h"
 #include "controller/core/SceneController.h"
-#include "controller/platform/SoundController.h"
 #include "engine/base/find.h"
 #include "engine/host/settings.h"
-#include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/research/ScienceInfo.h"
 #include "view/alliance/alliance.h"
 
 namespace {
-
-struct CrateLook {
-    const char* scoreKey;   // before the points
-    const char* titles[3];  // of the crates
-    bool isBrief = false;   // "1.5K"
-    bool isGreyed = false;  // a reached crate turns grey; else it stands open
-    bool slides = false;    // the bar runs to its place
-};
-
-// --- a crate's contents
-
-class SingleScoreRwdPopView : public PopupBaseView {
-public:
-    static SingleScoreRwdPopView* create(const Rewards& rewards, int target, int value, bool isReached, const std::string& title) {
-        return make<SingleScoreRwdPopView>(rewards, target, value, isReached, title);
-    }
-    using PopupBaseView::init;
-    bool init(const Rewards& rewards, int target, int value, bool isReached, const std::string& title) {
-        if (!load("SingleScoreRwdView", {itemIcons()})) return false;
-        m_titleLabel->setString(title);
-        m_info3Label->setString(CC_CMDITOA(target));
-        putAfter(m_info3Label, m_info1Label);
-        putAfter(m_scoreIcon, m_info3Label, 20);
-        putAfter(m_info2Label, m_scoreIcon);
-        m_priceLabel->setString(lang("150304", CC_CMDITOA(value)));
-        m_stateLabel->setString(lang(isReached ? "150300" : "150299"));
-        m_stateLabel->setColor(isReached ? palette::green : palette::dim);
-        m_noticeLabel->setVisible(isReached);
-        m_list.make(m_infoList, {m_infoList->getContentSize().width, 72}, nullptr, {.plate = m_clickArea});
-        m_list.show(rewards);
-        closeOutside(m_clickArea);
-        return true;
-    }
-
-private:
-    void onCloseBtnClick() { closeSelf(); }
-    BIND_ALL(m_clickArea, m_infoList, m_titleLabel, m_info1Label, m_info2Label, m_info3Label, m_scoreIcon, m_priceLabel, m_stateLabel,
-             m_noticeLabel, onCloseBtnClick);
-    CCSafeObject<Node> m_clickArea, m_infoList, m_scoreIcon;
-    CCSafeObject<CCLabelVQ> m_titleLabel, m_info1Label, m_info2Label, m_info3Label, m_priceLabel, m_stateLabel, m_noticeLabel;
-    ListOf<RewardRow> m_list;
-};
-
-// --- the word when a further tier of crates begins
-
-class CountrySingleFlyHint : public PopupBaseView {
-public:
-    static CountrySingleFlyHint* create(int tier) { return make<CountrySingleFlyHint>(tier); }
-    using PopupBaseView::init;
-    bool init(int tier) {
-        if (!load("CountrySingleFlyHintCCB")) return false;
-        m_shuoming->setString(lang("79000046", tier));
-        return true;
-    }
-    void onShown() override {
-        SoundController::sharedSound()->playEffects("world_march");
-        m_end.once(4, [this] { closeSelf(); });
-    }
-
-private:
-    BIND_ALL(m_shuoming);
-    CCSafeObject<CCLabelVQ> m_shuoming;
-    Timer m_end{this};
-};
-
-// --- three crates on a bar
-
-class CrateSection : public Node, public LayoutView {
-public:
-    static CrateSection* in(Node* holder, const CrateLook& look) {
-        auto* section = make<CrateSection>(look);
-        putInMiddle(holder, section, "m_crates");
-        section->setPosition({0, 0});
-        return section;
-    }
-    using Node::init;
-    bool init(const CrateLook& look) {
-        if (!load("ScoreCrates")) return false;
-        m_look = &look;
-        m_scoreTLabel->setString(lang(look.scoreKey, ""));
-        const std::array boxes = crates();
-        for (int place = 0; place < 3; ++place) TapArea::over(boxes[place].holder, [this, place] { openCrate(place); });
-        return true;
-    }
-
-    // The points lead somewhere.
-    void addWay(std::function<void()> tapped) {
-        constexpr float kHead = 62;
-        const Size size = getContentSize();
-        Sprite* arrow = CCLoadSprite::createSprite("Mail_frame_xiao.png");
-        CCCommonUtils::setSpriteMaxSize(arrow, 26, true);
-        arrow->setRotation(-90);
-        arrow->setPosition(size.width - 31, size.height - kHead / 2);
-        addChild(arrow);
-        addText(this, "where", {size.width - 52, size.height - kHead / 2}, {.font = 20, .color = palette::dim, .anchor = 1})
-            ->setString(lang("150291"));
-        TapArea::over(this, {{0, size.height - kHead}, {size.width, kHead}}, std::move(tapped));
-    }
-
-    // A tier has three of the stage's targets.
-    void show(ActivityInfo& stage, int tier = 0) {
-        m_stage = &stage;
-        m_tier = tier;
-        m_scoreLabel->setString(numberText(stage.userScore));
-        putAfter(m_scoreLabel, m_scoreTLabel);
-        putAfter(m_scoreIcon, m_scoreLabel, 18);
-        const std::array boxes = crates();
-        for (int place = 0; place < 3; ++place) {
-            const std::optional<int> target = targetOf(place);
-            boxes[place].holder->setVisible(target.has_value());
-            boxes[place].target->setString(target ? numberText(*target) : "");
-            if (!target) continue;
-            const bool isReached = *target <= stage.userScore;
-            boxes[place].picture->setSpriteFrame(
-                CCLoadSprite::loadResource(fmt::format("Commond7_5_{}{}.png", 11 - place, isReached && !m_look->isGreyed ? "_open" : "")));
-            CCCommonUtils::setSpriteGray(boxes[place].picture, isReached && m_look->isGreyed);
-        }
-        m_Level1S->setVisible(tier == 1);
-        m_Level2S->setVisible(tier == 2);
-        moveBar(crateShare(stage, tier));
-    }
-
-    // The bar fills, a word tells of the new crates, and it begins anew.
-    void enterTier(int tier) {
-        const float share = crateShare(*m_stage, tier);
-        m_bar->stopAllActions();
-        m_bar->setVisible(true), m_bar2->setVisible(false);
-        m_bar->setScaleX(0);
-        m_bar->runAction(Sequence::create(ScaleTo::create(2, 1, 1), CallAction::create([this, tier] {
-                                              m_bar->setScaleX(0);
-                                              openDialog(CountrySingleFlyHint::create(tier));
-                                          }),
-                                          DelayTime::create(4), ScaleTo::create(2, share, 1)));
-        play(tier == 1 ? "FirstType" : "SecondType");
-    }
-
-private:
-    struct Crate {
-        Node* holder;
-        Sprite* picture;
-        CCLabelVQ* target;
-    };
-    std::array<Crate, 3> crates() const {
-        return {Crate{m_touch1Node, m_box1OpenIcon, m_pt2Label}, Crate{m_touch2Node, m_box2OpenIcon, m_pt3Label},
-                Crate{m_touch3Node, m_box3OpenIcon, m_pt4Label}};
-    }
-    std::optional<int> targetOf(int place) const {
-        const size_t index = m_tier * 3 + place;
-        return m_stage && index < m_stage->targets.size() ? std::optional(m_stage->targets[index]) : std::nullopt;
-    }
-    std::string numberText(double number) const { return m_look->isBrief ? CC_ITOA_K((long long)number) : CC_CMDITOA((long long)number); }
-
-    void moveBar(float share) {
-        m_bar2->setVisible(share >= 1);
-        m_bar->setVisible(share < 1);
-        if (m_look->slides && share == m_share) return;  // it is on its way there
-        m_share = share;
-        m_bar->stopAllActions();
-        m_bar->setScaleX(m_look->slides ? 0 : share);
-        if (m_look->slides) m_bar->runAction(ScaleTo::create(2, share, 1));
-    }
-
-    void openCrate(int place) {
-        const std::optional<int> target = targetOf(place);
-        if (!target || !m_stage->valueByTarget.contains(*target)) return;
-        openDialog(SingleScoreRwdPopView::create(rewardsOf(m_stage->getScroeRweMapByKey(*target)), *target, m_stage->valueByTarget[*target],
-                                                 *target <= m_stage->userScore, lang(m_look->titles[place])));
-    }
-
-    BIND_ALL(m_scoreTLabel, m_scoreLabel, m_scoreIcon, m_bar, m_bar2, m_box1OpenIcon, m_box2OpenIcon, m_box3OpenIcon, m_pt2Label,
-             m_pt3Label, m_pt4Label, m_touch1Node, m_touch2Node, m_touch3Node, m_Level1S, m_Level2S);
-    CCSafeObject<Node> m_scoreIcon, m_bar, m_bar2, m_touch1Node, m_touch2Node, m_touch3Node, m_Level1S, m_Level2S;
-    CCSafeObject<Sprite> m_box1OpenIcon, m_box2OpenIcon, m_box3OpenIcon;
-    CCSafeObject<CCLabelVQ> m_scoreTLabel, m_scoreLabel, m_pt2Label, m_pt3Label, m_pt4Label;
-    const CrateLook* m_look = nullptr;
-    CCSafeObject<ActivityInfo> m_stage;
-    int m_tier = 0;
-    float m_share = -1;
-};
-
-// --- the pages
 
 struct ContestLook {
     int eventType;
@@ -447,8 +264,5 @@ PopupBaseView* openContest(ActivityEventObj& event) {
 }
 PopupBaseView* openContestPage(ActivityEventObj& event) {
     return lacksAlliance(event) ? openAllianceLobby() : asPanel(ScoreTableView::create(&event, false));
-}
-PopupBaseView* openCrateSample() {
-    return asDialog(SingleScoreRwdPopView::create({{Reward::kGold, 0, 120}, Reward::item(200202, 3)}, 12000, 300, true, lang("150437")));
 }
 PopupBaseView* openContestTabs(ActivityEventObj& event) { return asPanel(ScoreTableView::create(&event, true)); }

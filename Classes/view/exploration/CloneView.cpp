@@ -24,8 +24,9 @@ public:
     }
 
 private:
-    BIND_ALL(m_nameBg, m_Namelabel, m_tomic, m_cloneSale, m_showBg, m_picBg, m_bust, m_tank, m_btnCloneFast, m_btnClone, m_cloneInfoList,
-             m_barNode, m_bar, m_barTime, m_timeTxt, m_leftBtn, m_rightBtn, onCloneFastClick, onCloneClick, onLetBtnClick, onRightBtnClick);
+    BIND_ALL(m_nameBg, m_Namelabel, m_tomic, m_cloneSale, m_showBg, m_picBg, m_bust, m_tank, m_btnCloneFast, m_fastText, m_fastGold,
+             m_btnClone, m_cloneInfoList, m_barNode, m_bar, m_barTime, m_timeTxt, m_leftBtn, m_rightBtn, onCloneFastClick, onCloneClick,
+             onLetBtnClick, onRightBtnClick);
     using Missing = std::array<int, 4>;  // wood, stone, iron, food
 
     const HeroInfo* hero() const;
@@ -52,7 +53,7 @@ private:
     int m_index = 0, m_shownLeft = -1;
     CCSafeObject<Node> m_nameBg, m_showBg, m_bust, m_tank, m_cloneInfoList, m_barNode, m_bar, m_leftBtn, m_rightBtn;
     CCSafeObject<Sprite> m_picBg;
-    CCSafeObject<CCLabelVQ> m_Namelabel, m_tomic, m_cloneSale, m_barTime, m_timeTxt;
+    CCSafeObject<CCLabelVQ> m_Namelabel, m_tomic, m_cloneSale, m_barTime, m_timeTxt, m_fastText, m_fastGold;
     CCSafeObject<ControlButton> m_btnCloneFast, m_btnClone;
     Observers m_observers{this};
     Timer m_tick{this};
@@ -142,7 +143,8 @@ void CloneView::updateInfo() {
     m_shownLeft = -1;
     if (!isIdle) {
         icon(m_bust, CCCommonUtils::getHeroBustPicById(hero()->heroId), 250);
-        m_btnCloneFast->setTitleForState(fmt::format("{}  {}", lang(look->goldTitle), CC_CMDITOA(price())), ControlState::normal);
+        m_fastText->setString(lang(look->goldTitle));
+        m_fastGold->setString(CC_CMDITOA(price()));
     }
     showCosts();
     updateTime();

@@ -52,7 +52,7 @@ bool QJDiscoverLayer::init(const WorldCityInfo& tile) {
     m_desNode->setVisible(false);
     showRewards(factOf(tile, "showItem"));
     if (isBig) {
-        m_troops.make(m_infoList, {532, 104}, nullptr, {.empty = "140174"});
+        m_troops.make(m_infoList, {532, 104}, nullptr, {.empty = "140174", .plate = m_mainNode});
         if (const MarchInfo* march = ::world().ownMarchStayingAt(m_index))
             (new WorldMarchDetailUpdateCommand(march->uuid))
                 ->fills(m_troops)

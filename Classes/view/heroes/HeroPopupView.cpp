@@ -101,7 +101,9 @@ private:
         const HeroInfo* hero = ownHero(heroId);
         const HeroConfig& config = heroConfig(heroId);
         m_strip.show(heroId);
-        icon(m_bustPic, CCCommonUtils::getHeroBustPicById(heroId), m_bustPic->getContentSize().height);
+        const Size room = m_bustPic->getContentSize();
+        const float height = std::min(room.height, room.width * 1.15f);  // a bust is higher than wide
+        icon(m_bustPic, CCCommonUtils::getHeroBustPicById(heroId), height)->setPositionY(height / 2);
         m_nameTxt->setString(lang(config.name));
         m_lv_lable->setString(hero ? written::level(hero->heroLevel) : lang("200519"));
         m_lable2->setString(lang(config.description));

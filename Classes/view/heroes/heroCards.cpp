@@ -88,17 +88,20 @@ public:
         m_heroTypeLabel->setString(lang(hero.title));
         m_heroDesLabel->setString(lang(hero.description));
         icon(m_heroNode, CCCommonUtils::getHeroBustPicById(heroId), m_heroNode->getContentSize().height);
-        m_list.make(m_infoNode, {m_infoNode->getContentSize().width, 92});
+        constexpr float kRow = 92;
+        const float needed = kRow * float(std::max(hero.skills.size(), hero.turretSkills.size()));
+        resizeOnPlate(m_plate, m_infoNode, std::min(needed, m_infoNode->getContentSize().height));
+        m_list.make(m_infoNode, {m_infoNode->getContentSize().width, kRow});
         m_tabs.use({heroBtn, plantBtn}, [this, hero](int tab) { m_list.show(tab ? hero.turretSkills : hero.skills, false); });
         m_tabs.select(0);
         return true;
     }
 
 private:
-    BIND_ALL(m_titleLabel, m_heroTypeLabel, m_heroDesLabel, m_heroNode, m_infoNode, heroBtn, plantBtn, onClose);
+    BIND_ALL(m_plate, m_titleLabel, m_heroTypeLabel, m_heroDesLabel, m_heroNode, m_infoNode, heroBtn, plantBtn, onClose);
     void onClose() { closeSelf(); }
     CCSafeObject<CCLabelVQ> m_titleLabel, m_heroTypeLabel, m_heroDesLabel;
-    CCSafeObject<Node> m_heroNode, m_infoNode;
+    CCSafeObject<Node> m_plate, m_heroNode, m_infoNode;
     CCSafeObject<ControlButton> heroBtn, plantBtn;
     Tabs m_tabs;
     ListOf<HeroMessageCell> m_list;

@@ -110,19 +110,19 @@ public:
         icon(m_heroNode, CCCommonUtils::getHeroBustPicById(heroId), 280);
         m_nameLabel->setString(lang(hero.name));
         showSkills(m_skillRow, {hero.skills.begin(), hero.skills.begin() + std::min<size_t>(2, hero.skills.size())}, hero, kTopQuality, 0);
-        m_list.make(m_infoList, {m_infoList->getContentSize().width, 72});
+        m_list.make(m_infoList, {m_infoList->getContentSize().width, 72}, nullptr, {.plate = m_plate});
         m_list.show(rewards);
         return true;
     }
 
 private:
-    BIND_ALL(m_heroNode, m_nameLabel, m_skillRow, m_infoList, onClickViewBtn, onCloseBtnClick);
+    BIND_ALL(m_plate, m_heroNode, m_nameLabel, m_skillRow, m_infoList, onClickViewBtn, onCloseBtnClick);
     void onCloseBtnClick() { closeSelf(); }
     void onClickViewBtn() {
         closeAllWindows();
         if (auto* city = DozizedoScene::shown()) city->onMoveToSpeBuildAndPlay(specialIds::kHeroHall, false);
     }
-    CCSafeObject<Node> m_heroNode, m_skillRow, m_infoList;
+    CCSafeObject<Node> m_plate, m_heroNode, m_skillRow, m_infoList;
     CCSafeObject<CCLabelVQ> m_nameLabel;
     ListOf<RewardRow> m_list;
 };

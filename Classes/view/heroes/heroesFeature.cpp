@@ -6,6 +6,7 @@
 #include "engine/scene/scheduler.h"
 #include "controller/items/ToolController.h"
 #include "heroParts.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudIcons.h"
 #include "view/store/store.h"
 
@@ -56,7 +57,8 @@ void registerHeroes() {
 
     struct Herald : Ref {};
     constexpr int kSaleIcon = 2, kExpItems = 14;
-    hudIcons()[kSaleIcon] = {.make = [] { return CCLoadSprite::createSprite("hero_sale.png"); }, .tap = [] { openHeroList(); }};
+    hudIcons()[kSaleIcon] = {.make = [] { return makeDailyIcon("hero sale", "HeroSalesIcon", "hero_sale"); },
+                             .tap = [] { openHeroList(); }};
     addItemWay({.type = ToolInfo::kResource, .type2 = kExpItems, .use = [](int) { openHeroList(); }});
 
     static auto* herald = new Herald;  // until the process ends

@@ -110,11 +110,13 @@ private:
     void refresh() {
         const ToolInfo& item = ToolController::getInstance()->getToolInfoById(m_itemId);
         const bool byStars = m_mode == Sources::stars;
-        if (byStars) icon(m_itemNode, "star.png", 96);
+        if (byStars) icon(m_itemNode, "star.png", 80);
         else ItemCell::in(m_itemNode, Reward::item(m_itemId, 0), 100, {.tip = false});
         m_nameLabel->setString(byStars ? "" : item.getName());
         m_desLabel->setString(lang(byStars ? "192085" : item.description));
         m_numLabel->setString(fmt::format("{}/{}", byStars ? heroState().stars : item.getCNT(), m_needed));
+        if (byStars)  // nothing above the line
+            for (Node* part : std::initializer_list<Node*>{m_desLabel, m_numLabel}) part->setPositionY(m_itemNode->getPositionY());
         m_dropLabel->setVisible(m_mode == Sources::list);
         const std::vector<Source> sources = sourcesOf(item);
         if (m_mode == Sources::list)

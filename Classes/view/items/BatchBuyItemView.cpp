@@ -11,6 +11,7 @@ void BatchItemCell::setData(const Bundle& bundle) {
     ItemCell::in(m_picNode, Reward::item(bundle.itemId), 100, {.counted = false, .tip = false});
     m_nameLabel->setString(tool.getName() + (bundle.count > 1 ? " " + written::times(bundle.count) : ""));
     m_desLabel->setString(lang(tool.description));
+    centreBlock({m_nameLabel, m_desLabel});
     m_inBtnGoldNum->setString(CC_CMDITOA((long long)bundle.price));
     const float listPrice = tool.price * float(bundle.count);
     const bool isCheaper = (bundle.showsListPrice || bundle.asks) && listPrice != bundle.price;
@@ -39,10 +40,15 @@ public:
     static BatchBuyItemView* create(int itemId, int needed) { return make<BatchBuyItemView>(itemId, needed); }
     using PopupBaseView::init;
     bool init(int itemId, int needed) {
-        constexpr int kSnowball = 209174;  // nothing needs it
+        constexpr int kJesterToken = 209174;  // nothing needs it
         if (!load("BatchBuyItemView", {itemIcons()})) return false;
         m_itemId = itemId, m_needed = needed;
-        m_nameLabel->setVisible(itemId != kSnowball);
+        if (itemId == kJesterToken) {
+            Node* heading = m_nameLabel->getParent();
+            heading->setVisible(false);
+            const Size list = m_infoList->getContentSize();
+            m_infoList->setContentSize({list.width, list.height + heading->getContentSize().height});
+        }
         std::vector<BatchItemCell::Bundle> bundles;
         for (std::string_view entry : splitText(tool().sales, "|"))
             if (const auto parts = splitText(entry, ";"); parts.size() == 2)

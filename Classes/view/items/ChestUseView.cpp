@@ -29,6 +29,7 @@ void ChestUseViewCell::setData(const Rewards& rewards) {
     for (size_t i = 0; i < std::size(slots); ++i) {
         slots[i].slot->setVisible(i < rewards.size());
         if (i >= rewards.size()) continue;
+        slots[i].slot->setPositionX(kSize.width / 2 + (i - (rewards.size() - 1) / 2.f) * 190);  // fewer stand in the middle
         ItemCell::in(slots[i].picture, rewards[i], 100, {.counted = false});
         slots[i].name->setString(rewardName(rewards[i]));
         slots[i].count->setString("+" + CC_CMDITOA(rewards[i].count));
@@ -67,10 +68,8 @@ public:
     bool init(const Rewards& gains, int sharedChest, bool closeNotice) {
         m_gains = gains, m_sharedChest = sharedChest, m_closeNotice = closeNotice;
         if (!load(sharedChest ? "ChestShareView" : "ChestUseView", {itemIcons()})) return false;
-        const auto rows = ChestUseViewCell::rowsOf(gains);
-        if (!sharedChest) fitTo(rows.size());
-        m_list.make(m_tableNode, ChestUseViewCell::kSize);
-        m_list.show(rows);
+        m_list.make(m_tableNode, ChestUseViewCell::kSize, nullptr, {.plate = m_sprBG});
+        m_list.show(ChestUseViewCell::rowsOf(gains));
         closeOutside(m_sprBG);
         addFireworks(this, 0.2f, 0.35f);
         return true;
@@ -79,19 +78,10 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = ChestUseView;
-        static constexpr Binding<W> table[] = {BIND(m_plateNode), BIND(m_sprBG), BIND(m_tableNode), BIND(m_buttomLine)};
+        static constexpr Binding<W> table[] = {BIND(m_sprBG), BIND(m_tableNode)};
         static constexpr Binding<W> sharing[] = {BIND(onClickShareBtn)};
         layout.bind(*this, table);
         if (m_sharedChest) layout.bind(*this, sharing);
-    }
-
-    // The plate hangs from its upper edge, and the layout has it at its largest.
-    void fitTo(size_t rows) {
-        const float spare = rows <= 1 ? 230 : rows == 2 ? 80 : 0;
-        m_sprBG->setContentSize({m_sprBG->getContentSize().width, m_sprBG->getContentSize().height - spare});
-        m_tableNode->setContentSize({m_tableNode->getContentSize().width, m_tableNode->getContentSize().height - spare});
-        for (Node* low : {m_tableNode.get(), m_buttomLine.get()}) low->setPositionY(low->getPositionY() + spare);
-        m_plateNode->setPositionY(m_plateNode->getPositionY() - spare / 2);
     }
 
     void onClickShareBtn() {
@@ -108,7 +98,7 @@ private:
         if (m_closeNotice) postNotification("chest_use_view_closed");
     }
 
-    CCSafeObject<Node> m_plateNode, m_sprBG, m_tableNode, m_buttomLine;
+    CCSafeObject<Node> m_sprBG, m_tableNode;
     ListOf<ChestUseViewCell> m_list;
     Rewards m_gains;
     int m_sharedChest = 0;  // the item, when it may be shared

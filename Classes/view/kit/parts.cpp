@@ -54,7 +54,7 @@ void HeadingRow::setCellSize(Size size) {
 
 constexpr float kParagraphFont = 22;
 float ParagraphRow::heightOf(const std::string& text, float width) {
-    return Label::measure(text, "Helvetica", kParagraphFont, width).height;
+    return Label::measure(text, CCLabelVQ::create()->getBMFontFilePath(), kParagraphFont, width).height;
 }
 void ParagraphRow::setCellSize(Size size) {
     setContentSize(size);

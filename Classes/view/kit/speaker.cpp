@@ -27,10 +27,15 @@ static std::string figureOfRegion(const std::string& figure) {
 
 void fitSpeech(Node* box, const std::string& words) {
     constexpr float kWidth = 560, kAround = 42, kLeast = 96;
-    const float needed = Label::measure(words, "Helvetica", 24, kWidth).height + kAround;
-    for (Node* child : box->getChildren())
-        if (auto* paper = dynamic_cast<Scale9Sprite*>(child))
-            return paper->setContentSize({paper->getContentSize().width, std::max(needed, kLeast)});
+    Scale9Sprite* paper = nullptr;
+    const Label* text = nullptr;
+    for (Node* child : box->getChildren()) {
+        if (!paper) paper = dynamic_cast<Scale9Sprite*>(child);
+        if (!text) text = dynamic_cast<const Label*>(child);
+    }
+    if (!paper || !text) return;
+    const float needed = Label::measure(words, text->getBMFontFilePath(), text->getFontSize(), kWidth).height + kAround;
+    paper->setContentSize({paper->getContentSize().width, std::max(needed, kLeast)});
 }
 
 void addSpeaker(Node* place, const std::string& figure, const std::string& spine) {

@@ -35,6 +35,7 @@ public:
     void setData(const std::string& date, const std::string& text) {
         m_titleLabel->setString(date);
         m_desLabel->setString(text);
+        centreBlock({m_titleLabel, m_desLabel});
     }
 
 private:

@@ -24,6 +24,7 @@
 #include "records/lord/AnniversaryState.h"
 #include "records/lord/SkillCDInfo.h"
 #include "view/account/account.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudIcons.h"
 #include "view/store/store.h"
 
@@ -150,7 +151,7 @@ void registerLord() {
     gameHooks().makeLevelUpView = makeLevelUpView;
     utilHooks().generalEffect = [](int effect) { return GeneralManager::getInstance()->getValueByEffect(effect); };
     constexpr int kHistoryIcon = 4;
-    hudIcons()[kHistoryIcon] = {.make = [] { return CCLoadSprite::createSprite("u_playerCourseTubiao.png"); },
+    hudIcons()[kHistoryIcon] = {.make = [] { return makeDailyIcon("history", "PlayerCourseIcon", "79010427"); },
                                 .tap = [] { openHistory(); },
                                 .isOn = [] { return yearStory() != nullptr; }};
     addItemWay({.id = 200021, .use = [](int) { openRenaming(); }});

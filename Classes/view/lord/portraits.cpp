@@ -130,6 +130,9 @@ private:
         }
         const bool isOwn = shown.pic == ownPic(), isOffered = !isOwn || data().playerInfo->isUseCustomPic(), costs = !isOwn && !hasCard();
         m_resetPicBtn->setVisible(isOffered);
+        const float middle = m_bgColor->getContentSize().width / 2, apart = isOffered && m_setUserPicBtn->isVisible() ? 126 : 0;
+        m_resetPicBtn->setPositionX(middle - apart);
+        m_setUserPicBtn->setPositionX(middle + apart);
         m_btnText->setString(lang("104249"));
         m_goldNum->setVisible(costs);
         m_goldIcon->setVisible(costs);

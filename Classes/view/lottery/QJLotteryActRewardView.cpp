@@ -164,7 +164,7 @@ private:
             if (!shots[i].prize.multiplier()) won.push_back(shots[i].prize.reward(factorOf(shots, i)));
         RewardGrid::in(m_notEndShootList, won, {.size = 96, .gap = 40, .centred = true, .item = {.named = true}});
         m_notEnd_title_text->setString(lang(isOver() ? "170113" : "170103"));
-        m_cheersLabel->setString(isOver() ? lang("170115") : "");
+        m_cheersLabel->setString(lang(isOver() ? "170115" : "170156"));
         m_goOnBtn->setVisible(!isOver());
         if (isOver()) m_notEndBtn->setPositionX(m_notEndBtn->getParent()->getContentSize().width / 2);
         m_finishNotEnd->setVisible(true);

@@ -162,6 +162,7 @@ private:
             ItemCell::in(m_giftNode, gifts[0], 112, {.tip = false, .gray = !m_info->holdsReward()});
             m_rewardTitle->setString(rewardName(gifts[0]));
             m_rewardDesc->setString(rewardDescription(gifts[0]));
+            centreBlock({m_rewardTitle, m_rewardDesc});
             m_column.add(m_rewardNode);
         }
         if (m_info->holdsReward()) addButtons({m_rewardBtn});

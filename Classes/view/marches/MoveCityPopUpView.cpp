@@ -79,17 +79,19 @@ public:
         if (!load("crossserveralert")) return false;
         const bool leavesAlliance = movesForGood() && data().playerInfo->isInAlliance();
         m_hintText->setString(lang(::world().canBattle_kill() ? "79000010" : leavesAlliance ? "move_leaves_alliance" : "108750"));
+        resizeOnPlate(m_bg, m_hintText, m_hintText->getTextSize().height);
         return true;
     }
 
 private:
-    BIND_ALL(m_hintText, onClickOKBtn, onClickCancelBtn);
+    BIND_ALL(m_bg, m_hintText, onClickOKBtn, onClickCancelBtn);
     void onClickOKBtn() {
         const auto yes = m_yes;
         closeSelf();
         yes();
     }
     void onClickCancelBtn() { closeSelf(); }
+    CCSafeObject<Node> m_bg;
     CCSafeObject<CCLabelVQ> m_hintText;
     std::function<void()> m_yes;
 };

@@ -36,13 +36,15 @@ struct MissileOffer {
 
 class QJMissileCell : public LayoutCell<QJMissileCell> {
 public:
-    bool init() override { return load("QJMissileCell"); }
+    static constexpr Size kPriced{616, 226}, kHeld{616, 132};
+    void setCellSize(Size size) { load(size == kPriced ? "QJMissileCell" : "QJMissileAimCell"); }
     void setData(const MissileOffer& offer) {
         m_act = offer.act;
         icon(m_picNode, Silo::getProp(offer.id, "icon") + ".png", 96);
         m_nameLabel->setString(Silo::getName(offer.id));
         m_countLabel->setString(lang("missile_held", Silo::getNum(offer.id)));
         m_descLabel->setString(lang(Silo::getProp(offer.id, "description")));
+        if (getContentSize() == kHeld) centreBlock({m_nameLabel, m_descLabel});
         m_noteLabel->setString(offer.note);
         CCCommonUtils::setButtonTitle(m_actBtn, lang(offer.button));
         m_actBtn->setEnabled(offer.isEnabled);
@@ -65,9 +67,10 @@ private:
 
 class MissileChoice : public PopupBaseView {
 public:
-    bool init() override {
+    using PopupBaseView::init;
+    bool init(Size row) {
         if (!load("QJMissileListLayer", {itemIcons()})) return false;
-        m_list.make(m_listNode, {616, 226});
+        m_list.make(m_listNode, row);
         for (const char* change : {Silo::kChanged, "msg_queue_remove"}) m_observers.on(change, [this] { onShown(); });
         return true;
     }
@@ -90,7 +93,7 @@ private:
 
 class QJMissileListLayer : public MissileChoice {
 public:
-    static QJMissileListLayer* create() { return make<QJMissileListLayer>(); }
+    static QJMissileListLayer* create() { return make<QJMissileListLayer>(QJMissileCell::kPriced); }
     void onShown() override {
         const QueueInfo* job = Silo::working();
         const std::string made = job ? std::to_string(QueueController::getItemId(job->key)) : "";
@@ -129,7 +132,7 @@ private:
 class QJMissileAttackLayer : public MissileChoice {
 public:
     static QJMissileAttackLayer* create(int index, int serverId) {
-        QJMissileAttackLayer* view = make<QJMissileAttackLayer>();
+        QJMissileAttackLayer* view = make<QJMissileAttackLayer>(QJMissileCell::kHeld);
         if (view) view->m_index = index, view->m_serverId = serverId;
         return view;
     }

@@ -57,6 +57,7 @@ public:
         m_undoubleGlodNum->setString(CC_CMDITOA(gold));
         m_doubleNode->setVisible(factor > 1);
         m_btnGivePackage->setVisible(offer.send_mail);
+        if (offer.send_mail) m_timeNode->setPositionY(m_btnGivePackage->getPositionY() + 38);
         m_list.make(m_listNode, GoldExchangeMoreListCell::kSize);
         m_list.show(packLinesOf(offer));
         m_soleOutSpr->setVisible(offer.bought);
@@ -71,8 +72,8 @@ public:
 
 private:
     BIND_ALL(m_titleLabel, m_lblDes, m_percentLabel, m_getGoldNumText, m_undoubleGlodNum, m_timeLabel, m_oldPriceLabel, m_newPriceLabel,
-             m_oldPriceNode, m_doubleNode, m_listNode, m_infoNode, m_touchNode, m_soleOutSpr, m_btnGivePackage, m_costBtn, onClickCostBtn,
-             onCloseBtnClick, onClickGivePackageBtn);
+             m_oldPriceNode, m_doubleNode, m_listNode, m_infoNode, m_touchNode, m_soleOutSpr, m_btnGivePackage, m_timeNode, m_costBtn,
+             onClickCostBtn, onCloseBtnClick, onClickGivePackageBtn);
 
     void dress(const std::string& picture) {
         if (picture == "thanksgiving" || picture == "winter") {
@@ -103,7 +104,7 @@ private:
 
     CCSafeObject<CCLabelVQ> m_titleLabel, m_lblDes, m_percentLabel, m_getGoldNumText, m_undoubleGlodNum, m_timeLabel, m_oldPriceLabel,
         m_newPriceLabel;
-    CCSafeObject<Node> m_oldPriceNode, m_doubleNode, m_listNode, m_infoNode, m_touchNode, m_soleOutSpr, m_btnGivePackage;
+    CCSafeObject<Node> m_oldPriceNode, m_doubleNode, m_listNode, m_infoNode, m_touchNode, m_soleOutSpr, m_btnGivePackage, m_timeNode;
     CCSafeObject<ControlButton> m_costBtn;
     ListOf<GoldExchangeMoreListCell> m_list;
 };
@@ -246,7 +247,7 @@ public:
         auto makePage = [](const std::string& id) {
             return storeState().find(id) ? makeOfferPage(*storeState().find(id), false) : nullptr;
         };
-        constexpr float kBelowMiddle = 408;  // just under the tallest page, however long the screen is
+        constexpr float kBelowMiddle = 399;  // just under the tallest page, however long the screen is
         const float dotsY = window().height / 2 - kBelowMiddle;
         Pager* pager =
             Pager::create({.size = window(), .deadZone = 100, .swipe = 100, .dotsY = dotsY, .dotStep = 24, .makePage = makePage});

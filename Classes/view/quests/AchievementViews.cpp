@@ -27,6 +27,7 @@ public:
         m_progressTxt->setString(CC_CMDITOA((long long)std::min(m_step.num, m_step.para1)) + "/" + CC_CMDITOA((long long)m_step.para1));
         m_rewardbBtn->setVisible(m_step.state == AchievementInfo::kComplete);
         m_rewardbBtn->setEnabled(true);
+        for (Node* reward : {m_reward0.get(), m_reward1.get()}) reward->setPositionY(m_rewardbBtn->isVisible() ? 0 : -36);
         showRewards();
         resetStarNode();
     }

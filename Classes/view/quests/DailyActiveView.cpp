@@ -120,7 +120,10 @@ public:
         m_infoTTF1->setString(target == m_titleTTF->getString() ? "" : target);
         m_infoTTF11->setString(lang("133252", m_task.times, m_task.totalTimes));
         m_jinduTTF->setString(lang("133253", m_task.times * m_task.point, m_task.totalTimes * m_task.point));
-        m_goBtn->setVisible(!m_task.hasCom);
+        constexpr const char* kPlaceless = "5000004";  // the task that is done in no one place
+        m_goBtn->setVisible(!m_task.hasCom && id != kPlaceless);
+        resizeOnPlate(m_touchNode, m_descripTTF, m_descripTTF->getTextSize().height);
+        if (!m_goBtn->isVisible()) resizeOnPlate(m_touchNode, m_goBtn, 0);
         return true;
     }
 

@@ -59,7 +59,7 @@ public:
         if (!load("MedalNewNode")) return false;
         m_whose = whose;
         m_rdMsgLabel->setPositionY(m_rdMsgLabel->getPositionY() + size.height - getContentSize().height);
-        m_listNode->setContentSize({size.width, size.height - 50});
+        m_listNode->setContentSize({m_listNode->getContentSize().width, size.height - 50});
         m_list.make(m_listNode, {208, 220}, [this](int place) { choose(m_ids.at(place)); }, {.columns = 3});
         m_rdMsgLabel->setString(lang("137405"));
         return true;

@@ -76,8 +76,6 @@ public:
     bool init() override {
         if (!load("ChapterTaskPopUp", {itemIcons()})) return false;
         quests().chapterRewarding = false;
-        m_panelSize = m_touchSprite->getContentSize(), m_listSize = m_listNode->getContentSize();
-        m_topY = m_topNode->getPositionY(), m_bottomY = m_bottomNode->getPositionY();
         m_targetLabel->setString(lang("83000001"));
         m_targetLabel2->setString(lang("83000002"));
         closeOutside(m_touchSprite);
@@ -93,8 +91,8 @@ public:
     }
 
 private:
-    BIND_ALL(m_touchSprite, m_topNode, m_titleLabel, m_tipsLabel, m_tipsLabel2, m_chapterTitleNode, m_targetLabel, m_targetLabel2,
-             m_listNode, m_bottomNode, m_chapterRewardNode, m_cellNode, m_getBtn, m_tipsNode, m_collectNode, onGetClick, onCloseClick);
+    BIND_ALL(m_touchSprite, m_titleLabel, m_tipsLabel, m_tipsLabel2, m_chapterTitleNode, m_targetLabel, m_targetLabel2, m_listNode,
+             m_chapterRewardNode, m_cellNode, m_getBtn, m_tipsNode, m_collectNode, onGetClick, onCloseClick);
 
     void refresh() {
         // What can be claimed comes first, what is claimed last.
@@ -112,14 +110,9 @@ private:
     }
 
     void layOut(int rows) {
-        const float less = float(kMostRows - rows) * kRowHeight;
-        m_touchSprite->setContentSize({m_panelSize.width, m_panelSize.height - less});
-        m_topNode->setPositionY(m_topY - less / 2);
-        m_bottomNode->setPositionY(m_bottomY + less / 2);
-        if (rows == m_rows) return;
-        m_rows = rows;
-        m_listNode->setContentSize({m_listSize.width, m_listSize.height - less});
-        m_list.make(m_listNode, {m_listSize.width, kRowHeight});
+        if (rows == std::exchange(m_rows, rows)) return;
+        resizeOnPlate(m_touchSprite, m_listNode, float(rows) * kRowHeight);
+        m_list.make(m_listNode, {m_listNode->getContentSize().width, kRowHeight});
     }
 
     void showTexts() {
@@ -169,13 +162,10 @@ private:
         quests().chapterRewarding = false;
     }
 
-    CCSafeObject<Node> m_touchSprite, m_topNode, m_bottomNode, m_listNode, m_cellNode, m_chapterTitleNode, m_chapterRewardNode, m_tipsNode,
-        m_collectNode;
+    CCSafeObject<Node> m_touchSprite, m_listNode, m_cellNode, m_chapterTitleNode, m_chapterRewardNode, m_tipsNode, m_collectNode;
     CCSafeObject<CCLabelVQ> m_titleLabel, m_tipsLabel, m_tipsLabel2, m_targetLabel, m_targetLabel2;
     CCSafeObject<ControlButton> m_getBtn;
     ListOf<FreeTaskChapterCell> m_list;
-    Size m_panelSize, m_listSize;
-    float m_topY = 0, m_bottomY = 0;
     int m_rows = 0;
     Timer m_landing{this};
     Observers m_observers{this};

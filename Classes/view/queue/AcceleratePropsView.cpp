@@ -18,6 +18,7 @@
 #include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "view/hud/hudCalls.h"
+#include "view/kit/parts.h"
 #include "view/alliance/alliance.h"
 
 using SpeedUpView = AcceleratePropsView;
@@ -105,6 +106,7 @@ void AcceleratePropsCell::setNewData(int row, AcceleratePropsView* view) {
     if (isItem) showItem(tools()->getToolInfoById(row));
     else if (row == SpeedUpView::kAllianceRow) showOffer(0, "alliances_help.png", "102613", lang("102614"), "102613");
     else showOffer(1, "item200.png", "102611", isFree ? lang("102616") : lang("102615", CC_SECTOA(view->freeSeconds())), "103672");
+    centreBlock({m_nameLabel, m_des2Label});
     if (row == SpeedUpView::kFreeRow && isFree) sparkle();
     const char* look = row == SpeedUpView::kFreeRow && !isFree ? "btn_dark.png" : "btn_green.png";  // dark, it still tells when
     m_buyBtn->setBackgroundSpriteForState(CCLoadSprite::createScale9Sprite(look), ControlState::normal);

@@ -153,8 +153,8 @@ static ReportLine gridLine(const Rewards& rewards) {
     const int rows = std::max(0, int(rewards.size()) - 1) / kColumns + 1;
     return {kRow * float(rows), [=] {
                 Node* grid = emptyLine();
-                const int inRow = std::min(kColumns, int(rewards.size()));
                 for (int i = 0; i < int(rewards.size()); ++i) {
+                    const int inRow = std::min(kColumns, int(rewards.size()) - i / kColumns * kColumns);
                     ItemCell* item = ItemCell::create(rewards[i], 92, {.named = true});
                     item->setPosition(DetectBgCell::kWidth / 2 + kStep * (float(i % kColumns) - float(inRow - 1) / 2),
                                       kRow * float(rows - i / kColumns) - 54);

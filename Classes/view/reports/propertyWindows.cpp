@@ -38,15 +38,21 @@ protected:
         if (!load("MailBattlePropertyLegendView")) return false;
         m_upTitle->setString(title);
         m_column.make(m_infoContainer);
-        closeOutside(m_infoContainer);
+        closeOutside(m_plate);
         return true;
+    }
+    // As high as the column, at most as the layout has it.
+    void showColumn() {
+        resizeOnPlate(m_plate, m_infoContainer, std::min(m_column.height(), m_infoContainer->getContentSize().height));
+        m_column.view()->setViewSize(m_infoContainer->getContentSize());
+        m_column.finish();
     }
     ReportColumn m_column;
 
 private:
-    BIND_ALL(m_infoContainer, m_upTitle, btnClose);
+    BIND_ALL(m_plate, m_infoContainer, m_upTitle, btnClose);
     void btnClose() { closeSelf(); }
-    CCSafeObject<Node> m_infoContainer;
+    CCSafeObject<Node> m_plate, m_infoContainer;
     CCSafeObject<CCLabelVQ> m_upTitle;
 };
 
@@ -61,7 +67,7 @@ public:
         for (size_t i = 0; i < records.size(); i += 2)
             m_column.add(
                 MailBattlePropertyLegendCell::create(i / 2 % 2 == 1, records[i], i + 1 < records.size() ? records[i + 1] : nullptr), 0);
-        m_column.finish();
+        showColumn();
         return true;
     }
 };
@@ -100,7 +106,7 @@ public:
         m_column.add(copy);
         addValues("m_attText", m_attText, palette::red);
         addValues("m_defText", m_defText, {0x8f, 0xcb, 0xff});
-        m_column.finish();
+        showColumn();
         return true;
     }
 

@@ -102,7 +102,7 @@ public:
         if (!load("ScienceUnLockGuide", {scienceIcons()})) return false;
         std::vector<int> sciences;
         for (const std::string& id : CCCommonUtils::splitString(ids, ";")) sciences.push_back(toInt(id));
-        m_list.make(infoList, {600, 50});
+        m_list.make(infoList, {600, 50}, nullptr, {.plate = touchNode});
         m_list.show(sciences);
         closeOutside(touchNode);
         m_observers.on(kCloseScienceGuide, [this] { closeSelf(); });
@@ -161,9 +161,10 @@ public:
         constexpr float kRowHeight = 55;
         if (!load("QJScienceUpViewEx", {scienceIcons()})) return false;
         m_page = page;
-        ScrollView* list = addScienceList(m_infoList);
         const auto conditions = ScienceField(fieldId).conditions();
         const float height = kRowHeight * conditions.size();
+        resizeOnPlate(m_bigNode, m_infoList, std::min(height, m_infoList->getContentSize().height));
+        ScrollView* list = addScienceList(m_infoList);
         for (float y = height - kRowHeight / 2; const auto& condition : conditions) {
             auto* row = ScienceUnLockLimitCell::create(condition, [this](const ScienceItemInfo& science) { goTo(science); });
             row->setPosition(0, y);

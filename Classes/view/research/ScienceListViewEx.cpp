@@ -189,7 +189,9 @@ void ScienceListViewEx::addTiles() {
             }
             tiles[i]->setScale(0.9f);
             tiles[i]->setAnchorPoint(kAnchorMiddle);
-            tiles[i]->setPosition(strip->getContentSize().width * (0.13f + 0.24f * (i % kInRow)), strip->getContentSize().height / 2);
+            const size_t inThisRow = std::min(kInRow, tiles.size() - i / kInRow * kInRow);
+            const float fromMiddle = float(i % kInRow) - float(inThisRow - 1) / 2;
+            tiles[i]->setPosition(strip->getContentSize().width * (0.5f + 0.24f * fromMiddle), strip->getContentSize().height / 2);
             strip->addChild(tiles[i]);
         }
     }

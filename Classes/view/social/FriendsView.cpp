@@ -64,7 +64,9 @@ private:
         }
         m_iconNode->removeAllChildren();
         m_nameLabel->setString(!info ? "" : info->description.empty() ? info->nameWithServer() : info->description);
+        m_nameLabel->setShrinkWidth(asksMe ? 205 : 440);
         m_onlineLabel->setString("");
+        centreBlock({m_nameLabel});
         if (!info) return;
         PlayerHead::in(m_iconNode, {info->uid, info->name, info->abbr, info->pic, info->picVer}, 104);
         if (asksMe) return;
@@ -72,6 +74,7 @@ private:
         const double away = data().getWorldTime() - data().changeTime(std::trunc(info->offLineTime / 1000));
         m_onlineLabel->setString(isOnline ? lang("115242") : CCCommonUtils::getLanguageFormatTime(away));
         m_onlineLabel->setColor(isOnline ? palette::green : palette::dim);
+        centreBlock({m_nameLabel, m_onlineLabel}, 10);
     }
 
     std::string m_uid;
@@ -162,6 +165,7 @@ public:
         PlayerHead::in(m_picNode, {info->uid, info->name, info->abbr, info->pic, info->picVer}, 112);
         m_nameLabel1->setString(info->description);
         m_nameLabel2->setString(info->nameWithServer());
+        if (info->description.empty()) m_nameLabel2->setPositionY(m_picNode->getPositionY());
         const bool isStarred = info->contact() == Contact::starred;
         icon(m_iconNode1, isStarred ? "friend_pop_unstar.png" : "friend_pop_star.png", 40);
         m_label1->setString(lang(isStarred ? "132108" : "132107"));

@@ -232,6 +232,7 @@ public:
         m_signIn = std::move(signIn);
         closeOutside(m_touchNode);
         m_infoLabel1->setString(lang("105368", "\n" + inLines(sharing::link()) + "\n"));
+        resizeOnPlate(m_touchNode, m_infoLabel1, m_infoLabel1->getTextSize().height);
         return true;
     }
     void onGoFacebookClick() {  // a sign-in belongs to the window below

@@ -69,7 +69,7 @@ public:
         if (!load("QHTDBattleResultView", {itemIcons()})) return false;
         icon(m_iconNode, "Kulou_bust.png", 190);
         closeOutside(m_touchNode);
-        m_list.make(m_infoList, {480, 72});
+        m_list.make(m_infoList, {480, 72}, nullptr, {.plate = m_touchNode});
         return true;
     }
     // Stores first, then things, each with a little jump.

@@ -149,6 +149,7 @@ public:
         m_sprArrow->setVisible(kind && kind->opens);
         showStatusPicture(m_iconNode, key, 100);
         m_bar.follow(key, m_barNode, m_progress, m_timeTxt, m_glowNode, [this] { setData(m_key); });
+        centreBlock({m_nameTxt, m_descTxt, m_barNode});
         m_receiveGlow->setVisible(toolBox().runningState(key));
     }
 

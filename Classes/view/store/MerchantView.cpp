@@ -74,7 +74,7 @@ void MerchantCell::setData() {
     if (!offer) return;
     const Reward lot = lotOf(*offer);
     const bool featured = isFeatured(*offer), isRare = !featured && offer->color != 1 && offer->color != 2;
-    ItemCell::in(m_picNode1, lot, 112, {.description = describeLot(lot)});
+    ItemCell::in(m_picNode1, lot, 100, {.description = describeLot(lot)});
     m_nameLabel1->setString(rewardName(lot));
     m_priceLabel1->setString(CC_CMDITOA(offer->price));
     showCurrency(m_costNode1, offer->priceType, 36);

@@ -210,6 +210,7 @@ bool MonthCardBrandPopUp::init(bool canChoose, int cardType) {
         TapArea::over(box, [cover] { cover->setVisible(!cover->isVisible()); });
     }
     m_contentBg4->setVisible(canChoose);
+    if (canChoose) resizeOnPlate(m_bgNode, m_contentBg4, 60);  // no button below
     m_contentBg3->setVisible(!canChoose);
     m_useBtn->setVisible(!canChoose);
     CCCommonUtils::setButtonTitle(m_useBtn, lang(CCCommonUtils::isBuyMonthCard(kMonthCardId) ? "100933" : "100924"));

@@ -129,6 +129,7 @@ void UseToolCell::showRecallSkill() {
     m_nameLabel->setString(lang("129010"));
     m_desLabel->setString(lang("130010"));
     m_numLabel->setString("");
+    centreBlock({m_nameLabel, m_desLabel});
     m_buyNode->setVisible(false);
     m_receiveGlow->setVisible(false);
     m_useBtn->setVisible(true);
@@ -149,6 +150,7 @@ void UseToolCell::setData(int itemId, ItemListWindow* window) {
     m_nameLabel->setString(item.getName());
     m_desLabel->setString(rewardDescription(Reward::item(itemId)));
     m_numLabel->setString(isHeld ? lang("80170010", CC_CMDITOA(item.getCNT())) : "");
+    centreBlock({m_nameLabel, m_desLabel, m_numLabel}, 2);
     m_inBtnGoldNum->setString(CC_CMDITOA(int(item.price)));
     m_useBtn->setVisible(isHeld);
     m_buyNode->setVisible(!isHeld && item.price > 0);

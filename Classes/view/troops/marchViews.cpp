@@ -165,6 +165,7 @@ private:
         if (!m_isApplyingFormation) m_tabs.mark(0);
         const int seconds = m_cityZone ? 0 : marchSeconds(m_setUp.targetIndex, m_tile.type, MarchMethodType(std::max(0, m_setUp.method)));
         m_timeLabel->setString(m_cityZone ? "" : written::countdown(int(float(seconds) * (1 + m_setUp.timeFactor))));
+        centreBlock({m_timeText, m_timeLabel});
         if (costsStamina()) return;
         const long long load = (long long)marchTroops().totalLoad() / (gathers() ? weightOfResource() : 1);
         m_msg2Label->setString(written::count(load));

@@ -92,7 +92,7 @@ private:
                                    m_record->getInt(byBuilding ? "buildlv" : "scienceLv")));
         m_desc->setString(lang(m_record->getString("functionDialog")));
         m_dialog->setString(lang(m_record->getString("tipDialog")));
-        icon(m_figureShadow, m_record->getString("figure") + ".png", 360);
+        icon(m_figureShadow, m_record->getString("figure") + ".png", 330);
         m_unlockNode->setVisible(!isMet(*m_record));
     }
 

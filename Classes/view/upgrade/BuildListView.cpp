@@ -16,6 +16,7 @@
 #include "engine/scene/actions.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/tutorial/tutorial.h"
+#include <deque>
 
 using CCCommonUtils::getPropById;
 
@@ -83,12 +84,22 @@ static std::vector<int> offeredTypes(int pos) {
     return types;
 }
 
+// The chosen one rests in the middle of the screen, so the row begins there and grows to both sides.
+static std::vector<int> spreadFromMiddle(const std::vector<int>& types) {
+    std::deque<int> row;
+    for (size_t i = 0; i < types.size(); ++i)
+        if (i % 2) row.push_front(types[i]);  // the last one stands leftmost
+        else row.push_back(types[i]);
+    return {row.begin(), row.end()};
+}
+
 void BuildListView::updateInfo() {
-    m_buildIds = offeredTypes(m_pos);
-    std::ranges::reverse(m_buildIds);
-    int first = int(m_buildIds.size()) - 1;
+    std::vector<int> types = offeredTypes(m_pos);
     const int wantedByQuest = std::exchange(quests().buildingToChoose, 0);
     const int wantedByGuide = buildingWantedByGuide(), wanted = wantedByGuide > 0 ? wantedByGuide : wantedByQuest;
+    if (auto found = std::ranges::find(types, wanted); found != types.end()) std::rotate(types.begin(), found, found + 1);
+    m_buildIds = spreadFromMiddle(types);
+    const int first = types.empty() ? -1 : int(std::ranges::find(m_buildIds, types[0]) - m_buildIds.begin());
     Array* items = Array::create();
     for (int type : m_buildIds) {
         const FunBuildInfo building(LocalController::shared()->getObjectByKey(std::to_string(type)));
@@ -100,7 +111,6 @@ void BuildListView::updateInfo() {
         item->maxSize = 100;
         items->addObject(item);
         m_lockTexts.push_back(item->isGray ? missingBuildingsText(building.building) : "");
-        if (type == wanted) first = item->index;
     }
     m_arcView = ArcScrollView::create(items, 2, first, kBuildCells);
     m_arcView->setCallback(this, &BuildListView::arcButtonClick);

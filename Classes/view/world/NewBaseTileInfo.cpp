@@ -77,15 +77,11 @@ void NewBaseTileInfo::closeThis() {
     play("FadeOut", [this] { runAction(RemoveSelf::create()); });
 }
 
-Rect NewBaseTileInfo::room() const {
-    float left = -154, right = 154, bottom = -134, top = 0;
-    for (const Orb& orb : m_orbs) {
-        if (!orb.node->isVisible()) continue;
-        const Vec2 place = orb.node->getPosition();
-        left = std::min(left, place.x - 62), right = std::max(right, place.x + 62);
-        bottom = std::min(bottom, place.y - 60), top = std::max(top, place.y + 54);
-    }
-    return {left, bottom, right - left, top - bottom};
+std::vector<Rect> NewBaseTileInfo::parts() const {
+    std::vector<Rect> parts{{-154, -134, 308, 72}};
+    for (const Orb& orb : m_orbs)
+        if (const Vec2 place = orb.node->getPosition(); orb.node->isVisible()) parts.push_back({place.x - 62, place.y - 60, 124, 114});
+    return parts;
 }
 
 // --- buttons

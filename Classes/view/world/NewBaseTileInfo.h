@@ -43,7 +43,7 @@ public:
     virtual void closeThis();
     bool isFading() const { return m_isClosing; }
     Node* getButton(int position) const { return m_orbs[position - 1].button; }
-    Rect room() const;  // that its plate and buttons take, around its position
+    std::vector<Rect> parts() const;  // its plate and buttons, around its position
 
 protected:
     virtual void refreshView() = 0;

@@ -45,9 +45,10 @@ function events.rewards(root, event)
     return view.root
 end
 
-function events.icon(root, event)
+function events.icon(_, event)
     local holder = cc.Node:create()
-    showPicture(holder, root, event, 300, 130)  -- the row cuts it
+    L:autoDoResourceByPath("Activity_Icon/Activity_Icon.plist", holder)
+    ui.picture(holder, "event_" .. event.id .. ".png", 136, 136)
     return holder
 end
 

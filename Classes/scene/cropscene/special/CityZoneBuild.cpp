@@ -111,7 +111,10 @@ void CityZoneBuild::setUpCloud() {
     show("m_aniNode", false);
     for (int zone : m_block.cities) {
         if (Node* defenders = ofZone("m_defNode", zone)) defenders->setVisible(!complete && !buildings().isCityZoneUnlock(zone));
-        if (auto* title = dynamic_cast<Label*>(ofZone("m_title", zone))) title->setString(lang(fmt::format("910{}", zone)));
+        if (auto* title = dynamic_cast<Label*>(ofZone("m_title", zone))) {
+            title->setString(lang(fmt::format("910{}", zone)));
+            title->setVisible(complete || zone != buildings().currentZoneOrder);  // that one's name stands on the plate
+        }
     }
     show("m_cityZoneArrow", !complete || buildings().currentZoneOrder == FunBuildController::kAllZonesDone);
     pointToNextZone();
@@ -127,8 +130,11 @@ void CityZoneBuild::setUpCloud() {
 }
 
 void CityZoneBuild::pointToNextZone() {
-    Node *arrow = member("m_cityZoneArrow"), *zone = ofZone("m_pos", buildings().currentZoneOrder);
-    if (arrow && zone) arrow->setPosition(zone->getPosition());
+    constexpr float kPlateAbove = 130;
+    const Node* zone = ofZone("m_pos", buildings().currentZoneOrder);
+    if (!zone) return;
+    if (Node* arrow = member("m_cityZoneArrow")) arrow->setPosition(zone->getPosition());
+    if (Node* plate = member("m_nameNode")) plate->setPosition(zone->getPosition() + Vec2(0, kPlateAbove));
 }
 
 void CityZoneBuild::showRewardBox(Node* box) {
