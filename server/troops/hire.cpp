@@ -1,5 +1,5 @@
 // The hire camp offers a squad of each kind of soldier, and those who are only for hire. They have their plain cost and
-// time, need no science, and come by a queue of their own.
+// time, need no science, and come by a queue of their own. What makes training cheaper counts for those who come at once.
 // The state's "_hire" holds the shop as clients are told of it, and how many were made.
 #include "server/city/city.h"
 #include "server/lord/commander.h"
@@ -104,7 +104,9 @@ static Dictionary* hire(Call& call) {
     const Dictionary& unit = *configRecord(offer->getString("armyId"));
     const int count = offer->getInt("num"), seconds = unit.getInt("time") * count;
     const bool atOnce = call.params.getBool("useGold");
-    const Price price(unit, count);
+    const UnitCost each =
+        atOnce ? withCheaperTraining(plainCost(unit), [&](int number) { return effect(player, number); }) : plainCost(unit);
+    const Price price = priceOf(UnitBill(each, count));
     if (const char* why = charge(player, price, atOnce || call.params.getBool("goldRes"), atOnce ? goldForTime(seconds) : 0))
         return refusal(why);
     offer->set("state", 1);

@@ -114,7 +114,8 @@ TEST_CASE("a new login reads the init reply over several frames") {
     CHECK(data().playerMaxK2 == 0);
     CHECK(data().eventPopK3 == 6);
     CHECK(data().cdTimeList == std::vector{3600, 28800});  // as many as have a price, sorted
-    CHECK(data().worldConfig.statmineInterval == std::array{300, 1});
+    CHECK(data().worldConfig.statmineInterval.seconds == 300);
+    CHECK(data().worldConfig.statmineInterval.points == 1);
     CHECK(data().generalConfig.fightNumberMap == std::map<int, int>{{1, 10}});
     CHECK(data().generalConfig.abilityLevelMap[20] == 2);
     CHECK(data().functionOn8K9);

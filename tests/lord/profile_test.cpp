@@ -163,6 +163,10 @@ TEST_CASE("a renamed lord's profile has his new name, and from there he is invit
     server::Player& anna = game.addLord("Anna", 12);
     server::addItem(anna, 200021, 1);
     CHECK(!hasFailed(game.as(anna, "user.modify.nickName", R"({"nickName": "Anna the Red"})")));
+    openPlayerMenu({.uid = anna.uid, .name = "Anna", .mail = false, .referenceName = "Anna the Red"});  // from an older mail
+    game.play("until PlayerInfoBtnPopUpView 1; wait .4; tap m_viewBtn; wait 1");
+    CHECK(says(game, lang("105716")));
+    game.play("close; wait 3");
     const std::string alliance = data().playerInfo->allianceId;
     const auto invitations = [&] {  // others may invite her too
         return std::ranges::count_if(server::mailsOf(anna.uid), [&](auto* mail) {

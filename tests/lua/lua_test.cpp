@@ -15,11 +15,13 @@
 #include "engine/lua/script.h"
 #include "tests/game.h"
 #include "tests/logged.h"
+#include "records/core/EffectState.h"
 #include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
 #include "records/payment/StoreState.h"
 #include "records/troops/HireArmyShop.h"
 #include "records/troops/TroopState.h"
+#include "server/items/states.h"
 #include "server/stock.h"
 #include "view/events/events.h"
 #include <lua.hpp>
@@ -551,6 +553,23 @@ TEST_CASE("mercenaries: hired at once for the gold that was shown, or with time,
     game.logInAgain();
     CHECK(atHome(second) == second.num);
     for (const std::string& line : errors.take()) CHECK(!line.starts_with("script"));
+}
+
+TEST_CASE("mercenaries: what makes training cheaper also lowers the price of those who come at once") {
+    constexpr int kCheaperTraining = 167, kState = 510080;
+    ScriptedGame game({.level = 25, .prepare = [](server::Player& player) {
+                           for (const char* resource : server::resourceNames) player.section("resource").set(resource, 0);
+                           server::startState(player, kState, 3600);
+                           for (Dictionary* row : server::rows(player.list("status"))) row->set("effNum", kCheaperTraining);
+                       }});
+    game.play("open HireArmyView; wait 1");
+    const HireArmyShopItem first = hireArmyShop().items.at(0);
+    const std::string price = game.text("m_goldLabel");
+    const int gold = data().playerInfo->gold;
+    game.play("tap m_nowBtn; until m_btnOk 1; tap m_btnOk; wait 1");
+    CHECK(CC_CMDITOA(gold - server::goldOf(game.player())) == price);
+    effectState().statusEffectMap.clear();
+    CHECK(host().getDiamondImm(first.armyId, first.num) > toInt(replaceAll(price, ",", "")));
 }
 
 TEST_CASE("mercenaries: gold buys missing resources only after a yes, and offers that are due cost nothing") {

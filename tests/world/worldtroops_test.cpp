@@ -192,7 +192,7 @@ TEST_CASE("under a shield, scouting asks first and then costs food") {
     CHECK(data().playerInfo->protectEndTime <= worldNow());
 
     mailState().detectMailMap["Bea"] = {"report", int(game.now()) - 9 * 60 - 50};
-    world().changeScoutStateByName("Bea", 1);
+    world().changeScoutStateByName("Bea");
     CHECK(game.wears(304, 300, ScoutIconTag));
     game.tap(304, 300);
     game.press("scout");

@@ -223,7 +223,8 @@ static void readWorldTables(WorldConfig& world, const Dictionary& config) {
         for (size_t i = 0; i < world.marchTimeFactors.size(); ++i)
             world.marchTimeFactors[i] = factors->getDouble("k" + std::to_string(i + 1));
     std::string interval = config.getString("monster_interval");
-    if (auto parts = splitText(interval, ";"); parts.size() >= 2) world.statmineInterval = {toInt(parts[1]), toInt(parts[0])};
+    if (auto parts = splitText(interval, ";"); parts.size() >= 2)
+        world.statmineInterval = {.seconds = toInt(parts[1]), .points = toInt(parts[0])};
     if (Dictionary* reward = config.getDictionary("world_detect_get_reward")) {
         world.detectRewardCount = reward->getInt("k1");
         std::string text = reward->getString("k2");

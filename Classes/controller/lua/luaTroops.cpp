@@ -34,8 +34,10 @@ void LuaController::showButtonAndGold(const std::string& text, const std::string
 int LuaController::getDiamondImm(const std::string& armyId, int count) const {
     const ArmyInfo* army = armies().getArmyInfo(armyId);
     if (!army) return 0;
-    const ArmyServerInfo* told = armies().getArmyServerInfo(armyId, costTables::kHiring);
-    const UnitBill bill(told ? told->cost : army->plainCost(), count);  // hiring takes no bonus
+    UnitCost cost = army->plainCost();
+    if (const ArmyServerInfo* told = armies().getArmyServerInfo(armyId, costTables::kHiring)) cost = told->cost;
+    else cost.seconds = armies().getTrainCost(*army, FunBuildController::getInstance()->getHeroIDByBuildId(campId())).seconds;
+    const UnitBill bill(withCheaperTraining(cost, [](int number) { return double(CCCommonUtils::getEffectValueByNum(number)); }), count);
     return int(std::min<long long>((long long)CCCommonUtils::getGoldByTime(bill.seconds()) + goldForMissing(bill), INT_MAX));
 }
 

@@ -140,13 +140,13 @@ void MailController::initAllMail_ios(const ScoutMails& all) { mailState().detect
 void MailController::updateDectMail_ios(const ScoutMails& changed) {
     for (const auto& [name, mail] : changed) {
         mailState().detectMailMap[name] = mail;
-        world().changeScoutStateByName(name, 1);
+        world().changeScoutStateByName(name);
     }
 }
 
 void MailController::DeleteDectMail_ios(const ScoutMails& deleted) {
     for (const auto& [name, mail] : deleted)
-        if (mailState().detectMailMap.erase(name)) world().changeScoutStateByName(name, 0);
+        if (mailState().detectMailMap.erase(name)) world().changeScoutStateByName(name);
 }
 
 void MailController::postChangedDetectMailInfo(Text json) {
@@ -156,7 +156,7 @@ void MailController::postChangedDetectMailInfo(Text json) {
 void MailController::postDeletedDetectMailInfo(Text json) {
     eachScoutMail(json, [](Text name, MailState::ScoutMail) {
         mailState().detectMailMap.erase(name);
-        world().changeScoutStateByName(name, 0);
+        world().changeScoutStateByName(name);
     });
 }
 

@@ -139,10 +139,9 @@ bool WorldController::isOurs(const WorldCityInfo::Hold& hold) const {
     return player.isInAlliance() ? hold.allianceId == player.allianceId : hold.ownerUid == player.uid;
 }
 
-void WorldController::changeScoutStateByName(const std::string& ownerName, int state) {
-    PlayerTileInfo* owner = findPlayerTile(ownerName);
+void WorldController::changeScoutStateByName(const std::string& ownerName) {
+    const PlayerTileInfo* owner = findPlayerTile(ownerName);
     if (!owner) return;
-    owner->isScouted = state == 1;
     if (WorldCityInfo* tile = getWorldCityInfo(owner->cityIndex); tile && WorldMap::shown()) WorldMap::shown()->createCity(*tile);
 }
 
@@ -180,7 +179,8 @@ void WorldController::readStamina(const Dictionary& params) {
 marchRules::StaminaRule WorldController::staminaRule() const {
     constexpr int kFasterStamina = 106;
     const WorldConfig& config = data().worldConfig;
-    return {config.maxStamina, config.statmineInterval[1], config.statmineInterval[0], CCCommonUtils::getEffectValueByNum(kFasterStamina)};
+    const auto& interval = config.statmineInterval;
+    return {config.maxStamina, interval.points, interval.seconds, CCCommonUtils::getEffectValueByNum(kFasterStamina)};
 }
 
 void WorldController::autoAddStamine() {

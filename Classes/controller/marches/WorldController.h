@@ -102,7 +102,7 @@ public:
     bool isSelfThrone(const WorldCityInfo& tile) const { return isOurs(tile.throne); }
     bool isSelfTrebuchet(const WorldCityInfo& tile) const { return isOurs(tile.trebuchet); }
     bool isSelfPrison(const WorldCityInfo&) const { return false; }
-    void changeScoutStateByName(const std::string& ownerName, int state);
+    void changeScoutStateByName(const std::string& ownerName);  // draws the mark that `detectMailMap` tells
     void initAleaderRangData(int index);
     bool isInALeaderRang(int index) const { return m_leaderRange.contains(index); }
     void initResBuildingRangData(int index, int size);

@@ -14,7 +14,9 @@ struct WorldConfig {
     int monsterEnergyCost = 0, bossEnergyCost = 0;
     int detectRewardCount = 0, detectRewardNumber = 0;
     std::string detectRewardText;
-    std::array<int, 2> statmineInterval{};
+    struct {
+        int seconds = 0, points = 0;  // so many come back each time
+    } statmineInterval;
     int resKeyLevel = 0;
     std::map<int, int> worldPveNumMap;
     std::array<int, 4> worldMapTimeList{}, worldMapMapList{};

@@ -15,8 +15,7 @@ struct PlayerTileInfo {
     std::map<std::string, double> buffs;                  // their ends, by id
     std::string allianceTag, allianceId, allianceIcon, countryFlag = "UN", officer, unOfficer, facilitiesEffect;
     int skinId = 0, decoratedType = 0, brand = 0;
-    double skinTime = 0;     // world seconds
-    bool isScouted = false;  // the player's scout has just been there
+    double skinTime = 0;  // world seconds
 
     void recognize(const std::string& name);  // by the alliance that is known of him
 };

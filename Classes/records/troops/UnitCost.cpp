@@ -32,13 +32,18 @@ int UnitBill::seconds() const { return int(std::min(time + kRoundingSlack, doubl
 static double raisedBy(double percent) { return std::max(0.1, 1 + percent / 100); }
 static double loweredBy(double percent) { return std::max(0., 1 - percent / 100); }
 
-UnitCost costToTrain(UnitCost cost, int arm, int speed, const EffectOf& effect) {
-    constexpr int kTraining = 66, kCampTraining = 660, kInfantryTraining = 113, kCheaperTraining = 167;
-    const double ofClass = arm >= 1 && arm <= 8 ? effect(kInfantryTraining + (arm - 1) / 2) : 0;
-    cost.seconds /= raisedBy(ofClass + speed + effect(kCampTraining)) * raisedBy(effect(kTraining));
+UnitCost withCheaperTraining(UnitCost cost, const EffectOf& effect) {
+    constexpr int kCheaperTraining = 167;
     const double share = std::max(0.2, loweredBy(effect(kCheaperTraining)));
     for (double& amount : cost.resources) amount *= share;
     return cost;
+}
+
+UnitCost costToTrain(UnitCost cost, int arm, int speed, const EffectOf& effect) {
+    constexpr int kTraining = 66, kCampTraining = 660, kInfantryTraining = 113;
+    const double ofClass = arm >= 1 && arm <= 8 ? effect(kInfantryTraining + (arm - 1) / 2) : 0;
+    cost.seconds /= raisedBy(ofClass + speed + effect(kCampTraining)) * raisedBy(effect(kTraining));
+    return withCheaperTraining(cost, effect);
 }
 
 UnitCost costToBuild(UnitCost cost, int speed, const EffectOf& effect) {

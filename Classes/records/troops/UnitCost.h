@@ -55,6 +55,7 @@ struct HealingShares {
 };
 // `speed`: per cent, of the camps or the trap works. `arm`: 1 to 8, two for each kind of soldier.
 UnitCost costToTrain(UnitCost plain, int arm, int speed, const EffectOf& effect);
+UnitCost withCheaperTraining(UnitCost cost, const EffectOf& effect);  // also for those who are hired at once
 UnitCost costToBuild(UnitCost plain, int speed, const EffectOf& effect);
 UnitCost costToHeal(UnitCost plain, const HealingShares& shares, const EffectOf& effect);
 double healingFactor(int tier, const EffectOf& effect);  // what the effects leave of a healing's resources

@@ -146,12 +146,14 @@ public:
         m_kickBtn->setVisible(menu.allianceRank > 0 && rank > 3 && menu.allianceRank < rank);
         m_mailBtn->setVisible(menu.mail);
         CCCommonUtils::setButtonTitle(m_blockBtn, lang(chatShieldInfo().isShield(menu.uid) ? "105315" : "105312"));
-        float y = m_totalNode->getContentSize().height - 36;
-        for (ControlButton* button : {m_mailBtn.get(), m_viewBtn.get(), m_blockBtn.get(), m_kickBtn.get()}) {
+        constexpr float kRow = 74;
+        float y = 42;
+        for (ControlButton* button : {m_kickBtn.get(), m_blockBtn.get(), m_viewBtn.get(), m_mailBtn.get()}) {
             if (!button->isVisible()) continue;
             button->setPositionY(y);
-            y -= 74;
+            y += kRow;
         }
+        resizeOnPlate(m_bg, m_totalNode, y - kRow + 36);
         return true;
     }
 
