@@ -96,7 +96,7 @@ TEST_CASE("a draw that wins something at once leaves the board as it is") {
 TEST_CASE("a shot's answer without a position is about the target that was chosen") {
     Game game({.level = 12});
     game.answer("lottery.start", wireData(R"({"rewards": {"rewardId": 200}})"));
-    luckyDraw().shoot(5)->send();
+    luckyDraw().shoot(5)->sendAndRelease();
     game.wait(.3);
     REQUIRE(luckyDraw().shots.size() == 1);
     CHECK(luckyDraw().shots[0].position == 5);
