@@ -84,10 +84,10 @@ bool GameApplication::applicationDidFinishLaunching() {
     CCCommonUtils::recordStepForLoading("2");
 
     CCLoadSprite::loadCommonResource();
-    LuaController::getInstance()->initLua();
+    scripting().initLua();
     GameController::getInstance();
     director->runWithScene(SceneContainer::create());
-    SceneController::getInstance()->gotoLoading();
+    sceneSwitch().gotoLoading();
     resetContentView();
     settings.setFloatForKey("System_Brightness_Val", -1);  // the phone's own, until the player chooses
     return m_launched = true;
@@ -102,8 +102,8 @@ void GameApplication::applicationDidEnterBackground() {
     GlobalData& data = *GlobalData::shared();
     data.inBackground = true;
     data.backgroundEnterTime = data.getWorldTime();
-    NetController::shared()->enterBackGround();
-    if (SceneController::getInstance()->currentSceneId != kLoadingScene) CCDevice::pushNotice(kComeBackNotice, kNoticeDelay, "", "", "");
+    net().enterBackGround();
+    if (sceneSwitch().currentSceneId != kLoadingScene) CCDevice::pushNotice(kComeBackNotice, kNoticeDelay, "", "", "");
 }
 
 void GameApplication::applicationWillEnterForeground() {
@@ -115,7 +115,7 @@ void GameApplication::applicationWillEnterForeground() {
     GlobalData& data = *GlobalData::shared();
     data.inBackground = false;
     data.returnedToForeground = true;
-    NetController::shared()->enterForeGround();
+    net().enterForeGround();
     if (data.getWorldTime() - data.backgroundEnterTime <= kShortAbsence) data.resumedWithinMinute = true;
     postNotification("event_come_to_foreground");
     postNotification("applicationWillEnterForeground");
@@ -131,18 +131,18 @@ void GameApplication::setLanguage(const std::string& code) {
     if (!m_launched) return;
     LocalTextController::shared()->setLanguage(code);
     CCLabelVQ::initFont();
-    SceneController::getInstance()->rebuild();
+    sceneSwitch().rebuild();
 }
 
-void GameApplication::screenChanged() { SceneController::getInstance()->rebuild(); }
+void GameApplication::screenChanged() { sceneSwitch().rebuild(); }
 
 // Battles over the city hide the HUD, and the other scenes are battles and shows.
 bool GameApplication::mayLayOutAnew() {
-    const int scene = SceneController::getInstance()->currentSceneId;
+    const int scene = sceneSwitch().currentSceneId;
     if (scene == kLoadingScene) return true;
     const UIComponent* hud = UIComponent::getInstance();
     const bool isPlace = scene == kCityScene || scene == kSecondCityScene || scene == kIslandScene || scene == kWorldScene;
-    return isPlace && hud && hud->isVisible() && !guide().isInTutorial() && PopupViewController::getInstance()->getCurrViewCount() == 0;
+    return isPlace && hud && hud->isVisible() && !guide().isInTutorial() && popups().getCurrViewCount() == 0;
 }
 
 bool GameApplication::openView(const std::string& name) {

@@ -1,4 +1,6 @@
 // Functions by which the Java module's chat acts through the game, and reads its texts and pictures.
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
 #include "app/jni_natives.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -48,16 +50,16 @@ HOST_FUNCTION(void, sendHornMessage, jstring text, jboolean usePoint, jstring se
 HOST_FUNCTION(jint, getHornBanedTime) {
     const BetweenFrames steady;
     const int left = chats().noticeBanLeft();
-    if (left > 0) onGameThread([left] { YesNoDialog::showYesDialog(lang("105334") + "\n" + lang("105335") + CC_SECTOA(left)); });
+    if (left > 0) onGameThread([left] { tellText(lang("105334") + "\n" + lang("105335") + written::countdown(left)); });
     return left;
 }
 HOST_FUNCTION(jint, isHornEnough) {
     const BetweenFrames steady;
-    return ToolController::getInstance()->isHaveToolByID(itemIds::kLoudspeaker) ? 0 : chats().noticePrice;
+    return tools().isHaveToolByID(itemIds::kLoudspeaker) ? 0 : chats().noticePrice;
 }
 HOST_FUNCTION(jboolean, isCornEnough, jint gold) {
     const BetweenFrames steady;
-    return data().playerInfo->gold >= gold;
+    return player().gold >= gold;
 }
 HOST_FUNCTION(void, requestChatMsg, jint channel) {
     onGameThread([channel] { chats().sendRequestChatFromAndroid(channel); });
@@ -134,7 +136,7 @@ HOST_FUNCTION(void, joinAnnounceInvitation, jstring allianceId) {
 HOST_FUNCTION(void, callJWApi) {
     onGameThread([] {
         const std::string& language = LocalTextController::shared()->getLanguageFileName();
-        if (!language.empty()) GameController::getInstance()->callJWApi("action=Google_Translate_TargetLang." + language);
+        if (!language.empty()) game().callJWApi("action=Google_Translate_TargetLang." + language);
     });
 }
 HOST_FUNCTION(void, translateOptimize, jstring method, jstring from, jstring to, jstring text, jstring translation) {
@@ -145,7 +147,7 @@ HOST_FUNCTION(void, translateOptimize, jstring method, jstring from, jstring to,
 HOST_FUNCTION(void, translateMsgByLua, jstring, jstring) {}
 HOST_FUNCTION(jboolean, canTransalteByLua) {
     const BetweenFrames steady;
-    return LuaController::getInstance()->canTranslate();
+    return scripting().canTranslate();
 }
 
 // --- red packets
@@ -190,7 +192,7 @@ HOST_FUNCTION(jstring, getPropById, jstring id, jstring property) {
 }
 HOST_FUNCTION(jstring, getPicByType, jint type, jint value) {
     const BetweenFrames steady;
-    return javaTextOf(env, RewardController::getInstance()->getPicByType(type, value));
+    return javaTextOf(env, rewarder().getPicByType(type, value));
 }
 HOST_FUNCTION(jstring, getCustomHeadPicUrl, jstring uid, jint version) {
     const BetweenFrames steady;

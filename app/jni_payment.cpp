@@ -7,10 +7,10 @@
 #define TEXT(name) fromJavaText(env, name)
 
 static void reportReceipt(StoreReceipt receipt) {
-    onGameThread([receipt = std::move(receipt)] { PayController::getInstance()->callPaymentCheck(receipt); });
+    onGameThread([receipt = std::move(receipt)] { payments().callPaymentCheck(receipt); });
 }
 static void reportPayFailure(int code) {
-    onGameThread([code] { PayController::getInstance()->onPayFailed(code); });
+    onGameThread([code] { payments().onPayFailed(code); });
 }
 
 // --- receipts
@@ -37,10 +37,10 @@ JAVA_FUNCTION(void, org_orlix_ext_Native_nativeAmazonPaymentSuccess, jstring typ
     reportReceipt({"amazon", TEXT(order), TEXT(user), TEXT(sku), TEXT(item), TEXT(type), TEXT(time)});
 }
 JAVA_FUNCTION(void, com_brannock_of_pay_PayMycard_nativeMycardPaySuccess, jstring code) {
-    onGameThread([code = TEXT(code)] { PayController::getInstance()->mycardCheck(code); });
+    onGameThread([code = TEXT(code)] { payments().mycardCheck(code); });
 }
 JAVA_FUNCTION(void, org_ostrel_VQ_Pay_nativeOnPayCallback, jint result, jstring) {
-    onGameThread([result] { PayController::getInstance()->onPayCallback(result); });
+    onGameThread([result] { payments().onPayCallback(result); });
 }
 
 // --- failures
@@ -51,12 +51,12 @@ JAVA_FUNCTION(void, com_brannock_of_pay_PayMycard_nativeMycardPayFailed) { repor
 
 // --- the rest
 
-JAVA_FUNCTION(jstring, org_ostrel_VQ_Pay_nativeGetUserUid) { return static_cast<jstring>(toJavaText(env, data().playerInfo->uid)); }
+JAVA_FUNCTION(jstring, org_ostrel_VQ_Pay_nativeGetUserUid) { return static_cast<jstring>(toJavaText(env, player().uid)); }
 JAVA_FUNCTION(void, com_brannock_of_PayGoogle_nativeCallPayInfo, jstring prices) {
     onGameThread([prices = TEXT(prices)] { PayController::readPriceList(prices); });
 }
 JAVA_FUNCTION(void, org_orlix_ext_Native_nativeEnableQueryHistoryPurchase) {
-    onGameThread([] { GameController::getInstance()->enableQueryHistoryPurchase(); });
+    onGameThread([] { game().enableQueryHistoryPurchase(); });
 }
 
 #undef TEXT

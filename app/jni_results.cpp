@@ -76,13 +76,13 @@ JAVA_FUNCTION(void, org_orlix_ext_Native_nativeSetPingResult, jstring result) {
     });
 }
 JAVA_FUNCTION(void, org_orlix_ext_Native_nativeShowWaitInterface) {
-    onGameThread([] { GameController::getInstance()->showWaitInterface(); });
+    onGameThread([] { game().showWaitInterface(); });
 }
 JAVA_FUNCTION(void, org_orlix_ext_Native_nativeRemoveWaitInterface) {
-    onGameThread([] { GameController::getInstance()->removeWaitInterface(); });
+    onGameThread([] { game().removeWaitInterface(); });
 }
 JAVA_FUNCTION(void, org_orlix_ext_Native_quitGame) {
-    onGameThread([] { GameController::getInstance()->quitGame(); });
+    onGameThread([] { game().quitGame(); });
 }
 JAVA_FUNCTION(void, org_orlix_ext_Native_nativeAPPLink, jstring link) {
     onGameThread([text = fromJavaText(env, link)] { remember({{"fbAPPLink", text}}); });

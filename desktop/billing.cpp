@@ -1,4 +1,5 @@
 #include "billing.h"
+#include "records/data.h"
 #include "controller/payment/PayController.h"
 #include "controller/payment/paymentMethods.h"
 #include "engine/host/files.h"
@@ -57,8 +58,8 @@ void tellServerOf(const TestReceipt& receipt) {
     request->setUrl(service::page("listHost", "webPort", "/billing", {{"receipt", receipt.packed()}}));
     request->setResponseCallback([receipt](HttpClient*, HttpResponse* response) {
         if (response->isSucceed()) consumeTestReceipt(receipt.order, toInt(response->getText()));
-        if (billing.region == "mycard") PayController::getInstance()->mycardCheck(receipt.item + "/" + receipt.product);
-        else if (!response->isSucceed()) PayController::getInstance()->onPayFailed(-1);
+        if (billing.region == "mycard") payments().mycardCheck(receipt.item + "/" + receipt.product);
+        else if (!response->isSucceed()) payments().onPayFailed(-1);
     });
     HttpClient::getInstance().send(request);
 }
@@ -71,18 +72,18 @@ void reportTestReceipt(const TestReceipt& receipt) {
         report.data = receipt.data();
         report.signature = TestReceipt::sign(report.data);
     }
-    PayController::getInstance()->callPaymentCheck(report);
+    payments().callPaymentCheck(report);
     if (report.store == "AppStore") consumeTestReceipt(receipt.order, 0);  // the game's cache has it now, and never says more
 }
 
 // With the next frame, as a billing's own screen would.
 void purchase(const std::string& product, const std::string& item) {
     std::random_device random;
-    const TestReceipt receipt{GlobalData::shared()->playerInfo->uid, fmt::format("TEST.{:08x}{:08x}", random(), random()), product, item};
+    const TestReceipt receipt{player().uid, fmt::format("TEST.{:08x}{:08x}", random(), random()), product, item};
     runOnMainThread([receipt] {
         const BillingAnswer answer = askTestPurchase(receipt.product);
         if (answer == BillingAnswer::cancel || answer == BillingAnswer::fail)
-            return PayController::getInstance()->onPayFailed(answer == BillingAnswer::fail ? -1 : 1);
+            return payments().onPayFailed(answer == BillingAnswer::fail ? -1 : 1);
         std::vector<TestReceipt> receipts = keptReceipts();
         receipts.push_back(receipt);
         keepReceipts(receipts);

@@ -176,7 +176,7 @@ void Driver::wait(double seconds) {
 }
 
 void Driver::play(Gesture gesture) {
-    while (PopupViewController::getInstance()->isResting()) m_host.step(false);
+    while (popups().isResting()) m_host.step(false);
     for (bool moves = true; moves;) {
         moves = gesture.advance(m_host.interval());
         m_host.step(!moves);
@@ -330,7 +330,7 @@ void Driver::prepare(const std::string& fixture) {
 
 void Driver::waitForCity() {
     constexpr double longest = 30;
-    for (double waited = 0; SceneController::getInstance()->currentSceneId <= 0; waited += m_host.interval()) {
+    for (double waited = 0; sceneSwitch().currentSceneId <= 0; waited += m_host.interval()) {
         if (waited >= longest) fail("the login doesn't end");
         m_host.step(false);
     }

@@ -1,4 +1,5 @@
 #include "java_standin.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -49,7 +50,7 @@ static void provideOutsideScreens() {
          {&java::googlePlus::openLeaderBoards, &java::googlePlus::openAchievements, &showFAQList, &showFAQSection, &showFAQ,
           &showConversation, &showElvaChatServiceFrom2dx, &showElvaChatServiceOPFrom2dx})
         answer(*screen, [](const Args&) -> JavaValue {
-            CCCommonUtils::flyHint("", "", lang("desktop_platform_screen"));
+            toast("desktop_platform_screen");
             return {};
         });
 }

@@ -71,7 +71,7 @@ std::vector<Node*> findNodes(const std::string& name) {
     search([&](Node* node) { return node->getName() == name || classOf(node) == name || textOf(node) == name; });
     if (found.empty()) search([&](Node* node) { return textOf(node).find(name) != std::string::npos; });
     // What is seen comes first, and of that what is in the window in front.
-    const Node* window = PopupViewController::getInstance()->getCurrentPopupView();
+    const Node* window = popups().getCurrentPopupView();
     std::stable_partition(found.begin(), found.end(), [window](const Node* node) {
         while (node && node != window) node = node->getParent();
         return node != nullptr;

@@ -1,4 +1,5 @@
 #include "server_words.h"
+#include "records/data.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/result.h"
@@ -19,7 +20,7 @@ server::Realm& ownRealm() {
 
 server::Player& lordCalled(const std::string& name) {
     server::Realm& realm = ownRealm();
-    server::Player* lord = realm.find(name == "me" ? GlobalData::shared()->playerInfo->uid : name);
+    server::Player* lord = realm.find(name == "me" ? player().uid : name);
     if (!lord) lord = realm.find(server::uidOfName(name));
     if (!lord) throw Failure{"no lord " + name};
     return *lord;

@@ -44,7 +44,7 @@ int askWhoSignsIn(const AccountKind& kind) {
 // Test people are the same for everybody, so only a word that a player chose tells his Ada from another's.
 void askWord(const TestPerson& person, std::function<void(bool isKnown)> then) {
     if (!signIns.asksPlayer) return then(true);
-    GameController::getInstance()->removeWaitInterface();  // it would lie over the question
+    game().removeWaitInterface();  // it would lie over the question
     auto* field = EditBox::create({360, 56}, CCLoadSprite::createScale9Sprite("label_bg.png"));
     field->setFontSize(24);
     field->setMaxLength(32);

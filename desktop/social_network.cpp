@@ -84,7 +84,7 @@ void tellIdleFriends(const Args&) {
 // The local server keeps the requests, so that another device finds them.
 void askNetwork(const char* path, const TestPerson& as, service::Query query, std::function<void(const std::string& answer)> then) {
     query.insert(query.begin(),
-                 {{"id", idIn("fb", as)}, {"token", tokenOf(accountKind("fb"), as)}, {"uid", GlobalData::shared()->playerInfo->uid}});
+                 {{"id", idIn("fb", as)}, {"token", tokenOf(accountKind("fb"), as)}, {"uid", player().uid}});
     auto* request = autoreleased(new HttpRequest);
     request->setUrl(service::pageAt("graphBase", path, query));
     request->setResponseCallback([then](HttpClient*, HttpResponse* response) {

@@ -3,7 +3,8 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "game.h"
 #include "records/data.h"
@@ -16,7 +17,6 @@ constexpr int kFarm = 415000027, kOtherFarm = 415000028, kWell = 413000023, kEmp
 constexpr int kFirstBuilder = 1101, kSecondBuilder = 1102;
 constexpr double kTimeOut = 38;  // by then a request without an answer is given up
 
-inline ToolController& tools() { return *ToolController::getInstance(); }
 inline int held(int item) { return tools().getToolInfoById(item).getCNT(); }
 inline int gold() { return data().playerInfo->gold; }
 inline FunBuildInfo& building(int id) {

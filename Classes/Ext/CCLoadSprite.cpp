@@ -1,4 +1,5 @@
 #include "CCLoadSprite.h"
+#include "records/data.h"
 #include "CCSafeNotificationCenter.h"
 #include "sceneSheets.h"
 #include "Ext/sceneIds.h"
@@ -212,7 +213,7 @@ SpriteFrame* CCLoadSprite::loadNationalFlag(const std::string& code, Node* node)
         country.erase(0, line + 1);
     if (country == "TW" && CCCommonUtils::checkTaiWanFlag()) country = "CN";
     for (int sheet : {108, 112}) autoDoResourceByCommonIndex(sheet, node);
-    return getSF(GlobalData::shared()->playerInfo->getCountryFlagPicName(country));
+    return getSF(player().getCountryFlagPicName(country));
 }
 
 // --- scenes

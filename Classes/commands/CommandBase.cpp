@@ -1,4 +1,5 @@
 #include "CommandBase.h"
+#include "Ext/tell.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WindowKit.h"
@@ -48,10 +49,10 @@ CommandBase* CommandBase::orElse(Node* window, std::function<void()> failure) {
 
 void CommandBase::send() {
     if (m_spinner) {
-        GameController::getInstance()->showWaitInterface();
+        game().showWaitInterface();
         m_spinnerShown = true;
     }
-    NetController::shared()->send(this);
+    net().send(this);
 }
 
 CommandBase* CommandBase::sendAndRelease() {
@@ -96,19 +97,19 @@ void CommandBase::callFail(Ref* result) {
     // A refusal has brought its own words. The loading screen and the login have their dialogs.
     auto* failure = dynamic_cast<NetResult*>(result);
     const bool isLost = failure && failure->getErrorCode() == NetResult::kNoReply;
-    if (isLost && m_errors != Errors::none && m_command != "login" && SceneController::getInstance()->currentSceneId != kLoadingScene)
-        CCCommonUtils::flyHint("", "", lang("E100048"));
+    if (isLost && m_errors != Errors::none && m_command != "login" && sceneSwitch().currentSceneId != kLoadingScene)
+        toast("E100048");
     if (m_undoing) m_undoing();
     undo();
     run(m_fail, result);
     for (auto& failure : std::exchange(m_failures, {})) failure();
     // It may have been done, with only its answer lost. After a lost connection the login tells everything.
-    if (isLost && GlobalData::shared()->loggedIn) FunBuildController::getInstance()->confirmStock();
+    if (isLost && GlobalData::shared()->loggedIn) buildings().confirmStock();
 }
 
 void CommandBase::endSpinner() {
     m_busy = nullptr;
-    if (std::exchange(m_spinnerShown, false)) GameController::getInstance()->removeWaitInterface();
+    if (std::exchange(m_spinnerShown, false)) game().removeWaitInterface();
 }
 
 bool CommandBase::onHandleRecieve(Dictionary* reply) {
@@ -124,8 +125,8 @@ bool CommandBase::handleRecieve(Dictionary* reply) {
     if (!params) params = Dictionary::create();
     if (const std::string error = params->getString("errorCode"); !error.empty()) {
         const std::string text = hasText(error) ? lang(error) : error;
-        if (m_errors == Errors::hint) CCCommonUtils::flyHint("", "", text);
-        else if (m_errors == Errors::dialog) CCCommonUtils::flyText(text);
+        if (m_errors == Errors::hint) toastText(text);
+        else if (m_errors == Errors::dialog) tellText(text);
         callFail(NetResult::createWithFail(params));
         return true;
     }
@@ -137,14 +138,14 @@ bool CommandBase::handleRecieve(Dictionary* reply) {
 }
 
 bool CommandImpl::handleRecieve(Dictionary* reply) {
-    if (m_removeSpinner) GameController::getInstance()->removeWaitInterface();
+    if (m_removeSpinner) game().removeWaitInterface();
     Dictionary* params = reply->getDictionary("params");
     std::string error = reply->getString("errorCode");
     if (error.empty() && params) error = params->getString("errorCode");
     if (error.empty()) {
         callSuccess(NetResult::createWithSuccess(reply));
     } else {
-        CCCommonUtils::flyHint("", "", lang(error));
+        toast(error);
         callFail(NetResult::create(NetResult::kRefused, String::create(error)));
     }
     return true;
@@ -153,8 +154,8 @@ bool CommandImpl::handleRecieve(Dictionary* reply) {
 // What some plain requests do beside telling their sender.
 static void followUp(const std::string& command, const Dictionary& params) {
     const int point = params.getInt("point");
-    if (command == "get.near.monster.point" && SceneController::getInstance()->currentSceneId == kWorldScene) {
-        if (point == -1) CCCommonUtils::flyHint("", "", lang("170628"));
+    if (command == "get.near.monster.point" && sceneSwitch().currentSceneId == kWorldScene) {
+        if (point == -1) toast("170628");
         else netHooks().openMonsterAt(point);
     } else if (command == "get.act.res.point" && point != -1) {
         netHooks().openMonsterAt(point);

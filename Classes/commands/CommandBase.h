@@ -7,8 +7,8 @@
 //             putParam("qUUID", uuid);
 //             putParam("rentTime", seconds);
 //         }
-//         void onReply(const Dictionary& params) override { QueueController::getInstance()->addQueueInfo(params); }
-//         void undo() override { QueueController::getInstance()->rentFailed(); }
+//         void onReply(const Dictionary& params) override { queues().addQueueInfo(params); }
+//         void undo() override { queues().rentFailed(); }
 //     };
 //     (new QueueRentCommand(uuid, 3600))->sendAndRelease();
 //

@@ -3,7 +3,7 @@
 //
 //     Request::make("build.move")
 //         ->with("pos1", 3)
-//         ->onReply([](const Dictionary& params) { FunBuildController::getInstance()->EndMoveBuild(params); })
+//         ->onReply([](const Dictionary& params) { buildings().EndMoveBuild(params); })
 //         ->undo([] { ... })  // refused, or never answered
 //         ->sendAndRelease();
 #include "CommandBase.h"

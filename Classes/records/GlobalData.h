@@ -1,5 +1,5 @@
 #pragma once
-// The game's state on this device, one copy for all: GlobalData::shared()->playerInfo->level. The init reply fills most of it, replies
+// The game's state on this device, one copy for all: player().level. The init reply fills most of it, replies
 // and pushes keep it current. It belongs to the main thread.
 // Nearly every source includes this, so only what all features share stands here; a feature's own fields go into its `state`.
 #include "records/core/ClockState.h"

@@ -3,3 +3,4 @@
 #include "records/GlobalData.h"
 
 inline GlobalData& data() { return *GlobalData::shared(); }
+inline PlayerInfo& player() { return *data().playerInfo; }  // who plays here

@@ -32,7 +32,7 @@
 #include "records/data.h"
 
 static Scheduler& scheduler() { return Scheduler::getInstance(); }
-static void note(const std::string& step) { GameController::getInstance()->setLoadingLog("LoadingScene", step); }
+static void note(const std::string& step) { game().setLoadingLog("LoadingScene", step); }
 static void trace(const char* what) { CCDevice::sendTraceLogToHelpshift("loading", what); }
 
 constexpr int kMostLogins = 5;  // then the connection's dialogs take over
@@ -80,7 +80,7 @@ void LoadingFlow::start() {
     };
     if (data().pushLaunchAction != "clearCache") return begin();
     netHooks().ask(lang("139505"), {
-                                       {lang("101274"), [] { GameController::getInstance()->clearCacheAndQuitGame(); }},
+                                       {lang("101274"), [] { game().clearCacheAndQuitGame(); }},
                                        {lang("108532"), here(begin)},
                                    });
     data().pushLaunchAction.clear();
@@ -145,7 +145,7 @@ void LoadingFlow::selectLogin(float) {
         return;
     }
     if (std::exchange(m_waitingForTerms, false)) scheduler().unschedule(this, &LoadingFlow::selectLogin);
-    GATrackingController::getInstance()->startTiming("System", "Loading", "LoadingTime");
+    tracking().startTiming("System", "Loading", "LoadingTime");
     const Account account = AccountStore::load();
     if (account.uid.empty() && account.uuid.empty()) sendCmdGetServerList();
     else postNotification("GameStart");
@@ -196,7 +196,7 @@ void LoadingFlow::checkNetStep1() {
 
 void LoadingFlow::checkNetStep2Ok(Ref*) {
     checkNetStep1();
-    if (!NetController::shared()->isConnected()) return checkNetStep2Error(nullptr);
+    if (!net().isConnected()) return checkNetStep2Error(nullptr);
     m_checks.socket = true;
     m_netCheckLog += "checkNetStep2 ok;";
 }
@@ -204,7 +204,7 @@ void LoadingFlow::checkNetStep2Ok(Ref*) {
 void LoadingFlow::checkNetStep2Error(Ref*) {
     CCCommonUtils::recordStepForLoading("6");
     CCSafeNotificationCenter::getInstance()->removeObserver(this, "sfs_connect_error");
-    if (NetController::shared()->isConnected()) return;
+    if (net().isConnected()) return;
     m_checks.socket = false;
     m_netCheckLog += "checkNetStep2 error;begin onLoginTimeout;";
     onLoginTimeout();
@@ -267,7 +267,7 @@ void LoadingFlow::doLogin(Ref*) {
     data().loginSentFlag = true;
     // Its failure would only start the next one.
     if (m_login) m_login->cancel();
-    NetController::shared()->clearRequestQueue();
+    net().clearRequestQueue();
     m_login = new LoginCommand;
     if (m_useAccountInfo) m_login->setAccountInfo();
     m_login->setDefaultUserName();
@@ -278,7 +278,7 @@ void LoadingFlow::doLogin(Ref*) {
 void LoadingFlow::onConnectionLost() {
     CCCommonUtils::recordStepForLoading("12");
     note("onConnectionLost");
-    GameController::getInstance()->setLoginErrorLog("LoadingScene", "onConnectionLost");
+    game().setLoginErrorLog("LoadingScene", "onConnectionLost");
     if (settings().getIntegerForKey("CONNECT_TIMES") <= kMostLogins) doLogin();
 }
 
@@ -345,13 +345,13 @@ void LoadingFlow::stepLoading(float) {
         if (!settings().getBoolForKey("isBGMusicOn", true)) CCCommonUtils::recordStepByHttp("10", "function");
     }
     m_entering = true;
-    if (!data().loggedIn && !data().initParseBusy) NetController::shared()->connect();  // the line may have gone behind a question
+    if (!data().loggedIn && !data().initParseBusy) net().connect();  // the line may have gone behind a question
 }
 
 void LoadingFlow::forceUpdate() {
     const std::string& store = data().updateStoreUrl;
-    if (store.empty() || store == "null") return GameController::getInstance()->quitGame();
-    GameController::getInstance()->updateVersion();
+    if (store.empty() || store == "null") return game().quitGame();
+    game().updateVersion();
     scheduler().schedule(this, &LoadingFlow::stepLoading, 0, 0, 1);  // who comes back from the store without it is asked again
 }
 
@@ -386,7 +386,7 @@ void LoadingFlow::update(float seconds) {
 
 void LoadingFlow::loadingAni() {
     if (m_countdown == 80) {
-        SoundController::sharedSound()->playBGMusic("sfx_logo_loading");
+        sounds().playBGMusic("sfx_logo_loading");
         m_detailed = m_httpStatus != 200 || data().loadingOptimizedSwitch;
     }
     if (m_countdown == 75 && (showServiceTerms() || waitingForLogin())) return;
@@ -424,19 +424,18 @@ void LoadingFlow::gotoMainScene() {
     CCCommonUtils::recordStep("5");
     note("gotoMainScene");
     showMainScene();
-    GATrackingController::getInstance()->endTiming("System", "Loading", "LoadingTime");
+    tracking().endTiming("System", "Loading", "LoadingTime");
 }
 
 void LoadingFlow::showMainScene() {
-    const PlayerInfo& player = *data().playerInfo;
-    const bool hasBegun = player.level != 1 || player.exp != 0;
+    const bool hasBegun = player().level != 1 || player().exp != 0;
     const bool followsNotice = data().functionOn8K9 && !isInTutorial() && hasBegun;
-    const bool moved = std::exchange(SceneController::getInstance()->crossServerSnapshot, nullptr);
+    const bool moved = std::exchange(sceneSwitch().crossServerSnapshot, nullptr);
     int scene = kCityScene;
     if (moved || (followsNotice && data().pushLaunchAction == "world_map")) scene = kWorldScene;
-    else if (needsTutorial() && !settings().getBoolForKey(player.uid + "firstTimeEnterGuideWorld")) scene = kComicScene;
+    else if (needsTutorial() && !settings().getBoolForKey(player().uid + "firstTimeEnterGuideWorld")) scene = kComicScene;
     if (followsNotice && (data().pushLaunchAction == "chat" || data().pushLaunchAction == "mail")) data().sceneTransitionPending = false;
-    SceneController::getInstance()->gotoScene(features::scene(scene) ? scene : kCityScene);
+    sceneSwitch().gotoScene(features::scene(scene) ? scene : kCityScene);
     data().pushLaunchAction.clear();
 }
 
@@ -457,9 +456,7 @@ void LoadingFlow::showFAQ(Ref*) {
 }
 
 void LoadingFlow::onGoToHelpShift() {
-    const NetController& net = *NetController::shared();
-    const GameController& game = *GameController::getInstance();
-    const std::string server = serverIdOfZone(net.getZone()), version = CCDevice::getVersionCode();
+    const std::string server = serverIdOfZone(net().getZone()), version = CCDevice::getVersionCode();
     Value tags = Value::list();
     for (const std::string& tag :
          {std::string("loading"), "s" + server, data().publishRegion == "market_global" ? "google" : data().publishRegion, version})
@@ -468,8 +465,8 @@ void LoadingFlow::onGoToHelpShift() {
     metadata.set("hs-tags", tags);
     metadata.set("VersionCode", version);
     metadata.set("loadingLog",
-                 fmt::format("==sid:{}, ip:{}, port:{}, zoon:{}, ErrorLog:{}{}==new check net log:{}", server, net.getIp(), net.getPort(),
-                             net.getZone(), game.getLoginErrorLog(), game.getLoadingLogString(), m_netCheckLog));
+                 fmt::format("==sid:{}, ip:{}, port:{}, zoon:{}, ErrorLog:{}{}==new check net log:{}", server, net().getIp(), net().getPort(),
+                             net().getZone(), game().getLoginErrorLog(), game().getLoadingLogString(), m_netCheckLog));
     Value config = Value::map();
     config.set("hs-custom-metadata", metadata);
     data().supportViewOpened = true;

@@ -56,10 +56,10 @@ void SceneTransition::play(const char* day, const char* night, std::function<voi
 }
 
 void SceneTransition::start() {
-    SoundController::sharedSound()->playEffects("world_cloud");
+    sounds().playEffects("world_cloud");
     if (!m_animated) return onTransitionMiddleFinish();
-    int current = SceneController::getInstance()->currentSceneId;
-    Layer* old = SceneController::getInstance()->getSceneLayer();
+    int current = sceneSwitch().currentSceneId;
+    Layer* old = sceneSwitch().getSceneLayer();
     bool zoomed = old && current != 11 && isFlownTo(m_request.id) && zoomCityAway(old);
     if (old && !zoomed && isFlownTo(current)) old->runAction(ScaleTo::create(0.2f, old->getScale() - 0.2f));
     m_awaited = 1;
@@ -90,11 +90,11 @@ void SceneTransition::readyForScene() {
 
 void SceneTransition::onTransitionMiddleFinish() {
     CCSafeObject<SceneTransition> kept = this;
-    SceneController::getInstance()->doLastSceneClear(m_request.id);
-    SceneController::getInstance()->doSceneInit(m_request, m_save, m_cleanUp);
+    sceneSwitch().doLastSceneClear(m_request.id);
+    sceneSwitch().doSceneInit(m_request, m_save, m_cleanUp);
     m_textures.clear();
     // A scene that couldn't be built must not leave the clouds over the screen.
-    if (getParent() && SceneController::getInstance()->currentSceneId != m_request.id) removeFromParent();
+    if (getParent() && sceneSwitch().currentSceneId != m_request.id) removeFromParent();
 }
 
 void SceneTransition::handleFinishMsg(Ref*) {
@@ -105,7 +105,7 @@ void SceneTransition::handleFinishMsg(Ref*) {
 }
 
 void SceneTransition::playTransitionEnd() {
-    Layer* layer = SceneController::getInstance()->getSceneLayer();
+    Layer* layer = sceneSwitch().getSceneLayer();
     if (layer && isFlownTo(m_request.id)) {
         layer->setScale(0.7f);
         layer->runAction(ScaleTo::create(0.25f, 1));

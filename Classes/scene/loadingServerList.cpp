@@ -30,7 +30,7 @@ static std::string scrambled(std::string text) {
 
 void LoadingFlow::sendCmdGetServerList() {
     CCCommonUtils::recordStepForLoading("4");
-    GameController::getInstance()->setLoadingLog("LoadingScene", "sendCmdGetServerList");
+    game().setLoadingLog("LoadingScene", "sendCmdGetServerList");
     const std::string device = CCDevice::getDeviceUid(), time = std::to_string((long long)gameClock::wall());
     std::string accounts = CCDevice::getAllAccountInfo();
     if (!accounts.empty()) {
@@ -72,7 +72,7 @@ void LoadingFlow::onGetServerList(HttpClient*, HttpResponse* response) {
         settings().setIntegerForKey("CONNECT_TIMES", kRetryTimes + 1);
         settings().flush();
     }
-    GameController::getInstance()->setLoadingLog("LoadingScene", "onGetServerList");
+    game().setLoadingLog("LoadingScene", "onGetServerList");
     m_httpStatus = response->getResponseCode();
     if (!response->isSucceed()) askToRetryList(1);
     else if (!useServer(Value::parse(response->getText()))) askToRetryList(2);
@@ -89,7 +89,7 @@ void LoadingFlow::askToRetryList(int status) {
 bool LoadingFlow::useServer(const Value& reply) {
     const Value& server = reply["serverList"][size_t(0)];
     if (server["stop"].asString() == "1" || server["state"].asString() == "999") {
-        netHooks().ask(listText("E100069"), {{listText("confirm"), [] { GameController::getInstance()->quitGame(); }}});
+        netHooks().ask(listText("E100069"), {{listText("confirm"), [] { game().quitGame(); }}});
         return true;
     }
     Account account;
@@ -109,9 +109,8 @@ bool LoadingFlow::useServer(const Value& reply) {
     AccountStore::save(account);
     rememberAccount(reply["target"].asString());
 
-    NetController& net = *NetController::shared();
-    net.setServer(account);
-    net.setServerId(toInt(account.serverId));
+    net().setServer(account);
+    net().setServerId(toInt(account.serverId));
     postNotification("GameStart");
     return true;
 }
@@ -148,5 +147,5 @@ void LoadingFlow::rememberAccount(const std::string& target) {
 
 void LoadingFlow::onNetworkAvailable(Ref*) {
     if (settings().getIntegerForKey("CONNECT_TIMES") == kRetryTimes || AccountStore::load().ip.empty()) sendCmdGetServerList();
-    else NetController::shared()->connect();
+    else net().connect();
 }

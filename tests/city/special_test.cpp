@@ -37,7 +37,6 @@ using namespace specialIds;
 
 namespace {
 GlobalData& data() { return *GlobalData::shared(); }
-FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 DozizedoScene& city() {
     REQUIRE(DozizedoScene::shown());
     return *DozizedoScene::shown();

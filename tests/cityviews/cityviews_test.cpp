@@ -1,6 +1,6 @@
 // The wishing well, and what a new level of the headquarters brings.
 #include "tests/test.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/cityviews/AvatarController.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"

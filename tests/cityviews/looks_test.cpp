@@ -17,7 +17,6 @@ constexpr const char *kRing = "tap 400000000; until FunBuildBtnsView 2; wait 1",
                      *kLooks = "tap City skin; until AvatarView 3; until Iron keep 8; wait 1", *kWardrobe = "tap m_wardrobeBtn; wait .7";
 const std::string kOpen = std::string(kRing) + "; " + kLooks + "; ";
 
-AvatarController& looks() { return *AvatarController::getInstance(); }
 std::string worn() { return tools().getMaincitySkin(); }
 void wear(Game& game, int state) {
     (new SkinSeletCommand(state))->sendAndRelease();

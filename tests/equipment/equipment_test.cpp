@@ -2,7 +2,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "tests/test.h"
 #include "Ext/utils/textUtils.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
@@ -14,7 +14,6 @@
 #include "tests/mishaps.h"
 
 namespace {
-QJEquipmentController& equipment() { return *QJEquipmentController::getInstance(); }
 int held(int item) { return ToolController::getInstance()->getToolInfoById(item).getCNT(); }
 int armory() { return buildings().getMaxLvBuildByType(buildingTypes::kArmory); }
 }

@@ -1,7 +1,7 @@
 // Forging, wearing and making materials, from the client's controller to the server's rules and back.
 #include "tests/test.h"
 #include "Ext/CCCommonUtils.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/queue/QueueController.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
 #include "records/data.h"
@@ -16,7 +16,6 @@ namespace {
 constexpr int kHammer = 1201210, kBuilding = 68;
 constexpr int kBuilderSet = 2999001, kRangerSet = 2999002;
 
-QJEquipmentController& equipment() { return *QJEquipmentController::getInstance(); }
 int held(int item) { return ToolController::getInstance()->getToolInfoById(item).getCNT(); }
 int recipeOf(int kind) { return equipment().getEquipmentInfoByItemId(kind)->makeId; }
 

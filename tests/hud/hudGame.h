@@ -28,7 +28,6 @@ constexpr int kDepot = 404000007;
 
 inline PlayerInfo& me() { return *data().playerInfo; }
 inline UIComponent& hud() { return *UIComponent::getInstance(); }
-inline PopupViewController& popups() { return *PopupViewController::getInstance(); }
 inline Node* part(const std::string& name) {
     Node* node = hud().findByName(name);
     REQUIRE_MESSAGE(node, name);

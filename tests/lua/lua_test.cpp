@@ -29,7 +29,6 @@
 namespace {
 using Texts = std::vector<std::string>;
 
-LuaController& host() { return *LuaController::getInstance(); }
 GlobalData& data() { return *GlobalData::shared(); }
 lua_State* state() { return ScriptEngine::getInstance()->state(); }
 std::string setting(const char* key) { return UserDefault::getInstance().getStringForKey(key); }
@@ -64,7 +63,7 @@ struct OfferPack {
         md5 = md5Hex(archive = zipped(files));
     }
     std::string path() const { return "/qh/lua//lua_" + name + "_" + md5 + ".zip"; }
-    bool isValid() const { return host().checkResValid(name, md5, "3"); }
+    bool isValid() const { return scripting().checkResValid(name, md5, "3"); }
 };
 
 Dictionary* fromJson(const std::string& json) {
@@ -106,33 +105,33 @@ TEST_CASE("each call reaches its function in its file, with its arguments, and r
         std::string heard;
         std::function<bool()> call;
     } rows[] = {
-        {"update addSoldierInfoView", [&] { return made(host().addSoldierInfoView()); }},
-        {"update showAllHireSoldiers", [&] { return made(host().showAllHireSoldiers()); }},
-        {"update showHireArmyView", [&] { return made(host().showHireArmyView()); }},
-        {"update showRescueView", [&] { return made(host().showRescueView()); }},
+        {"update addSoldierInfoView", [&] { return made(scripting().addSoldierInfoView()); }},
+        {"update showAllHireSoldiers", [&] { return made(scripting().showAllHireSoldiers()); }},
+        {"update showHireArmyView", [&] { return made(scripting().showHireArmyView()); }},
+        {"update showRescueView", [&] { return made(scripting().showRescueView()); }},
         {R"(update recvNetMessage {"cmd":"hire.army","data":"123"})",
-         [&] { return lua("answer = function() return 41.9 end"), host().tellScripts("hire.army", "123") == 41; }},
+         [&] { return lua("answer = function() return 41.9 end"), scripting().tellScripts("hire.army", "123") == 41; }},
         {"package showGoldExchangeView ROOT 9 a b c",
-         [&] { return host().showExchangeSale(node, "9", "a", "b", "c"), host().getSaleViewContainer() == node; }},
+         [&] { return scripting().showExchangeSale(node, "9", "a", "b", "c"), scripting().getSaleViewContainer() == node; }},
         {"package createGoldExchangeAdvCell1 ROOT 9",
          [&] {
              lua("answer = function() return 10, 100, 200, 40 end");
-             const Rect button = host().createExchangeAdvCell(node, "9", true);
-             return button.origin == Vec2(10, 75) && button.size == Size(170, 34) && host().getAdvCellContainer() == node;
+             const Rect button = scripting().createExchangeAdvCell(node, "9", true);
+             return button.origin == Vec2(10, 75) && button.size == Size(170, 34) && scripting().getAdvCellContainer() == node;
          }},
-        {"package updateGoldExchangeAdvCell 9", [&] { return host().updateExchangeAdvCell(node, "9"), host().getAdvCell() == node; }},
-        {"package createGoldExchangeIcon ROOT 9", [&] { return host().createExchangeIcon(node, "9"), host().getIconContainer() == node; }},
-        {"package showGoldRandView ROOT 9", [&] { return host().showGoldRandView(node, "9", true), true; }},
-        {"packaged showGoldRandView lua_package 9", [&] { return host().showGoldRandView(node, "9", false), true; }},
+        {"package updateGoldExchangeAdvCell 9", [&] { return scripting().updateExchangeAdvCell(node, "9"), scripting().getAdvCell() == node; }},
+        {"package createGoldExchangeIcon ROOT 9", [&] { return scripting().createExchangeIcon(node, "9"), scripting().getIconContainer() == node; }},
+        {"package showGoldRandView ROOT 9", [&] { return scripting().showGoldRandView(node, "9", true), true; }},
+        {"packaged showGoldRandView lua_package 9", [&] { return scripting().showGoldRandView(node, "9", false), true; }},
         {"package refreshRandView ROOT a",
-         [&] { return host().refreshRandView(zero, true), lua("return heard:sub(-3) == 'a\\0b'") == "true"; }},
-        {"packaged createExchangeRandIcon lua_package 9", [&] { return host().createExchangeRandIcon(node, "9", false), true; }},
-        {"package createActivityView ROOT {57100,nil}", [&] { return made(host().createActivityView(event)); }},
-        {"package createActivityRwdView ROOT {57100,nil}", [&] { return made(host().createActivityRwdView(event)); }},
-        {"package createActivityAdCell ROOT {57100,nil}", [&] { return made(host().createActivityAdCell(event)); }},
-        {"package createActivityListCellSprite ROOT {57100,nil}", [&] { return made(host().createActivityListCellSprite(event)); }},
+         [&] { return scripting().refreshRandView(zero, true), lua("return heard:sub(-3) == 'a\\0b'") == "true"; }},
+        {"packaged createExchangeRandIcon lua_package 9", [&] { return scripting().createExchangeRandIcon(node, "9", false), true; }},
+        {"package createActivityView ROOT {57100,nil}", [&] { return made(scripting().createActivityView(event)); }},
+        {"package createActivityRwdView ROOT {57100,nil}", [&] { return made(scripting().createActivityRwdView(event)); }},
+        {"package createActivityAdCell ROOT {57100,nil}", [&] { return made(scripting().createActivityAdCell(event)); }},
+        {"package createActivityListCellSprite ROOT {57100,nil}", [&] { return made(scripting().createActivityListCellSprite(event)); }},
         {"package addChatNotice {4,nil} ROOT #4",
-         [&] { return host().addChatNotice(fromJson(R"({"id":"4","count":3})")), true; }},  // only texts
+         [&] { return scripting().addChatNotice(fromJson(R"({"id":"4","count":3})")), true; }},  // only texts
     };
     for (auto& row : rows) {
         INFO(row.heard);
@@ -140,7 +139,7 @@ TEST_CASE("each call reaches its function in its file, with its arguments, and r
         const int height = lua_gettop(state());
         CHECK(row.call());
         CHECK(lua_gettop(state()) == height);
-        CHECK(replaceAll(lua("return heard"), host().getLuaPath(), "ROOT") == row.heard);
+        CHECK(replaceAll(lua("return heard"), scripting().getLuaPath(), "ROOT") == row.heard);
     }
 }
 
@@ -251,7 +250,7 @@ TEST_CASE("a script's fault gives nothing, one entry with its trace, and leaves 
             ScriptEngine::getInstance()->forgetModules();
             Logged errors(LogLevel::warn);
             const int height = lua_gettop(state());
-            CHECK(host().showRescueView() == nullptr);
+            CHECK(scripting().showRescueView() == nullptr);
             CHECK(lua_gettop(state()) == height);
             const Texts lines = errors.take();
             REQUIRE(lines.size() == (row.logged ? 1 : 0));
@@ -287,13 +286,13 @@ TEST_CASE("a package whose script doesn't load is fetched again, once") {
         ScriptEngine::getInstance()->forgetModules();
     };
     damage();
-    CHECK_FALSE(host().showHireArmyView());
+    CHECK_FALSE(scripting().showHireArmyView());
     game.wait(4);
-    CHECK(host().showHireArmyView());
+    CHECK(scripting().showHireArmyView());
 
     damage();
-    host().showHireArmyView();
-    CHECK_FALSE(host().package().isBusy());
+    scripting().showHireArmyView();
+    CHECK_FALSE(scripting().package().isBusy());
 }
 
 // --- the package
@@ -343,8 +342,8 @@ TEST_CASE("without a version nothing is fetched and no script runs") {
         game.logInAgain();
         lua("ran = false");
         CHECK_FALSE(OfferPack("8").isValid());
-        CHECK(host().tellScripts("update.res") == 0);
-        CHECK(host().showHireArmyView() == nullptr);
+        CHECK(scripting().tellScripts("update.res") == 0);
+        CHECK(scripting().showHireArmyView() == nullptr);
         game.wait(3);
         CHECK(server.asked.empty());
         CHECK(lua("return ran") == "false");
@@ -359,15 +358,15 @@ TEST_CASE("packs come one after the other; a wrong one is tried at the second ba
     for (auto* pack : {&first, &last, &old}) server.serve(pack->path(), pack->archive);
     server.serve(wrong.path(), first.archive);
     service::set("scriptPackRetryBase", service::text("scriptPackBase") + "/second");
-    CHECK_FALSE(host().checkResValid("month", "1234", "5"));
-    CHECK_FALSE(host().checkResValid("../up", "1234", "3"));
+    CHECK_FALSE(scripting().checkResValid("month", "1234", "5"));
+    CHECK_FALSE(scripting().checkResValid("../up", "1234", "3"));
     for (auto* pack : {&first, &wrong, &last, &old}) CHECK_FALSE(pack->isValid());
     game.wait(8);
     REQUIRE(server.asked == Texts{first.path(), wrong.path(), "/second" + wrong.path(), last.path(), old.path()});
     CHECK(server.times[1] - server.times[0] > 0.9);
     CHECK(server.times[2] - server.times[1] == doctest::Approx(2).epsilon(0.1));
     CHECK((first.isValid() && last.isValid() && old.isValid()));
-    CHECK(host().package().getCurTagDownRes("b") == nullptr);
+    CHECK(scripting().package().getCurTagDownRes("b") == nullptr);
     CHECK(lua("return require('events')") == "newer");
 }
 
@@ -385,7 +384,7 @@ TEST_CASE("a package that fails leaves the installed one working, and the next c
         game.wait(2);
         CHECK(setting("lua_client_version") == "1.0.53");
         CHECK(setting("lua_downloaded_version") == "");
-        CHECK(host().showHireArmyView());
+        CHECK(scripting().showHireArmyView());
     }
     server.answers.clear();
     game.play("open script.event; until m_askBtn 5");
@@ -423,10 +422,10 @@ TEST_CASE("scripts translate from version 1.0.53 on") {
     for (auto [version, can] : {std::pair("1.1.0", true), {"1.0.52", false}, {"1.0.53.1", false}, {"1.0.53", true}}) {
         INFO(std::string(version));
         server.serve(fmt::format("/qh/lua/lua_{}.zip", version), archive);
-        host().readLogin(*fromJson(fmt::format(R"({{"luaVersion_v3":"{}","luaCode_v3":"{}"}})", version, md5Hex(archive))));
-        CHECK_FALSE(host().canTranslate());  // not before it is installed
+        scripting().readLogin(*fromJson(fmt::format(R"({{"luaVersion_v3":"{}","luaCode_v3":"{}"}})", version, md5Hex(archive))));
+        CHECK_FALSE(scripting().canTranslate());  // not before it is installed
         game.wait(1.5);
-        CHECK(host().canTranslate() == can);
+        CHECK(scripting().canTranslate() == can);
     }
 }
 
@@ -439,18 +438,18 @@ TEST_CASE("a script's button sends a request, and the script reads the latest re
     REQUIRE(game.sent("act.exchange").size() == 1);
     CHECK(game.sent("act.exchange")[0]->getString("ids") == "57100");
     CHECK(game.text("m_tradesLabel") == "Trades on offer: 3");
-    const int first = host().getCMDParams("act.exchange")->getInt("addingTime");
+    const int first = scripting().getCMDParams("act.exchange")->getInt("addingTime");
     CHECK(std::abs(first - data().getTimeStamp()) <= 1);
 
     game.wait(5);
     game.refuse("act.exchange", "E100001");
     game.play("tap m_askBtn; wait 1");
     CHECK(game.text("m_tradesLabel") == "Not enough gold.");
-    CHECK(host().getCMDParams("act.exchange")->getInt("addingTime") >= first + 5);
+    CHECK(scripting().getCMDParams("act.exchange")->getInt("addingTime") >= first + 5);
     CHECK(lua("return L:getCMDParams('act.exchange'):objectForKey('infoDic'):getString('ids')") == "57100");
 
-    host().sendMsg("hire.army", "{broken");
-    host().sendMsg("user.info.collect", "{}");
+    scripting().sendMsg("hire.army", "{broken");
+    scripting().sendMsg("user.info.collect", "{}");
     game.wait(1);
     CHECK((game.sent("hire.army").empty() && game.sent("user.info.collect").empty()));
 }
@@ -489,9 +488,9 @@ TEST_CASE("who may be given a package") {
                                     (game.now() + fromNow) * 1000))
             ->getArray("list");
     };
-    host().initExchangeGiftInfo(gifts("carl", 100));  // of an earlier login
-    host().initExchangeGiftInfo(gifts("ann", 100));
-    host().updateExchangeGiftInfo("bob", "9", game.now() - 100);
+    scripting().initExchangeGiftInfo(gifts("carl", 100));  // of an earlier login
+    scripting().initExchangeGiftInfo(gifts("ann", 100));
+    scripting().updateExchangeGiftInfo("bob", "9", game.now() - 100);
     // clang-format off
     const struct { const char *offer, *receiver; int type; bool can; } rows[] = {
         {"9", "ann", 2, false}, {"9", "bob", 2, true}, {"9", "bob", 3, false}, {"8", "ann", 3, true},
@@ -500,9 +499,9 @@ TEST_CASE("who may be given a package") {
     // clang-format on
     for (auto& row : rows) {
         INFO(std::string(row.receiver), " ", row.type);
-        CHECK(host().canSendExchange(row.offer, row.receiver, "Name", row.type) == row.can);
+        CHECK(scripting().canSendExchange(row.offer, row.receiver, "Name", row.type) == row.can);
     }
-    host().canSendExchange("9", "ann", "Ann", 3, true);
+    scripting().canSendExchange("9", "ann", "Ann", 3, true);
     CHECK(game.find("Ann already has this gift."));
 }
 
@@ -569,7 +568,7 @@ TEST_CASE("mercenaries: what makes training cheaper also lowers the price of tho
     game.play("tap m_nowBtn; until m_btnOk 1; tap m_btnOk; wait 1");
     CHECK(CC_CMDITOA(gold - server::goldOf(game.player())) == price);
     effectState().statusEffectMap.clear();
-    CHECK(host().getDiamondImm(first.armyId, first.num) > toInt(replaceAll(price, ",", "")));
+    CHECK(scripting().getDiamondImm(first.armyId, first.num) > toInt(replaceAll(price, ",", "")));
 }
 
 TEST_CASE("mercenaries: gold buys missing resources only after a yes, and offers that are due cost nothing") {
@@ -625,10 +624,10 @@ TEST_CASE("rescue: the chosen come back over time, each once") {
 
 TEST_CASE("notices wait for their turn, follow the windows, and give way to a countdown") {
     ScriptedGame game;
-    const auto say = [](const std::string& text) { host().addChatNotice(fromJson(R"({"senderName":"Ann","msg":")" + text + "\"}")); };
+    const auto say = [](const std::string& text) { scripting().addChatNotice(fromJson(R"({"senderName":"Ann","msg":")" + text + "\"}")); };
     const auto variant = [&] { return game.find("m_noticeLabel")->getParent()->getTag(); };
     say("first");
-    host().addSystemUpdate(game.now() * 1000 + 60000, true, "news", 2, "");
+    scripting().addSystemUpdate(game.now() * 1000 + 60000, true, "news", 2, "");
     say("second");
     game.wait(1);
     CHECK(game.text("m_noticeLabel") == "first");
@@ -640,7 +639,7 @@ TEST_CASE("notices wait for their turn, follow the windows, and give way to a co
     game.play("until FlySystemUpdateHint 5; until second 20");
 
     say("third");
-    host().addSystemUpdate(game.now() * 1000 - 5000, true, "", 0, "");  // over already: the queue goes on
+    scripting().addSystemUpdate(game.now() * 1000 - 5000, true, "", 0, "");  // over already: the queue goes on
     CHECK(game.text("m_noticeLabel") == "third");
     CCCommonUtils::flySystemUpdateHint(game.now() * 1000 + 90000, true, "", 0, "");
     CHECK_FALSE(game.find("m_noticeLabel"));

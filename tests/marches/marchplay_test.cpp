@@ -1,5 +1,5 @@
 // Marches as the player sees them: their rows and figures, the Radar, and missiles.
-#include "controller/city/cityShorthands.h"
+#include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/marches/QJMissileController.h"

@@ -30,7 +30,6 @@ using server::GameServer;
 
 namespace {
 GlobalData& data() { return *GlobalData::shared(); }
-NetController& net() { return *NetController::shared(); }
 
 // A client in its city, and the game server, on one clock.
 struct Line {

@@ -11,7 +11,6 @@
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 
-static DailyActiveController& daily() { return *DailyActiveController::shared(); }
 
 TEST_CASE("a finished task fills the bar, and its crate is claimed once") {
     Game game({.level = 12});
@@ -20,15 +19,15 @@ TEST_CASE("a finished task fills the bar, and its crate is claimed once") {
     runningServer()->realm().turn(game.now(),
                                   [&] { return server::happened(server::lord(game.player().uid), {server::Deed::scouted, 4}), true; });
     game.play("wait 4");
-    const int points = daily().activePoints;
+    const int points = dailyTasks().activePoints;
     CHECK(points > 45);
     CHECK(game.text("m_numTTF1") == std::to_string(points));
 
     constexpr const char* kClaim = "tap activity crate 20; until DailyActiveBoxInfoView 1; wait .5; tap m_okBtn; wait 2";
-    strike(game, "daily.quest.reward", kClaim, [] { CHECK(daily().boxes.at(20).state == DailyActiveBoxInfo::kReady); });
+    strike(game, "daily.quest.reward", kClaim, [] { CHECK(dailyTasks().boxes.at(20).state == DailyActiveBoxInfo::kReady); });
     game.forgetSent();
     game.play(kClaim);
-    CHECK(daily().curReward == 20);
+    CHECK(dailyTasks().curReward == 20);
     CHECK_FALSE(game.find("DailyActiveBoxInfoView"));
     game.play("tap activity crate 20; wait .5");
     CHECK_FALSE(game.find("DailyActiveBoxInfoView"));
@@ -74,9 +73,9 @@ TEST_CASE("the tavern, where it is shown, leads to the day's tasks") {
 
 TEST_CASE("the task to sign in leads there, and is done by it") {
     Game game;
-    REQUIRE(daily().activePoints == 0);
+    REQUIRE(dailyTasks().activePoints == 0);
     game.play("open AllianceSignView; wait 1; drag 160,600 480,600 .3; wait 1; tap task:2700002; until DailyActiveItemInfoView 1; wait .5; "
               "tap m_goBtn; until PortActView 3; wait 1; tap m_rwdBtn; wait 3");
     CHECK(game.sent("signIn.reward").size() == 1);
-    CHECK(daily().activePoints == 10);
+    CHECK(dailyTasks().activePoints == 10);
 }

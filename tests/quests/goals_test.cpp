@@ -21,15 +21,13 @@
 #include "view/quests/achievements.h"
 
 namespace {
-AchievementController& achievements() { return *AchievementController::getInstance(); }
-DailyActiveController& daily() { return *DailyActiveController::shared(); }
 void did(Game& game, const server::Deed& deed) {
     runningServer()->realm().turn(game.now(), [&] { return server::happened(server::lord(game.player().uid), deed), true; });
     game.wait(0.2);
 }
 std::vector<int> boxStates() {
     std::vector<int> states;
-    for (auto& [point, box] : daily().boxes) states.push_back(box.state);
+    for (auto& [point, box] : dailyTasks().boxes) states.push_back(box.state);
     return states;
 }
 }
@@ -100,22 +98,22 @@ TEST_CASE("what counts speed-ups is told in seconds and shown in hours") {
 
 TEST_CASE("daily tasks open boxes in turn, and begin anew at midnight") {
     Game game({.level = 12});
-    REQUIRE(daily().hasInit);
-    CHECK(daily().getTotalPoint() == 100);
-    CHECK(daily().activePoints == 45);
+    REQUIRE(dailyTasks().hasInit);
+    CHECK(dailyTasks().getTotalPoint() == 100);
+    CHECK(dailyTasks().activePoints == 45);
     CHECK(boxStates() == std::vector{1, 0, 0, 0, 0});
-    daily().getBoxReward(20)->sendAndRelease();
+    dailyTasks().getBoxReward(20)->sendAndRelease();
     game.wait(0.5);
     CHECK(boxStates() == std::vector{2, 1, 0, 0, 0});
     checkSameStock(game);
     did(game, {server::Deed::scouted, 4});
-    CHECK(daily().activePoints >= 45);
+    CHECK(dailyTasks().activePoints >= 45);
 
     data().playerInfo->allianceInfo->allianceActiveRewardNum = 2;
     game.play("clock 23:59; wait 70");
-    CHECK(daily().activePoints == 0);
+    CHECK(dailyTasks().activePoints == 0);
     CHECK(data().playerInfo->allianceInfo->allianceActiveRewardNum == 0);  // on the HUD
-    CHECK(daily().hasInit);
+    CHECK(dailyTasks().hasInit);
     CHECK(boxStates() == std::vector{0, 0, 0, 0, 0});
     CHECK(game.as(game.player(), "daily.quest.reward").getString("errorCode") == "quest_not_complete");
 }
@@ -177,11 +175,11 @@ TEST_CASE("boxes and achievements that are refused or lost can be claimed again"
     replayWithMishaps(
         {.level = 12},
         [](Game& game) {
-            daily().getBoxReward(20)->sendAndRelease();
+            dailyTasks().getBoxReward(20)->sendAndRelease();
             game.play("wait .5");
         },
         [](Game&, const Mishap& mishap) {
-            if (mishap.request == "daily.quest.reward") CHECK(daily().boxes.at(20).state == DailyActiveBoxInfo::kReady);
+            if (mishap.request == "daily.quest.reward") CHECK(dailyTasks().boxes.at(20).state == DailyActiveBoxInfo::kReady);
         });
 }
 
@@ -196,7 +194,7 @@ TEST_CASE("what a claim has paid is known although its answer was lost") {
         game.skip(kTimeOut);
         checkSameStock(game);
     };
-    loseClaim("daily.quest.reward", "{}", [] { daily().getBoxReward(20)->sendAndRelease(); });
+    loseClaim("daily.quest.reward", "{}", [] { dailyTasks().getBoxReward(20)->sendAndRelease(); });
     CHECK(boxStates() == std::vector{2, 1, 0, 0, 0});
     const auto step =
         std::ranges::find(achievements().bySeries, int(AchievementInfo::kComplete), [](auto& each) { return each.second.state; });

@@ -4,7 +4,6 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
 #include "controller/city/cityDefence.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/payment/PayController.h"

@@ -3,7 +3,6 @@
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "tests/test.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
 #include "controller/stages/QHTDGameController.h"

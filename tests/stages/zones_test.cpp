@@ -3,7 +3,6 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/city/FunBuildController.h"
 #include "commands/city/CityCommands.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/stages/TDGameController.h"
 #include "engine/host/settings.h"

@@ -36,14 +36,13 @@ struct Window : PopupBaseView {
         if (auto once = std::exchange(exits, nullptr)) once();
     }
 };
-PopupViewController* stack() { return PopupViewController::getInstance(); }
-std::string top() { return stack()->getCurrentPopupView() ? stack()->getCurrentPopupView()->getName() : ""; }
+std::string top() { return popups().getCurrentPopupView() ? popups().getCurrentPopupView()->getName() : ""; }
 
 struct Screen : Stage {
     using Stage::Stage;
     UiHooks hooks = uiHooks();
     ~Screen() {
-        stack()->forceClearAll(false);
+        popups().forceClearAll(false);
         uiHooks() = hooks;
     }
 };
@@ -53,30 +52,30 @@ TEST_CASE("panels return with their state, then the scene") {
     Stage stage;
     auto heard = CCSafeObject<Heard>::adopt(new Heard({"msg_main_scence_goback", "scene_changed"}));
     CCSafeObject<Window> first = Window::create("first");
-    stack()->addPopupInView(first);
+    popups().addPopupInView(first);
     stage.run(0.5);
-    stack()->addPopupInView(Window::create("second"));
+    popups().addPopupInView(Window::create("second"));
     stage.run(0.5);
     CHECK(first->ticks == 5);
-    CHECK(stack()->getGoBackViewCount() == 1);
-    stack()->goBackPopupView();
-    CHECK(stack()->getCurrentPopupView() == first);
+    CHECK(popups().getGoBackViewCount() == 1);
+    popups().goBackPopupView();
+    CHECK(popups().getCurrentPopupView() == first);
     stage.run(0.5);
     CHECK(first->ticks == 10);
     CHECK(heard->count("msg_main_scence_goback") == 0);
-    stack()->goBackPopupView();
+    popups().goBackPopupView();
     stage.run(0.1);
-    CHECK(stack()->getCurrentPopupView() == nullptr);
+    CHECK(popups().getCurrentPopupView() == nullptr);
     CHECK(heard->count("msg_main_scence_goback") == 1);
     CHECK(first->getReferenceCount() == 1);
 }
 
 TEST_CASE("a dialog grows from the last touch, darkens, and shrinks back") {
     Stage stage;
-    stack();
+    popups();
     stage.tap({100, 200});
     CCSafeObject<Window> dialog = Window::create("dialog");
-    stack()->addPopupView(dialog, true);
+    popups().addPopupView(dialog, true);
     CHECK(dialog->getPosition() == Vec2(100, 200));
     stage.run(0.125);
     CHECK(dialog->getScale() > 0.3f);
@@ -104,96 +103,96 @@ TEST_CASE("a slide that the scene change cuts short blocks nothing") {
         for (bool goingBack : {true, false}) {
             INFO("scene change ", sceneChange, ", going back ", goingBack);
             const WeakObject<Window> below = Window::create("below"), sliding = Window::create("sliding");
-            stack()->addPopupInView(below.get());
-            stack()->addPopupInViewWithAnim(sliding.get());
-            if (goingBack) screen.run(0.4), stack()->goBackPopupView();
+            popups().addPopupInView(below.get());
+            popups().addPopupInViewWithAnim(sliding.get());
+            if (goingBack) screen.run(0.4), popups().goBackPopupView();
             screen.run(0.1);
-            REQUIRE(stack()->isAnimating());
-            if (sceneChange) stack()->forceClearAll(false);
-            else stack()->removeAllPopupView();
+            REQUIRE(popups().isAnimating());
+            if (sceneChange) popups().forceClearAll(false);
+            else popups().removeAllPopupView();
             screen.run(0.05);
             CHECK(!below);
             CHECK(!sliding);
 
-            stack()->addPopupInView(Window::create("first"));
-            CHECK(stack()->addPopupInViewWithAnim(Window::create("second")) > 0);
-            CHECK(stack()->getCurrentPopupView()->getPositionX() == 640);
+            popups().addPopupInView(Window::create("first"));
+            CHECK(popups().addPopupInViewWithAnim(Window::create("second")) > 0);
+            CHECK(popups().getCurrentPopupView()->getPositionX() == 640);
             screen.run(0.4);
-            CHECK(stack()->getCurrentPopupView()->getPositionX() == 0);
-            stack()->goBackPopupView();
+            CHECK(popups().getCurrentPopupView()->getPositionX() == 0);
+            popups().goBackPopupView();
             screen.run(0.3);
             CHECK(top() == "first");
-            stack()->goBackPopupView();
+            popups().goBackPopupView();
             CHECK(screen.scene->getChildrenCount() == 0);
         }
 }
 
 TEST_CASE("what happens during a slide is put right at its end") {
     Screen stage;
-    stack()->addPopupInView(Window::create("below"));
+    popups().addPopupInView(Window::create("below"));
     CCSafeObject<Window> sliding = Window::create("sliding");
-    stack()->addPopupInViewWithAnim(sliding);
+    popups().addPopupInViewWithAnim(sliding);
     sliding->closeSelf();
-    CHECK(stack()->getCurrentPopupView() == sliding);
+    CHECK(popups().getCurrentPopupView() == sliding);
     stage.run(0.4);
     CHECK(!sliding->getParent());
     CHECK(top() == "below");
-    CHECK(stack()->getCurrentPopupView()->getPositionX() == 0);  // it had given way to the left
+    CHECK(popups().getCurrentPopupView()->getPositionX() == 0);  // it had given way to the left
 
     // A reply's dialog stays the topmost, though the panel below it arrives later.
-    stack()->addPopupInViewWithAnim(Window::create("sliding"));
+    popups().addPopupInViewWithAnim(Window::create("sliding"));
     stage.run(0.4);
-    stack()->goBackPopupView();
-    stack()->addPopupView(Window::create("dialog"));
+    popups().goBackPopupView();
+    popups().addPopupView(Window::create("dialog"));
     stage.run(0.3);
     CHECK(top() == "dialog");
-    stack()->removeLastPopupView();
+    popups().removeLastPopupView();
     CHECK(top() == "below");
 }
 
 TEST_CASE("a panel that closes itself gives way to the one that it had covered, once its own question is gone") {
     Screen screen;
-    stack()->addPopupInView(Window::create("below"));
+    popups().addPopupInView(Window::create("below"));
     CCSafeObject<Window> panel = Window::create("panel"), question = Window::create("question");
-    stack()->addPopupInView(panel);
-    stack()->addPopupView(question);
+    popups().addPopupInView(panel);
+    popups().addPopupView(question);
     panel->closeSelf();
     CHECK(top() == "question");
     question->closeSelf();
     CHECK(top() == "below");
-    CHECK(stack()->getCurrentPopupView()->getParent());
-    stack()->getCurrentPopupView()->closeSelf();
+    CHECK(popups().getCurrentPopupView()->getParent());
+    popups().getCurrentPopupView()->closeSelf();
     CHECK(top() == "");
 }
 
 TEST_CASE("no view is refused, and one that is open or stacked is there once") {
     Screen screen;
-    CHECK(stack()->addPopupView(nullptr) == -1);
-    CHECK(stack()->addPopupInView(nullptr) == -1);
-    CHECK(stack()->addPopupInViewWithAnim(nullptr) == -1);
-    CHECK(!stack()->pushPop(nullptr));
-    stack()->removePopupView(nullptr);
-    CHECK(stack()->goBackPopupView() == -1);
+    CHECK(popups().addPopupView(nullptr) == -1);
+    CHECK(popups().addPopupInView(nullptr) == -1);
+    CHECK(popups().addPopupInViewWithAnim(nullptr) == -1);
+    CHECK(!popups().pushPop(nullptr));
+    popups().removePopupView(nullptr);
+    CHECK(popups().goBackPopupView() == -1);
 
     Window *panel = Window::create("panel"), *dialog = Window::create("dialog");
-    const int panelId = stack()->addPopupInView(panel), dialogId = stack()->addPopupView(dialog);
-    CHECK(stack()->addPopupInView(panel) == panelId);
-    CHECK(stack()->addPopupInViewWithAnim(panel) == panelId);
-    CHECK(stack()->addPopupView(dialog) == dialogId);
-    CHECK(stack()->getCurrViewCount() == 2);
-    CHECK(stack()->getGoBackViewCount() == 0);
+    const int panelId = popups().addPopupInView(panel), dialogId = popups().addPopupView(dialog);
+    CHECK(popups().addPopupInView(panel) == panelId);
+    CHECK(popups().addPopupInViewWithAnim(panel) == panelId);
+    CHECK(popups().addPopupView(dialog) == dialogId);
+    CHECK(popups().getCurrViewCount() == 2);
+    CHECK(popups().getGoBackViewCount() == 0);
 
-    stack()->addPopupInView(Window::create("other"));
-    stack()->addPopupInView(panel);
-    CHECK(stack()->getGoBackViewCount() == 1);
+    popups().addPopupInView(Window::create("other"));
+    popups().addPopupInView(panel);
+    CHECK(popups().getGoBackViewCount() == 1);
 }
 
 TEST_CASE("going back from a dialog leaves the panel below it where it is") {
     Screen screen;
-    for (const char* name : {"stacked", "open"}) stack()->addPopupInView(Window::create(name));
-    stack()->addPopupView(Window::create("dialog"));
+    for (const char* name : {"stacked", "open"}) popups().addPopupInView(Window::create(name));
+    popups().addPopupView(Window::create("dialog"));
     for (const char* next : {"open", "stacked", ""}) {
-        stack()->goBackPopupView();
+        popups().goBackPopupView();
         CHECK(top() == next);
     }
 }
@@ -205,8 +204,8 @@ TEST_CASE("a panel that closes on the stack gives up its request, lasts the fram
     int cancelled = 0;
     stacked->setPendingRequest([&] { ++cancelled; });
     stacked->runAction(RepeatForever::create(DelayTime::create(1)));
-    stack()->addPopupInView(stacked.get());
-    stack()->addPopupInView(Window::create("open"));
+    popups().addPopupInView(stacked.get());
+    popups().addPopupInView(Window::create("open"));
     screen.run(0.1);
     stacked->closeSelf();
     CHECK(stacked);
@@ -215,7 +214,7 @@ TEST_CASE("a panel that closes on the stack gives up its request, lasts the fram
     CHECK(!stacked);
     CHECK(heard->count("msg_popup_close_event") == 1);
     CHECK(top() == "open");
-    CHECK(stack()->getGoBackViewCount() == 0);
+    CHECK(popups().getGoBackViewCount() == 0);
 }
 
 TEST_CASE("closing all: windows may close and open others as they leave") {
@@ -225,16 +224,16 @@ TEST_CASE("closing all: windows may close and open others as they leave") {
     for (bool forced : {false, true}) {
         Window *first = Window::create("first"), *second = Window::create("second");
         first->exits = [second] {
-            stack()->addPopupView(Window::create("farewell"));
+            popups().addPopupView(Window::create("farewell"));
             second->closeSelf();
         };
-        for (Window* window : {first, second, Window::create("third")}) stack()->addPopupView(window);
-        forced ? stack()->forceClearAll(false) : stack()->removeAllPopupView();
+        for (Window* window : {first, second, Window::create("third")}) popups().addPopupView(window);
+        forced ? popups().forceClearAll(false) : popups().removeAllPopupView();
         CHECK(screen.scene->getChildrenCount() == 1);
         CHECK(top() == "farewell");
         heard->names.clear();
-        forced ? stack()->forceClearAll(false) : stack()->removeAllPopupView();
-        stack()->removeAllPopupView();  // with nothing open it tells nothing
+        forced ? popups().forceClearAll(false) : popups().removeAllPopupView();
+        popups().removeAllPopupView();  // with nothing open it tells nothing
         CHECK(fmt::format("{}", fmt::join(heard->names, " ")) ==
               (forced ? "" : "popup_view_out scene_changed msg_main_scence_remove_tmpbuild msg_main_scence_goback"));
     }
@@ -245,7 +244,7 @@ TEST_CASE("the dark layer covers a tall screen, behind windows of any size") {
     for (bool panel : {true, false})
         for (Size size : {Size(640, 852), Size(640, 1385), Size(500, 300)}) {
             Window* window = Window::create("window", size);
-            panel ? stack()->addPopupInView(window) : stack()->addPopupView(window);
+            panel ? popups().addPopupInView(window) : popups().addPopupView(window);
             Node* dark = window->getModelLayer();
             CHECK(dark->convertToWorldSpace({}) == Vec2(0, 0));
             CHECK(dark->convertToWorldSpace(Vec2(dark->getContentSize())) == Vec2(640, 1385));
@@ -261,8 +260,8 @@ TEST_CASE("a system mail leads back to the phone's mail list, where that is in u
         uiHooks().goBackToMailList = [&] { ++returns; };
         Window* mail = Window::create("mail");
         mail->setIsSystemMail(true);
-        stack()->addPopupInView(mail);
-        stack()->goBackPopupView();
+        popups().addPopupInView(mail);
+        popups().goBackPopupView();
         screen.run(0.1);
         CHECK(returns == phoneList);
         CHECK(heard->count("popup_view_out") == !phoneList);
@@ -299,34 +298,34 @@ TEST_CASE("a modal layer stops touches while it is seen, everywhere or on itself
 TEST_CASE("waiting windows come one by one when nothing else is open") {
     Stage stage;
     CCSafeObject<Window> first = Window::create("first"), second = Window::create("second"), third = Window::create("third");
-    CHECK(stack()->pushPop(first));
-    stack()->addPopupView(first);
-    CHECK(!stack()->pushPop(second));
-    CHECK(!stack()->pushPop(third));
+    CHECK(popups().pushPop(first));
+    popups().addPopupView(first);
+    CHECK(!popups().pushPop(second));
+    CHECK(!popups().pushPop(third));
     first->closeSelf();
-    CHECK(stack()->getCurrentPopupView() == second);
+    CHECK(popups().getCurrentPopupView() == second);
     second->closeSelf();
-    CHECK(stack()->getCurrentPopupView() == third);
+    CHECK(popups().getCurrentPopupView() == third);
     third->closeSelf();
-    CHECK(stack()->getCurrentPopupView() == nullptr);
+    CHECK(popups().getCurrentPopupView() == nullptr);
 
     // Held back, none comes; then the level-up first, but not over a window that the way back has just opened.
     Window* levelUp = Window::create("level up");
     levelUp->first = true;
-    stack()->setPushPopEnabled(false);
-    for (Window* window : {Window::create("older"), levelUp}) CHECK(!stack()->pushPop(window));
-    stack()->showPushPop();
+    popups().setPushPopEnabled(false);
+    for (Window* window : {Window::create("older"), levelUp}) CHECK(!popups().pushPop(window));
+    popups().showPushPop();
     CHECK(top() == "");
-    stack()->setPushPopEnabled(true);
+    popups().setPushPopEnabled(true);
     auto opener = CCSafeObject<Ref>::adopt(new Ref);
     CCSafeNotificationCenter::getInstance()->add(
-        opener, [](Ref*) { stack()->addPopupView(Window::create("observer's")); }, "msg_main_scence_goback");
-    stack()->addPopupView(Window::create("any"));
-    stack()->removeLastPopupView();
+        opener, [](Ref*) { popups().addPopupView(Window::create("observer's")); }, "msg_main_scence_goback");
+    popups().addPopupView(Window::create("any"));
+    popups().removeLastPopupView();
     CHECK(top() == "observer's");
     opener = nullptr;
     for (const char* next : {"level up", "older", ""}) {
-        stack()->removeLastPopupView();
+        popups().removeLastPopupView();
         CHECK(top() == next);
     }
 }

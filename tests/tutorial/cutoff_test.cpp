@@ -1,7 +1,7 @@
 // The opening with a player who is cut off, refused, unheard or slow.
 #include "newcomer.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/stages/QHTDGameController.h"
 #include "records/stages/StageState.h"
 #include "server/city/city.h"

@@ -3,7 +3,7 @@
 #include "controller/net/NetController.h"
 #include "controller/net/netHooks.h"
 #include "desktop/server_hook.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "newcomer.h"
 #include <set>
 #include "server/net/GameServer.h"

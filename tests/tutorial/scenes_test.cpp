@@ -6,7 +6,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/net/NetController.h"

@@ -44,10 +44,9 @@ constexpr int kMain = 400000000, kDepot = 404000007, kWall = 419000001, kFarm = 
 constexpr int kWood = 0, kFood = 3;
 
 GlobalData& data() { return *GlobalData::shared(); }
-FunBuildController& city() { return *FunBuildController::getInstance(); }
 FunBuildInfo& building(int id) {
-    REQUIRE(city().getFunbuildById(id));
-    return *city().getFunbuildById(id);
+    REQUIRE(buildings().getFunbuildById(id));
+    return *buildings().getFunbuildById(id);
 }
 int openWindows() {
     return PopupViewController::getInstance()->getCurrViewCount() + PopupViewController::getInstance()->getGoBackViewCount();
@@ -181,8 +180,8 @@ TEST_CASE("a rent is offered in whole units, enough for the job") {
     };
     for (auto& row : cases) {
         INFO(row.unit, " ", row.left, " ", row.job);
-        city().buildingBase[FunBuildController::kRentSeconds] = row.unit;
-        city().buildingBase[FunBuildController::kRentPrice] = 100;
+        buildings().buildingBase[FunBuildController::kRentSeconds] = row.unit;
+        buildings().buildingBase[FunBuildController::kRentPrice] = 100;
         queueState().queueMap.at(kSecondBuilder).endTime = data().getWorldTime() + row.left;
         const RentOffer offer = rentOffer(kSecondBuilder, row.job).value_or(RentOffer());
         CHECK(offer.days == row.days);
@@ -328,7 +327,7 @@ TEST_CASE("resources arrive under the open window") {
 
 TEST_CASE("while all builders are busy") {
     Game game(grown(6));
-    REQUIRE(city().startUpFunBuild(kWall));
+    REQUIRE(buildings().startUpFunBuild(kWall));
     game.wait(1);
     auto left = [] { return int(building(kWall).updateTime - data().getWorldTime()); };
 
@@ -371,7 +370,7 @@ TEST_CASE("while all builders are busy") {
 TEST_CASE("the only builder is taken under the open window") {
     Game game(grown(6));
     show(game, BuildUpgradeView2::create(kDepot));
-    REQUIRE(city().startUpFunBuild(kWall));
+    REQUIRE(buildings().startUpFunBuild(kWall));
     game.play("tap m_upBtn; until The store has a second one 1");
     CHECK(game.sent("build.upgrade").size() == 1);
 }
@@ -427,7 +426,7 @@ TEST_CASE("a science that a later level needs shows without another login, and t
     CHECK(std::ranges::count(rowsOf(window), false, &RequirementRow::isMet) == 1);
     CHECK(!isOn(window, "m_upBtn"));
     CHECK(!isOn(window, "m_instantBtn"));
-    REQUIRE(city().startUpFunBuild(kDepot));
+    REQUIRE(buildings().startUpFunBuild(kDepot));
     game.wait(2);
     CHECK(building(kDepot).state == buildingState::idle);
 }
@@ -441,7 +440,7 @@ TEST_CASE("the rent ends under the open window") {
     server::extendRent(*server::queueOfUuid(game.player(), queueState().queueMap.at(kSecondBuilder).uuid), 20, game.now());
     game.logInAgain();
     game.play("wait 1; close; wait .5");  // what the new level brings
-    REQUIRE(city().startUpFunBuild(kWall));
+    REQUIRE(buildings().startUpFunBuild(kWall));
     auto offer = [&](UpgradeWindow* window, const std::string& job) {
         show(game, window);
         game.wait(20);
@@ -578,7 +577,7 @@ TEST_CASE("a building's row leads to that building") {
     tapButton(game, lacking(window));
     game.play("until BuildUpgradeView2 1; until Infantry barracks 1; wait 1.5; key back; wait 1.5");
 
-    REQUIRE(city().startUpFunBuild(kBarracks));  // one that is being worked on shows its ring instead
+    REQUIRE(buildings().startUpFunBuild(kBarracks));  // one that is being worked on shows its ring instead
     game.wait(0.2);
     tapButton(game, lacking(window));
     CHECK(openWindows() == 0);
@@ -779,7 +778,7 @@ TEST_CASE("a newcomer builds a farm, raises the headquarters, collects, and come
     const double end = building(kMain).updateTime;
     game.play("tap BuildQueueCell; wait 1");
     CHECK(game.sent("queue.ccd").size() == 1);
-    CHECK(city().getMainCityLv() == 2);
+    CHECK(buildings().getMainCityLv() == 2);
     CHECK(data().getWorldTime() < end);
 
     const int wood = 20000 - cost(415001, "wood") - cost(400002, "wood"), food = data().resourceInfo.food;
@@ -790,7 +789,7 @@ TEST_CASE("a newcomer builds a farm, raises the headquarters, collects, and come
     CHECK(collected > food + 600);
 
     game.logInAgain();
-    CHECK(city().getMainCityLv() == 2);
+    CHECK(buildings().getMainCityLv() == 2);
     CHECK(building(kNewFarm).level == 1);
     CHECK(game.find("415000034"));
     CHECK(data().resourceInfo.wood == wood);

@@ -54,7 +54,7 @@ bool TouchSprite::init() {
     setContentSize(Director::getInstance()->getWinSize());
     auto* listener = TouchListener::create();
     listener->onTouchBegan = [listener](Touch*, Event*) {
-        listener->setSwallowTouches(PopupViewController::getInstance()->isResting());
+        listener->setSwallowTouches(popups().isResting());
         return true;
     };
     listener->onTouchEnded = [this](Touch* touch, Event*) {

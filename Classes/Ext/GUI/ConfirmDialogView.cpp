@@ -1,4 +1,5 @@
 #include "ConfirmDialogView.h"
+#include "Ext/utils/written.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
@@ -25,7 +26,7 @@ void ConfirmDialogView::bindLayout(const Layout& layout) {
 
 bool ConfirmDialogView::init(int gold, const std::string& tipText, const std::string& buttonText) {
     if (!load("ConfirmDialog")) return false;
-    m_useGoldTxt->setString(CC_CMDITOA(gold));
+    m_useGoldTxt->setString(written::count(gold));
     m_btnTxt->setString(buttonText.empty() ? lang("102131") : buttonText);
     m_tipTxt->setString(tipText.empty() ? lang("102177") : tipText);
     m_needTip->setString(lang("102178"));
@@ -43,7 +44,7 @@ void ConfirmDialogView::addMissing(const char* picture, int amount) {
     Sprite* icon = CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(picture), 40);
     icon->setPosition(m_nextX, 0);
     m_resNode->addChild(icon);
-    auto* label = CCLabelVQ::create(CC_ITOA_K(amount), 22);
+    auto* label = CCLabelVQ::create(written::brief(amount), 22);
     label->setShrink(0.7f);
     label->setShrinkWidth(68);
     label->setPosition(m_nextX + 2, -35);

@@ -21,7 +21,7 @@ constexpr float kPicture = 56.4f, kOpening = 0.2f;
 constexpr float kAboveButtons = 170;
 constexpr float kBand = 108, kGainBand = 208;  // heights of a hint and of the one for troops
 
-float touchHeight() { return PopupViewController::getInstance()->getTouchPoint().y; }
+float touchHeight() { return popups().getTouchPoint().y; }
 float keptOnScreen(float y, float down) { return y > window().height - 230 ? y - down : y; }
 
 struct FrameColour {
@@ -249,7 +249,7 @@ FlyHint* flyHint(const std::string& icon, const std::string& title, const std::s
     FlyHint* hint = FlyHint::create(icon, title, content, kind, time, offset, false, headUrl);
     if (!hint || !hint->getParent()) return hint;
     // Titles of windows stand high and their buttons lowest, so over a window it goes between them.
-    const bool overWindow = PopupViewController::getInstance()->getCurrViewCount() > 0;
+    const bool overWindow = popups().getCurrViewCount() > 0;
     float y = overWindow ? kAboveButtons : window().height * 0.8f;
     // Beside those of other kinds: one on top of another, neither could be read.
     auto inTheWay = [&](auto& other) {

@@ -1,4 +1,5 @@
 #include "GainAnimations.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/formatUtils.h"
@@ -172,7 +173,7 @@ void FlyCBuildView::onShowInfo(int exp, int power) {
     auto show = [](Node* item, Label* value, int amount, float y) {
         item->setVisible(amount > 0);
         item->setPositionY(y);
-        value->setString("+" + CC_CMDITOAL(amount));
+        value->setString("+" + written::count(amount));
     };
     show(m_expItemNode, m_expValue, exp, power > 0 ? 30 : 0);
     show(m_powerItemNode, m_powerValue, power, exp > 0 ? -30 : 0);

@@ -16,7 +16,7 @@ constexpr float kTextInset = 10;  // left and right of the text
 constexpr float kCorner = 13;     // of the background, which keeps its shape
 constexpr uint8_t kHintOpacity = 150;
 
-bool isPopupOpen() { return PopupViewController::getInstance()->getCurrViewCount() > 0; }
+bool isPopupOpen() { return popups().getCurrViewCount() > 0; }
 
 Node* makeCursor(float height) {
     auto* cursor = LayerColor::create(kBoneColor, 4, height);

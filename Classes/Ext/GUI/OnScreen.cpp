@@ -1,4 +1,5 @@
 #include "OnScreen.h"
+#include "Ext/utils/written.h"
 #include "Ext/utils/formatUtils.h"
 #include "LayoutView.h"
 #include "engine/text/label.h"
@@ -53,7 +54,7 @@ bool Timer::isRunning() const { return Scheduler::getInstance().isScheduled(m_ow
 void Countdown::start(Label* label, double end, std::function<void()> done) {
     start(
         [label = WeakObject<Label>(label)](int left) {
-            if (Label* shown = label.get()) shown->setString(CC_SECTOA(left));
+            if (Label* shown = label.get()) shown->setString(written::countdown(left));
         },
         end, std::move(done));
 }

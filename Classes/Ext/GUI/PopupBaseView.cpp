@@ -118,9 +118,8 @@ void PopupBaseView::setReturnPlayAnim() {
 void PopupBaseView::closeSelf() {
     m_closing = true;
     if (auto cancel = std::exchange(m_cancelPending, nullptr)) cancel();
-    PopupViewController& windows = *PopupViewController::getInstance();
-    if (m_openAnimation && !windows.isAnimating() && windows.getCurrentPopupView() == this) windows.goBackPopupView();  // as it came
-    else windows.removePopupView(this, true, false);
+    if (m_openAnimation && !popups().isAnimating() && popups().getCurrentPopupView() == this) popups().goBackPopupView();  // as it came
+    else popups().removePopupView(this, true, false);
 }
 
 // --- the dark layer
@@ -201,7 +200,7 @@ float PopupBaseView::getExtendHeight() { return window().height - 852; }
 float PopupBaseView::getBGHeight() { return window().height - 78; }
 void PopupBaseView::changeBGHeight(Node* node) { node->setContentSize({node->getContentSize().width, getBGHeight()}); }
 void PopupBaseView::changeBGMaxHeight(Node* node) { node->setContentSize({node->getContentSize().width, window().height}); }
-void PopupBaseView::showBars() { PopupViewController::getInstance()->showBars(); }
+void PopupBaseView::showBars() { popups().showBars(); }
 void PopupBaseView::setTitleName(const std::string& title) { m_hudRecord.title = title, showBars(); }
 void PopupBaseView::showTopBar() { m_hudRecord.topBar = true, showBars(); }
 void PopupBaseView::hideTopBar() { m_hudRecord.topBar = false, showBars(); }
@@ -214,7 +213,7 @@ bool ArcPopupBaseView::init(int spotType, float spotScale) {
     return true;
 }
 
-void ArcPopupBaseView::BackBtnClick() { PopupViewController::getInstance()->goBackPopupView(nullptr); }
+void ArcPopupBaseView::BackBtnClick() { popups().goBackPopupView(nullptr); }
 
 void ArcPopupBaseView::showArcModel(int spotType, float spotScale) {
     setModelLayerOpacity(0);

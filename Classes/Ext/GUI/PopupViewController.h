@@ -83,5 +83,6 @@ private:
     CCSafeObject<TouchSprite> m_touchSprite;
     Slide m_slide;
 };
+inline PopupViewController& popups() { return *PopupViewController::getInstance(); }
 
-inline void closeAllWindows() { PopupViewController::getInstance()->removeAllPopupView(); }
+inline void closeAllWindows() { popups().removeAllPopupView(); }

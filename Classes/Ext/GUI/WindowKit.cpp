@@ -9,11 +9,11 @@
 #include "engine/base/convert.h"
 #include "engine/ui/edit_box.h"
 
-int openPanel(PopupBaseView* view) { return PopupViewController::getInstance()->addPopupInView(view); }
-int openDialog(PopupBaseView* view, bool grows) { return PopupViewController::getInstance()->addPopupView(view, grows); }
+int openPanel(PopupBaseView* view) { return popups().addPopupInView(view); }
+int openDialog(PopupBaseView* view, bool grows) { return popups().addPopupView(view, grows); }
 
-void tell(const std::string& key) { YesNoDialog::showYesDialog(lang(key)); }
-void toast(const std::string& key) { flyHint("", "", lang(key)); }
+void tellText(const std::string& text) { CCCommonUtils::flyText(text); }
+void toastText(const std::string& text) { CCCommonUtils::flyHint("", "", text); }
 
 void confirm(const std::string& text, std::function<void()> yes, int gold) {
     YesNoDialog::open({.text = text, .gold = gold, .yes = CallFunc::create(std::move(yes))});

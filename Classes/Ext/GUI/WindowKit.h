@@ -31,6 +31,7 @@
 #include "ListOf.h"
 #include "OnScreen.h"
 #include "PopupBaseView.h"
+#include "Ext/tell.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
 
@@ -44,9 +45,6 @@ int openDialog(PopupBaseView* view, bool grows = false);  // over everything, ce
 inline PopupBaseView* asPanel(PopupBaseView* view) { return openPanel(view) < 0 ? nullptr : view; }
 inline PopupBaseView* asDialog(PopupBaseView* view) { return openDialog(view) < 0 ? nullptr : view; }
 
-// --- a word to the player, by text key
-void tell(const std::string& key);   // a box with OK
-void toast(const std::string& key);  // a hint that goes by itself
 // A question that outlives the window which asks it: see `holding`. The text is no key.
 void confirm(const std::string& text, std::function<void()> yes, int gold = 0);
 

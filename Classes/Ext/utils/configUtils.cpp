@@ -1,4 +1,5 @@
 #include "configUtils.h"
+#include "records/data.h"
 #include "Ext/LocalController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
@@ -55,7 +56,7 @@ bool CCCommonUtils::isSwitchOn(const std::string& serverList) {
 
 bool CCCommonUtils::isOnlineServerId(const std::string& serverList) {
     if (serverList.empty() || serverList == "all") return true;
-    int server = GlobalData::shared()->playerInfo->serverId;
+    int server = player().serverId;
     if (serverList == "close") return false;
     if (server <= 0) return true;
     bool open = true;  // a list without any number is open to all

@@ -15,7 +15,7 @@
 using namespace CCCommonUtils;
 
 static bool readsChinese() { return LocalTextController::shared()->getLanguageFileName() == "zh_CN"; }
-static bool isMaster() { return data().playerInfo->gmFlag == 1; }
+static bool isMaster() { return player().gmFlag == 1; }
 
 bool CCCommonUtils::isAdriodPad() {
     int dotsAnInch = JavaBridge::getInstance().call(java::helper::getDPI, 0);
@@ -47,7 +47,7 @@ std::string CCCommonUtils::getLanguageId(const std::string& code) {
     return kOther;
 }
 
-bool CCCommonUtils::checkTaiWanFlag() { return checkIsOpenByKey("ban_tw_flag") || data().playerInfo->regCountry != "TW"; }
+bool CCCommonUtils::checkTaiWanFlag() { return checkIsOpenByKey("ban_tw_flag") || player().regCountry != "TW"; }
 
 std::string CCCommonUtils::changeChinaFlag(const std::string& code) {
     if (checkIsOpenByKey("ban_tw_flag")) return "CN";
@@ -66,7 +66,7 @@ std::string CCCommonUtils::getCountryIconByName(const std::string& code) {
 }
 
 bool CCCommonUtils::isShowFlagForChinese() {
-    bool chinese = data().playerInfo->regCountry == "CN" || readsChinese();
+    bool chinese = player().regCountry == "CN" || readsChinese();
     return !chinese || data().functionOn5K4 != 2 || isMaster();
 }
 

@@ -35,15 +35,15 @@ float CCCommonUtils::getEffectValueByNum(int effect, bool) {
     float sum = timedStates(effect) + sources.generalEffect(effect) + sources.heroEffect(effect) + sources.equipmentEffect(effect);
     sum += valueIn(effectState().effectMap, effect) + getVipEffectValueByNum(effect) + getOfficerValueByNum(effect) +
            getTerritoryEffectValueByNum(effect) + getFacilitiesValueByNum(effect) + refits().effect(effect);
-    return data().playerInfo->isInAlliance() ? sum + valueIn(allianceState().scienceEffects, effect) : sum;
+    return player().isInAlliance() ? sum + valueIn(allianceState().scienceEffects, effect) : sum;
 }
 
 int CCCommonUtils::getVipEffectValueByNum(int effect) {
-    return data().getWorldTime() < data().playerInfo->vipEndTime ? valueIn(effectState().vipEffectMap, effect) : 0;
+    return data().getWorldTime() < player().vipEndTime ? valueIn(effectState().vipEffectMap, effect) : 0;
 }
 
 int CCCommonUtils::getOfficerValueByNum(int effect) {
-    const std::string& office = data().playerInfo->officer;
+    const std::string& office = player().officer;
     if (office.empty()) return 0;
     std::vector<std::string> numbers = splitString(getPropById(office, "para1"), ";"),
                              values = splitString(getPropById(office, "para2"), ";");
@@ -61,7 +61,7 @@ float CCCommonUtils::getTerritoryEffectValueByNum(int effect) {
 
 float CCCommonUtils::getFacilitiesValueByNum(int effect) {
     float sum = 0;
-    for (auto& slot : data().playerInfo->facilityBuffs) {
+    for (auto& slot : player().facilityBuffs) {
         if (slot.endTime * 100LL <= data().getWorldTime()) continue;
         for (auto& entry : splitString(getPropById(std::to_string(slot.itemId), "effect"), "|")) {  // "effect;value;..."
             std::vector<std::string> parts = splitString(entry, ";");

@@ -52,8 +52,8 @@ std::optional<int> amountOf(int type) {
         case 2: return stock.iron;
         case 3: return stock.food;
         case 4: return stock.silver;
-        case 5: return data().playerInfo->gold;
-        case 10: return data().playerInfo->vipActivePoint;
+        case 5: return player().gold;
+        case 10: return player().vipActivePoint;
     }
     return {};
 }
@@ -88,7 +88,7 @@ bool isShownAs(const MonthCardInfo& card, int showType) { return card.showMap.co
 // The player's own heroes; the lord's own is none of them.
 template <class Fits> HeroInfo* findHero(Fits fits) {
     for (auto& [key, hero] : heroState().heroMap)
-        if (hero.heroUid == data().playerInfo->uid && !hero.heroId.empty() && hero.heroId != "240030" && fits(hero)) return &hero;
+        if (hero.heroUid == player().uid && !hero.heroId.empty() && hero.heroId != "240030" && fits(hero)) return &hero;
     return nullptr;
 }
 
@@ -112,7 +112,7 @@ bool CCCommonUtils::isEnoughResourceByType(int type, int amount) {
     return held && *held >= amount;
 }
 int CCCommonUtils::getNeedCountByTypeAndCurrNum(int type, int amount) { return std::max(0, amount - amountOf(type).value_or(amount)); }
-bool CCCommonUtils::isLackOfGold(int amount) { return data().playerInfo->gold < amount; }
+bool CCCommonUtils::isLackOfGold(int amount) { return player().gold < amount; }
 
 void CCCommonUtils::goldChange(int newAmount) { reportChange(5, "GoldChange", newAmount); }
 void CCCommonUtils::woodChange(int newAmount) { reportChange(0, "FuelChange", newAmount); }
@@ -296,8 +296,7 @@ bool CCCommonUtils::isPushNotify(int type) {
     return std::none_of(settings.begin(), settings.end(), [&](auto& setting) { return setting->type == type && setting->status == 0; });
 }
 bool CCCommonUtils::isKuaFuWangZhan() {
-    const PlayerInfo& player = *data().playerInfo;
-    return data().serverType <= 1 && player.crossFightSrcServerId > 0 && player.crossFightSrcServerId != player.serverId;
+    return data().serverType <= 1 && player().crossFightSrcServerId > 0 && player().crossFightSrcServerId != player().serverId;
 }
 bool CCCommonUtils::checkWangzhan() { return !checkIsOpenByKey("crossfight_alliance") && isKuaFuWangZhan(); }
 

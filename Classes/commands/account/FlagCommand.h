@@ -11,7 +11,7 @@ public:
         m_errors = Errors::hint;
     }
     void onReply(const Dictionary&) override {
-        data().playerInfo->countryFlag = m_country;
+        player().countryFlag = m_country;
         postNotification("ModifyNationalFlag");
     }
 

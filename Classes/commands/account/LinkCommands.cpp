@@ -1,4 +1,5 @@
 #include "LinkCommands.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -41,7 +42,7 @@ bool UserBindCommand::handleRecieve(Dictionary* reply) {
 void UserBindCommand::tellRefusal(const Dictionary& params) {
     m_errors = Errors::none;  // it has words of its own
     if (params.getString("errorCode") == "E100200") tellBannedGame(params);
-    else CCCommonUtils::flyText(m_type == change ? lang("105275", lang(m_account.kind->label)) : lang("105291"));
+    else tellText(m_type == change ? lang("105275", lang(m_account.kind->label)) : lang("105291"));
 }
 
 void UserBindCommand::onReply(const Dictionary& params) {
@@ -52,8 +53,8 @@ void UserBindCommand::onReply(const Dictionary& params) {
         return undo();
     }
     rememberLink(*m_account.kind, m_account.id, m_account.name);
-    data().playerInfo->bindFlag = true;
-    CCCommonUtils::flyHint("", "", lang("105290"));
+    player().bindFlag = true;
+    toast("105290");
     postNotification("UserBindOK");
     if (m_account.kind->name == "fb") FBUtilies::getAppRequestList();
 }
@@ -89,7 +90,7 @@ UserBindCancelCommand::UserBindCancelCommand(const std::string& type) : CommandB
 }
 
 void UserBindCancelCommand::onReply(const Dictionary&) {
-    CCCommonUtils::flyHint("", "", lang("105293"));
+    toast("105293");
     const std::string type = m_type == "4" ? "2" : m_type;  // the game centre's stands where the other store's does
     const auto kind = std::ranges::find_if(accountKinds, [&](const AccountKind& each) { return type == each.cancelCode; });
     if (kind != std::end(accountKinds)) {
@@ -111,5 +112,5 @@ void UpdateGoogleName::onReply(const Dictionary& params) {
     const std::string name = params.getString("newName");
     settings().setStringForKey("googleName", name);
     settings().flush();
-    if (!name.empty()) data().playerInfo->name = data().playerInfo->nickName = name;
+    if (!name.empty()) player().name = player().nickName = name;
 }

@@ -1,4 +1,5 @@
 #include "MailAccountCommands.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -7,7 +8,7 @@
 #include "controller/account/accountSwitch.h"
 #include "records/data.h"
 
-static std::string enciphered(const std::string& password) { return AesEncryptor(data().playerInfo->uid).EncryptString(password); }
+static std::string enciphered(const std::string& password) { return AesEncryptor(player().uid).EncryptString(password); }
 
 QJAcountBindCommand::QJAcountBindCommand(const std::string& address, const std::string& password) : CommandBase("qj.account.bind") {
     putParam("userName", address);
@@ -43,7 +44,7 @@ void QJAcountLoginCommand::dealErrorAction(const Dictionary& refusal) {
     if (error != "E100200" && error != "105275") return;  // the usual dialog tells it
     m_errors = Errors::none;
     if (error == "E100200") tellBannedGame(refusal);
-    else CCCommonUtils::flyText(lang("105275", lang("TQ Account")));
+    else tell("105275", lang("TQ Account"));
 }
 
 void QJAcountLoginCommand::onReply(const Dictionary& params) {

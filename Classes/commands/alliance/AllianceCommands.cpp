@@ -1,4 +1,5 @@
 #include "AllianceCommands.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -47,7 +48,7 @@ void CreateAllianceCommand::onReply(const Dictionary& params) { joinedAlliance(p
 
 ApplyAllianceCommand::ApplyAllianceCommand(Text allianceId, Type type) : AllianceCommand("al.apply") {
     with("allianceId", allianceId)->with("applyType", int(type));
-    if (allianceId.empty()) with("language", data().playerInfo->regCountry);
+    if (allianceId.empty()) with("language", player().regCountry);
 }
 
 void ApplyAllianceCommand::onReply(const Dictionary& params) {
@@ -139,7 +140,7 @@ AllianceLeaderReplaceCommand::AllianceLeaderReplaceCommand() : AllianceCommand("
 void AllianceLeaderReplaceCommand::onReply(const Dictionary& params) {
     takeGoldOf(params);
     takeNewLeader(params, m_oldLeader, kLowestRank);
-    CCCommonUtils::flyHint("", "", lang("115255"));
+    toast("115255");
 }
 
 void AllianceProcessOfficalCommand::onReply(const Dictionary& params) {
@@ -160,7 +161,7 @@ void ChangeAllianceAttributesCommand::onReply(const Dictionary& params) {
     AllianceInfo& alliance = ownAlliance();
     const Dictionary& sent = *getData();
     takeGoldOf(params);
-    if (!data().playerInfo->isInAlliance()) return;
+    if (!player().isInAlliance()) return;
     auto territories = alliance.territories;
     alliance.updateAllianceInfo(sent);  // but for the name, the keys are the record's
     alliance.territories = std::move(territories);
@@ -229,7 +230,7 @@ void AllianceApplylistCommand::onReply(const Dictionary& params) {
 }
 
 void AllianceEventCommand::onReply(const Dictionary& params) {
-    if (!data().playerInfo->isInAlliance()) return;
+    if (!player().isInAlliance()) return;
     eachDictionary(params.getArray("event"), [](Dictionary& event) { alliances().updateAllianceEventInfo(event); });
     if (getData()->getString("lastEventTime") == "0") alliances().lacksOwnEvents = false;
 }
@@ -247,10 +248,10 @@ void GetAllianceMemberPointCommand::onReply(const Dictionary& params) {
 
 void QJAlPointFindCommand::onReply(const Dictionary& params) {
     const int tile = params.getInt("targetPoint", -1);
-    if (tile == 0) CCCommonUtils::flyText(lang("170345"));
+    if (tile == 0) tell("170345");
     if (tile <= 0) return;
-    PopupViewController::getInstance()->forceClearAll(true);
-    if (ToolController::getInstance()->getToolInfoById(itemIds::kAllianceRelocation).getCNT() < 1) return;
+    popups().forceClearAll(true);
+    if (tools().getToolInfoById(itemIds::kAllianceRelocation).getCNT() < 1) return;
     world().moveOffer = {tile};
     showOnWorldMap(tile, world().getSelfServerId());
 }

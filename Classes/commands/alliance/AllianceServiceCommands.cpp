@@ -1,4 +1,5 @@
 #include "AllianceServiceCommands.h"
+#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WindowKit.h"
@@ -31,7 +32,7 @@ void AllianceShopUserBuyCommand::onReply(const Dictionary& params) {
     if (!params.getString("goodsId").empty()) allianceState().shopStock[params.getInt("goodsId")] = params.getInt("num");
     ownAlliance().accPoint = params.getInt("point");
     if (const Dictionary* goods = params.getDictionary("goods"))
-        ToolController::getInstance()->getToolInfoById(goods->getInt("itemId")).SetInfoFromServer(*goods);
+        tools().getToolInfoById(goods->getInt("itemId")).SetInfoFromServer(*goods);
     tellOfPurchase(*this, "104918", 1);
 }
 
@@ -75,16 +76,15 @@ void AllScienceDonateCDCommand::onReply(const Dictionary& params) {
 
 static void takeChest(const Dictionary& params, int AllianceInfo::* waiting) {
     if (const Dictionary* reward = params.getDictionary("reward")) {
-        GCMRewardController& rewards = *GCMRewardController::getInstance();
-        rewards.flyToolReward(rewards.withGains(reward->getArray("goods")));
-        rewards.flyReward(rewards.retReward(*reward, true));
+        gcmRewards().flyToolReward(gcmRewards().withGains(reward->getArray("goods")));
+        gcmRewards().flyReward(gcmRewards().retReward(*reward, true));
     }
     ownAlliance().*waiting = std::max(0, ownAlliance().*waiting - 1);
     postNotification("msg_alliance_help_num_change");
 }
 
 void AllianceSignReceiveRewardCommand::onReply(const Dictionary& params) {
-    data().playerInfo->alSignRewardLog = params.getString("alsignrewardlog");
+    player().alSignRewardLog = params.getString("alsignrewardlog");
     takeChest(params, &AllianceInfo::allianceWageNum);
 }
 

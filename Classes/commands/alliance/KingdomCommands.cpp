@@ -1,21 +1,22 @@
 #include "KingdomCommands.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "records/data.h"
 
 void KingdomKingChooseCommand::onReply(const Dictionary&) {
-    data().playerInfo->relinquishEndTime = 0;
-    data().playerInfo->officer.clear();
+    player().relinquishEndTime = 0;
+    player().officer.clear();
 }
 
 void UnKingdomKingChooseCommand::onReply(const Dictionary&) {
-    data().playerInfo->unRelinquishEndTime = 0;
-    data().playerInfo->unOfficer.clear();
+    player().unRelinquishEndTime = 0;
+    player().unOfficer.clear();
 }
 
 bool KingsGiftPostCommand::handleRecieve(Dictionary* reply) {
     const Dictionary* params = reply->getDictionary("params");
-    if (params && params->getString("errorCode") == "110117") silently(), CCCommonUtils::flyText(lang("110117", m_receiverName));
+    if (params && params->getString("errorCode") == "110117") silently(), tell("110117", m_receiverName);
     return AllianceCommand::handleRecieve(reply);
 }
 
-void KingsGiftPostCommand::onReply(const Dictionary&) { CCCommonUtils::flyHint("", "", lang("110131")); }
+void KingsGiftPostCommand::onReply(const Dictionary&) { toast("110131"); }

@@ -27,7 +27,7 @@ AllianceTerritoryContriCommand::AllianceTerritoryContriCommand(const std::string
 
 void AllianceTerritoryContriCommand::onReply(const Dictionary& params) {
     if (params.has("itemLeftCnt")) {
-        ToolController::getInstance()->addTool(getData()->getInt("itemId"), params.getInt("itemLeftCnt"));
+        tools().addTool(getData()->getInt("itemId"), params.getInt("itemLeftCnt"));
         storeValue(ownAlliance().point, params.objectForKey("point"));
         storeValue(ownAlliance().accPoint, params.objectForKey("accPoint"));
         storeValue(ownAlliance().alliancePoint, params.objectForKey("alliancepoint"));

@@ -1,4 +1,6 @@
 #include "ChatCommands.h"
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -37,9 +39,9 @@ bool CountryChatCommand::handleRecieve(Dictionary* reply) {
         const Dictionary& params = *reply->getDictionary("params");
         const int end = chatBanEnd(params);
         silently();
-        CCCommonUtils::flyText(end == -1 ? lang("171307")
+        tellText(end == -1 ? lang("171307")
                                : end > 0
-                                   ? lang("105201", params.getString("banGmName"), CC_SECTOA(std::max(0, end - data().getWorldTime())))
+                                   ? lang("105201", params.getString("banGmName"), written::countdown(std::max(0, end - data().getWorldTime())))
                                    : lang("E100173"));
     }
     return CommandBase::handleRecieve(reply);
@@ -70,14 +72,14 @@ bool NoticeChatCommand::handleRecieve(Dictionary* reply) {
     if (refusalIn(*reply) == "105334") {
         silently();
         chats().noticeBanTime = reply->getDictionary("params")->getDouble("noticeBanTime") / 1000;
-        YesNoDialog::showYesDialog(lang("105334") + "\n" + lang("105335") + CC_SECTOA(chats().noticeBanLeft()));
+        tellText(lang("105334") + "\n" + lang("105335") + written::countdown(chats().noticeBanLeft()));
     }
     return CommandBase::handleRecieve(reply);
 }
 
 void NoticeChatCommand::onReply(const Dictionary& params) {
     if (!params.getString("gold").empty()) takeGoldOf(params);
-    if (getData()->getInt("usePoint") == 0) ToolController::getInstance()->takeLocally(getData()->getInt("itemId"), 1);
+    if (getData()->getInt("usePoint") == 0) tools().takeLocally(getData()->getInt("itemId"), 1);
 }
 
 // --- lines
@@ -125,12 +127,12 @@ void GetNewMsgCommand::onReply(const Dictionary& params) {
 static void hintOfBlock(const char* title, const std::string& text) { CCCommonUtils::flyHint("quest_icon_1.png", lang(title), text); }
 
 void ChatBanCommand::onReply(const Dictionary& params) {
-    CCCommonUtils::flyHint("", "", lang("105209"));
+    toast("105209");
     if (params.has("banTime")) chats().changeMute(getData()->getString("uid"), params);
 }
 
 void ChatUnBanCommand::onReply(const Dictionary& params) {
-    CCCommonUtils::flyHint("", "", lang("110068"));
+    toast("110068");
     chats().changeMute(getData()->getString("uid"), params);
 }
 

@@ -4,12 +4,11 @@
 #include "controller/chat/ModController.h"
 
 void MODRewardInfoCommand::onReply(const Dictionary& params) {
-    ModController& desk = *ModController::getInstance();
-    desk.goldAmount = int(params.getDouble("modGoldAmount"));
-    desk.rewardTime = params.getDouble("lastModGoldGetTime") + params.getDouble("modGoldGetTimeInterval");
+    moderators().goldAmount = int(params.getDouble("modGoldAmount"));
+    moderators().rewardTime = params.getDouble("lastModGoldGetTime") + params.getDouble("modGoldGetTimeInterval");
 }
 void MODRewardCommand::onReply(const Dictionary& params) {
-    CCCommonUtils::flyHint("", "", lang("132007", ModController::getInstance()->goldAmount), 1);
+    CCCommonUtils::flyHint("", "", lang("132007", moderators().goldAmount), 1);
     takeGoldOf(params);
 }
 void MODSetCommand::onReply(const Dictionary& params) { CCCommonUtils::flyHint("", "", lang("132018", params.getInt("remain")), 1); }

@@ -1,7 +1,6 @@
 #include "CityCommands.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/cityDefence.h"
 #include "controller/city/cityNotices.h"
@@ -25,9 +24,8 @@ void BuildingAddOutPutCommand::onReply(const Dictionary& params) {
 
 void BuildingAddOutPutCommand::undo() {
     if (FunBuildInfo* record = buildings().getFunbuildById(m_buildId)) record->effectTime = 0;
-    ToolController* tools = ToolController::getInstance();
-    for (auto& [id, tool] : tools->getTools())
-        if (!m_goodsUuid.empty() && tool.uuid == m_goodsUuid) tools->giveBack(id, 1);
+    for (auto& [id, tool] : tools().getTools())
+        if (!m_goodsUuid.empty() && tool.uuid == m_goodsUuid) tools().giveBack(id, 1);
     postNotification(cityNotices::kBoost, Integer::create(m_buildId));
     buildings().confirmLater(m_buildId);
 }

@@ -36,10 +36,9 @@ void GMCommand::onReply(const Dictionary&) {
     m_target.uuid = AccountStore::load().uuid;
     m_target.serverId = serverIdOfZone(m_target.zone);
     AccountStore::save(m_target);
-    NetController& net = *NetController::shared();
-    net.setServer(m_target);
-    net.setIsLogout(true);
-    net.disconnect();
+    net().setServer(m_target);
+    net().setIsLogout(true);
+    net().disconnect();
     LoginCommand::byGameMaster = true;
     LogoutCommand::reloadNow(true);
 }

@@ -1,4 +1,5 @@
 #include "HeroCommands.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/city/FunBuildController.h"
@@ -19,7 +20,7 @@ HeroCommand::HeroCommand(Type type, const std::string& heroId, const std::string
     putParam("heroId", heroId);
     putParam("type", std::to_string(type));
     if (type != kUseSkill && type != kSaveTree && type != kResetTree && type != kRecruit && type != kUseGift)
-        putParam("targetUid", targetUid.empty() ? data().playerInfo->uid : targetUid);
+        putParam("targetUid", targetUid.empty() ? player().uid : targetUid);
 }
 
 HeroCommand* HeroCommand::useSkill(const std::string& heroId, const std::string& skillId) {
@@ -36,13 +37,13 @@ HeroCommand* HeroCommand::recruit(const std::string& heroId, const std::string& 
 
 // In the hero's record, and while he is in play also in the lord's place.
 static void keepLevel(const std::string& heroId, const std::string& ability, const std::string& skillId, int level) {
-    HeroInfo* hero = heroes().getHeroInfoById(heroKey(data().playerInfo->uid, heroId));
+    HeroInfo* hero = heroes().getHeroInfoById(heroKey(player().uid, heroId));
     if (!hero) return;
     if (auto* tree = findIn(hero->abilityTrees, ability))
         if (GeneralSkillInfo* skill = objectIn(*tree, skillId)) skill->level = level;
     GeneralInfo* lord = hero->isPlayed ? lordGeneral() : nullptr;
     if (GeneralSkillInfo* skill = lord ? lord->getSkill(ability, skillId) : nullptr) skill->level = level;
-    GeneralManager::getInstance()->resetGeneralSkillEffectValue();
+    generals().resetGeneralSkillEffectValue();
 }
 
 HeroCommand* HeroCommand::saveTree(const std::string& heroId, const std::string& ability, Dictionary* points, const std::string& changed,
@@ -75,7 +76,7 @@ static void takeAmounts(const Dictionary& reply) {  // only those that are there
     data().resourceInfo.setResourceData(&reply);
 }
 static void takeItems(const Dictionary& reply) {
-    const auto take = [](const Dictionary& item) { ToolController::getInstance()->addTool(item.getInt("itemId"), item.getInt("count")); };
+    const auto take = [](const Dictionary& item) { tools().addTool(item.getInt("itemId"), item.getInt("count")); };
     eachDictionary(reply.getArray("costItemArray"), take);
     if (const Dictionary* item = reply.getDictionary("item")) take(*item);
 }
@@ -99,8 +100,8 @@ static void takePlayedHero(const Dictionary& reply) {
     keepHeroes(reply.getArray("userList"));
     if (auto& generals = generalState().generalMap; !generals.empty())
         QJHeroController::refreshMap(generals.begin()->second.abilitySkills, heroes().getIsPlayedHeroInfo().abilityTrees);
-    GeneralManager::getInstance()->resetGeneralSkillEffectValue();
-    if (reply.has("equipPower")) data().playerInfo->equipPower = reply.getDouble("equipPower");
+    generals().resetGeneralSkillEffectValue();
+    if (reply.has("equipPower")) player().equipPower = reply.getDouble("equipPower");
     postNotification("change_hero");
 }
 
@@ -120,7 +121,7 @@ constexpr HeroReplyRow heroReplies[] = {
     {HeroCommand::kExecute,
      [](const Dictionary& reply) {
          removeHeroOf(reply);
-         eachDictionary(reply.getArray("effectArr"), [](const Dictionary& effect) { PrisonController::getInstance()->initData(effect); });
+         eachDictionary(reply.getArray("effectArr"), [](const Dictionary& effect) { prison().initData(effect); });
      }},
     {HeroCommand::kClone,
      [](const Dictionary& reply) {
@@ -160,7 +161,7 @@ constexpr HeroReplyRow heroReplies[] = {
      }},
     {HeroCommand::kEvolve,
      [](const Dictionary& reply) {
-         CCCommonUtils::flyHint("", "", lang("192029"));
+         toast("192029");
          takeItems(reply);
          postNotification(heroNotices::kChanged);
      }},
@@ -175,7 +176,7 @@ void HeroCommand::onReply(const Dictionary& params) {
     if (row != std::end(heroReplies)) row->apply(params);
     if (type == kUseSkill) takeUsedSkill(params, m_heroId, m_skill);
     if (type == kSaveTree) postNotification("saveSkillSuccess", String::create(m_changed));
-    if (ToolInfo& item = ToolController::getInstance()->getToolInfoById(itemIds::kFreshStart); type == kResetTree && !m_itemUuid.empty())
+    if (ToolInfo& item = tools().getToolInfoById(itemIds::kFreshStart); type == kResetTree && !m_itemUuid.empty())
         item.setCNT(item.getCNT() - 1);
 
     Dictionary* done = Dictionary::create();
@@ -208,7 +209,7 @@ void ChangeHeroName::onReply(const Dictionary& params) {
     if (!hero || params.getInt("type") != HeroCommand::kRename) return;
     FunBuildController::setGold(params, "gold");
     hero->name = params.getString("nickName");
-    CCCommonUtils::flyHint("", "", lang("105227"));
+    toast("105227");
     postNotification("msg_change_convict_NAME");
 }
 
@@ -218,9 +219,9 @@ StationHeroCMD::StationHeroCMD(const std::string& buildingUuid, const std::strin
     putParam("buildingUUID", buildingUuid);
     putParam("heroId", toInt(heroId));
 }
-void StationHeroCMD::onReply(const Dictionary& params) { FunBuildController::getInstance()->resetBuildHeroDate(params); }
+void StationHeroCMD::onReply(const Dictionary& params) { buildings().resetBuildHeroDate(params); }
 
 CancelHeroCMD::CancelHeroCMD(const std::string& buildingUuid) : CommandBase("building.cancelappointhero") {
     putParam("buildingUUID", buildingUuid);
 }
-void CancelHeroCMD::onReply(const Dictionary& params) { FunBuildController::getInstance()->resetBuildHeroDate(params); }
+void CancelHeroCMD::onReply(const Dictionary& params) { buildings().resetBuildHeroDate(params); }

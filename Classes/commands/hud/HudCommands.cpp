@@ -12,8 +12,8 @@
 
 void UserLevelCommand::onReply(const Dictionary& params) {
     GlobalData& data = *GlobalData::shared();
-    QueueController::getInstance()->initQueueData(params);
-    GeneralManager::getInstance()->updateGenerals(params.getArray("userGenerals"));
+    queues().initQueueData(params);
+    generals().updateGenerals(params.getArray("userGenerals"));
     eachDictionary(params.getArray("army"), [](const Dictionary& entry) { armies().updateUnit(entry, true); });
     eachDictionary(params.getArray("fort"), [](const Dictionary& entry) { armies().updateUnit(entry, false); });
     data.resourceInfo.setResourceData(params.getDictionary("resource"));

@@ -1,4 +1,5 @@
 #include "ItemCommands.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/chat/ChatServiceNative.h"
@@ -30,7 +31,7 @@ ToolUseCommand::ToolUseCommand(const std::string& uuid, int count, const std::st
     if (!prtUid.empty()) putParam("prtUid", prtUid);
     m_notification = "hero_add_node_tip";
 }
-void ToolUseCommand::onReply(const Dictionary& params) { ToolController::getInstance()->retUseTool(params); }
+void ToolUseCommand::onReply(const Dictionary& params) { tools().retUseTool(params); }
 
 ToolBuyAndUseCommand::ToolBuyAndUseCommand(int itemId, int count) : ToolCommand("item.buyAndUse", kOncePerParams, aboutItem(itemId)) {
     putParam("itemId", std::to_string(itemId));
@@ -38,9 +39,8 @@ ToolBuyAndUseCommand::ToolBuyAndUseCommand(int itemId, int count) : ToolCommand(
     putParam("batch", 1);
 }
 void ToolBuyAndUseCommand::onReply(const Dictionary& params) {
-    ToolController* tools = ToolController::getInstance();
-    tools->getToolInfoById(params.getInt("itemId")).CNT += getData()->getInt("num");  // held for a moment, so that the hint counts them
-    tools->retUseTool(params);
+    tools().getToolInfoById(params.getInt("itemId")).CNT += getData()->getInt("num");  // held for a moment, so that the hint counts them
+    tools().retUseTool(params);
 }
 
 ToolBuyCommand::ToolBuyCommand(int itemId, int count, bool silent, bool batch, Callback bought)
@@ -50,7 +50,7 @@ ToolBuyCommand::ToolBuyCommand(int itemId, int count, bool silent, bool batch, C
     if (batch) putParam("batch", 1);
 }
 void ToolBuyCommand::onReply(const Dictionary& params) {
-    ToolController::getInstance()->retBuyTool(params, m_silent, getData()->getInt("num"), m_bought);
+    tools().retBuyTool(params, m_silent, getData()->getInt("num"), m_bought);
 }
 
 ToolHotBuyCommand::ToolHotBuyCommand(int itemId, int count, int price, Callback bought)
@@ -59,19 +59,19 @@ ToolHotBuyCommand::ToolHotBuyCommand(int itemId, int count, int price, Callback 
     putParam("num", count);
     putParam("price", price);
 }
-void ToolHotBuyCommand::onReply(const Dictionary& params) { ToolController::getInstance()->retBuyTool(params, false, 1, m_bought); }
-void ToolHotGetCommand::onReply(const Dictionary& params) { ToolController::getInstance()->retHotItems(params); }
+void ToolHotBuyCommand::onReply(const Dictionary& params) { tools().retBuyTool(params, false, 1, m_bought); }
+void ToolHotGetCommand::onReply(const Dictionary& params) { tools().retHotItems(params); }
 
 ToolMergeBuyCommand::ToolMergeBuyCommand(const std::string& itemId, int count, int price) : ToolCommand("merge.item.buy"), m_price(price) {
     putParam("itemid", itemId);
     putParam("itemnum", count);
 }
-void ToolMergeBuyCommand::onReply(const Dictionary& params) { ToolController::getInstance()->retMergeTool(params, m_price); }
+void ToolMergeBuyCommand::onReply(const Dictionary& params) { tools().retMergeTool(params, m_price); }
 
 // --- the merchant
 
 void ToolMerchantGetCommand::onReply(const Dictionary& params) {
-    ToolController::getInstance()->retMerchantItems(params);
+    tools().retMerchantItems(params);
     FunBuildController::setGold(params, "remainGold");
     if (params.has("remainGold")) postNotification("city_resources_update");
 }
@@ -92,12 +92,12 @@ void ToolMerchantBuyCommand::onReply(const Dictionary& params) {
         GlobalData::shared()->resourceInfo.setResourceData(amounts);
     }
     postNotification("city_resources_update");
-    ToolController::getInstance()->retBuyMerchantTool(params, m_row, m_bought);
+    tools().retBuyMerchantTool(params, m_row, m_bought);
 }
 
 // --- making and fusing
 
-void ToolCreateCommand::onReply(const Dictionary& params) { ToolController::getInstance()->retMakeTool(params); }
+void ToolCreateCommand::onReply(const Dictionary& params) { tools().retMakeTool(params); }
 void ToolCreateCommand::undo() { postNotification("MATERIAL_CREATE_END"); }
 
 ItemComposeCommand::ItemComposeCommand(int itemId, int pernum, int allneed, const std::string& targetId, int recipe)
@@ -108,21 +108,20 @@ ItemComposeCommand::ItemComposeCommand(int itemId, int pernum, int allneed, cons
     if (!targetId.empty()) putParam("targetId", targetId);
 }
 void ItemComposeCommand::onReply(const Dictionary& params) {
-    ToolController::getInstance()->retFuse(params, getData()->getInt("itemId"), getData()->getInt("pernum"), m_recipe);
+    tools().retFuse(params, getData()->getInt("itemId"), getData()->getInt("pernum"), m_recipe);
 }
 
 // --- states
 
-void ShowStatusItemCommand::onReply(const Dictionary& params) { ToolController::getInstance()->retStatusItems(params); }
+void ShowStatusItemCommand::onReply(const Dictionary& params) { tools().retStatusItems(params); }
 
 void CancelStatusItemCommand::onReply(const Dictionary&) {
     const int state = getData()->getInt("statusId");
-    ToolController* tools = ToolController::getInstance();
     effectState().stateEndTimeMap.erase(state);
-    std::erase_if(tools->stateMap, [state](auto& entry) { return entry.second.stateId == state; });
-    tools->resetMaincityCustom();
+    std::erase_if(tools().stateMap, [state](auto& entry) { return entry.second.stateId == state; });
+    tools().resetMaincityCustom();
 }
-void CancelStatusItemCommand::undo() { ToolController::getInstance()->checkMaincityCustom(); }
+void CancelStatusItemCommand::undo() { tools().checkMaincityCustom(); }
 
 // --- red packets
 
@@ -136,7 +135,7 @@ RedPacketsSendCommand::RedPacketsSendCommand(int range, int total, int num, cons
     putParam("msg", message);
     putParam("useGold", useGold);
 }
-void RedPacketsSendCommand::onReply(const Dictionary& params) { ToolController::getInstance()->endSendRedPacket(params); }
+void RedPacketsSendCommand::onReply(const Dictionary& params) { tools().endSendRedPacket(params); }
 
 RedPacketsGetCommand::RedPacketsGetCommand(const std::string& uuid, const std::string& serverId, bool infoOnly)
     : CommandBase("get.red.pack"), m_key(uuid + "_" + serverId) {
@@ -146,7 +145,7 @@ RedPacketsGetCommand::RedPacketsGetCommand(const std::string& uuid, const std::s
     m_spinner = true;
     m_errors = Errors::hint;
 }
-void RedPacketsGetCommand::onReply(const Dictionary& params) { ToolController::getInstance()->endGetRedPacket(params, m_key); }
+void RedPacketsGetCommand::onReply(const Dictionary& params) { tools().endGetRedPacket(params, m_key); }
 void RedPacketsGetCommand::undo() { postNotification("HongBaoGetView_get"); }
 
 void RedPacketUidsGetCommand::onReply(const Dictionary& params) {
@@ -180,7 +179,7 @@ void UserBankCommand::onReply(const Dictionary& params) {
     keepSkillCooldown(params);
     const bool stakes = getData()->getInt("method") == 1;
     const int type = params.getInt("resourceType");
-    int* held = RewardController::getInstance()->amount(type);
+    int* held = rewarder().amount(type);
     constexpr const char* totals[] = {"wood", "stone", "iron", "food", "silver", "gold"};
     if (held && type >= 0 && type < int(std::size(totals)) && !params.has(totals[type]))
         *held = std::max(0, stakes ? *held - params.getInt("investVal") : *held + params.getInt("gainsVal"));
@@ -192,6 +191,6 @@ void UserBankCommand::onReply(const Dictionary& params) {
 // Its errors are texts, not keys.
 bool MycardTestCommand::handleRecieve(Dictionary* reply) {
     const Dictionary* params = reply->getDictionary("params");
-    if (params && !params->getString("errorCode").empty()) CCCommonUtils::flyText(params->getString("errorCode"));
+    if (params && !params->getString("errorCode").empty()) tellText(params->getString("errorCode"));
     return params != nullptr;
 }

@@ -1,4 +1,5 @@
 #include "GeneralCommands.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
@@ -14,7 +15,7 @@
 
 void takeResetPrice(const Dictionary& reply, bool usedItem) {
     if (reply.has("gold")) FunBuildController::setGold(reply, "gold");
-    ToolInfo& item = ToolController::getInstance()->getToolInfoById(itemIds::kFreshStart);
+    ToolInfo& item = tools().getToolInfoById(itemIds::kFreshStart);
     if (!usedItem || item.getCNT() <= 0) return;
     item.setCNT(item.getCNT() - 1);
     postNotification("msg_refreash_tool_data", Integer::create(itemIds::kFreshStart));
@@ -33,7 +34,7 @@ GeneralSkillSaveCommand::GeneralSkillSaveCommand(const std::string& uuid, const 
 void GeneralSkillSaveCommand::onReply(const Dictionary&) { postNotification("saveSkillSuccess", String::create(m_skillId)); }
 void GeneralSkillSaveCommand::undo() {
     if (!m_restores) return;
-    GeneralManager::getInstance()->saveSkillFail(m_abilityId, m_skillId);
+    generals().saveSkillFail(m_abilityId, m_skillId);
     postNotification("saveSkillFAIL", String::create(m_skillId));
 }
 
@@ -50,7 +51,7 @@ void GeneralSkillResetCommand::onReply(const Dictionary& params) {
         for (const char* ability : abilityGroups::kOfLord)
             for (auto& [id, skill] : general->abilitySkills[ability]) skill->level = 0;
     }
-    GeneralManager::getInstance()->resetGeneralSkillEffectValue();
+    generals().resetGeneralSkillEffectValue();
 }
 
 // --- the last line's trees
@@ -76,7 +77,7 @@ GeneralTowerTalentStudyCommand::GeneralTowerTalentStudyCommand(const std::string
 void GeneralTowerTalentStudyCommand::onReply(const Dictionary&) {
     if (const GeneralInfo* general = lordGeneral())
         if (GeneralSkillInfo* skill = general->getSkill(m_abilityId, m_skillId); skill && !skill->isComplete())
-            TowerTalentController::getInstance()->setLevel(m_skillId, skill->level + 1);
+            turretTalents().setLevel(m_skillId, skill->level + 1);
     postNotification("saveTalentSuccess", String::create(m_skillId));
     postNotification("updateTreeTipsCard");
 }
@@ -93,7 +94,7 @@ GeneralTowerTalentResetCommand::GeneralTowerTalentResetCommand(const std::string
 }
 void GeneralTowerTalentResetCommand::onReply(const Dictionary& params) {
     takeResetPrice(params, m_usesItem);
-    TowerTalentController::getInstance()->ClearTalentLevel(m_abilityId);
+    turretTalents().ClearTalentLevel(m_abilityId);
     postNotification("updateTreeTipsCard");
 }
 
@@ -112,7 +113,7 @@ void UseSkillCommand::onReply(const Dictionary& params) {
     GeneralManager::readHideout(params);
 }
 void UseSkillCommand::handleSkillPush(Dictionary* params) {
-    if (const std::string error = params->getString("errorCode"); !error.empty()) return CCCommonUtils::flyText(lang(error));
+    if (const std::string error = params->getString("errorCode"); !error.empty()) return tell(error);
     if (!params->getString("skillId").empty()) keepSkillCooldown(*params);
 }
 
@@ -121,11 +122,11 @@ void UseSkillCommand::handleSkillPush(Dictionary* params) {
 UserLevelRewardCommand::UserLevelRewardCommand(int level) : CommandBase("levelUp.reward"), m_level(level) { putParam("level", level); }
 void UserLevelRewardCommand::onReply(const Dictionary& params) {
     data().levelUpReward = m_level;
-    if (Array* rewards = params.getArray("reward")) RewardController::getInstance()->retReward(rewards, true, false);
+    if (Array* rewards = params.getArray("reward")) rewarder().retReward(rewards, true, false);
     postNotification("generalSkillUpdate");
     constexpr int kLevelRecords = 100100;
     const Dictionary& record = *LocalController::shared()->getObjectByKey(std::to_string(kLevelRecords + m_level));
     if (const std::string lesson = record.getString("guide_id"); !lesson.empty()) cityHooks().startGuide(lesson);
-    const bool hasMore = m_level < data().playerInfo->level;
+    const bool hasMore = m_level < player().level;
     if (hasMore && !record.getString("level_item").empty()) postNotification("levelUp.reward.delay");
 }

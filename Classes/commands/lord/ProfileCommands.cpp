@@ -12,14 +12,13 @@ GetMultiUserInfoCommand::GetMultiUserInfoCommand(const std::vector<std::string>&
     putParam("allservers", "1");
 }
 
-void GetPowerInfoCommand::onReply(const Dictionary& params) { data().playerInfo->updateInfo(params); }
+void GetPowerInfoCommand::onReply(const Dictionary& params) { player().updateInfo(params); }
 
 ChangePicCommand::ChangePicCommand(const std::string& pic) : CommandBase("pic.change"), m_pic(pic) { with("pic", pic)->withSpinner(); }
 void ChangePicCommand::onReply(const Dictionary& params) {
     constexpr int kOutOfUse = 1000000;  // the photo's version keeps its number
-    PlayerInfo& player = *data().playerInfo;
-    player.pic = m_pic;
-    if (!storeValue(player.picVer, params.objectForKey("picVer")) && player.isUseCustomPic()) player.picVer += kOutOfUse;
+    player().pic = m_pic;
+    if (!storeValue(player().picVer, params.objectForKey("picVer")) && player().isUseCustomPic()) player().picVer += kOutOfUse;
     if (params.has("gold")) FunBuildController::setGold(params, "gold");
     ChatServiceNative::setPlayerInfo();
     postNotification("msg_change_player_pic");

@@ -1,4 +1,5 @@
 #include "MailCommands.h"
+#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
@@ -140,24 +141,23 @@ MailSendCommand::MailSendCommand(const MailController::Letter& letter) : MailCom
 
 void MailSendCommand::apply(const Dictionary& params) {
     if (MailInfo* gift = mails().find(m_letter.thanksUid)) gift->deal = 1;
-    if (m_letter.showResult && !m_letter.thanksUid.empty()) CCCommonUtils::flyHint("", "", lang("79021002"));
+    if (m_letter.showResult && !m_letter.thanksUid.empty()) toast("79021002");
     else if (m_letter.showResult && Module::enableNativeChat) CCCommonUtils::flyHint("", lang("105552"), lang("105553", m_letter.name));
     addEcho(params, *getData(), mailType::isModLine(m_letter.type), false);
 }
 
 void MailUnSignSendCommand::apply(const Dictionary&) {
-    if (m_errors == Errors::hint) CCCommonUtils::flyHint("", "", lang("101389"));
+    if (m_errors == Errors::hint) toast("101389");
 }
 
 void MailGiftSendCommand::apply(const Dictionary& params) {
     constexpr int kWrapWithoutWords = 200014;
-    ToolController& bag = *ToolController::getInstance();
     const int wrap = getData()->getInt("consum_item"), item = getData()->getInt("gift_item");
-    bag.takeLocally(wrap, 1);
-    bag.takeLocally(item, params.has("remainCount") ? std::max(0, bag.getToolInfoById(item).getCNT() - params.getInt("remainCount"))
+    tools().takeLocally(wrap, 1);
+    tools().takeLocally(item, params.has("remainCount") ? std::max(0, tools().getToolInfoById(item).getCNT() - params.getInt("remainCount"))
                                                     : std::max(1, getData()->getInt("gift_count")));
     if (wrap != kWrapWithoutWords) addEcho(params, *getData(), false, true);
-    CCCommonUtils::flyHint("", "", lang("101384"));
+    toast("101384");
     postNotification("mail_send_gift_success", Integer::create(1));
 }
 
@@ -166,21 +166,20 @@ void MailGiftSendCommand::undo() { postNotification("mail_send_gift_success", In
 // --- collecting
 
 static void takeRewards(const Dictionary& totals, bool flyLater) {
-    AllianceInfo& alliance = *data().playerInfo->allianceInfo;
+    AllianceInfo& alliance = *player().allianceInfo;
     alliance.accPoint = totals.getInt("honor", alliance.accPoint);
     alliance.point = totals.getInt("alliancepoint", alliance.point);
-    GCMRewardController& rewards = *GCMRewardController::getInstance();
-    for (auto& item : *rewards.withGains(totals.getArray("goods"))) mails().FlyToolRewardArray->addObject(item);
-    for (auto& flight : *rewards.retReward(totals, true)) mails().FlyRewardArray->addObject(flight);
+    for (auto& item : *gcmRewards().withGains(totals.getArray("goods"))) mails().FlyToolRewardArray->addObject(item);
+    for (auto& flight : *gcmRewards().retReward(totals, true)) mails().FlyRewardArray->addObject(flight);
     if (flyLater) return;
-    rewards.flyToolReward(std::exchange(mails().FlyToolRewardArray, Array::create()));
-    rewards.flyReward(std::exchange(mails().FlyRewardArray, Array::create()));
+    gcmRewards().flyToolReward(std::exchange(mails().FlyToolRewardArray, Array::create()));
+    gcmRewards().flyReward(std::exchange(mails().FlyRewardArray, Array::create()));
 }
 
 bool MailGetRewardCommand::handleRecieve(Dictionary* reply) {
     if (const Dictionary* params = reply->getDictionary("params"); params && params->getString("errorCode") == "105784") {
         silently();
-        if (params->has("mbLevel")) CCCommonUtils::flyText(lang("105784", params->getInt("mbLevel")));
+        if (params->has("mbLevel")) tell("105784", params->getInt("mbLevel"));
     }
     return MailCommand::handleRecieve(reply);
 }
@@ -237,7 +236,7 @@ static void readSystemChannel(const Array& dicts, std::vector<std::string>& summ
         const int bucket = type == mailType::gathering      ? 6
                            : type == mailType::hunt         ? 7
                            : type == mailType::resourceHelp ? 8
-                                                            : mailFolderOf(type, data().playerInfo->gmFlag);
+                                                            : mailFolderOf(type, player().gmFlag);
         keepEarliest(earliest, channels[bucket], int(dict.getDouble("createTime") / 1000));
     });
     for (const char* channel : std::span(channels).subspan(1)) {

@@ -1,4 +1,5 @@
 #include "PlaceCommands.h"
+#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/account/accountSwitch.h"
 #include "controller/alliance/AllianceManager.h"
@@ -28,7 +29,7 @@ void CityMoveCommand::addMailUid(const std::string& uid) {
 }
 
 static void endFirstHelpMove() {
-    const std::string key = data().playerInfo->uid + "isFirstHelpMoveCity";
+    const std::string key = player().uid + "isFirstHelpMoveCity";
     if (!settings().getBoolForKey(key, true)) return;
     settings().setBoolForKey(key, false);
     settings().flush();
@@ -36,7 +37,7 @@ static void endFirstHelpMove() {
 
 void CityMoveCommand::onReply(const Dictionary& params) {
     data().cityPoint = params.getInt("point", data().cityPoint);
-    SoundController::sharedSound()->playEffects("harvest_light");
+    sounds().playEffects("harvest_light");
     enemyInfo().clearEnemies();
     FunBuildController::setGold(params, "remainGold");
     storeValue(data().territoryPositiveEffect, params.objectForKey("territory_positive_effect"));
@@ -54,7 +55,7 @@ WorldCityMoveCommand::WorldCityMoveCommand(int index, const std::string& itemUui
 
 void WorldCityMoveCommand::onReply(const Dictionary& params) {
     countUsedItem(params, getData()->getString("itemUUid"));
-    if (const Dictionary* coolDown = params.getDictionary("coolDown")) ToolController::getInstance()->setCoolDown(*coolDown);
+    if (const Dictionary* coolDown = params.getDictionary("coolDown")) tools().setCoolDown(*coolDown);
     if (const std::string id = std::to_string(itemIds::kAllianceRelocation); getData()->has("toAllianceRound"))
         CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(id), lang("104908"), lang("104909", CCCommonUtils::getNameById(id)));
     CityMoveCommand::onReply(params);
@@ -63,10 +64,10 @@ void WorldCityMoveCommand::onReply(const Dictionary& params) {
 bool moveCityByItem(int index, int itemId, const std::string& mailUid) {
     const bool isAttacked = isOneOf(enemyInfo().warningLevel, {kAttackMarch, kRallyMarch});
     if (itemId == itemIds::kRandomRelocation && (world().getCurrentMarchCount() > 0 || isAttacked)) {
-        CCCommonUtils::flyHint("", "", lang(world().getCurrentMarchCount() > 0 ? "108744" : "108745"));
+        toast(world().getCurrentMarchCount() > 0 ? "108744" : "108745");
         return false;
     }
-    auto* move = new WorldCityMoveCommand(index, ToolController::getInstance()->getToolInfoById(itemId).uuid);
+    auto* move = new WorldCityMoveCommand(index, tools().getToolInfoById(itemId).uuid);
     move->addMailUid(mailUid);
     if (itemId == itemIds::kAllianceRelocation) move->setAlCityMove();
     move->sendAndRelease();
@@ -138,9 +139,8 @@ void logInAfterMove(const Dictionary& params) {
     AccountStore::savePrevious(AccountStore::load());
     forgetSocialLogin();
     AccountStore::save(account);
-    GATrackingController::getInstance()->changeUserServer("S" + account.serverId);
-    NetController& net = *NetController::shared();
-    net.setIp(account.ip), net.setZone(account.zone), net.setPort(account.port), net.setServerId(toInt(account.serverId));
+    tracking().changeUserServer("S" + account.serverId);
+    net().setIp(account.ip), net().setZone(account.zone), net().setPort(account.port), net().setServerId(toInt(account.serverId));
     LogoutCommand::reloadNow();
 }
 
@@ -178,7 +178,7 @@ WorldAddFavoriteCommand::WorldAddFavoriteCommand(const std::string& name, int po
 
 void WorldAddFavoriteCommand::onReply(const Dictionary& params) {
     storeFavorite(*getData(), params.getDouble("createTime"), true);
-    CCCommonUtils::flyHint("", "", lang("108871"));
+    toast("108871");
     postNotification(worldNotices::kFavoriteAdded);
     postNotification(worldNotices::kFavoritesChanged);
 }

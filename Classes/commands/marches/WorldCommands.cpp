@@ -1,4 +1,5 @@
 #include "WorldCommands.h"
+#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/LocalController.h"
@@ -53,9 +54,8 @@ void WorldCommand::onReply(const Dictionary& params) {
     storeValue(world().kuafuKillOpen, params.objectForKey("crossOpen"));
     storeValue(world().kuafuTargetServer, params.objectForKey("crossTargetServer"));
     if (!params.has("cnServer")) return;
-    PlayerInfo& player = *data().playerInfo;
-    if (player.isInSelfServer()) player.setCnServer(params.getInt("cnServer"));
-    else data().setIsCityMoved(params.getInt("cnServer") == player.getCnServer());
+    if (player().isInSelfServer()) player().setCnServer(params.getInt("cnServer"));
+    else data().setIsCityMoved(params.getInt("cnServer") == player().getCnServer());
 }
 
 void WorldCommand::undo() { world().isAsyEnd = true; }
@@ -125,7 +125,7 @@ void WorldMarchCommand::send() {
         m_food = std::clamp(m_food, 0, std::max(0, data().resourceInfo.food));
         world().addStamina(-m_stamina);
         changeFood(-m_food);
-        if (m_breaksShield) m_shieldEnd = std::exchange(data().playerInfo->protectEndTime, 0);
+        if (m_breaksShield) m_shieldEnd = std::exchange(player().protectEndTime, 0);
         HeroInfo* hero = ownHero(std::to_string(m_heroId));
         if ((m_tookHero = hero && hero->getHeroState() == HERO_FREE)) hero->setHeroState(HERO_MARCH);
     }
@@ -137,15 +137,15 @@ void WorldMarchCommand::undo() {
     marchTroops().cancelSavedBattle();
     world().addStamina(m_stamina);
     changeFood(m_food);
-    if (m_food) FunBuildController::getInstance()->confirmStock();  // an amount that was told since may hold it already
-    if (m_breaksShield) data().playerInfo->protectEndTime = m_shieldEnd;
+    if (m_food) buildings().confirmStock();  // an amount that was told since may hold it already
+    if (m_breaksShield) player().protectEndTime = m_shieldEnd;
     if (HeroInfo* hero = ownHero(std::to_string(m_heroId)); hero && m_tookHero) hero->setHeroState(HERO_FREE);
 }
 
 // These say that the map shows what is no longer there.
 static bool tellIfTargetIsGone(const std::string& error) {
     if (error != "103730" && error != "108896" && error != "137469" && error != "137470") return false;
-    CCCommonUtils::flyHint("", "", lang(error));
+    toast(error);
     if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
     return true;
 }
@@ -158,14 +158,14 @@ bool WorldMarchCommand::handleRecieve(Dictionary* reply) {
 }
 
 static void countExpeditions(const Dictionary& params) {
-    int& left = data().playerInfo->discoveryRemainCount;
+    int& left = player().discoveryRemainCount;
     left = params.getInt("discoveryRemainCount", left);
     const Dictionary* setting = LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("discovery_setting");
-    if (left > 0 && setting && left <= setting->getInt("k1")) CCCommonUtils::flyHint("", "", lang("171059", left));
+    if (left > 0 && setting && left <= setting->getInt("k1")) toast("171059", left);
 }
 
 static void setItemCount(int id, int count) {
-    ToolController::getInstance()->getToolInfoById(id).setCNT(count);
+    tools().getToolInfoById(id).setCNT(count);
     postNotification("msg_refreash_tool_data");
 }
 
@@ -175,7 +175,7 @@ static void readRemainingItem(const Dictionary& params) {
 
 void countUsedItem(const Dictionary& params, const std::string& itemUuid) {
     if (params.has("remain")) return readRemainingItem(params);
-    for (auto& [id, item] : ToolController::getInstance()->getTools())
+    for (auto& [id, item] : tools().getTools())
         if (!itemUuid.empty() && item.uuid == itemUuid) return setItemCount(id, item.getCNT() - 1);
 }
 
@@ -204,12 +204,12 @@ void MarchItemCommand::onReply(const Dictionary& params) { countUsedItem(params,
 void WorldMissileMarch::onReply(const Dictionary& params) { world().addMissileMarch(params); }
 
 void WorldMarchTimeUpCheckCommand::onReply(const Dictionary& params) {
-    if (!world().isInScriptedLesson) TimeUpMarchProcesser::getInstance()->requestDataBack(params);
+    if (!world().isInScriptedLesson) lateMarches().requestDataBack(params);
 }
 
 // A march that the server still has out stays overdue, so that it is asked for again.
 void WorldResourceUpdateCommand::onReply(const Dictionary& params) {
-    if (!params.getBool("isOut")) TimeUpMarchProcesser::getInstance()->removeTimeUpMarch(getData()->getString("uuid"));
+    if (!params.getBool("isOut")) lateMarches().removeTimeUpMarch(getData()->getString("uuid"));
     readTroopsAtHome(params);
 }
 
@@ -221,6 +221,6 @@ void WorldTutorialBattleCommand::onReply(const Dictionary& params) {
         const Dictionary* item = reward.getDictionary("value");
         if (!item || reward.getInt("type") != kItemReward) return;
         world().firstKillItems[item->getInt("itemId")] = item->getInt("rewardAdd");
-        ToolController::getInstance()->pushAddTool(*item);
+        tools().pushAddTool(*item);
     });
 }

@@ -69,7 +69,7 @@ LoginCommand::LoginCommand(int, bool) : CommandBase("login") {
     putParam("versionCode", CCDevice::getVersionCode());
     putParam("lang", LocalTextController::shared()->getLanguageFileName());
     putParam("serverId", account.serverId);
-    GATrackingController::getInstance()->initUserServer("S" + account.serverId);
+    tracking().initUserServer("S" + account.serverId);
     putParam("gmLogin", int(std::exchange(byGameMaster, false)));
     recordLoadingCommand("login;");
 }
@@ -83,7 +83,7 @@ void LoginCommand::setAccountInfo() {
 // --- the answer
 
 static void loginAgain() {
-    NetController::shared()->disconnect();
+    net().disconnect();
     // Only the loading scene listens. In the game the way to a new login leads through it.
     if (g_isInLoadingScene) postNotification("msg_onRelogin");
     else LogoutCommand::reloadNow();
@@ -96,7 +96,7 @@ static void returnToPreviousAccount() {
     account.uuid = AccountStore::load().uuid;
     account.serverId = serverIdOfZone(previous.zone);
     AccountStore::save(account);
-    NetController::shared()->setServer(account);
+    net().setServer(account);
     AccountStore::clearPrevious();
 }
 
@@ -109,7 +109,7 @@ static void followServer(const Dictionary& info) {
     account.serverId = serverIdOfZone(account.zone);
     if (account.uid.empty() || !account.hasServer()) return AccountStore::forgetPlayer();
     AccountStore::save(account);
-    NetController::shared()->setServer(account);
+    net().setServer(account);
 }
 
 void LoginCommand::refused(const std::string& error) {
@@ -124,7 +124,7 @@ void LoginCommand::refused(const std::string& error) {
         if (netHooks().isAsking()) return;
         netHooks().ask(lang("79001060"), {
                                              {lang("79001005"), [] { CCCommonUtils::showSingleFAQ("1934"); }},
-                                             {lang("79001063"), [] { GameController::getInstance()->quitGame(); }},
+                                             {lang("79001063"), [] { game().quitGame(); }},
                                          });
     } else if (error == "110093") {
         netHooks().ask(lang("110093"), {{lang("confirm"), [] {}}});
@@ -173,8 +173,8 @@ void LoginCommand::accept(Dictionary& params) {
     data().loginReplyHandled = true;
     FBUtilies::fbCreateLikeButton();
     callSuccess(NetResult::createWithSuccess(nullptr));
-    NetController::shared()->setIsLogout(false);
-    GATrackingController::getInstance()->sendEvent("Login");
+    net().setIsLogout(false);
+    tracking().sendEvent("Login");
     postNotification("LoginSucess");
     settings().setIntegerForKey("login_time", settings().getIntegerForKey("login_time") + 1);
     settings().flush();

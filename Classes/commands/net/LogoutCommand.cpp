@@ -1,4 +1,5 @@
 #include "LogoutCommand.h"
+#include "Ext/tell.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -18,7 +19,7 @@
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
 
-static bool isLoading() { return SceneController::getInstance()->currentSceneId == kLoadingScene; }
+static bool isLoading() { return sceneSwitch().currentSceneId == kLoadingScene; }
 
 LogoutCommand::LogoutCommand(int kind) : CommandBase("logout"), m_kind(kind) { recordLoadingCommand("logout;"); }
 
@@ -33,10 +34,9 @@ void LogoutCommand::reloadNow(bool loginAgain) {
 }
 
 void LogoutCommand::leaveNow() {
-    NetController& net = *NetController::shared();
-    if (net.isConnected()) (new LogoutCommand(0))->sendAndRelease();
-    net.disconnect();
-    net.setIsLogout(true);
+    if (net().isConnected()) (new LogoutCommand(0))->sendAndRelease();
+    net().disconnect();
+    net().setIsLogout(true);
     reloadNow();
 }
 
@@ -56,19 +56,18 @@ void LogoutCommand::doReload(float) {
     if (isLoading() && m_kind == 0) return;
     closeAllWindows();
     callSuccess(NetResult::createWithSuccess(nullptr));
-    NetController& net = *NetController::shared();
-    net.disconnect();
-    net.forgetRequests();
-    net.leaveSession();
-    net.setIsChangingServer(true);
-    net.setIsLogout(true);
+    net().disconnect();
+    net().forgetRequests();
+    net().leaveSession();
+    net().setIsChangingServer(true);
+    net().setIsLogout(true);
     const CCSafeObject<GlobalData> old = GlobalData::shared();
     if (m_kind == 0) {
-        SceneController::getInstance()->gotoLoading();
+        sceneSwitch().gotoLoading();
         LocalController::shared()->resetAllXMlInfo();
         LocalTextController::shared()->initConstantINIInfo();
     }
-    SceneController::getInstance()->removeGUI();
+    sceneSwitch().removeGUI();
     features::purgeForLogout();
     // The loading scene has set these already, in the state that went.
     GlobalData& fresh = *GlobalData::shared();
@@ -77,7 +76,7 @@ void LogoutCommand::doReload(float) {
     fresh.aiServiceSwitch = old->aiServiceSwitch;
     fresh.loadingGpLogin = old->loadingGpLogin;
     fresh.forceGpLogin = old->forceGpLogin;
-    if (Node* panels = SceneController::getInstance()->getLevelNode(2)) panels->setPositionY(0);
+    if (Node* panels = sceneSwitch().getLevelNode(2)) panels->setPositionY(0);
     if (m_kind == 1) postNotification("loading_reload");
 }
 
@@ -93,7 +92,7 @@ bool NewACCCommand::handleRecieve(Dictionary* reply) {
     const Dictionary* params = reply->getDictionary("params");
     if (params && params->has("errorCode")) {
         m_errors = Errors::none;
-        if (params->has("limitmainlevel")) CCCommonUtils::flyHint("", "", lang("171201", params->getString("limitmainlevel")));
+        if (params->has("limitmainlevel")) toast("171201", params->getString("limitmainlevel"));
         else postNotification("msg_ret_waring_acc");
     }
     return CommandBase::handleRecieve(reply);
@@ -116,6 +115,6 @@ void NewACCCommand::onReply(const Dictionary& params) {
     settings.flush();
     CCDevice::cancelNotice(-1);
     CommandBase::create("user.clean.post")->sendAndRelease();
-    NetController::shared()->disconnect();
+    net().disconnect();
     LogoutCommand::reloadNow();
 }

@@ -1,4 +1,5 @@
 #include "PaymentCommands.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -54,22 +55,22 @@ void PaymentCommand::onReply(const Dictionary& params) {
     // A game master whose quota is spent goes on to the billing.
     const Dictionary* quota = isTest ? params.getDictionary("gmGoldInfo") : nullptr;
     if (!payParseData(const_cast<Dictionary*>(&params), !isTest) && !(quota && quota->has("error")))
-        PayController::getInstance()->endPurchase();
+        payments().endPurchase();
 }
 
 void PaymentCommand::undo() {
     PayController::setGoldExchangeSaleBoughtFlag(m_packageId, false);
-    PayController::getInstance()->endPurchase();
-    YesNoDialog::showYesDialog(lang(m_refusal.empty() ? "88160020" : m_refusal));
+    payments().endPurchase();
+    tell(m_refusal.empty() ? "88160020" : m_refusal);
 }
 
 void MonthCardRewardCommand::onReply(const Dictionary& params) {
-    MonthCardController::getInstance()->retReward(getData()->getString("itemId"), params);
+    monthCards().retReward(getData()->getString("itemId"), params);
 }
 
 void MonthCardChangeUserBB::onReply(const Dictionary& params) {
-    if (!MonthCardController::getInstance()->getMonthCardInfo(params.getString("itemId"))) return;
-    data().playerInfo->setMonthCardBrand(params.getInt("brand"));
-    data().playerInfo->setMonthCardBubble(params.getInt("bubble"));
+    if (!monthCards().getMonthCardInfo(params.getString("itemId"))) return;
+    player().setMonthCardBrand(params.getInt("brand"));
+    player().setMonthCardBubble(params.getInt("bubble"));
     ChatServiceNative::setPlayerInfo();
 }

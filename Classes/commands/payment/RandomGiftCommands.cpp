@@ -11,15 +11,14 @@ bool readRandomGift(const Dictionary& gift) {
     item->popup_image = gift.getString("popup_image", item->popup_image);
     item->md5_v3 = gift.getString("md5_v3", item->md5_v3);
     item->type = "10";
-    LuaController::getInstance()->updateRandItem(item);
+    scripting().updateRandItem(item);
     return true;
 }
 
 void replaceRandomGift(const Dictionary& gift) {
     if (!readRandomGift(gift)) return;
-    LuaController* scripts = LuaController::getInstance();
-    const GoldExchangeItem& item = *scripts->getRandItem();
-    scripts->refreshRandView(toString(item), scripts->checkResValid(item.popup_image, item.md5_v3, item.type));
+    const GoldExchangeItem& item = *scripting().getRandItem();
+    scripting().refreshRandView(toString(item), scripting().checkResValid(item.popup_image, item.md5_v3, item.type));
 }
 
 void GetRandPackage::onReply(const Dictionary& params) { replaceRandomGift(params); }

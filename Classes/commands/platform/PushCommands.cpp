@@ -1,4 +1,5 @@
 #include "PushCommands.h"
+#include "Ext/tell.h"
 #include "Ext/CCDevice.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
@@ -13,7 +14,7 @@ bool PushSettingCommand::handleRecieve(Dictionary* reply) {
     Dictionary* params = reply->getDictionary("params");
     if (!params) return false;
     if (params->has("errorCode")) {
-        CCCommonUtils::flyHint("", "", lang(params->getString("errorCode")));
+        toast(params->getString("errorCode"));
         m_errors = Errors::none;  // 24 would also tell of a lost connection
         callFail(NetResult::create(24));
     } else callSuccess(NetResult::create(0));

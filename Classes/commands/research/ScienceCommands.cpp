@@ -6,7 +6,7 @@ ScienceResearchCommand::ScienceResearchCommand(int scienceId, int gold) : Comman
     putParam("gold", gold);
     withHint();
 }
-void ScienceResearchCommand::onReply(const Dictionary& params) { ScienceController::getInstance()->retResearchScience(params); }
+void ScienceResearchCommand::onReply(const Dictionary& params) { sciences().retResearchScience(params); }
 
 ScienceDirectlyCommand::ScienceDirectlyCommand(int scienceId) : CommandBase("science.directly") {
     putParam("itemId", std::to_string(scienceId));
@@ -14,7 +14,7 @@ ScienceDirectlyCommand::ScienceDirectlyCommand(int scienceId) : CommandBase("sci
 }
 void ScienceDirectlyCommand::onReply(const Dictionary& params) {
     ScienceController::useUpGoods(params.getInt("itemId"));  // before the reply names those of the level after
-    ScienceController::getInstance()->retDirResearchScience(params);
+    sciences().retDirResearchScience(params);
 }
 
 ScienceResearchFinishCommand::ScienceResearchFinishCommand(int scienceId, const std::string& queueUuid) : CommandBase("science.upgrade") {
@@ -22,7 +22,7 @@ ScienceResearchFinishCommand::ScienceResearchFinishCommand(int scienceId, const 
     putParam("uuid", queueUuid);
     silently();
 }
-void ScienceResearchFinishCommand::onReply(const Dictionary& params) { ScienceController::getInstance()->retFinishScience(params); }
+void ScienceResearchFinishCommand::onReply(const Dictionary& params) { sciences().retFinishScience(params); }
 
 ScienceDataInitCommand::ScienceDataInitCommand() : CommandBase("science.data.init") { silently(); }
-void ScienceDataInitCommand::onReply(const Dictionary& params) { ScienceController::getInstance()->retScienceData(params); }
+void ScienceDataInitCommand::onReply(const Dictionary& params) { sciences().retScienceData(params); }

@@ -11,16 +11,16 @@ void FBMineDigCommand::undo() { friendsMine().miner = m_miners; }
 void FBMineDigCommand::onReply(const Dictionary& params) {
     Ref* gold = params.objectForKey("gold");  // a total, or a dictionary with one
     if (const auto* won = dynamic_cast<Dictionary*>(gold)) gold = won->objectForKey("gold");
-    storeValue(data().playerInfo->gold, gold);
+    storeValue(player().gold, gold);
     if (const Dictionary* item = params.getDictionary("goods"))
-        ToolController::getInstance()->addTool(item->getInt("itemId"), item->getInt("count"), item->getString("uuid"));
+        tools().addTool(item->getInt("itemId"), item->getInt("count"), item->getString("uuid"));
     friendsMine().parseCollect(params);
     if (const Dictionary* mine = params.getDictionary("userMine")) friendsMine().parse(*mine);
     postNotification("city_resources_update");
 }
 
 void FBGetGlodMineCommand::onReply(const Dictionary& params) {
-    storeValue(data().playerInfo->gold, params.objectForKey("gold"));
+    storeValue(player().gold, params.objectForKey("gold"));
     storeValue(friendsMine().goldReward, params.objectForKey("goldReward"));
     postNotification("city_resources_update");
 }

@@ -4,7 +4,8 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/lookupUtils.h"
 #include "controller/city/buildingJobs.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/troops/ArmyController.h"
 #include "engine/scene/scheduler.h"
@@ -51,7 +52,7 @@ void CollectBatchCommand::onReply(const Dictionary& params) {
     unit->train = unit->finishTime = 0;
     armies().readSpecialTotals(params);
     if (unit->isArmy) {
-        if (!PopupViewController::getInstance()->getCurrentPopupView()) uiHooks().soldiersAddPower(int(unit->power * float(m_count)));
+        if (!popups().getCurrentPopupView()) uiHooks().soldiersAddPower(int(unit->power * float(m_count)));
         showSoldiersCame(m_id, m_count);
     } else {
         showTrapsBuilt(*unit);
@@ -141,14 +142,13 @@ void TrainsfromSoldierCommand::onReply(const Dictionary& params) {
     refits().refreshTransfromInfo(params.getDictionary("troopTran"));
     const Dictionary* gift = params.getDictionary("giftItem");
     if (const Dictionary* item = gift ? gift : params.getDictionary("item"))
-        ToolController::getInstance()->addTool(item->getInt("itemId"), item->getInt("count"), item->getString("uuid"));
+        tools().addTool(item->getInt("itemId"), item->getInt("count"), item->getString("uuid"));
     if (gift) postNotification("msg_soldier_transfrom_firstlevelup");
     postNotification("msg_soldier_transfrom_update");
-    PlayerInfo& player = *data().playerInfo;
-    if (params.getDouble("trooptranPower") > player.trooptranPower) {
-        player.previousTotalPower = player.getTotalPower();
-        player.trooptranPower = params.getDouble("trooptranPower");
-        player.totalPower = player.getTotalPower();
+    if (params.getDouble("trooptranPower") > player().trooptranPower) {
+        player().previousTotalPower = player().getTotalPower();
+        player().trooptranPower = params.getDouble("trooptranPower");
+        player().totalPower = player().getTotalPower();
         postNotification("msg_collect_soldier_add_power");
     }
     if (params.getBool("isUpgrade"))

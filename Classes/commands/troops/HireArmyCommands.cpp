@@ -10,18 +10,17 @@
 #include "records/troops/HireArmyShop.h"
 #include "records/troops/TroopState.h"
 
-static LuaController* host() { return LuaController::getInstance(); }
 
 static void readGold(const Dictionary& reply) {
     if (!reply.has("diamond")) return;
     CCCommonUtils::goldChange(reply.getInt("diamond"));
-    data().playerInfo->gold = reply.getInt("diamond");
+    player().gold = reply.getInt("diamond");
     postNotification("city_resources_update");
 }
 
 void readHireShop(const Dictionary& shop) {
     hireArmyShop().parseInfo(shop);
-    host()->tellScripts("hire.army.refresh");
+    scripting().tellScripts("hire.army.refresh");
 }
 
 void readHirePrices(const Dictionary& reply) {
@@ -40,18 +39,17 @@ void HireArmyCommand::onReply(const Dictionary& params) {
     readGold(params);
     if (const Dictionary* resources = params.getDictionary("res")) data().resourceInfo.setResourceData(resources);
     if (const Dictionary* queue = params.getDictionary("queue")) {
-        QueueController* queues = QueueController::getInstance();
-        queues->addQueueInfo(*queue);
-        QueueInfo* added = queues->getQueueInfoById(queue->getInt("qid") + QueueController::getQID(queue->getInt("type")));
+        queues().addQueueInfo(*queue);
+        QueueInfo* added = queues().getQueueInfoById(queue->getInt("qid") + QueueController::getQID(queue->getInt("type")));
         if (added && added->finishTime <= data().getWorldTime()) added->autoFinish = true;
     }
     if (const Dictionary* shop = params.getDictionary("hireArmyShop")) readHireShop(*shop);
     if (const Dictionary* cost = params.getDictionary("itemCost"))
-        ToolController::getInstance()->takeLocally(cost->getInt("costItemId"), cost->getInt("costItemNum"));
-    host()->tellScripts("hire.army", "123");
+        tools().takeLocally(cost->getInt("costItemId"), cost->getInt("costItemNum"));
+    scripting().tellScripts("hire.army", "123");
 }
 
-void HireArmyCommand::undo() { host()->tellScripts("hire.army", "123"); }
+void HireArmyCommand::undo() { scripting().tellScripts("hire.army", "123"); }
 
 void HireArmyCompleteCommand::onReply(const Dictionary& reply) {
     if (reply.getInt("result") == 1 && reply.has("armyId")) {
@@ -64,5 +62,5 @@ void HireArmyCompleteCommand::onReply(const Dictionary& reply) {
         postTroopsChanged();
         if (isKnown) showSoldiersCame(id, gain);
     }
-    host()->tellScripts("hire.army.complete", "");
+    scripting().tellScripts("hire.army.complete", "");
 }

@@ -1,5 +1,6 @@
 #pragma once
 // Formations, and the wall's defenders.
+#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
@@ -22,7 +23,7 @@ struct WallCommand : CommandBase {
         m_errors = Errors::none;
         if (autoType >= 0) putParam("autoType", autoType);
     }
-    void undo() override { CCCommonUtils::flyText(lang("wall_not_saved")); }
+    void undo() override { tell("wall_not_saved"); }
 };
 
 struct TroopsCommand : WallCommand {

@@ -33,6 +33,7 @@ private:
     bool m_hasInit = false, m_hasAtLeastOne = false;
     double m_endTime = 0;
 };
+inline TestFeedBackController& feedback() { return *TestFeedBackController::shared(); }
 
 class TestFeedBackCommand : public CommandBase {
 public:

@@ -1,4 +1,5 @@
 #include "UploadImageController.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -20,24 +21,24 @@ void UploadImageController::purge() { s_uploads = nullptr; }
 
 bool UploadImageController::isInReview() {
     constexpr int kWaiting = 2000000, kTurnedDown = 3000000;
-    const int version = data().playerInfo->picVer;
+    const int version = player().picVer;
     return version > kWaiting && version <= kTurnedDown;
 }
 
 void UploadImageController::onUploadImage(int source) {
     CCSafeNotificationCenter::getInstance()->addObserver(this, &UploadImageController::getHeadImgBack, "MSG_GetHeadImgUrl");
     data().headImageUploaded = true;
-    CCCommonUtils::onUploadPhoto(data().playerInfo->uid, source, 1);
+    CCCommonUtils::onUploadPhoto(player().uid, source, 1);
 }
 
 void UploadImageController::getHeadImgBack(Ref* picked) {
     CCSafeNotificationCenter::getInstance()->removeObserver(this, "MSG_GetHeadImgUrl");
     const auto* path = dynamic_cast<String*>(picked);
     if (!path || path->str().empty()) return;  // he thought better of it
-    GameController::getInstance()->showWaitInterface();
+    game().showWaitInterface();
 
     constexpr int kNumbers = 1000000;
-    const std::string uid = data().playerInfo->uid, number = std::to_string(data().playerInfo->picVer % kNumbers + 1);
+    const std::string uid = player().uid, number = std::to_string(player().picVer % kNumbers + 1);
     std::string key =
         md5Hex(fmt::format("{}data0commandNameuser/UploadPhotoparams0gameuid{}photo_seq{}", service::text("uploadSalt"), uid, number));
     for (char& digit : key) digit = char(std::toupper(digit));
@@ -63,11 +64,11 @@ bool UploadImageController::parseResponseData(const std::string& text) { return 
 
 void UploadImageController::onLoadHeadImgFail() {
     CCCommonUtils::flyHint("", "", lang("4100004"), 2);
-    GameController::getInstance()->removeWaitInterface();
+    game().removeWaitInterface();
 }
 
 bool UpdatePicCommand::handleRecieve(Dictionary* reply) {
-    GameController::getInstance()->removeWaitInterface();
+    game().removeWaitInterface();
     const Dictionary* params = reply->getDictionary("params");
     if (const std::string error = params ? params->getString("errorCode") : ""; !error.empty()) {
         m_errors = Errors::none;
@@ -77,17 +78,17 @@ bool UpdatePicCommand::handleRecieve(Dictionary* reply) {
 }
 
 // The spinner was put up before the photo left.
-void UpdatePicCommand::undo() { GameController::getInstance()->removeWaitInterface(); }
+void UpdatePicCommand::undo() { game().removeWaitInterface(); }
 
 void UpdatePicCommand::onReply(const Dictionary& params) {
     constexpr int kInUse = 999999;
     if (!params.has("picVer")) return;
-    const int version = data().playerInfo->picVer = params.getInt("picVer");
+    const int version = player().picVer = params.getInt("picVer");
     settings().setStringForKey("nextUpdateHeadPicTime", params.getString("nextUpdateTime"));
     settings().flush();
     postNotification("MSG_UPLOADIMAGE_BACK");
     postNotification("msg_change_player_pic");
-    if (version <= kInUse) CCCommonUtils::flyHint("", "", lang("4100010"));
-    else if (UploadImageController::isInReview()) CCCommonUtils::flyHint("", "", lang("4100007"));
-    GameController::getInstance()->doAppForegroundUpdate();
+    if (version <= kInUse) toast("4100010");
+    else if (UploadImageController::isInReview()) toast("4100007");
+    game().doAppForegroundUpdate();
 }

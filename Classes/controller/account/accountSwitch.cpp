@@ -1,4 +1,5 @@
 #include "accountSwitch.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -40,7 +41,7 @@ void askOnceMore(const char* key, std::function<void()> yes, std::function<void(
 
 void switchTo(const FoundGame& game, const std::function<void()>& before, const std::function<void()>& failed) {
     if (game.account.uid.empty() || !game.account.hasServer()) {
-        CCCommonUtils::flyText(lang("E100048"));
+        tell("E100048");
         return failed();
     }
     before();
@@ -53,8 +54,8 @@ void reloadAs(const Account& account) {
     CCDevice::cancelNotice(-1);
     ChatServiceNative::changeGameUid();
     (new QuietCommand("user.clean.post"))->sendAndRelease();
-    NetController::shared()->setServer(account);
-    NetController::shared()->disconnect();
+    net().setServer(account);
+    net().disconnect();
     LogoutCommand::reloadNow(true);
 }
 
@@ -66,7 +67,7 @@ void tellMailStatus(int status) {
     settings().setStringForKey("custom_uid", "");
     settings().flush();
     if (status != 1 && status != 2) return;
-    CCCommonUtils::flyText(status == 1 ? "email not confirm!" : "passsword error!");
+    tellText(status == 1 ? "email not confirm!" : "passsword error!");
     postNotification("UserBindOK");
 }
 

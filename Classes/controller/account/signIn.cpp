@@ -52,7 +52,7 @@ private:
         signOut(*m_kind);
         data().supportViewOpened = true;
         if (m_kind->platform >= 0) {
-            if (m_kind->platform > 0) GameController::getInstance()->showWaitInterface();
+            if (m_kind->platform > 0) game().showWaitInterface();
             CCDevice::login_Platform(m_kind->platform);
         } else if (!FBUtilies::fbLogin()) {
             data().supportViewOpened = false;
@@ -90,12 +90,12 @@ private:
         }
         end(account);
         if (row->end == PlatformAnswer::scored && !account.id.empty())
-            AppLibHelper::updatePlatformScore(FunBuildController::getInstance()->getMainCityLv());
+            AppLibHelper::updatePlatformScore(buildings().getMainCityLv());
     }
 
     void end(const OutsideAccount& account) {
         CCSafeNotificationCenter::getInstance()->removeAllObserver(this);
-        GameController::getInstance()->removeWaitInterface();
+        game().removeWaitInterface();
         m_kind = nullptr;
         const auto signedIn = std::exchange(m_signedIn, nullptr);
         if (signedIn && !account.id.empty()) signedIn(account);

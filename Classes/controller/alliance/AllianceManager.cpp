@@ -1,4 +1,5 @@
 #include "AllianceManager.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
@@ -10,7 +11,7 @@
 #include "controller/chat/ChatController.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/city/cityHooks.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/queue/QueueController.h"
 #include "controller/marches/WorldController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
@@ -22,7 +23,7 @@
 constexpr const char* kAllianceBadge = "msg_alliance_help_num_change";
 
 void takeGoldOf(const Dictionary& message) {
-    storeValue(data().playerInfo->gold, message.objectForKey("gold"));
+    storeValue(player().gold, message.objectForKey("gold"));
     postNotification("city_resources_update");
     cityHooks().amountsChanged();
 }
@@ -30,7 +31,7 @@ void takeGoldOf(const Dictionary& message) {
 bool joinedAlliance(const Dictionary* alliance, const Dictionary& message) {
     if (!alliance || alliance->getString("uid").empty()) return false;
     ownAlliance().updateAllianceInfo(*alliance);
-    data().playerInfo->setAllianceId(ownAlliance().uid);
+    player().setAllianceId(ownAlliance().uid);
     takeGoldOf(message);
     alliances().clearEvents();
     alliances().addAnnounceEvent();
@@ -46,7 +47,7 @@ bool joinedAlliance(const Dictionary* alliance, const Dictionary& message) {
 }
 
 void leftAlliance() {
-    data().playerInfo->setAllianceId("");
+    player().setAllianceId("");
     ownAlliance().reset();
     alliances().clearEvents();
     alliances().applicants.clear();
@@ -94,7 +95,7 @@ void AllianceManager::callHelp(int qid) {
     if (!queue) return;
     queue->canHelp = false;
     (new AllianceCallHelpCommand(queue->uuid, queue->type, std::to_string(queue->itemId)))
-        ->then([](const Dictionary&) { CCCommonUtils::flyHint("", "", lang("115095")); })
+        ->then([](const Dictionary&) { toast("115095"); })
         ->orElse([qid, job = queue->key] {
             if (QueueInfo* same = queues().getQueueInfoById(qid); same && same->key == job) same->canHelp = true;
         })
@@ -106,7 +107,7 @@ void AllianceManager::sendHelpAllToServer(Node* window, std::function<void()> fa
     if (window) request->orElse(window, std::move(failed));
     request->then([](const Dictionary&) { CCCommonUtils::flyHint("", "", lang("115215"), 1); })
         ->orElse([count = std::exchange(ownAlliance().helpCount, 0)] {
-            if (data().playerInfo->isInAlliance()) ownAlliance().helpCount += count;
+            if (player().isInAlliance()) ownAlliance().helpCount += count;
             postNotification(kAllianceBadge);
         })
         ->sendAndRelease();

@@ -1,9 +1,10 @@
 // The server's news of the player's alliance.
+#include "records/data.h"
 #include "AllianceManager.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/research/ScienceController.h"
 #include "controller/social/sharing.h"
@@ -15,7 +16,6 @@
 #include "records/alliance/AllianceInfo.h"
 #include "records/fillRecord.h"
 
-static PlayerInfo& player() { return *GlobalData::shared()->playerInfo; }
 static AllianceInfo& alliance() { return *player().allianceInfo; }
 
 constexpr const char *kDaily = "activity_daily_progress_refresh_data", *kBadge = "msg_alliance_help_num_change";

@@ -177,9 +177,8 @@ int QJTerritoryController::getMainLevel() const {
 std::array<long long, 4> QJTerritoryController::getResoureConditionVaule() {
     const ResourceInfo& stock = data().resourceInfo;
     std::array<long long, 4> amounts{stock.wood, stock.food, stock.iron, stock.stone};
-    const FunBuildController& city = *FunBuildController::getInstance();
-    if (city.getMainCityLv() < city.getStoneOpenLv()) amounts[3] = 0;
-    else if (city.getMainCityLv() < city.getIronOpenLv()) amounts[2] = 0;
+    if (buildings().getMainCityLv() < buildings().getStoneOpenLv()) amounts[3] = 0;
+    else if (buildings().getMainCityLv() < buildings().getIronOpenLv()) amounts[2] = 0;
     return amounts;
 }
 
@@ -236,7 +235,7 @@ std::string QJTerritoryController::getTerritoryEffectValue(const std::string& id
 
 float QJTerritoryController::getTerritoryNegativeEffectValueByNum() const {
     constexpr int kFasterFire = 122;
-    if (!data().playerInfo->isInAlliance()) return 0;
+    if (!player().isInAlliance()) return 0;
     const Dictionary* rows = territoryGroup("territory_effect");
     for (const std::string& key : rows->allKeys())
         if (const Dictionary& row = *rows->getDictionary(key); row.getInt("K1") == kFasterFire)

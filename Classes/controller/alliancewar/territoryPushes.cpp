@@ -20,7 +20,7 @@ static void followMarch(const Dictionary& params) {
         march->territoryLevel = params.getInt("level", march->territoryLevel);
     }
     playMarchSound();
-    QueueController::getInstance()->addMarchQueueInfo(march->uuid);
+    queues().addMarchQueueInfo(march->uuid);
 }
 
 static void onBuilding(Dictionary* params) {

@@ -1,4 +1,5 @@
 #include "BattleManager.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "commands/battle/BattleCommands.h"
@@ -22,7 +23,7 @@ bool BattleManager::parseBattleReport(const Dictionary* params) {
 
 bool BattleManager::accepts(const Dictionary& reply) {
     if (parseBattleReport(&reply)) return true;
-    CCCommonUtils::flyHint("", "", lang("115282"));
+    toast("115282");
     return false;
 }
 
@@ -41,7 +42,7 @@ void BattleManager::requestTestBattle(int id, int energyCost) {
 }
 
 void BattleManager::mailFightReport(const std::string& reportUid) {
-    if (data().playerInfo->gmFlag != 1) return;
+    if (player().gmFlag != 1) return;
     (new MailFightReportCommand(reportUid))
         ->withHint()
         ->then([](const Dictionary& reply) {
@@ -52,12 +53,12 @@ void BattleManager::mailFightReport(const std::string& reportUid) {
 
 void BattleManager::begin(int energyCost) {
     data().energy -= energyCost;
-    if (const int scene = SceneController::getInstance()->currentSceneId; scene != kReplayScene) m_returnScene = scene;
+    if (const int scene = sceneSwitch().currentSceneId; scene != kReplayScene) m_returnScene = scene;
     goToBattle();
 }
 
 void BattleManager::goToBattle() {
-    GameController::getInstance()->removeWaitInterface();
-    SceneController::getInstance()->gotoScene(kReplayScene, false, true, 1);
+    game().removeWaitInterface();
+    sceneSwitch().gotoScene(kReplayScene, false, true, 1);
     postNotification("_msg_transition_finished");
 }

@@ -24,3 +24,4 @@ private:
     std::string m_report;
     int m_returnScene = kCityScene;
 };
+inline BattleManager& battles() { return *BattleManager::shared(); }

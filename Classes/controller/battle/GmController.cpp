@@ -5,7 +5,7 @@
 
 constexpr int kSwitchAreaTag = 1, kSwitchMarkTag = 2;
 
-static bool mayFightDemos() { return data().playerInfo->gmFlag == 1; }
+static bool mayFightDemos() { return player().gmFlag == 1; }
 
 GmController* GmController::getInstance() { return &GlobalData::state<GmController>(); }
 

@@ -12,3 +12,4 @@ public:
 private:
     bool m_demoBattle = false;
 };
+inline GmController& gameMaster() { return *GmController::getInstance(); }

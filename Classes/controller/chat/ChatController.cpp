@@ -68,7 +68,7 @@ void ChatController::receiveChat(const Dictionary& dict) {
     if (isOfChannel && Module::useWebSocketServer && Module::isRecieveFromWebSocket) return;  // the module hears it by itself
     if (isOfChannel && !channel(line->type).add(line, true)) return;
     if (line->type == chatChannel::country && line->post == chatPost::horn)
-        LuaController::getInstance()->addChatNotice(autoreleased(new Dictionary(dict)));
+        scripting().addChatNotice(autoreleased(new Dictionary(dict)));
     if (Module::enableNativeChat) notifyChatMsgToAndroid(Array::create({ChatMailInfo::create(*line, true)}));
     postNotification("chat_update");
     postNotification("chat.latest", Integer::create(line->type));
@@ -110,7 +110,7 @@ void ChatController::retRequestChat(int type, const Array* lines) {
 }
 
 void ChatController::addAllianceMessage(Array* entries) {
-    const AllianceInfo& own = *data().playerInfo->allianceInfo;
+    const AllianceInfo& own = *player().allianceInfo;
     if (own.leaderName.empty()) return;
     auto* line = autoreleased(new ChatInfo());
     line->type = chatChannel::alliance;

@@ -56,7 +56,6 @@ template <class... Args> static std::string askModule(const char* method, const 
 
 static bool listsMails() { return MailController::getInstance()->getIsNewMailListEnable(); }
 static bool isMailStatus(int status) { return status >= ChatServiceNative::kRead && status <= ChatServiceNative::kDeleted; }
-static PlayerInfo& player() { return *data().playerInfo; }
 
 void ChatServiceNative::trackExceptionOnFB(Text what, Text where) {
     constexpr const char* kReports = "org/ostrel/zarn/bastion/sns/FBUtil";
@@ -134,9 +133,8 @@ void ChatServiceNative::initDatabase(bool isNewPlayer) {
 
 void ChatServiceNative::setPlayerInfo() {
     if (!enableNativeChat) return;
-    const PlayerInfo& lord = player();
-    tellModule("setPlayerInfo", lord.serverId, data().getTimeStamp(), lord.gmFlag, lord.picVer, lord.name, lord.uid, lord.pic,
-               VipUtil::getVipLevel(lord.vipScore), lord.monthCardBrand, lord.vipEndTime, lord.lastUpdateTime, -1, lord.monthCardBubble);
+    tellModule("setPlayerInfo", player().serverId, data().getTimeStamp(), player().gmFlag, player().picVer, player().name, player().uid, player().pic,
+               VipUtil::getVipLevel(player().vipScore), player().monthCardBrand, player().vipEndTime, player().lastUpdateTime, -1, player().monthCardBubble);
 }
 
 void ChatServiceNative::setPlayerAllianceInfo() {
@@ -232,8 +230,7 @@ static bool losesGame() {
 
 void ChatServiceNative::showChatActivityFrom2dx() {
     if (!enableNativeChat || isChatShowing || losesGame()) return;
-    const PopupViewController& popups = *PopupViewController::getInstance();
-    m_curPopupWindowNum = popups.getCurrViewCount() + popups.getGoBackViewCount();
+    m_curPopupWindowNum = popups().getCurrViewCount() + popups().getGoBackViewCount();
     postPlayerLevel();
     setGameLanguage();
     setChatHorn();
@@ -249,8 +246,7 @@ void ChatServiceNative::showChatActivityFrom2dx() {
 
 void ChatServiceNative::showChannelListFrom2dx(bool goBack) {
     if (!enableNativeChat || !listsMails() || losesGame()) return;
-    const PopupViewController& popups = *PopupViewController::getInstance();
-    m_curPopupWindowNum = popups.getCurrViewCount() + popups.getGoBackViewCount();
+    m_curPopupWindowNum = popups().getCurrViewCount() + popups().getGoBackViewCount();
     JNIScheduleObject::getInstance()->stopReturnToChat();
     isChatShowing = true;
     MailController::getInstance()->getAllianceMember();

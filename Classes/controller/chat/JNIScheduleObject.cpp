@@ -13,8 +13,7 @@ using Module = ChatServiceNative;
 constexpr const char* kWindowClosed = "msg_popup_close_event";
 
 static int windowCount() {
-    const PopupViewController& popups = *PopupViewController::getInstance();
-    return popups.getCurrViewCount() + popups.getGoBackViewCount();
+    return popups().getCurrViewCount() + popups().getGoBackViewCount();
 }
 
 JNIScheduleObject* JNIScheduleObject::getInstance() { return &GlobalData::state<JNIScheduleObject>(); }
@@ -49,7 +48,7 @@ void JNIScheduleObject::onResume(int channel) {
     if (channel == Module::kMail || channel == Module::kRoom) later(1, [this] { updateMailCell(); });
     if (channel == Module::kCountry || channel == Module::kAlliance)
         later(1, [] {
-            LuaController::getInstance()->changeChatNotice();
+            scripting().changeChatNotice();
             chats().getLatestMessage();
         });
     later(1, [] { postNotification("MSG_ReturnFrom_ChatOrMail"); });

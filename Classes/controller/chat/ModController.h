@@ -8,3 +8,4 @@ public:
     int goldAmount = 0;
     int selectedServer = 0;  // -1: none
 };
+inline ModController& moderators() { return *ModController::getInstance(); }

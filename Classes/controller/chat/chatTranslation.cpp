@@ -21,14 +21,13 @@ void ChatController::addLocalTranslate(ChatInfo* line) {
 
 void ChatController::localTranslate() {
     const ChatInfo& first = *m_toTranslate.front();
-    const PlayerInfo& player = *data().playerInfo;
     const TranslationOrder order{
         .text = first.msg,
         .from = first.originalLang,
         .channel = "vorny",
-        .more = {{"ui", fmt::format("{},{},{}", player.uid, player.serverId, data().gaid)}, {"scene", "alliance"}}};
+        .more = {{"ui", fmt::format("{},{},{}", player().uid, player().serverId, data().gaid)}, {"scene", "alliance"}}};
     translateText(order, [self = WeakObject<ChatController>(this)](std::optional<Translation> result) {
-        if (!self.get()) return;  // another player's by now
+        if (!self.get()) return;  // another player()'s by now
         const CCSafeObject<ChatInfo> line = self->m_toTranslate.front();
         self->m_toTranslate.pop_front();
         if (result) line->translationMsg = result->text, line->originalLang = result->originalLang, line->showsSource = false;

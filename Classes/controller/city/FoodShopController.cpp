@@ -16,8 +16,8 @@ FoodShopController* FoodShopController::getInstance() {
     return only;
 }
 
-static double hoursOfServing() { return FunBuildController::getInstance()->getBuildPara2ByType(buildingTypes::kDiner) / 3600.; }
-static int foodSaved() { return int(hoursOfServing() * FunBuildController::getInstance()->getBuildPara1ByType(buildingTypes::kDiner)); }
+static double hoursOfServing() { return buildings().getBuildPara2ByType(buildingTypes::kDiner) / 3600.; }
+static int foodSaved() { return int(hoursOfServing() * buildings().getBuildPara1ByType(buildingTypes::kDiner)); }
 
 static void scheduleNotice(int id, double delay, const std::string& text, const char* kind) {
     constexpr int kDinerNotices = 9;

@@ -33,3 +33,4 @@ private:
     int m_foodReduce = 0;
     WeakObject<Node> m_updateNode;
 };
+inline FoodShopController& foodShops() { return *FoodShopController::getInstance(); }

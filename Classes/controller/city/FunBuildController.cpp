@@ -25,7 +25,7 @@ using namespace cityNotices;
 
 static CCSafeObject<FunBuildController> s_instance;
 
-CityActors* CityActors::shown() { return dynamic_cast<CityActors*>(SceneController::getInstance()->getSceneLayer()); }
+CityActors* CityActors::shown() { return dynamic_cast<CityActors*>(sceneSwitch().getSceneLayer()); }
 
 FunBuildController* FunBuildController::getInstance() {
     if (!s_instance) {
@@ -221,7 +221,7 @@ void FunBuildController::initSetUpBuildingInfo(const Dictionary& next) {
 void FunBuildController::retDataFromServer(const Dictionary* init) {
     dataLoaded = true;
     Array* buildings = init ? init->getArray("building") : nullptr;
-    if (!buildings) return GameController::getInstance()->removeWaitInterface();
+    if (!buildings) return game().removeWaitInterface();
     ++m_loads;
     m_needRefresh = false;
     const FunBuildInfo* main = getFunbuildById(buildingIds::kHeadquarters);
@@ -240,7 +240,7 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
         record.SetInfoFromXml(config);
         record.buildKey = id;
         readServer(record, dict);
-        const bool works = QueueController::getInstance()->getFinishTimeByKey(std::to_string(id)) > 0;
+        const bool works = queues().getFinishTimeByKey(std::to_string(id)) > 0;
         record.state = works ? buildingSteps::working(record) : int(buildingState::idle);
     });
     std::erase_if(cityState().buildingMap,

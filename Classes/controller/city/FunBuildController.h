@@ -230,3 +230,4 @@ private:
     std::vector<int> m_movePositions;
     std::array<double, 5> m_hourly{}, m_perSecond{};
 };
+inline FunBuildController& buildings() { return *FunBuildController::getInstance(); }

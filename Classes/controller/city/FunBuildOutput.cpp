@@ -107,7 +107,7 @@ bool FunBuildController::startGetFunBuildProduct(int id) {
 
 void FunBuildController::endGetFunBuildProduct(const Dictionary& params) {
     data().resourceInfo.setResourceData(&params);
-    if (params.has("chip_acc")) ToolController::getInstance()->addTool(itemIds::kChip, params.getInt("chip_acc"));
+    if (params.has("chip_acc")) tools().addTool(itemIds::kChip, params.getInt("chip_acc"));
     updateHavestPush();
 }
 
@@ -169,7 +169,7 @@ void FunBuildController::addOutPut(int seconds) {
 }
 
 void FunBuildController::checkFreeTime(bool force) {
-    const bool isVip = data().playerInfo->vipEndTime > data().getWorldTime();
+    const bool isVip = player().vipEndTime > data().getWorldTime();
     if (!isVip) data().freeSpeedUpTime = baseFreeSpeedUpTime;
     else if (force || data().freeSpeedUpTime == baseFreeSpeedUpTime) {
         if (int minutes = VipUtil::getCurVipValueByKey("speedup"); minutes > 0) data().freeSpeedUpTime = minutes * 60;

@@ -1,4 +1,5 @@
 // The building controller's requests: what they check, what they change at once, and how that is put back.
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -6,7 +7,6 @@
 #include "Ext/LocalController.h"
 #include "FoodShopController.h"
 #include "FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/core/GameController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
@@ -44,7 +44,7 @@ struct BuildingUndo {
 void FunBuildController::setGold(const Dictionary& params, const char* key) {
     if (!params.has(key)) return;
     CCCommonUtils::goldChange(params.getInt(key));
-    data().playerInfo->gold = params.getInt(key);
+    player().gold = params.getInt(key);
     cityHooks().amountsChanged();
 }
 
@@ -63,7 +63,7 @@ void FunBuildController::deduct(const FunBuildInfo& costs) {
 }
 
 static bool refuse(const std::string& text) {
-    flyText(text);
+    tellText(text);
     return false;
 }
 
@@ -73,7 +73,7 @@ bool FunBuildController::canPay(const FunBuildInfo& record, int gold) {
     if (gold < 1 && (stock.wood < record.wood || stock.food < record.food || stock.stone < record.stone || stock.iron < record.iron))
         return refuse(lang("102197"));
     if (!record.isUnLock()) return refuse(lang("102196"));
-    if (gold >= 1 && data().playerInfo->gold < gold) {
+    if (gold >= 1 && player().gold < gold) {
         YesNoDialog::gotoPayTips();
         return false;
     }
@@ -85,12 +85,11 @@ static bool takeItems(const std::string& list, int gold, std::vector<std::pair<i
     std::map<int, int> needs;
     for (auto entry : splitText(list, "|"))
         if (auto parts = splitText(entry, ";"); parts.size() > 1) needs[toInt(parts[0])] += toInt(parts[1]);
-    ToolController* tools = ToolController::getInstance();
     if (gold <= 0)
         for (auto& [id, count] : needs)
-            if (!tools->isItemEnough(id, count)) return refuse(lang("102198"));
+            if (!tools().isItemEnough(id, count)) return refuse(lang("102198"));
     for (auto& [id, count] : needs)
-        if (int used = tools->takeLocally(id, count)) taken.emplace_back(id, used);
+        if (int used = tools().takeLocally(id, count)) taken.emplace_back(id, used);
     return true;
 }
 
@@ -101,7 +100,7 @@ static BuildingUndo remember(const FunBuildInfo& record, int loads, int qid) {
     undo.before = record;
     undo.qid = qid;
     if (QueueInfo* queue = queues().getQueueInfoById(qid)) undo.queue = *queue;
-    if (record.type == buildingTypes::kDiner) undo.servingEnd = FoodShopController::getInstance()->getEndTime();
+    if (record.type == buildingTypes::kDiner) undo.servingEnd = foodShops().getEndTime();
     return undo;
 }
 
@@ -116,10 +115,10 @@ static void freeBooking(const BuildingUndo& undo) {
 
 void FunBuildController::workRefused(const BuildingUndo& undo) {
     if (undo.loads != m_loads) return;
-    for (auto& [id, count] : undo.items) ToolController::getInstance()->giveBack(id, count);
+    for (auto& [id, count] : undo.items) tools().giveBack(id, count);
     freeBooking(undo);
     if (FunBuildInfo* record = getFunbuildById(undo.id)) *record = undo.before;  // a new one stays at level 0 until the refresh
-    if (undo.servingEnd > 0) FoodShopController::getInstance()->setEndTime(undo.servingEnd);
+    if (undo.servingEnd > 0) foodShops().setEndTime(undo.servingEnd);
     postNotification(kQueueRemoved);
     postNotification(kUpgraded);
     confirmLater(undo.id);
@@ -287,7 +286,7 @@ void FunBuildController::endOpenFunBuild(const Dictionary& params, int gold, int
     if (record && next) record->uuid = next->uuid;
     const std::string type = std::to_string(buildingIds::typeOf(id));
     tellGuide("BC_" + type + "_build");
-    UserDefault::getInstance().setBoolForKey((data().playerInfo->uid + type + "hasBuilt").c_str(), true);
+    UserDefault::getInstance().setBoolForKey((player().uid + type + "hasBuilt").c_str(), true);
     UserDefault::getInstance().flush();
 }
 
@@ -328,14 +327,13 @@ int FunBuildController::costCD(int id, const std::string& itemId, int count, int
         getDataFromServer();
         return notSped();
     }
-    if (gold > 0 && data().playerInfo->gold < gold) {
+    if (gold > 0 && player().gold < gold) {
         YesNoDialog::gotoPayTips();
         return notSped();
     }
     const int item = toInt(itemId);
-    ToolController* tools = ToolController::getInstance();
-    if (item && (count < 1 || !tools->isItemEnough(item, count))) {
-        flyText(lang("102198"));
+    if (item && (count < 1 || !tools().isItemEnough(item, count))) {
+        tell("102198");
         return notSped();
     }
     const bool finishNow = !item || data().getWorldTime() >= record->updateTime;
@@ -345,9 +343,9 @@ int FunBuildController::costCD(int id, const std::string& itemId, int count, int
     const int qid = queues().getQueueQidByKey(std::to_string(id));
     if (qid < 1) notSped();
     else {
-        if (item) tools->takeLocally(item, count);
+        if (item) tools().takeLocally(item, count);
         queues().startCCDQueue(qid, itemId, finishNow, gold, markOf(*record), 1, count, finishedWhenDue(id), [item, count] {
-            if (item) ToolController::getInstance()->giveBack(item, count);
+            if (item) tools().giveBack(item, count);
         });
     }
     if (m_needRefresh) {
@@ -358,16 +356,15 @@ int FunBuildController::costCD(int id, const std::string& itemId, int count, int
 }
 
 int FunBuildController::NewcostCD(int id) {
-    ToolController* tools = ToolController::getInstance();
     FunBuildInfo* record = getFunbuildById(id);
     if (!record) return 0;
     const int qid = queues().getQueueQidByKey(std::to_string(id));
-    const double end = record->updateTime - tools->pendingSeconds();
+    const double end = record->updateTime - tools().pendingSeconds();
     const bool finishNow = data().getWorldTime() >= end;
     const bool works = record->state == buildingState::constructing || record->state == buildingState::upgrading ||
                        record->state == buildingState::demolishing;
     if (qid < 1 || (finishNow && !works)) {
-        ToolController::takeBack(std::exchange(tools->accPropMap, {}), qid);
+        ToolController::takeBack(std::exchange(tools().accPropMap, {}), qid);
         return notSped();
     }
     if (!finishNow) record->updateTime = end;  // else the city's tick would complete what the server may yet refuse
@@ -429,7 +426,7 @@ void FunBuildController::endDestroyBuild(const Dictionary& params, int id) {
 
 void FunBuildController::readStock(const Dictionary& params) {
     data().resourceInfo.setResourceData(params.getDictionary("resource"));
-    eachDictionary(params.getArray("items"), [](const Dictionary& item) { ToolController::getInstance()->correctCount(item); });
+    eachDictionary(params.getArray("items"), [](const Dictionary& item) { tools().correctCount(item); });
 }
 
 // Until it is answered: what a failed request took comes back by nothing else.
@@ -466,7 +463,7 @@ void FunBuildController::retSetData(const Dictionary& params) {
     setGold(params, "gold");
     readStock(params);
     Array* list = params.getArray("building");
-    if (!list) return GameController::getInstance()->removeWaitInterface();
+    if (!list) return game().removeWaitInterface();
 
     eachDictionary(list, [this](const Dictionary& dict) {
         FunBuildInfo* record = getFunbuildById(idOf(dict));
@@ -539,7 +536,7 @@ static void exchange(std::map<int, FunBuildInfo>& table, int a, int b, int newA,
 }
 
 void FunBuildController::EndMoveBuild(const Dictionary& params) {
-    if (params.has("count")) ToolController::getInstance()->addTool(itemIds::kMovingPermit, params.getInt("count"));
+    if (params.has("count")) tools().addTool(itemIds::kMovingPermit, params.getInt("count"));
     setGold(params, "remainGold");
     const int pos1 = params.getInt("pos1"), pos2 = params.getInt("pos2");
     const int a = getBuildIdByPos(pos1), b = getBuildIdByPos(pos2);

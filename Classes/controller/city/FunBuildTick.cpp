@@ -64,8 +64,7 @@ void FunBuildController::refreshBuildState(CityActors& city) {
             city.onResetBuild(id);
             if (step.timeUp) startFinish(id);
             else {  // the server ended it
-                QueueController* queues = QueueController::getInstance();
-                queues->startFinishQueue(queues->getQueueQidByKey(std::to_string(id)), false);
+                queues().startFinishQueue(queues().getQueueQidByKey(std::to_string(id)), false);
                 clearUpBuildingInfo(id);
             }
             if (step.state == upgraded) postNotification(kUpgraded);
@@ -90,7 +89,7 @@ static void bookPower(const FunBuildInfo& risen) {
     for (auto& [id, record] : cityState().buildingMap)
         for (auto [level, power] : record.powerByLevel) all += level <= record.level ? power : 0;
     const auto gain = risen.powerByLevel.find(risen.level);
-    double& power = data().playerInfo->buildingPower;
+    double& power = player().buildingPower;
     if (gain == risen.powerByLevel.end() || power >= all) return;
     power = std::min(all, power + gain->second);
     gameHooks().showPlayer(true);
@@ -110,7 +109,7 @@ bool FunBuildController::completeUpOrCreate(int id, bool isCreate) {
     const double now = data().getWorldTime();
     if (type == buildingTypes::kWall) {
         data().cityDefValue += next->para2 - record->para2;
-        if (next->level == data().shieldBase2) data().playerInfo->protectEndTime = 0;
+        if (next->level == data().shieldBase2) player().protectEndTime = 0;
     }
     record->level = next->level;
     record->state = idle;
@@ -159,8 +158,7 @@ bool FunBuildController::completeDestroy(int id) {
 
 void FunBuildController::startFinish(int id) {
     clearUpBuildingInfo(id);
-    QueueController* queues = QueueController::getInstance();
-    if (int qid = queues->getQueueQidByKey(std::to_string(id)); qid > 0) queues->startFinishQueue(qid, true);
+    if (int qid = queues().getQueueQidByKey(std::to_string(id)); qid > 0) queues().startFinishQueue(qid, true);
 }
 
 void FunBuildController::clearUpBuildingInfo(int id) { cityState().nextLevelMap.erase(id); }
@@ -189,10 +187,10 @@ void FunBuildController::reactToMainLevel(int level) {
     cityHooks().mainBuildingRose(level);
     if (level == 3) postNotification("msg_person_talk");
     if (level == 4) UserDefault::getInstance().setIntegerForKey("survivor_flag", 0);
-    DailyActiveController::shared()->hasUnlockItem = true;
+    dailyTasks().hasUnlockItem = true;
 
-    if (CCCommonUtils::checkIsOpenByKey("switch_account_limit") && NetController::shared()->isChina() &&
-        !NetController::shared()->isIran()) {
+    if (CCCommonUtils::checkIsOpenByKey("switch_account_limit") && net().isChina() &&
+        !net().isIran()) {
         Dictionary* settings = CCCommonUtils::castDict(
             LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("switch_account_setting"));
         if (level == std::max(6, settings->getInt("k2")))

@@ -1,7 +1,6 @@
 #include "buildingJobs.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/screenOwner.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "cityNotices.h"
 #include "controller/platform/SoundController.h"
@@ -38,11 +37,10 @@ static ArmyInfo* unitOf(const QueueInfo& queue) {
 
 // The HUD counts up at once; the server's next word on power replaces it. `sign` -1 takes it back.
 static void bookPower(const QueueInfo& queue, int sign) {
-    PlayerInfo& player = *data().playerInfo;
-    player.previousTotalPower = player.getTotalPower();
+    player().previousTotalPower = player().getTotalPower();
     if (const ArmyInfo* unit = unitOf(queue))
-        (queueTypes::trains(queue.type) ? player.armyPower : player.fortPower) += sign * int(unit->train * unit->power);
-    player.totalPower = player.getTotalPower();
+        (queueTypes::trains(queue.type) ? player().armyPower : player().fortPower) += sign * int(unit->train * unit->power);
+    player().totalPower = player().getTotalPower();
     postNotification("msg_collect_soldier_add_power");
 }
 
@@ -53,7 +51,7 @@ bool collectTraining(int buildId, bool inGuide) {
     const int qid = queue->qid;
     if (queue->type == queueTypes::kMaterials) return queues().autoHavestMateTool(qid, buildId);
     if (queue->type == queueTypes::kForging) {
-        SoundController::sharedSound()->playEffects("harvest_equipment");
+        sounds().playEffects("harvest_equipment");
         return queues().autoHavestEquip(qid, buildId);
     }
     if (building != kMissileSilo) bookPower(*queue, 1);

@@ -1,5 +1,6 @@
 // What the building controller tells other screens: the advice of the city's talking person, the order of the build list, and the bonuses
 // of a building with its hero.
+#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCMathUtils.h"
 #include "Ext/LocalController.h"
@@ -18,7 +19,7 @@ using CCCommonUtils::getPropById;
 namespace {
 enum Tip { kGeneral, kResearchFree, kMarchesOut, kQueueFree, kBuilderFree, kHospitalFree };
 
-bool isFree(int queueType) { return QueueController::getInstance()->canMakeItemByType(queueType, 1) != QUEUE_NONE; }
+bool isFree(int queueType) { return queues().canMakeItemByType(queueType, 1) != QUEUE_NONE; }
 int number(const std::string& id, const char* key) { return toInt(getPropById(id, key)); }
 }
 
@@ -38,7 +39,7 @@ std::string FunBuildController::getTalkTips() const {
         return queue != -1 && isFree(queue) && stands(number(id, "accept1"));
     });
     if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) {
-        const double power = GlobalData::shared()->playerInfo->getArmyPower();
+        const double power = player().getArmyPower();
         putLast(kMarchesOut, [&](const std::string& id) {
             const int least = number(id, "accept1"), most = number(id, "accept2");
             return least <= 0 || (power >= least && (most == 0 || most > power));

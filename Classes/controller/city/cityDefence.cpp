@@ -15,7 +15,7 @@ int cityDefence(double now) {
 }
 
 int cityDefenceMax() {
-    return std::max(0, int(FunBuildController::getInstance()->getBuildPara2ByType(buildingTypes::kWall) +
+    return std::max(0, int(buildings().getBuildPara2ByType(buildingTypes::kWall) +
                            CCCommonUtils::getEffectValueByNum(effectIds::kDefence)));
 }
 

@@ -4,7 +4,6 @@
 #include "controller/Features.h"
 #include "FoodShopController.h"
 #include "FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
@@ -48,13 +47,13 @@ static void readQueues(Ref*, Dictionary* init) {
     }
 }
 
-static void readItems(Ref*, Dictionary* init) { ToolController::getInstance()->initToolData(*init); }
+static void readItems(Ref*, Dictionary* init) { tools().initToolData(*init); }
 
 // These wait for a login that is complete, and buildings are read before.
 static void scheduleNotices(Ref*, Dictionary* init) {
     const Dictionary* states = init->getDictionary("effectState");
     if (const Dictionary* serving = states ? states->getDictionary("20150820") : nullptr)
-        FoodShopController::getInstance()->initData(*serving);
+        foodShops().initData(*serving);
     buildings().updateAllOutPut();
     buildings().updateHavestPush();
 }
@@ -68,11 +67,11 @@ static void findZone(Ref*, Dictionary*) {
 constexpr InitRow initRows[] = {
     {15, "user", readOpenTiles},
     {20, "dataConfig", readRules},
-    {20, "cdTimeArray", [](Ref* list, Dictionary*) { ToolController::getInstance()->initItemUseTimeData(list); }},
+    {20, "cdTimeArray", [](Ref* list, Dictionary*) { tools().initItemUseTimeData(list); }},
     {24, "", readQueues},
     {35, "", [](Ref*, Dictionary* init) { buildings().retDataFromServer(init); }},
     {36, "items", readItems},
-    {36, "store", [](Ref*, Dictionary* init) { ToolController::getInstance()->initToolReward(*init); }},
+    {36, "store", [](Ref*, Dictionary* init) { tools().initToolReward(*init); }},
     {44, "", scheduleNotices},
     {55, "stage_select_data", findZone},
 };
@@ -82,16 +81,16 @@ constexpr InitRow initRows[] = {
 static void onCity(Dictionary* push) {
     data().resourceInfo.setResourceData(push);
     if (const Dictionary* train = push ? push->getDictionary("train") : nullptr)
-        GeneralManager::getInstance()->updateGenerals(train->getArray("gens"));
+        generals().updateGenerals(train->getArray("gens"));
 }
 static void onCollected(Dictionary* push) {
     if (push) buildings().refreshResTime(*push);
 }
 static void onItem(Dictionary* push) {
-    if (push) ToolController::getInstance()->pushAddTool(*push);
+    if (push) tools().pushAddTool(*push);
 }
 static void onCoolDown(Dictionary* push) {
-    if (Dictionary* coolDown = push ? push->getDictionary("cdTimeBean") : nullptr) ToolController::getInstance()->setCoolDown(*coolDown);
+    if (Dictionary* coolDown = push ? push->getDictionary("cdTimeBean") : nullptr) tools().setCoolDown(*coolDown);
 }
 
 constexpr PushRow pushes[] = {
@@ -100,7 +99,7 @@ constexpr PushRow pushes[] = {
 };
 
 constexpr LogoutRow logouts[] = {
-    {100, [] { FoodShopController::getInstance()->clearFoodShop(); }},
+    {100, [] { foodShops().clearFoodShop(); }},
     {100, FunBuildController::purgeData},
     {100, QueueController::purgeData},
     {100, ToolController::purgeData},
@@ -111,10 +110,10 @@ void registerBuildings() {
     features::add(logouts);
     features::add(pushes);
 
-    utilHooks().setItemCount = [](int id, int count, const std::string& uuid) { ToolController::getInstance()->addTool(id, count, uuid); };
-    uiHooks().itemName = [](const std::string& id) { return ToolController::getInstance()->getToolInfoById(toInt(id)).getNameWithoutLv(); };
+    utilHooks().setItemCount = [](int id, int count, const std::string& uuid) { tools().addTool(id, count, uuid); };
+    uiHooks().itemName = [](const std::string& id) { return tools().getToolInfoById(toInt(id)).getNameWithoutLv(); };
     utilHooks().item = [](int id) {
-        const ToolInfo& tool = ToolController::getInstance()->getToolInfoById(id);
+        const ToolInfo& tool = tools().getToolInfoById(id);
         return tool.itemId ? std::optional(ItemFacts{tool.getName(), tool.description, tool.para, tool.type, tool.color, tool.CNT})
                            : std::nullopt;
     };

@@ -18,12 +18,10 @@ AvatarController* AvatarController::getInstance() {
 }
 void AvatarController::purgeData() { s_instance = nullptr; }
 
-static ToolController& tools() { return *ToolController::getInstance(); }
 
 bool AvatarInfo::isResOk() const {
-    DynamicResourceController& packs = *DynamicResourceController::getInstance();
-    const bool hasCity = packs.checkMainCityResource(innerName, md5Inner, true);
-    return packs.checkMainCityResourceNimb(outerName, md5Out) && hasCity;
+    const bool hasCity = artPacks().checkMainCityResource(innerName, md5Inner, true);
+    return artPacks().checkMainCityResourceNimb(outerName, md5Out) && hasCity;
 }
 
 AvatarController::AvatarController() {
@@ -104,7 +102,7 @@ std::vector<AvatarController::Piece> AvatarController::wardrobe() const {
 }
 
 void SkinSeletCommand::onReply(const Dictionary& params) {
-    AvatarController::getInstance()->initWardrobeData(params);
+    looks().initWardrobeData(params);
     if (const Dictionary* effects = params.getDictionary("itemEffectObj")) tools().applyStates(*effects);
     tools().checkMaincityCustom();
     postNotification("MSG_AVATAR_ITEM_USE");

@@ -46,6 +46,7 @@ private:
     std::vector<AvatarInfo> m_looks;
     std::vector<WardrobeInfo> m_wardrobe;
 };
+inline AvatarController& looks() { return *AvatarController::getInstance(); }
 
 class SkinSeletCommand : public CommandBase {
 public:

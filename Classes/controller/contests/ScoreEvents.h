@@ -86,3 +86,4 @@ public:
     int tRemain = 0, pAlready = 0, pLimit = 0, pAssign = 0;  // in the pool; the member got, may get in all, and may still get
     std::vector<HistoryScoreInfo> history;
 };
+inline ActivitySingleCountryController& scoreSharing() { return *ActivitySingleCountryController::getInstance(); }

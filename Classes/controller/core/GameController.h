@@ -93,5 +93,6 @@ private:
     std::string m_loginErrorLog, m_loadingLog;
     long long m_loadingMark = millisecondNow();
 };
+inline GameController& game() { return *GameController::getInstance(); }
 
 bool IsQuitGame();

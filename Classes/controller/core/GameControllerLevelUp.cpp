@@ -20,14 +20,13 @@ void GameController::doUserLevelUp(Ref*) {
 }
 
 void GameController::delayLevelUp(Ref*) {
-    if (SceneController::getInstance()->currentSceneId == kReplayScene || gameHooks().isBattlePlaying()) return;
+    if (sceneSwitch().currentSceneId == kReplayScene || gameHooks().isBattlePlaying()) return;
     CCSafeNotificationCenter::getInstance()->removeObserver(this, "scene_changed");
     PopupBaseView* view = gameHooks().makeLevelUpView();  // null while one waits already
     if (!view) return;
-    PopupViewController& popups = *PopupViewController::getInstance();
     if (isInTutorial()) gameHooks().showLevelUpInTutorial(view);
-    else if (popups.getCurrViewCount() > 0) popups.pushPop(view);
-    else popups.addPopupView(view);
+    else if (popups().getCurrViewCount() > 0) popups().pushPop(view);
+    else popups().addPopupView(view);
 }
 
 void GameController::decorateLevelUp(Ref* step) {

@@ -30,7 +30,6 @@
 #include "records/data.h"
 #include "commands/marches/WorldCommands.h"
 
-static NetController& net() { return *NetController::shared(); }
 static bool s_quitting = false;
 
 // --- connection
@@ -70,17 +69,17 @@ void GameController::doAppForegroundEvent(Ref*) {
     GlobalData& data = ::data();
     bool inTutorial = isInTutorial();
     // While loading, and when the server has ended the session, a dialog is the only way on.
-    const bool needsAnswer = SceneController::getInstance()->currentSceneId == kLoadingScene || net().getIsLogout();
+    const bool needsAnswer = sceneSwitch().currentSceneId == kLoadingScene || net().getIsLogout();
     if (!inTutorial && !needsAnswer && !data.supportViewOpened && !data.headImageUploaded) closeAllWindows();
     const bool rates = data.rateTaskOpened && !data.rateTaskRewarded, likes = data.likeTaskOpened && !data.likeTaskRewarded;
     if (PopupBaseView* view = rates || likes ? gameHooks().makeRatingView(!rates) : nullptr) {
-        if (inTutorial) PopupViewController::getInstance()->pushPop(view, true);
-        else PopupViewController::getInstance()->addPopupView(view);
+        if (inTutorial) popups().pushPop(view, true);
+        else popups().addPopupView(view);
     }
 
     constexpr int kSessionSeconds = 60;
     bool wasBusyOutside = data.supportViewOpened || data.paymentInProgress || data.headImageUploaded;
-    if (wasBusyOutside || SceneController::getInstance()->currentSceneId == kLoadingScene ||
+    if (wasBusyOutside || sceneSwitch().currentSceneId == kLoadingScene ||
         data.getWorldTime() - data.backgroundEnterTime <= kSessionSeconds) {
         if (data.playerInfo->isPlayerUid() && !data.paymentInProgress && !data.headImageUploaded) {
             resumeSession();
@@ -106,10 +105,10 @@ void GameController::resumeSession() {
 
 bool GameController::followPush() {
     std::string action = std::exchange(data().pushLaunchAction, "");
-    bool hasBegun = data().playerInfo->level != 1 || data().playerInfo->exp != 0;
+    bool hasBegun = player().level != 1 || player().exp != 0;
     if (isInTutorial() || !hasBegun) return false;
     if (data().functionOn8K9) {
-        int scene = SceneController::getInstance()->currentSceneId;
+        int scene = sceneSwitch().currentSceneId;
         if (action == "mail") closeAllWindows();
         if (action == "world_map" && scene != kWorldScene && scene != kLoadingScene) goToWorld();
     }
@@ -119,7 +118,7 @@ bool GameController::followPush() {
     question.ok = lang("101274");
     question.cancel = lang("108532");
     question.hasCancel = true;
-    question.onOk = [] { GameController::getInstance()->clearCacheAndQuitGame(); };
+    question.onOk = [] { game().clearCacheAndQuitGame(); };
     YesNoDialog::open(question);
     return true;
 }
@@ -142,7 +141,7 @@ void GameController::enableQueryHistoryPurchase() {
 void GameController::checkPurchaseInfoList(float) {
     if (!net().isConnected()) return;
     Scheduler::getInstance().unschedule(this, &GameController::checkPurchaseInfoList);
-    PayController::getInstance()->checkPurchaseInfoList();
+    payments().checkPurchaseInfoList();
     m_purchaseQuery = false;
 }
 
@@ -153,9 +152,8 @@ void GameController::delayPerformFunc() {
 void GameController::doDelayFunc(float) {
     if (!ChatServiceNative::isReady()) return;
     Scheduler::getInstance().unschedule(this, &GameController::doDelayFunc);
-    PlayerInfo& player = *data().playerInfo;
-    platformCollectUserInfo(player.uid, player.name, std::to_string(player.level));
-    AppLibHelper::triggerEventLoginComplete(player.uid, player.name, player.level);
+    platformCollectUserInfo(player().uid, player().name, std::to_string(player().level));
+    AppLibHelper::triggerEventLoginComplete(player().uid, player().name, player().level);
     addMidnightObserver(0);
     ChatServiceNative::initChatService();
 }
@@ -164,7 +162,7 @@ void GameController::doDelayFunc(float) {
 
 void GameController::doFlyText(Ref* text) {
     auto* string = dynamic_cast<String*>(text);
-    Node* layer = SceneController::getInstance()->getCurrentLayerByLevel(kDialogLevel);
+    Node* layer = sceneSwitch().getCurrentLayerByLevel(kDialogLevel);
     if (string && layer) CCCommonUtils::flyTextOnParent(string->str(), layer, Vec2(Director::getInstance()->getWinSize()) / 2, {255, 0, 0});
 }
 
@@ -215,7 +213,7 @@ void GameController::sendURLRequest(const std::string& url) {
 
 void GameController::callJWApi(const std::string& query) {
     const std::string host = service::address("analyticsHost", "analyticsPort");
-    if (!host.empty()) sendURLRequest(host + "/v4/muv/" + percentEncoded(data().playerInfo->uid) + "?" + query);
+    if (!host.empty()) sendURLRequest(host + "/v4/muv/" + percentEncoded(player().uid) + "?" + query);
 }
 
 void GameController::trackVisit() {

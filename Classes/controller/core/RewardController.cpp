@@ -1,4 +1,6 @@
 #include "RewardController.h"
+#include "Ext/utils/written.h"
+#include "records/data.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/formatUtils.h"
@@ -77,7 +79,6 @@ int RewardController::getTypeByName(const std::string& key) const {
 
 int* RewardController::amount(int type) const {
     ResourceInfo& stock = GlobalData::shared()->resourceInfo;
-    PlayerInfo& player = *GlobalData::shared()->playerInfo;
     switch (type) {
         case kWood: return &stock.wood;
         case kStone: return &stock.stone;
@@ -86,8 +87,8 @@ int* RewardController::amount(int type) const {
         case kSilver: return &stock.silver;
         case kChip: return &stock.chip;
         case kDiamond: return &stock.diamond;
-        case kGold: return &player.gold;
-        case kExp: return &player.exp;
+        case kGold: return &player().gold;
+        case kExp: return &player().exp;
         default: return nullptr;
     }
 }
@@ -121,9 +122,9 @@ static void describe(const Dictionary& reward, Array* entries, bool withHonours)
     Dictionary* thing = reward.getDictionary("value");
     int id = thing ? thing->getInt("itemId") : 0;
     if (type == kGoods && thing)
-        addEntry(entries, type, id, thing->getInt("count") - ToolController::getInstance()->getToolInfoById(id).getCNT());
+        addEntry(entries, type, id, thing->getInt("count") - tools().getToolInfoById(id).getCNT());
     else if (type == kEquip && thing) addEntry(entries, type, id, 1);
-    else if (RewardController::getInstance()->amount(type) || type == kPower || (withHonours && (type == kHonor || type == kAlliancePoint)))
+    else if (rewarder().amount(type) || type == kPower || (withHonours && (type == kHonor || type == kAlliancePoint)))
         addEntry(entries, type, reward.getInt("value"), 0);
 }
 
@@ -131,13 +132,13 @@ static void apply(const Dictionary& reward) {
     int type = reward.getInt("type");
     if (Dictionary* thing = reward.getDictionary("value")) {
         if (type == kGoods)
-            ToolController::getInstance()->addTool(thing->getInt("itemId"), thing->getInt("count"), thing->getString("uuid"));
-        else if (type == kQueue && thing->has("qid") && thing->has("type")) QueueController::getInstance()->openQueue(*thing);
+            tools().addTool(thing->getInt("itemId"), thing->getInt("count"), thing->getString("uuid"));
+        else if (type == kQueue && thing->has("qid") && thing->has("type")) queues().openQueue(*thing);
     }
     if (!reward.has("total")) return;
     int total = reward.getInt("total");
-    if (type == kPower) GlobalData::shared()->playerInfo->power = reward.getDouble("total");
-    else RewardController::getInstance()->setTotal(type, total);
+    if (type == kPower) player().power = reward.getDouble("total");
+    else rewarder().setTotal(type, total);
 }
 
 std::string RewardController::retReward(Array* rewards, bool lineWanted, bool worldShown) {
@@ -177,7 +178,7 @@ std::string RewardController::flyReward(Array* entries) const {
     for (size_t i = 0; entries && i + 2 < entries->count(); i += 3) {
         int type = entries->getInt(i), number = entries->getInt(i + 1);
         line += getNameByType(type, number);
-        if (type != kGeneral) line += " + " + CC_CMDITOAL(type == kGoods || type == kEquip ? entries->getInt(i + 2) : number);
+        if (type != kGeneral) line += " + " + written::count(type == kGoods || type == kEquip ? entries->getInt(i + 2) : number);
         line += "  ";
     }
     return line;

@@ -23,3 +23,4 @@ public:
     int* amount(int type) const;         // where the player's stock of that type is kept; null: none
     void setTotal(int type, int total);  // and reports the change
 };
+inline RewardController& rewarder() { return *RewardController::getInstance(); }

@@ -66,7 +66,7 @@ void SceneController::gotoScene(int id, bool save, bool cleanUp, int pointIndex,
     if (!battle && isGotoSelf(id)) return;
     const SceneRow* row = features::scene(id);
     if (!row) return logWarn("no scene {}", id);
-    if (id == kIslandScene && !DynamicResourceFuDaoController::getInstance()->onCheckResReady(kIslandPacks))
+    if (id == kIslandScene && !supportPacks().onCheckResReady(kIslandPacks))
         return;  // its window leads there
     if (battle && pointIndex == 1) {
         doLastSceneClear(id);
@@ -102,7 +102,7 @@ void SceneController::rebuild() {
 }
 
 void SceneController::doLastSceneClear(int nextId) {
-    if (GlobalData::shared()->pushLaunchAction.empty()) PopupViewController::getInstance()->forceClearAll(false);
+    if (GlobalData::shared()->pushLaunchAction.empty()) popups().forceClearAll(false);
     if (Layer* old = getSceneLayer()) {
         int id = getSceneIdByTag(old->getTag());
         CCSafeObject<Layer> kept = old;
@@ -129,8 +129,8 @@ void SceneController::doSceneInit(const SceneRequest& request, bool save, bool c
     postNotification("scene_changed");
 }
 
-void goToCity() { SceneController::getInstance()->gotoScene(kCityScene); }
-void goToWorld() { SceneController::getInstance()->gotoScene(kWorldScene); }
+void goToCity() { sceneSwitch().gotoScene(kCityScene); }
+void goToWorld() { sceneSwitch().gotoScene(kWorldScene); }
 
 // --- the container
 
@@ -141,8 +141,8 @@ bool SceneContainer::init() {
         node->setContentSize(getContentSize());
         addChild(node, level, level);
     }
-    SceneController::getInstance()->m_container = this;
-    uiHooks().levelNode = [](int level) { return SceneController::getInstance()->getLevelNode(level); };
+    sceneSwitch().m_container = this;
+    uiHooks().levelNode = [](int level) { return sceneSwitch().getLevelNode(level); };
     m_keys = KeyListener::create();
     m_keys->onKeyReleased = [](KeyCode key, Event*) {
         if (key == KeyCode::back) keyBackClicked();
@@ -152,18 +152,17 @@ bool SceneContainer::init() {
 }
 
 SceneContainer::~SceneContainer() {
-    if (SceneController::getInstance()->m_container == this) SceneController::getInstance()->m_container = nullptr;
+    if (sceneSwitch().m_container == this) sceneSwitch().m_container = nullptr;
 }
 
 void SceneContainer::keyBackClicked() {
-    int scene = SceneController::getInstance()->currentSceneId;
+    int scene = sceneSwitch().currentSceneId;
     if (scene == kLoadingScene) return;
-    auto* popups = PopupViewController::getInstance();
-    if (popups->isAnimating()) return;
-    if (PopupBaseView* top = popups->getCurrentPopupView()) {
+    if (popups().isAnimating()) return;
+    if (PopupBaseView* top = popups().getCurrentPopupView()) {
         if (top->onBackKey()) return;  // a question answers "cancel", a field lowers its keyboard
-        if (popups->getCurrViewCount() > 1) popups->removePopupView(top, true, false);
-        else popups->goBackPopupView();
+        if (popups().getCurrViewCount() > 1) popups().removePopupView(top, true, false);
+        else popups().goBackPopupView();
         return;
     }
     const SceneRow* row = features::scene(scene);

@@ -48,6 +48,7 @@ private:
     int m_preSceneId = kCityScene;
     bool m_hasGui = false;
 };
+inline SceneController& sceneSwitch() { return *SceneController::getInstance(); }
 
 // The usual ways. Whoever is there stays there.
 void goToCity();

@@ -15,3 +15,4 @@ private:
     TimerController();
     std::map<int, int> m_left;  // seconds before the start, at the last look
 };
+inline TimerController& timers() { return *TimerController::getInstance(); }

@@ -24,7 +24,7 @@ constexpr LogoutRow logouts[] = {
 };
 
 static void reportMainLevel(Ref*, Dictionary*) {
-    const int level = FunBuildController::getInstance()->getMainCityLv();
+    const int level = buildings().getMainCityLv();
     AppLibHelper::fbEventMainBuildingLevel(level);
     AppLibHelper::updatePlatformScore(level);
 }

@@ -1,4 +1,5 @@
 // The server's news of the player and of what GlobalData keeps for all features.
+#include "Ext/tell.h"
 #include "controller/platform/AppLibHelper.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -17,7 +18,6 @@
 #include "records/troops/TroopState.h"
 #include "controller/world/WorldMap.h"
 
-static PlayerInfo& player() { return *data().playerInfo; }
 
 // --- the player
 
@@ -45,8 +45,8 @@ static void onUserUpdate(Dictionary* params) {
     storeValue(player().exp, params->objectForKey("exp"));
     storeValue(player().maxExp, params->objectForKey("maxExp"));
     storeValue(player().gmFlag, params->objectForKey("gmFlag"));
-    GeneralManager::getInstance()->followPlayer();
-    GeneralManager::getInstance()->updateGenerals(params->getArray("userGenerals"));
+    generals().followPlayer();
+    generals().updateGenerals(params->getArray("userGenerals"));
     gameHooks().showPlayer(false);
     data().resourceInfo.setResourceData(params->getDictionary("cityResource"));
     if (player().level > 15) AppLibHelper::googleRemarketingReporter("achievedLevel", std::to_string(player().level));
@@ -56,7 +56,7 @@ static void onPicture(Dictionary* params) {
     constexpr int kRejected = 3000000;  // versions above say that the picture didn't pass
     if (params->getString("uid") != player().uid || !storeValue(player().picVer, params->objectForKey("picVer"))) return;
     const bool rejected = player().picVer > kRejected, shown = !rejected && player().isUseCustomPic();
-    if (rejected) CCCommonUtils::flyHint("", "", lang("4100005"));
+    if (rejected) toast("4100005");
     if (rejected || shown) postNotification("msg_change_player_pic");
     if (shown) postNotification("MSG_UPLOADIMAGE_BACK");
 }
@@ -70,9 +70,8 @@ static void onEnergy(Dictionary* params) {
 static void onRatingWish(Dictionary*) {
     PopupBaseView* view = isInTutorial() ? nullptr : gameHooks().makeRatingView(false);
     if (!view) return;
-    PopupViewController& popups = *PopupViewController::getInstance();
-    if (popups.getCurrViewCount() > 0) popups.pushPop(view);
-    else popups.addPopupView(view);
+    if (popups().getCurrViewCount() > 0) popups().pushPop(view);
+    else popups().addPopupView(view);
 }
 
 static void onMailConfirmed(Dictionary*) {

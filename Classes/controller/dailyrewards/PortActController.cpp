@@ -20,7 +20,7 @@
 
 static int serverNow() { return GlobalData::shared()->getTimeStamp(); }
 static std::string receive(const Dictionary& reply) {
-    return RewardController::getInstance()->retReward(reply.getArray("reward"), true, false);
+    return rewarder().retReward(reply.getArray("reward"), true, false);
 }
 
 // --- signing in
@@ -65,7 +65,7 @@ void PortActController::endGetCheckInRwd(const Dictionary& reply, bool vip) {
     if (signDay == 0 && signTaken) signDay = 7;
     if (Array* rewards = reply.getArray("reward")) {
         flyReward(rewards, true);
-        RewardController::getInstance()->retReward(rewards, false, false);
+        rewarder().retReward(rewards, false, false);
         const bool isLast = signDay == int(signRewards.size());
         if (!vip) CCCommonUtils::flyHint("", "", lang(isLast ? "111056" : "111055"), isLast);
     }
@@ -117,7 +117,7 @@ void PortActController::endGetExchangeData(const Dictionary& reply) {
     if (const Dictionary* levels = reply.getDictionary("xml")) {
         for (int level = 1; level <= int(timeSteps.size()); ++level)
             if (const Array* rewards = levels->getArray("rewardID" + std::to_string(level))) timeExRewards[level] = rewardsOf(rewards);
-        castleLevel = levels->getInt("castleLV", FunBuildController::getInstance()->getMainCityLv());
+        castleLevel = levels->getInt("castleLV", buildings().getMainCityLv());
     }
     postNotification("port.time.exchange");
 }
@@ -203,7 +203,7 @@ void PortActController::endTimeRwd(const Dictionary& reply) {
     });
     flyToolReward(gains, true);
     eachDictionary(goods, [](const Dictionary& item) {
-        ToolController::getInstance()->addTool(item.getInt("itemId"), item.getInt("count"), item.getString("uuid"));
+        tools().addTool(item.getInt("itemId"), item.getInt("count"), item.getString("uuid"));
     });
     postNotification("msg.new.time.rwd.end", autoreleased(new Dictionary(reply)));
 }

@@ -114,13 +114,12 @@ void SevenDayController::initRewardDate(const Dictionary& reply) {
     eachDictionary(reply.getArray("reward"), [](Dictionary& reward) {
         const Dictionary* value = reward.getDictionary("value");
         const bool isState = value && value->has("effectState"), isItem = value && value->has("itemId") && value->has("rewardAdd");
-        ToolController& tools = *ToolController::getInstance();
-        if (isState) tools.applyStates(*value);
+        if (isState) tools().applyStates(*value);
         if (isItem) {
             const int id = value->getInt("itemId");
-            tools.addTool(id, tools.getToolInfoById(id).getCNT() + value->getInt("rewardAdd"), value->getString("uuid"));
+            tools().addTool(id, tools().getToolInfoById(id).getCNT() + value->getInt("rewardAdd"), value->getString("uuid"));
         }
-        if (!isState && !isItem) RewardController::getInstance()->retReward(Array::create({&reward}), false, false);
+        if (!isState && !isItem) rewarder().retReward(Array::create({&reward}), false, false);
     });
     postNotification("sevenday_pop");
 }

@@ -116,7 +116,7 @@ DynamicResourceController* DynamicResourceController::getInstance() {
 
 void DynamicResourceController::initDownLoadData(Dictionary* reply) {
     if (!reply || !reply->has("update")) return;
-    DynamicResourceFuDaoController::getInstance()->setDic(reply);
+    supportPacks().setDic(reply);
     readList(*reply, kMainPacks);
 }
 

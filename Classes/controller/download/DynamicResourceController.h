@@ -63,6 +63,7 @@ private:
     bool hasListedFiles(const std::string& name) const override { return checkResourceFile(name, false); }
     std::map<std::string, unsigned> m_uses;
 };
+inline DynamicResourceController& artPacks() { return *DynamicResourceController::getInstance(); }
 
 // Areas that can't be entered without their packs; these are fetched only when the player wants to go there.
 class DynamicResourceFuDaoController : public PackQueue {
@@ -85,3 +86,4 @@ private:
     bool hasListedFiles(const std::string& name) const override;
     CCSafeObject<Dictionary> m_reply;
 };
+inline DynamicResourceFuDaoController& supportPacks() { return *DynamicResourceFuDaoController::getInstance(); }

@@ -1,4 +1,5 @@
 #include "QJEquipmentController.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
@@ -16,7 +17,6 @@ QJEquipmentController* QJEquipmentController::getInstance() {
 }
 void QJEquipmentController::purgeData() { s_instance = nullptr; }
 
-static ToolController& tools() { return *ToolController::getInstance(); }
 
 template <class F> static void eachRecord(const char* group, F&& visit) {
     for (auto& [id, record] : *LocalController::shared()->getGroupByKey(group)) visit(toInt(id.view()), *CCCommonUtils::castDict(record));
@@ -322,7 +322,7 @@ std::string QJEquipmentController::getEquipEffectName(int effect) {
                 m_effectNames[toInt(number)] = record.getString("show");
         });
     const std::string* name = findIn(m_effectNames, effect);
-    return name ? *name : CC_CMDITOA(effect);
+    return name ? *name : written::count(effect);
 }
 
 void QJEquipmentController::updateEquipmentIsEquipped() {

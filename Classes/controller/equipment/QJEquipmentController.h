@@ -134,3 +134,4 @@ private:
     std::map<std::string, CCSafeObject<Dictionary>> m_suitTexts, m_suitEffectTexts;
     std::vector<float> m_decline;
 };
+inline QJEquipmentController& equipment() { return *QJEquipmentController::getInstance(); }

@@ -18,7 +18,6 @@
 using namespace equipmentNotices;
 using enum EquipmentMethod;
 
-static QJEquipmentController& equipment() { return *QJEquipmentController::getInstance(); }
 static CommandBase* request(EquipmentMethod method) { return new QJEquipmentCommand(method); }
 static CommandBase* sent(CommandBase* request) {
     return request->sendAndRelease();
@@ -31,13 +30,13 @@ static Array* arrayOf(const std::vector<int>& numbers) {
 
 // Counts are always what the player has now.
 void QJEquipmentController::takeReply(const Dictionary& reply) {
-    if (const Dictionary* queue = reply.getDictionary("queue")) QueueController::getInstance()->addQueueInfo(*queue);
-    const auto count = [](const Dictionary& item) { ToolController::getInstance()->addTool(item.getInt("itemId"), item.getInt("count")); };
+    if (const Dictionary* queue = reply.getDictionary("queue")) queues().addQueueInfo(*queue);
+    const auto count = [](const Dictionary& item) { tools().addTool(item.getInt("itemId"), item.getInt("count")); };
     eachDictionary(reply.getArray("material"), count);
     eachDictionary(reply.getArray("part"), count);
     if (const Dictionary* item = reply.getDictionary("costItem")) count(*item);
     FunBuildController::setGold(reply, "gold");
-    if (reply.has("equipPower")) data().playerInfo->equipPower = reply.getDouble("equipPower");
+    if (reply.has("equipPower")) player().equipPower = reply.getDouble("equipPower");
 }
 
 // --- forging
@@ -50,13 +49,12 @@ void QJEquipmentController::checkEquipCanCrt(QJEquipmentInfo* record) const {
 
 std::array<int, 6> QJEquipmentController::makeEquipmentPro(const std::vector<int>& materials) const {
     std::vector<int> qualities;
-    for (int item : materials) qualities.push_back(ToolController::getInstance()->getToolInfoById(item).color);
+    for (int item : materials) qualities.push_back(tools().getToolInfoById(item).color);
     return forging::chances(qualities, m_decline);
 }
 
 int QJEquipmentController::forgeSeconds(const QJEquipmentInfo& record) const {
-    FunBuildController& buildings = *FunBuildController::getInstance();
-    const FunBuildInfo* armory = buildings.getFunbuildById(buildings.getMaxLvBuildByType(buildingTypes::kArmory));
+    const FunBuildInfo* armory = buildings().getFunbuildById(buildings().getMaxLvBuildByType(buildingTypes::kArmory));
     return forging::seconds(record.makeSeconds, armory ? armory->para1 : 0);
 }
 
@@ -82,8 +80,7 @@ CommandBase* QJEquipmentController::startCreateEquipment(int makeId, const std::
 
 // The queue was freed when the player took the piece. Refused or lost, the job is still there.
 static std::function<void()> putBack(const std::string& queueUuid) {
-    QueueController& queues = *QueueController::getInstance();
-    const QueueInfo* queue = queues.getQueueInfoById(queues.getQueueQidByUuid(queueUuid));
+    const QueueInfo* queue = queues().getQueueInfoById(queues().getQueueQidByUuid(queueUuid));
     if (!queue) return [] {};
     return [job = *queue] {
         (queueState().queueMap[job.qid] = job).autoFinish = false;  // the player tries again, no window does
@@ -145,14 +142,14 @@ CommandBase* QJEquipmentController::makeMaterials(int itemId, int count, const s
     CommandBase* order = request(count > 1 ? EquipmentMethod::makeMaterials : makeMaterial)->with("itemId", items);
     if (count == 1) order->with("index", 0);
     return sent(order->with("suitId", suitId)
-                    ->then([](const Dictionary& reply) { ToolController::getInstance()->retMakeTool(reply); })
+                    ->then([](const Dictionary& reply) { tools().retMakeTool(reply); })
                     ->orElse(madeAgain()));
 }
 
 CommandBase* QJEquipmentController::cancelMaterial(int index) {
     return sent(request(EquipmentMethod::cancelMaterial)
                     ->with("index", index)
-                    ->then([](const Dictionary& reply) { ToolController::getInstance()->endCancelMakeTool(reply); })
+                    ->then([](const Dictionary& reply) { tools().endCancelMakeTool(reply); })
                     ->orElse(madeAgain()));
 }
 
@@ -160,7 +157,7 @@ CommandBase* QJEquipmentController::collectMaterial(const std::string& queueUuid
     return sent(request(EquipmentMethod::collectMaterial)
                     ->with("quuid", queueUuid)
                     ->then([](const Dictionary& reply) {
-                        const std::string next = ToolController::getInstance()->retGetMakeTool(reply);
+                        const std::string next = tools().retGetMakeTool(reply);
                         if (!next.empty()) equipment().collectMaterial(next);
                     })
                     ->orElse(putBack(queueUuid)));
@@ -197,7 +194,7 @@ static std::function<void()> wearingFailed() {
 CommandBase* QJEquipmentController::startPutOnEquipment(const std::string& uuid, int position, int replaced) {
     constexpr int kEighth = 8;
     if (position < 1 || position > kEighth || (position == kEighth && !isEighthOpen)) return nullptr;
-    if (const QJEquipmentInfo* record = getEquipmentInfoByUuid(uuid); record && data().playerInfo->level < record->heroLevelLimit) {
+    if (const QJEquipmentInfo* record = getEquipmentInfoByUuid(uuid); record && player().level < record->heroLevelLimit) {
         CCCommonUtils::flyHint("", "", lang("77100063"), 2, 3);
         return nullptr;
     }
@@ -207,13 +204,12 @@ CommandBase* QJEquipmentController::startPutOnEquipment(const std::string& uuid,
                     ->with("oldEquipId", old)
                     ->with("heroId", toInt(kWearer))
                     ->then([uuid, old](const Dictionary& reply) {
-                        QJEquipmentController& all = equipment();
-                        if (all.m_owned.contains(uuid)) {
-                            all.setWorn(old, false);
-                            all.setWorn(uuid, true);
-                            if (const Dictionary* piece = reply.getDictionary("equip")) all.parseEquip(*piece);
-                            all.takeReply(reply);
-                            all.wornChanged(kPutOn, uuid);
+                        if (equipment().m_owned.contains(uuid)) {
+                            equipment().setWorn(old, false);
+                            equipment().setWorn(uuid, true);
+                            if (const Dictionary* piece = reply.getDictionary("equip")) equipment().parseEquip(*piece);
+                            equipment().takeReply(reply);
+                            equipment().wornChanged(kPutOn, uuid);
                         }
                         postNotification(kWearingEnds);
                     })
@@ -225,11 +221,10 @@ CommandBase* QJEquipmentController::startTakeOffEquipment(const std::string& uui
                     ->with("equipId", uuid)
                     ->with("heroId", toInt(kWearer))
                     ->then([uuid](const Dictionary& reply) {
-                        QJEquipmentController& all = equipment();
-                        if (all.m_owned.contains(uuid)) {
-                            all.setWorn(uuid, false);
-                            all.takeReply(reply);
-                            all.wornChanged(kTakenOff, uuid);
+                        if (equipment().m_owned.contains(uuid)) {
+                            equipment().setWorn(uuid, false);
+                            equipment().takeReply(reply);
+                            equipment().wornChanged(kTakenOff, uuid);
                         }
                         postNotification(kWearingEnds);
                     })

@@ -1,4 +1,5 @@
 #include "ActivityController.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/shorthands.h"
@@ -33,7 +34,7 @@ void ActivityController::paraseEventObj(const Array* entries) {
         event->parse(&entry);
         if (event->id == kScientist) {
             madScientist = CCCommonUtils::castDict(entry.objectForKey("madScientist"));
-            ScienceController::getInstance()->updateCrazyScientistData(madScientist, false);
+            sciences().updateCrazyScientistData(madScientist, false);
         }
         if (event->type == ActivityEventObj::kMonthCard && event->new_logic != 1) cards.push_back(event);
         else if (isListed(*event)) list.push_back(event);
@@ -72,7 +73,7 @@ ActivityEventObj& ActivityController::anyOfType(int type) const {
 
 ActivityController::Events ActivityController::listed() const {
     Events shown = list;
-    if (FunBuildController::getInstance()->getMainCityLv() < data().heroActivityBuildingLevel)
+    if (buildings().getMainCityLv() < data().heroActivityBuildingLevel)
         std::erase_if(shown, [](auto& event) { return event->id == "57012" || event->id == "57013"; });
     return shown;
 }
@@ -82,8 +83,8 @@ std::string ActivityController::getActivityInfo() const {
     const ActivityEventObj& event = *list[data().getRand(0, int(list.size()))];
     const int now = data().getWorldTime();
     if (event.type == 5) return lang("133232");
-    if (event.startTime > now) return lang("133001", event.name, CC_SECTOA(event.startTime - now));
-    return event.endTime > now ? lang("133002", event.name, CC_SECTOA(event.endTime - now)) : "";
+    if (event.startTime > now) return lang("133001", event.name, written::countdown(event.startTime - now));
+    return event.endTime > now ? lang("133002", event.name, written::countdown(event.endTime - now)) : "";
 }
 
 bool ActivityController::getMergeActiviySwitch() const {
@@ -169,7 +170,6 @@ void ActivityController::leaveCKFServer(const Dictionary* farewell) {
     if (server && server->getInt("port") > 0) account.port = server->getInt("port");
     if (server) account.serverId = serverIdOfZone(account.zone);
     AccountStore::save(account);
-    NetController& net = *NetController::shared();
-    net.setIp(account.ip), net.setZone(account.zone), net.setPort(account.port);
+    net().setIp(account.ip), net().setZone(account.zone), net().setPort(account.port);
     LogoutCommand::reloadNow();
 }

@@ -1,4 +1,5 @@
 #include "FreshRechargeController.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "commands/CommandBase.h"
@@ -28,6 +29,6 @@ CommandBase* FreshRechargeController::startReward(int index) {
 
 void FreshRechargeController::endReward(const Dictionary& reply, const std::string& id, int index) {
     takenIds.push_back(id);
-    CCCommonUtils::flyHint("", "", RewardController::getInstance()->retReward(reply.getArray("reward"), true, false));
+    toastText(rewarder().retReward(reply.getArray("reward"), true, false));
     postNotification("FRESH_RECHARGE_REWARD_END", Integer::create(index));
 }

@@ -17,3 +17,4 @@ public:
 private:
     void endReward(const Dictionary& reply, const std::string& id, int index);
 };
+inline FreshRechargeController& firstPurchases() { return *FreshRechargeController::getInstance(); }

@@ -1,4 +1,5 @@
 #include "GCMRewardController.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/FlyReward.h"
@@ -45,17 +46,17 @@ GCMRewardController* GCMRewardController::getInstance() { return &GlobalData::st
 
 Array* GCMRewardController::retReward(const Dictionary& totals, bool apply) {
     Array* list = Array::create();
-    if (totals.getString("errorCode") == "E100049") confirm(lang("E100049"), [] { GameController::getInstance()->updateVersion(); });
+    if (totals.getString("errorCode") == "E100049") confirm(lang("E100049"), [] { game().updateVersion(); });
     if (totals.has("errorCode")) return list;
 
     for (const auto& [kind, type] : namedTotals) {
         if (!totals.has(kind)) continue;
-        addFlight(list, kind, totals.getInt(kind) - *RewardController::getInstance()->amount(type));
-        if (apply) RewardController::getInstance()->setTotal(type, totals.getInt(kind));
+        addFlight(list, kind, totals.getInt(kind) - *rewarder().amount(type));
+        if (apply) rewarder().setTotal(type, totals.getInt(kind));
     }
     if (apply && list->count()) postNotification("city_resources_update");
     eachDictionary(apply ? totals.getArray("goods") : nullptr, [](const Dictionary& item) {
-        ToolController::getInstance()->addTool(item.getInt("itemId"), item.getInt("count"), item.getString("uuid"),
+        tools().addTool(item.getInt("itemId"), item.getInt("count"), item.getString("uuid"),
                                                item.getDouble("vanishTime"));
     });
     addGenerals(totals.getArray("general"), list, true);
@@ -69,11 +70,11 @@ Array* GCMRewardController::retReward2(const Array* rewards, bool fly) {
     eachDictionary(rewards, [&](const Dictionary& reward) {
         const int type = reward.getInt("type");
         if (const char* kind = type == Reward::kExp ? "exp" : flyKindOf(type)) {
-            if (reward.has("total")) RewardController::getInstance()->setTotal(type, reward.getInt("total"));
+            if (reward.has("total")) rewarder().setTotal(type, reward.getInt("total"));
             addFlight(list, kind, reward.getInt("value"));
         } else if (Dictionary* item = reward.getDictionary("value"); item && type == Reward::kGoods) {
             items->addObject(withGains(Array::create({item}))->objectAtIndex(0));
-            ToolController::getInstance()->addTool(item->getInt("itemId"), item->getInt("count"), item->getString("uuid"));
+            tools().addTool(item->getInt("itemId"), item->getInt("count"), item->getString("uuid"));
         } else if (type == Reward::kGeneral) {
             addGenerals(reward.getArray("general"), list, true);
         }
@@ -107,9 +108,9 @@ Array* GCMRewardController::withGains(const Array* items) const {
 std::string GCMRewardController::getPicByType(const std::string& kind, int value) const {
     if (kind == "general") return CCCommonUtils::getGeneralPicById(std::to_string(value));
     if (kind == "equip") return CCCommonUtils::getIcon(std::to_string(value));
-    if (kind == "exp") return RewardController::getInstance()->getPicByType(Reward::kExp, value);
+    if (kind == "exp") return rewarder().getPicByType(Reward::kExp, value);
     const auto total = std::ranges::find_if(namedTotals, [&](const NamedTotal& each) { return kind == each.kind; });
-    return total == std::end(namedTotals) ? "" : RewardController::getInstance()->getPicByType(total->type, 0);
+    return total == std::end(namedTotals) ? "" : rewarder().getPicByType(total->type, 0);
 }
 
 // --- what waits for who comes back
@@ -155,7 +156,7 @@ void GCMRewardController::flyReward(const Array* list, bool reopen) {
         node->setName("flying reward");
         node->addChild(picture);
         icon(picture, getPicByType(kind, list->getInt(i)), 56);
-        auto* label = CCLabelVQ::create(kind == "general" ? "" : " + " + CC_CMDITOA(kind == "equip" ? 1 : list->getInt(i)), 26);
+        auto* label = CCLabelVQ::create(kind == "general" ? "" : " + " + written::count(kind == "equip" ? 1 : list->getInt(i)), 26);
         label->setColor(palette::green);
         label->setAnchorPoint({0, 0.5f});
         label->setPositionX(30);

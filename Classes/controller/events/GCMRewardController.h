@@ -35,3 +35,4 @@ private:
     int m_flying = 0;
     bool m_reopen = false;
 };
+inline GCMRewardController& gcmRewards() { return *GCMRewardController::getInstance(); }

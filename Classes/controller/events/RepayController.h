@@ -30,3 +30,4 @@ private:
     double m_startTime = 0, m_endTime = 0;
     bool m_changeLV = false;
 };
+inline RepayController& repays() { return *RepayController::getInstance(); }

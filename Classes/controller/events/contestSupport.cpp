@@ -11,11 +11,10 @@
 constexpr const char *kContestTag = "kuafu_kill", *kUsualStore = "market_global";
 
 static std::string vipTag() {
-    const PlayerInfo& player = *data().playerInfo;
-    return data().getWorldTime() < player.vipEndTime ? fmt::format("vip{}", VipUtil::getVipLevel(player.vipScore)) : "";
+    return data().getWorldTime() < player().vipEndTime ? fmt::format("vip{}", VipUtil::getVipLevel(player().vipScore)) : "";
 }
 static std::string payTag() {
-    const int level = data().playerInfo->getPayLevel();
+    const int level = player().getPayLevel();
     return level < 1 ? "" : fmt::format("pay{}", level);
 }
 
@@ -31,12 +30,11 @@ static Value configWith(std::initializer_list<std::string> tags, Value metadata)
 }
 
 Value configForAnswers() {
-    const NetController& net = *NetController::shared();
-    const std::string zone = net.getZone(), store = data().publishRegion, version = CCDevice::getVersionCode();
+    const std::string zone = net().getZone(), store = data().publishRegion, version = CCDevice::getVersionCode();
     Value metadata = Value::map();
     metadata.set("VersionCode", version);
-    metadata.set("kuafu_kill_Log", fmt::format("==sid:{}, ip:{}, port:{}, zoon:{}, ErrorLog:{}", net.getServerId(), net.getIp(),
-                                               net.getPort(), zone, GameController::getInstance()->getLoginErrorLog()));
+    metadata.set("kuafu_kill_Log", fmt::format("==sid:{}, ip:{}, port:{}, zoon:{}, ErrorLog:{}", net().getServerId(), net().getIp(),
+                                               net().getPort(), zone, game().getLoginErrorLog()));
     return configWith({vipTag(), kContestTag, "s" + serverIdOfZone(zone), payTag(), store == kUsualStore ? "google" : store, version},
                       metadata);
 }
@@ -44,6 +42,6 @@ Value configForAnswers() {
 Value configForConversation() {
     const std::string server = settings().getStringForKey("server_id"), store = data().publishRegion;
     Value metadata = Value::map();
-    metadata.set("GM", supportPageOf(server, data().playerInfo->uid));
+    metadata.set("GM", supportPageOf(server, player().uid));
     return configWith({payTag(), vipTag(), kContestTag, store == kUsualStore ? "" : store, server.empty() ? "" : "s" + server}, metadata);
 }

@@ -11,7 +11,7 @@ bool showMonthCard() {
     };
     if (!data().monthlyCardSwitch) return false;
     const std::string today = CC_ITOA(nextDailyReset());
-    const bool isNewDay = settings().getStringForKey(kDayMark) != today, isOdd = data().playerInfo->serverId & 1;
+    const bool isNewDay = settings().getStringForKey(kDayMark) != today, isOdd = player().serverId & 1;
     if (isNewDay) {
         settings().setStringForKey(kDayMark, today);
         if (!isOdd) settings().setIntegerForKey(kLoads, 1);

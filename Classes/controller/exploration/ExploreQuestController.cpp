@@ -85,7 +85,7 @@ double E::getLvlEffect() const {
         for (auto& [id, record] : *group)
             if (auto* row = dynamic_cast<Dictionary*>(record)) ratios.emplace(row->getInt("base_lv"), row->getDouble("amplify_ratio"));
     }
-    return valueIn(ratios, FunBuildController::getInstance()->getMainCityLv());
+    return valueIn(ratios, buildings().getMainCityLv());
 }
 
 // --- rewards and rescued heroes
@@ -117,9 +117,9 @@ void ExploreRescueCommand::onReply(const Dictionary& params) {
     const bool pays = m_method == "giveBonus" || m_method == "refresh";
     if (pays) quests.setRewardList(nullptr);
     FunBuildController::setGold(params, "gold");
-    if (Dictionary* queue = params.getDictionary("queue")) QueueController::getInstance()->addQueueInfo(*queue);
+    if (Dictionary* queue = params.getDictionary("queue")) queues().addQueueInfo(*queue);
     quests.readPanel(params, m_method);
-    if (pays) RewardController::getInstance()->retReward(quests.getRewardList(), false, false);
+    if (pays) rewarder().retReward(quests.getRewardList(), false, false);
     if (m_method == "startTask") HelicopterController::pushNotice();
 }
 
@@ -134,7 +134,7 @@ RescueCommand::RescueCommand(Type type) : CommandBase("get.airplane") {
 }
 
 void RescueCommand::onReply(const Dictionary& params) {
-    if (Dictionary* queue = params.getDictionary("queue")) QueueController::getInstance()->addQueueInfo(*queue);
+    if (Dictionary* queue = params.getDictionary("queue")) queues().addQueueInfo(*queue);
     HelicopterController::pushNotice();
     if (const Array* items = params.getArray("reward")) helicopter().setItems(items);
     E& quests = exploreQuests();

@@ -9,7 +9,7 @@
 #include <cmath>
 
 int HelicopterController::queueId() { return QueueController::getQID(queueTypes::kFlying) + 1; }
-static const QueueInfo* flight() { return QueueController::getInstance()->getQueueInfoById(HelicopterController::queueId()); }
+static const QueueInfo* flight() { return queues().getQueueInfoById(HelicopterController::queueId()); }
 
 double HelicopterController::getStartTime() const { return flight() ? flight()->startTime : 0; }
 double HelicopterController::getCDTime() const { return flight() ? flight()->finishTime - flight()->startTime : 0; }
@@ -24,8 +24,8 @@ int HelicopterController::priceOf(int seconds) {
 void HelicopterController::bringBack() {
     if (isHelicopterBack()) return;  // it came while the question was open
     const int price = priceToReturn();
-    if (data().playerInfo->gold < price) YesNoDialog::gotoPayTips();
-    else QueueController::getInstance()->startCCDQueue(queueId(), "", false, price, "", 1, 1);
+    if (player().gold < price) YesNoDialog::gotoPayTips();
+    else queues().startCCDQueue(queueId(), "", false, price, "", 1, 1);
 }
 
 void HelicopterController::pushNotice() {

@@ -19,6 +19,7 @@ public:
 private:
     double m_startTime = 0, m_endTime = 0;
 };
+inline PrisonController& prison() { return *PrisonController::getInstance(); }
 
 // What a hero is called: the lord by his own name, others by that of their record.
 std::string nameOfHero(const std::string& heroId, const std::string& name);

@@ -16,7 +16,7 @@ static const Dictionary& rules() { return *LocalController::shared()->getObjectB
 static int leftOf(Sort sort) {
     const std::string limits = rules().getString("reward_limit");
     const auto all = partsOf(limits);
-    const auto& counts = data().playerInfo->clickZombieRw;
+    const auto& counts = player().clickZombieRw;
     return sort < int(all.size()) && sort < int(counts.size()) ? std::max(0, toInt(all[sort]) - toInt(counts[sort])) : 0;
 }
 
@@ -49,7 +49,7 @@ ZombieClickRewardCommand::ZombieClickRewardCommand(const Reward& reward) : Comma
 }
 
 void ZombieClickRewardCommand::onReply(const Dictionary& params) {
-    auto& counts = data().playerInfo->clickZombieRw;
+    auto& counts = player().clickZombieRw;
     const auto sort = size_t(std::ranges::find(kWireTypes, params.getInt("type", -1)) - std::begin(kWireTypes));
     if (sort >= counts.size() || sort >= kSorts) return;
     counts[sort] = std::to_string(toInt(counts[sort]) + 1);

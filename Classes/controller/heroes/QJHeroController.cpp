@@ -18,12 +18,12 @@ static auto ownHeroes() {
 static const std::vector<int>& allExpItems() {
     std::vector<int>& items = heroState().expItems;
     if (items.empty())
-        for (auto& [id, item] : ToolController::getInstance()->getTools())
+        for (auto& [id, item] : tools().getTools())
             if (item.type == ToolInfo::kResource && item.type2 == 14) items.push_back(id);
     return items;
 }
 
-static int held(int item) { return ToolController::getInstance()->getToolInfoById(item).getCNT(); }
+static int held(int item) { return tools().getToolInfoById(item).getCNT(); }
 
 // --- who is there
 
@@ -82,7 +82,7 @@ HeroInfo* QJHeroController::getRandomHeroInfo() {
 }
 
 void QJHeroController::removeHero(const Array* ids) {
-    for (size_t i = 0; ids && i < ids->count(); ++i) heroState().heroMap.erase(data().playerInfo->uid + ids->getString(i));
+    for (size_t i = 0; ids && i < ids->count(); ++i) heroState().heroMap.erase(player().uid + ids->getString(i));
     postNotification(heroNotices::kChanged);
 }
 
@@ -118,7 +118,7 @@ std::string QJHeroController::getHeroQuality(int tier, Frame frame) {
 std::vector<std::vector<QJHeroController::ExpItem>> QJHeroController::expItems() {
     std::vector<std::vector<ExpItem>> slots(6);
     for (int id : allExpItems()) {
-        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(id);
+        const ToolInfo& item = tools().getToolInfoById(id);
         const int slot = toInt(CCCommonUtils::getPropById(std::to_string(id), "ui_use")) - 1;
         if (slot >= 0 && slot < int(slots.size())) slots[slot].push_back({id, toInt(item.getPara()), item.getCNT(), item.price > 0});
     }

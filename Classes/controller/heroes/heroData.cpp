@@ -17,7 +17,7 @@ template <bool isNew> static void onHeroes(Dictionary* params) {
         postNotification(heroNotices::kGained);
     }
     const Dictionary* item = params->getDictionary("item");  // that was used for it
-    if (item) ToolController::getInstance()->retUseTool(*item, !isNew);
+    if (item) tools().retUseTool(*item, !isNew);
     postNotification(heroNotices::kTips);
 }
 

@@ -15,16 +15,16 @@
 // The city shows it when it is there.
 static void harvest(const std::string& skill, const Dictionary&) {
     const int seconds = toInt(CCCommonUtils::getPropById(skill, "para1")) * 3600;
-    FunBuildController::getInstance()->pendingHarvest = std::to_string(seconds);
-    if (SceneController::getInstance()->currentSceneId == kCityScene) postNotification("msg_change_scence_and_show_harvest");
+    buildings().pendingHarvest = std::to_string(seconds);
+    if (sceneSwitch().currentSceneId == kCityScene) postNotification("msg_change_scence_and_show_harvest");
     else goToCity();
 }
 
 static void buildTraps(const std::string&, const Dictionary& reply) {
     const Dictionary* trap = reply.getDictionary("trap");
     if (!trap) return;
-    FunBuildController::getInstance()->pendingTraps = fmt::format("{}|{}", trap->getString("id"), trap->getInt("free"));
-    if (SceneController::getInstance()->currentSceneId == kCityScene) postNotification("msg_show_fort_skill_effect");
+    buildings().pendingTraps = fmt::format("{}|{}", trap->getString("id"), trap->getInt("free"));
+    if (sceneSwitch().currentSceneId == kCityScene) postNotification("msg_show_fort_skill_effect");
     else goToCity();
 }
 
@@ -47,7 +47,7 @@ static bool takeHelp(const Dictionary& reply) {
         const int came = gain->getInt("armynum"), total = gain->getInt("armytotal");
         if (army == troopState().armyMap.end() || came <= 0 || total <= 0) return false;
         army->second.free = total;
-        FunBuildController::getInstance()->troopCounts[gain->getInt("building")] = came;
+        buildings().troopCounts[gain->getInt("building")] = came;
         ::postTroopsChanged();
         showSoldiersCame(army->first, came);
         return true;
@@ -79,6 +79,6 @@ bool applySkillResult(const std::string& skill, const Dictionary& reply) {
     const int type = toInt(CCCommonUtils::getPropById(skill, "type"));
     if (type == kHelp) return takeHelp(reply);
     if (const auto row = std::ranges::find(results, type, &SkillResultRow::type); row != std::end(results)) row->apply(skill, reply);
-    if ((type == kStamina || (type >= 21 && type <= 33)) && reply.has("itemId")) ToolController::getInstance()->retUseTool(reply, false);
+    if ((type == kStamina || (type >= 21 && type <= 33)) && reply.has("itemId")) tools().retUseTool(reply, false);
     return false;
 }

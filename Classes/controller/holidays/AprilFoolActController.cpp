@@ -22,8 +22,8 @@ CommandBase* AprilFoolActController::exchangeReward() {
     request->onReply([](const Dictionary& params) {
         AprilFoolActController& exchange = *getInstance();
         exchange.level = params.getInt("level", exchange.level);
-        GCMRewardController::getInstance()->retReward2(params.getArray("reward"), true);
-        if (params.has("num")) ToolController::getInstance()->addTool(itemIds::kJesterToken, params.getInt("num"));
+        gcmRewards().retReward2(params.getArray("reward"), true);
+        if (params.has("num")) tools().addTool(itemIds::kJesterToken, params.getInt("num"));
         exchange.parseData(params);
     });
     return request->with("type", kExchangeKind)->with("level", nextLevel())->withHint();
@@ -51,19 +51,18 @@ void AprilFoolActController::askForJoke() {
         const Dictionary* joke = params.getDictionary("foolsdayactivity");
         if (!joke || joke->getInt("ri") != 1) return;
         getInstance()->m_jokeReward = params.getArray("reward");
-        GCMRewardController::getInstance()->retReward2(params.getArray("reward"), false);  // it flies when the battle is over
+        gcmRewards().retReward2(params.getArray("reward"), false);  // it flies when the battle is over
         postNotification("msg_foolactivity_open");
     });
     request->silently()->sendAndRelease();
 }
 
 void AprilFoolActController::showJokeReward() {
-    GCMRewardController& rewards = *GCMRewardController::getInstance();
     const CCSafeObject<Array> reward = std::exchange(m_jokeReward, nullptr);
     if (!reward) return;
     Array* items = Array::create();
     eachDictionary(reward, [&](const Dictionary& entry) {
         if (Dictionary* item = entry.getDictionary("value")) items->addObject(item);
     });
-    rewards.flyToolReward(items);
+    gcmRewards().flyToolReward(items);
 }

@@ -36,3 +36,4 @@ private:
     void parseData(const Dictionary& params);
     CCSafeObject<Array> m_jokeReward;
 };
+inline AprilFoolActController& aprilFool() { return *AprilFoolActController::getInstance(); }

@@ -1,4 +1,5 @@
 #include "ChristmasActController.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "commands/Request.h"
@@ -6,11 +7,10 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 
-static ChristmasActController& christmas() { return *ChristmasActController::getInstance(); }
 
 static void takePresents(const Dictionary& params) {
     if (Array* reward = params.getArray("reward"))
-        CCCommonUtils::flyHint("", "", RewardController::getInstance()->retReward(reward, true, false));
+        toastText(rewarder().retReward(reward, true, false));
 }
 
 static CommandBase* holidayRequest(const char* name, void (*answered)(const Dictionary& params)) {
@@ -97,7 +97,7 @@ void ChristmasActController::startGetLogin14RD() {
 // --- the snowman
 
 static CommandBase* snowRequest(const char* name) {
-    return holidayRequest(name, [](const Dictionary& params) { ChristmasActController::getInstance()->endGetSnowActData(params); });
+    return holidayRequest(name, [](const Dictionary& params) { christmas().endGetSnowActData(params); });
 }
 
 CommandBase* ChristmasActController::startGetSnowActData() { return snowRequest("snowball.get"); }
@@ -121,8 +121,8 @@ void ChristmasActController::endGetSnowActData(const Dictionary& params) {
     const Dictionary* amounts = params.getDictionary("resource");
     for (auto [kind, type] :
          {std::pair("wood", Reward::kWood), {"stone", Reward::kStone}, {"iron", Reward::kIron}, {"food", Reward::kFood}})
-        if (amounts && amounts->has(kind)) RewardController::getInstance()->setTotal(type, amounts->getInt(kind));
-    if (params.has("remainGold")) RewardController::getInstance()->setTotal(Reward::kGold, params.getInt("remainGold"));
+        if (amounts && amounts->has(kind)) rewarder().setTotal(type, amounts->getInt(kind));
+    if (params.has("remainGold")) rewarder().setTotal(Reward::kGold, params.getInt("remainGold"));
     postNotification("city_resources_update");
     postNotification("christmas.snow.end");
 }

@@ -55,3 +55,4 @@ private:
     void readSocks(const Dictionary& params);
     std::map<std::string, int> m_times;
 };
+inline ChristmasActController& christmas() { return *ChristmasActController::getInstance(); }

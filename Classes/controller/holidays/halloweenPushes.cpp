@@ -1,4 +1,6 @@
 // What the alliance's Halloween march tells.
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/Features.h"
@@ -19,7 +21,7 @@ static void onMasksArrive(Dictionary* params) {
 
 static void onMasksEnd(Dictionary* params) {
     readMasks(params);
-    CCCommonUtils::flyHint("", "", lang("171620"));
+    toast("171620");
 }
 
 // Their door is painted until the morning.
@@ -33,15 +35,15 @@ static void onHouseMarked(Dictionary* params) {
 }
 
 static void onMaskGift(Dictionary* params) {
-    CCCommonUtils::flyHint("", "", lang("171612", CCCommonUtils::getNameById(params->getString("reward")), params->getString("num")));
+    toast("171612", CCCommonUtils::getNameById(params->getString("reward")), params->getString("num"));
 }
 
 static void onNextMasks(Dictionary* params) {
     const int left = data().changeTime(params->getInt("nextActivityTime")) - data().getWorldTime();
-    if (left > 0) CCCommonUtils::flyText(lang("171621", CC_SECTOA(left)));
+    if (left > 0) tell("171621", written::countdown(left));
 }
 
-static void onSockNews(Dictionary* params) { ChristmasActController::getInstance()->pushSocksMsg(*params); }
+static void onSockNews(Dictionary* params) { christmas().pushSocksMsg(*params); }
 
 constexpr PushRow holidayPushes[] = {
     {"push.alliance.march.arrive", onMasksArrive}, {"push.alliance.member.reward", onMaskGift}, {"push.march.activity.end", onMasksEnd},

@@ -1,4 +1,5 @@
 #include "InitParse.h"
+#include "records/data.h"
 #include "controller/net/PushBase.h"
 #include "controller/payment/PayController.h"
 #include "controller/platform/AppLibHelper.h"
@@ -100,8 +101,7 @@ private:
 static void complete(const InitReply& reply) {
     if (g_isInLoadingScene && (GlobalData::shared()->isGoogle() || GlobalData::shared()->isCafebazaar())) PayController::initBilling();
     if (g_isInLoadingScene && reply.has("first_login")) {
-        PlayerInfo& player = *GlobalData::shared()->playerInfo;
-        AppLibHelper::triggerEventCompletedRegistration(player.uid, player.name);
+        AppLibHelper::triggerEventCompletedRegistration(player().uid, player().name);
         AppLibHelper::googleRemarketingReporter("completedRegistration", "");
     }
     if (g_isInLoadingScene && reply.has("two_days_login")) AppLibHelper::sendAdjustTrack("two_days_login");

@@ -39,8 +39,8 @@ void sections::initEffectState(const InitReply& reply) {
     Dictionary* states = reply.dict("effectState");
     if (!states) return;
     for (const char* shield : {"500000", "500001", "500002", "500003", "500004", "500009"})  // the last one counts
-        storeValue(data().playerInfo->protectEndTime, states->objectForKey(shield));
-    data().playerInfo->extraStateEndTime = states->getDouble("501051");
+        storeValue(player().protectEndTime, states->objectForKey(shield));
+    player().extraStateEndTime = states->getDouble("501051");
     effectState().stateEndTimeMap.clear();
     for (auto& [id, end] : *states)
         if (auto* object = dynamic_cast<ValueObject*>(end))

@@ -16,7 +16,6 @@
 #include "records/mail/MailState.h"
 #include "records/social/SocialState.h"
 
-static PlayerInfo& player() { return *data().playerInfo; }
 
 // --- the player
 
@@ -92,7 +91,7 @@ void sections::initPlayerInfo(const InitReply& reply) {
     player().roomName = reply.data.getString("roomName");
     if (user) rememberAccounts(*user);
     data().cityArtSet = 2;
-    GameController::getInstance()->addMidnightObserver(0);
+    game().addMidnightObserver(0);
     if (Dictionary* vip = reply.dict("vip")) {
         fillRecord(player(), vipFields, *vip);
         player().updateVipEffect(true);
@@ -131,9 +130,8 @@ void sections::initLord(const InitReply& reply) {
     if (!lord) return;
     fillRecord(data(), lordFields, *lord);
     fillRecord(data().generalConfig, recruitFields, *lord);
-    ToolController& items = *ToolController::getInstance();
-    if (const double nextDay = lord->getDouble("nextDay") / 1000; nextDay > 0) items.nextDayTime = data().changeTime(nextDay);
-    if (lord->has("exchange")) items.exchangeFlag = lord->getBool("exchange");
+    if (const double nextDay = lord->getDouble("nextDay") / 1000; nextDay > 0) tools().nextDayTime = data().changeTime(nextDay);
+    if (lord->has("exchange")) tools().exchangeFlag = lord->getBool("exchange");
 }
 
 constexpr Field<PlayerInfo> vipStoreFields[] = {

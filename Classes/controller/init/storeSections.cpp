@@ -47,7 +47,7 @@ void sections::initFreshRecharge(const InitReply& reply) {
     else {
         // The player is read later; at the first login only the reply knows the server.
         Dictionary* user = reply.dict("user");
-        int server = data().playerInfo->serverId;
+        int server = player().serverId;
         if (namesServer(parts[1], user ? user->getInt("serverId", server) : server)) data().freshRechargeOpen = true;
     }
 }

@@ -1,7 +1,6 @@
 #include "sections.h"
 #include "Ext/utils/lookupUtils.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/stages/QHTDGameController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"

@@ -180,3 +180,4 @@ private:
     std::map<int, std::vector<ToolRewardInfo>> m_rewards;
     ToolInfo m_none;
 };
+inline ToolController& tools() { return *ToolController::getInstance(); }

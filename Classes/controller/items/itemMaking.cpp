@@ -10,12 +10,12 @@
 void ToolController::startMakeTool(int id) { (new ToolCreateCommand(id))->sendAndRelease(); }
 
 void ToolController::retMakeTool(const Dictionary& reply) {
-    if (const Dictionary* queue = reply.getDictionary("queue")) QueueController::getInstance()->addQueueInfo(*queue);
+    if (const Dictionary* queue = reply.getDictionary("queue")) queues().addQueueInfo(*queue);
     postNotification("MATERIAL_CREATE_END");
 }
 
 void ToolController::endCancelMakeTool(const Dictionary& reply) {
-    QueueController::getInstance()->addQueueInfo(reply);
+    queues().addQueueInfo(reply);
     postNotification("MATERIAL_CREATE_END");
 }
 
@@ -28,18 +28,18 @@ std::string ToolController::retGetMakeTool(const Dictionary& reply) {
         CCCommonUtils::flyHint(CCCommonUtils::getIcon(id), "", lang("77100064", CCCommonUtils::getNameById(id)), 1);
     }
     std::string next;
-    auto& queues = queueState().queueMap;
+    auto& jobs = queueState().queueMap;
     const Dictionary* queue = reply.getDictionary("queue");
     if (queue && queue->getDouble("updateTime") > 0) {
-        QueueController::getInstance()->addQueueInfo(*queue);
+        queues().addQueueInfo(*queue);
         const auto waiting =
-            std::ranges::find_if(queues, [](auto& entry) { return entry.second.type == kMaking && entry.second.para > 0; });
-        if (waiting != queues.end()) {
+            std::ranges::find_if(jobs, [](auto& entry) { return entry.second.type == kMaking && entry.second.para > 0; });
+        if (waiting != jobs.end()) {
             next = waiting->second.uuid;
-            QueueController::getInstance()->startFinishQueue(waiting->first, false);
+            queues().startFinishQueue(waiting->first, false);
         }
     } else if (queue && queue->has("updateTime")) {
-        if (const auto idle = queues.find(queue->getInt("qid") + QueueController::getQID(queue->getInt("type"))); idle != queues.end()) {
+        if (const auto idle = jobs.find(queue->getInt("qid") + QueueController::getQID(queue->getInt("type"))); idle != jobs.end()) {
             idle->second.itemId = 0;
             idle->second.key.clear();
             idle->second.finishTime = 0;

@@ -1,4 +1,5 @@
 // Timed states (shields, boosts, a missile's fallout), and the city's skin, which is one of them.
+#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -92,7 +93,6 @@ std::string ToolController::getColorSpName(int kind) const {
 
 // --- the skin
 
-static DynamicResourceController& artPacks() { return *DynamicResourceController::getInstance(); }
 static bool hasCityArt(const ToolCustomSkin& skin) {
     return skin.hasInner() && artPacks().checkMainCityResource(skin.effectartInner, skin.md5Inner, true);
 }
@@ -178,7 +178,7 @@ std::string ToolController::skinOfGoods(int itemId) {
     return skin != customSkinMap.end() && hasCityArt(skin->second) ? skin->second.effectartInner : "";
 }
 
-bool ToolController::haveSkin() { return !GlobalData::shared()->playerInfo->seeUserEquip.empty(); }
+bool ToolController::haveSkin() { return !player().seeUserEquip.empty(); }
 void ToolController::useSkin(const std::string& id) { (new SkinUseCommand(id))->sendAndRelease(); }
 
 bool ToolController::initCustomCastleEffectData(const std::string& skin) {

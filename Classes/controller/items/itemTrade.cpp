@@ -1,4 +1,5 @@
 // Buying items: for gold, in the hot sale and the merge shop, and from the travelling merchant.
+#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -14,7 +15,7 @@
 #include "records/GlobalData.h"
 
 static bool hasGoldOrOffersStore(double total) {
-    if (total <= GlobalData::shared()->playerInfo->gold) return true;
+    if (total <= player().gold) return true;
     YesNoDialog::gotoPayTips();
     return false;
 }
@@ -23,7 +24,7 @@ static void reportPurchase(const ToolInfo& tool, int count, const std::string& s
     const GlobalData& data = *GlobalData::shared();
     if (data.publishRegion == "beta") return;
     const int total = int(std::min<double>(double(tool.price) * count, INT_MAX));
-    FBUtilies::appEventPurchaseItem(tool.page, data.playerInfo->level, FunBuildController::getInstance()->getMainCityLv(), tool.itemId,
+    FBUtilies::appEventPurchaseItem(tool.page, data.playerInfo->level, buildings().getMainCityLv(), tool.itemId,
                                     std::to_string(tool.itemId), int(tool.price), count, total, source);
 }
 
@@ -96,7 +97,7 @@ static std::string merchantKey(const MerchantToolInfo& goods) { return fmt::form
 
 static int merchantOrder(const MerchantToolInfo& goods) {
     constexpr int resourceOrder[] = {400, 403, 402, 401};  // wood, stone, iron, food
-    if (goods.itemId > kLastResource) return ToolController::getInstance()->getToolInfoById(goods.itemId).orderNum;
+    if (goods.itemId > kLastResource) return tools().getToolInfoById(goods.itemId).orderNum;
     return goods.itemId >= 0 && goods.itemId < 4 ? resourceOrder[goods.itemId] : 404;
 }
 
@@ -151,7 +152,7 @@ CommandBase* ToolController::buyMerchantTool(const std::string& itemId, int item
 
 void ToolController::retBuyMerchantTool(const Dictionary& reply, int row, const Callback& bought) {
     if (const Dictionary* item = reply.getDictionary("item")) pushAddTool(*item);
-    if (Array* equipment = reply.getArray("equip")) QJEquipmentController::getInstance()->addEquip(*equipment);
+    if (Array* pieces = reply.getArray("equip")) equipment().addEquip(*pieces);
     const Dictionary* next = reply.getDictionary("hotItem");
     if (!next || row >= int(merchantItems.size())) return;
 

@@ -1,4 +1,6 @@
 // Using an item: the checks before it, and what the answer does.
+#include "Ext/tell.h"
+#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -41,15 +43,14 @@ static void hintAbout(const ToolInfo& tool, const std::string& title, const std:
 
 bool ToolController::mayUse(const ToolInfo& tool, bool isHeld) {
     constexpr int kStone = 1, kIron = 2;
-    const FunBuildController& city = *FunBuildController::getInstance();
     const bool isPack = isHeld && tool.type == ToolInfo::kResource;
-    const int opens = isPack && tool.type2 == kIron ? city.getIronOpenLv() : isPack && tool.type2 == kStone ? city.getStoneOpenLv() : 0;
+    const int opens = isPack && tool.type2 == kIron ? buildings().getIronOpenLv() : isPack && tool.type2 == kStone ? buildings().getStoneOpenLv() : 0;
     std::string why;
     if (isProtectTool(tool.itemId) && QueueController::checkMarchStatus()) why = lang("101439");
-    else if (city.getMainCityLv() < tool.lvLimit) why = lang("104917", tool.lvLimit, tool.getName());
+    else if (buildings().getMainCityLv() < tool.lvLimit) why = lang("104917", tool.lvLimit, tool.getName());
     else if (tool.itemId == itemIds::kStamina && world().stamina.points >= GlobalData::shared()->worldConfig.maxStamina)
         why = lang("103746");
-    else if (city.getMainCityLv() < opens) why = lang("104917", opens, tool.getName());
+    else if (buildings().getMainCityLv() < opens) why = lang("104917", opens, tool.getName());
     else return true;
     CCCommonUtils::flyHint("", "", why, 2);
     return false;
@@ -104,7 +105,7 @@ bool ToolController::checkUseStateTool(int id, Callback onConfirm) {
         if (tool.type != ToolInfo::kCostlyState || tool.type2 != kResourceShield) question = "101463";
     } else if (about(*rival, "group") <= 0) return false;
     else if (strength < about(*rival, "group")) {
-        YesNoDialog::showYesDialog(lang("101433"));
+        tell("101433");
         return true;
     }
     YesNoDialog::show(lang(question), CallFunc::create(std::move(onConfirm)));
@@ -116,18 +117,17 @@ static CommandBase* changeByCard(const char* name, int card, const char* key, st
     auto* request = new ToolCommand(name);
     const bool isName = member == &PlayerInfo::name;
     request->with(key, value)->then([=](const Dictionary& reply) {
-        PlayerInfo& player = *GlobalData::shared()->playerInfo;
-        player.*member = value;
+        player().*member = value;
         for (auto [field, number] : {std::pair("picVer", &PlayerInfo::picVer), {"gold", &PlayerInfo::gold}})
-            storeValue(player.*number, reply.objectForKey(field));
-        if (isName) player.nickName = value, ++player.chNameCount;
+            storeValue(player().*number, reply.objectForKey(field));
+        if (isName) player().nickName = value, ++player().chNameCount;
         ChatServiceNative::setPlayerInfo();
-        if (ToolController::getInstance()->isHaveToolByID(card)) ToolController::getInstance()->useTool(card, 1, false);
-        if (isName) CCCommonUtils::flyHint("", "", lang("105227"));
+        if (tools().isHaveToolByID(card)) tools().useTool(card, 1, false);
+        if (isName) toast("105227");
         postNotification("city_resources_update");
         postNotification(isName ? "msg_change_player_NAME" : "msg_change_player_pic");
     });
-    if (member == &PlayerInfo::name) request->putParam("goodsUid", ToolController::getInstance()->getToolInfoById(card).uuid);
+    if (member == &PlayerInfo::name) request->putParam("goodsUid", tools().getToolInfoById(card).uuid);
     return request->sendAndRelease();
 }
 
@@ -157,7 +157,7 @@ bool ToolController::isNewVersionGoods(const std::string& version) {
     const auto needed = numbers(version), own = numbers(GlobalData::shared()->versionName);
     if (needed.size() != own.size()) return true;
     if (own >= needed) return false;
-    YesNoDialog::showYesDialog(lang("104956"));
+    tell("104956");
     return true;
 }
 
@@ -187,7 +187,7 @@ static void readMissiles(const ToolInfo& tool, const Dictionary& effects) {
         const std::string name = lang(LocalController::shared()->getProperty(id, "name", kXmlMissile));
         gained += (gained.empty() ? "" : ",") + name + " " + written::times(entry.getInt("count"));
     });
-    if (tool.type == kMissiles) CCCommonUtils::flyHint("", "", lang("109575") + gained);
+    if (tool.type == kMissiles) toastText(lang("109575") + gained);
 }
 
 static void readStageStrength(const ToolInfo&, const Dictionary& effects) {
@@ -199,12 +199,11 @@ static void readStageStrength(const ToolInfo&, const Dictionary& effects) {
 static void readVip(const ToolInfo&, const Dictionary& effects) {
     const Dictionary* vip = effects.getDictionary("vip");
     if (!vip) return;
-    PlayerInfo& player = *GlobalData::shared()->playerInfo;
-    player.vipScore = vip->getInt("score");
-    player.vipEndTime = GlobalData::shared()->changeTime(vip->getDouble("vipEndTime") / 1000);
-    player.vipNextDayScore = vip->getInt("nextDayScore");
-    player.vipLoginDays = vip->getInt("loginDays");
-    player.updateVipEffect(false);
+    player().vipScore = vip->getInt("score");
+    player().vipEndTime = GlobalData::shared()->changeTime(vip->getDouble("vipEndTime") / 1000);
+    player().vipNextDayScore = vip->getInt("nextDayScore");
+    player().vipLoginDays = vip->getInt("loginDays");
+    player().updateVipEffect(false);
     ChatServiceNative::setPlayerInfo();
     postNotification("vip.refresh");
 }
@@ -257,7 +256,7 @@ void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
     const bool opensLikeChest = tool.type == ToolInfo::kPack && tool.paraMap.contains(4) && !tool.paraMap.at(4).empty();
     if (tool.type == ToolInfo::kChest || tool.type == ToolInfo::kKeyChest || opensLikeChest)
         itemHooks().openChest(reply, id == itemIds::kWelcomeCrate);
-    if (id >= itemIds::kFirstBuilder && id <= itemIds::kLastBuilder) QueueController::getInstance()->openQueue(effects);
+    if (id >= itemIds::kFirstBuilder && id <= itemIds::kLastBuilder) queues().openQueue(effects);
     if (tool.startsState() || effects.has("effectState") || effects.has("status") || effects.has("oldStatus")) applyStates(effects, &tool);
     for (const UseEffectRow& row : useEffects())
         if (effects.has(row.key)) row.apply(tool, effects);

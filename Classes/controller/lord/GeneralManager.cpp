@@ -48,9 +48,9 @@ GeneralManager::GeneralManager() {
 
 void GeneralManager::addGeneral(const Dictionary& dict) {
     GeneralInfo& general = *GeneralInfo::create(dict);
-    general.maxExp = data().playerInfo->maxExp;
-    general.exp = data().playerInfo->exp;
-    general.level = data().playerInfo->level;
+    general.maxExp = player().maxExp;
+    general.exp = player().exp;
+    general.level = player().level;
     addGeneral(general);
 }
 
@@ -78,9 +78,9 @@ void GeneralManager::updateGenerals(const Array* list) {
 void GeneralManager::followPlayer() {
     GeneralInfo* general = lordGeneral();
     if (!general) return;
-    general->level = data().playerInfo->level;
-    general->exp = data().playerInfo->exp;
-    general->maxExp = data().playerInfo->maxExp;
+    general->level = player().level;
+    general->exp = player().exp;
+    general->maxExp = player().maxExp;
 }
 
 // --- points
@@ -202,7 +202,7 @@ void GeneralManager::readHideout(const Dictionary& reply) {
     constexpr const char* kNoPlunder = "501051";
     const Dictionary* states = reply.getDictionary("effectState");
     if (!states || !states->has(kNoPlunder)) return;
-    data().playerInfo->extraStateEndTime = states->getDouble(kNoPlunder);
+    player().extraStateEndTime = states->getDouble(kNoPlunder);
     effectState().stateEndTimeMap[toInt(kNoPlunder)] = data().changeTime(states->getDouble(kNoPlunder) / 1000);
 }
 

@@ -58,3 +58,4 @@ private:
     GeneralManager();
     std::map<int, float> m_effectValues;
 };
+inline GeneralManager& generals() { return *GeneralManager::getInstance(); }

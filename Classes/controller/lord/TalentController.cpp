@@ -58,7 +58,7 @@ void TalentController::initController(const Dictionary& init) {
 }
 
 void TalentController::makeEndowment() {
-    totalPoints = freePoints = GeneralManager::getInstance()->getTotalSkillPoint();
+    totalPoints = freePoints = generals().getTotalSkillPoint();
     for (auto& [id, talent] : talents) freePoints -= talent.level;
 }
 

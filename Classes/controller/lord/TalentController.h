@@ -41,3 +41,4 @@ private:
     std::map<int, int> levels() const;
     std::map<int, int> m_saved;  // what the server knows
 };
+inline TalentController& talents() { return *TalentController::getInstance(); }

@@ -19,3 +19,4 @@ public:
 private:
     std::map<std::string, int> m_studiedLevels;
 };
+inline TowerTalentController& turretTalents() { return *TowerTalentController::getInstance(); }

@@ -69,7 +69,7 @@ void QJLotteryController::takeCounters(const Dictionary& reply) {
     const Dictionary* stock = reply.getDictionary("resource");
     if (!stock) return;
     data().resourceInfo.diamond = stock->getInt("diamond", data().resourceInfo.diamond);
-    data().playerInfo->gold = stock->getInt("gold", data().playerInfo->gold);
+    player().gold = stock->getInt("gold", player().gold);
     postNotification("city_resources_update");
     postNotification("practice_tip");
 }
@@ -172,7 +172,7 @@ CommandBase* QJLotteryController::ask(const char* name, std::function<void(const
 static void takeAtOnce(Dictionary& won) {
     constexpr int kOne = 0;
     Array* rewards = won.getInt("rewardId") == kOne ? Array::create({&won}) : won.getArray("items");
-    GCMRewardController::getInstance()->retReward2(rewards, true);
+    gcmRewards().retReward2(rewards, true);
 }
 
 static CommandBase* withNumbers(CommandBase* request, std::array<int, 4> numbers) {
@@ -202,7 +202,7 @@ void QJLotteryController::takeShot(const Dictionary& reply, int position) {
         shot.prize = {reward.isThing() ? reward.id : reward.type, std::max(1LL, reward.count / factor)};
         Array* list = Array::create();
         list->addObject(const_cast<Dictionary*>(won));
-        GCMRewardController::getInstance()->retReward2(list, false);
+        gcmRewards().retReward2(list, false);
     }
     shots.push_back(shot);
     guide = false;

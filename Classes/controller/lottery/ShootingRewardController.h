@@ -15,3 +15,4 @@ public:
 
     int shootingTotal = 0;
 };
+inline ShootingRewardController& shootingPrizes() { return *ShootingRewardController::getInstance(); }

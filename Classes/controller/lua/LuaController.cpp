@@ -1,5 +1,6 @@
 // The host: its start, the checks of the package, every call into the scripts, and their requests.
 #include "LuaController.h"
+#include "Ext/tell.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
@@ -128,32 +129,30 @@ enum class Script { update, package, packaged };
 
 // All three share one table of globals, so each call runs its own file first.
 static ScriptAnswer callScript(Script script, const char* global, std::initializer_list<ScriptValue> arguments = {}) {
-    LuaController& host = *LuaController::getInstance();
-    if (!host.initLua()) return {};
-    if (script != Script::update) host.addLuaPath();
+    if (!scripting().initLua()) return {};
+    if (script != Script::update) scripting().addLuaPath();
     ScriptEngine& scripts = *ScriptEngine::getInstance();
     const bool before = std::exchange(DebugHelper_Disalbe_addBackTraceFlag, true);
     const bool loaded = scripts.runFile(script == Script::update    ? kUpdateScript
-                                        : script == Script::package ? host.getLuaFile()
+                                        : script == Script::package ? scripting().getLuaFile()
                                                                     : "lua_package/main.lua");
-    const bool comesAgain = !loaded && script != Script::packaged && host.package().replaceDamaged();
+    const bool comesAgain = !loaded && script != Script::packaged && scripting().package().replaceDamaged();
     const ScriptAnswer answer = comesAgain ? ScriptAnswer() : scripts.call(global, arguments);
     DebugHelper_Disalbe_addBackTraceFlag = before;
     return answer;
 }
 
 static Node* nodeOf(const ScriptAnswer& answer) { return dynamic_cast<Node*>(answer.object); }
-static bool hasUpdateScript() { return LuaController::getInstance()->isLuaOpen() && FileUtils::getInstance().isFileExist(kUpdateScript); }
+static bool hasUpdateScript() { return scripting().isLuaOpen() && FileUtils::getInstance().isFileExist(kUpdateScript); }
 
 static Node* troopWindow(const char* global) {
-    LuaController& host = *LuaController::getInstance();
     if (hasUpdateScript()) {
         Node* window = nodeOf(callScript(Script::update, global));
-        if (window || !host.package().isBusy()) return window;
-    } else if (host.isLuaOpen()) {
-        host.package().checkPackage();
+        if (window || !scripting().package().isBusy()) return window;
+    } else if (scripting().isLuaOpen()) {
+        scripting().package().checkPackage();
     }
-    CCCommonUtils::flyHint("", "", lang(host.package().isBusy() ? "88400001" : "88400002"));
+    toast(scripting().package().isBusy() ? "88400001" : "88400002");
     return nullptr;
 }
 Node* LuaController::addSoldierInfoView() { return troopWindow("addSoldierInfoView"); }
@@ -198,7 +197,7 @@ void LuaController::createExchangeIcon(Node* node, const std::string& offer) {
 
 static void callForGift(const char* global, const std::string& offer, bool downloaded) {
     callScript(downloaded ? Script::package : Script::packaged, global,
-               {downloaded ? LuaController::getInstance()->getLuaPath() : kPackagedRoot, offer});
+               {downloaded ? scripting().getLuaPath() : kPackagedRoot, offer});
 }
 void LuaController::showGoldRandView(Node* node, const std::string& offer, bool downloaded) {
     if (!node) return;
@@ -218,7 +217,7 @@ Node* LuaController::getAdvCell() const { return m_advCell.get(); }
 Node* LuaController::getIconContainer() const { return m_iconContainer.get(); }
 
 static Node* callForEvent(const char* global, ActivityEventObj* event) {
-    return event ? nodeOf(callScript(Script::package, global, {LuaController::getInstance()->getLuaPath(), TextTable{event->toDic()}}))
+    return event ? nodeOf(callScript(Script::package, global, {scripting().getLuaPath(), TextTable{event->toDic()}}))
                  : nullptr;
 }
 Node* LuaController::createActivityView(ActivityEventObj* event) { return callForEvent("createActivityView", event); }
@@ -254,7 +253,7 @@ public:
         if (!params) return false;
         params->setObject(m_request, "infoDic");
         params->set("addingTime", std::to_string(GlobalData::shared()->getTimeStamp()));
-        LuaController::getInstance()->backCMD(getCommand(), params);
+        scripting().backCMD(getCommand(), params);
         return true;
     }
 

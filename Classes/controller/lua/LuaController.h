@@ -135,3 +135,4 @@ private:
     std::deque<CCSafeObject<Dictionary>> m_notices;
     std::vector<ExchangeGiftStruct> m_gifts;
 };
+inline LuaController& scripting() { return *LuaController::getInstance(); }

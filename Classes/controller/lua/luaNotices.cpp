@@ -17,14 +17,13 @@ constexpr int kNoticeLevel = 8, kCountdown = 0;
 constexpr double kDropped = -1;
 
 static bool isAnyPopupOpen() {
-    const auto* popups = PopupViewController::getInstance();
-    return popups->getCurrViewCount() + popups->getGoBackViewCount() > 0;
+    return popups().getCurrViewCount() + popups().getGoBackViewCount() > 0;
 }
 
 Node* LuaController::getChatNoticeContainer() {
     if (m_noticeContainer && m_noticeContainer->isRunning()) return m_noticeContainer;
     m_noticeContainer = Node::create();
-    if (Layer* top = SceneController::getInstance()->getCurrentLayerByLevel(kNoticeLevel)) top->addChild(m_noticeContainer, kOverScene);
+    if (Layer* top = sceneSwitch().getCurrentLayerByLevel(kNoticeLevel)) top->addChild(m_noticeContainer, kOverScene);
     return m_noticeContainer;
 }
 

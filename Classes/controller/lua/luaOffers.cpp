@@ -30,7 +30,7 @@ void LuaController::callPayment(const std::string& id, const std::string&, const
     logDebug("LuaController->callPayment_1");
     GoldExchangeItem* offer = offerOnSale(id);
     logDebug("{}", offer ? "LuaController->callPayment_3" : "LuaController->callPayment_2");
-    PayController::getInstance()->callPayment(offer, kSource);
+    payments().callPayment(offer, kSource);
 }
 
 void LuaController::onBtnFree(const std::string& id) {
@@ -54,7 +54,7 @@ constexpr int kRepeatedGift = 2, kSingleGift = 3;
 void LuaController::callPaymentToFriend(const std::string& id, const std::string& receiverUid, const std::string& receiverName) {
     GoldExchangeItem* offer = offerOnSale(id);
     if (offer && canSendExchange(id, receiverUid, receiverName, kSingleGift))
-        PayController::getInstance()->callPaymentToFriend(offer, receiverUid);
+        payments().callPaymentToFriend(offer, receiverUid);
 }
 
 static auto giftTo(std::vector<ExchangeGiftStruct>& gifts, const std::string& receiverUid, const std::string& id) {
@@ -87,7 +87,7 @@ void LuaController::initExchangeGiftInfo(Array* gifts) {
 
 void LuaController::updateExchangeGiftInfo(const std::string& receiverUid, const std::string& id, double sendTime) {
     if (const auto gift = giftTo(m_gifts, receiverUid, id); gift != m_gifts.end()) gift->sendTime = sendTime;
-    else m_gifts.push_back({id, receiverUid, data().playerInfo->uid, sendTime});
+    else m_gifts.push_back({id, receiverUid, player().uid, sendTime});
 }
 
 void LuaController::toSelectUser(const std::string& itemId, bool closeAll, int backTo) {
@@ -109,8 +109,7 @@ void LuaController::setMarkedItem(GoldExchangeItem* item) { m_markedItem = item;
 void LuaController::getRandPackage() { (new GetRandPackage)->sendAndRelease(); }
 
 void LuaController::callPayRandRackage() {
-    PayController& payments = *PayController::getInstance();
-    if (payments.callPayment(m_randItem, kSource)) m_paying = payments.getPayState() != PayController::kIdle;
+    if (payments().callPayment(m_randItem, kSource)) m_paying = payments().getPayState() != PayController::kIdle;
 }
 
 // --- events

@@ -16,7 +16,7 @@
 #include "records/troops/TroopState.h"
 
 static int campId() {
-    const FunBuildInfo* camp = FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kHireCamp);
+    const FunBuildInfo* camp = buildings().getBuildingInforByItemID(buildingTypes::kHireCamp);
     return camp ? camp->buildKey : 0;
 }
 
@@ -36,26 +36,26 @@ int LuaController::getDiamondImm(const std::string& armyId, int count) const {
     if (!army) return 0;
     UnitCost cost = army->plainCost();
     if (const ArmyServerInfo* told = armies().getArmyServerInfo(armyId, costTables::kHiring)) cost = told->cost;
-    else cost.seconds = armies().getTrainCost(*army, FunBuildController::getInstance()->getHeroIDByBuildId(campId())).seconds;
+    else cost.seconds = armies().getTrainCost(*army, buildings().getHeroIDByBuildId(campId())).seconds;
     const UnitBill bill(withCheaperTraining(cost, [](int number) { return double(CCCommonUtils::getEffectValueByNum(number)); }), count);
     return int(std::min<long long>((long long)CCCommonUtils::getGoldByTime(bill.seconds()) + goldForMissing(bill), INT_MAX));
 }
 
 void LuaController::showAccView() {
     constexpr int kTraining = 3;
-    if (const int qid = QueueController::getInstance()->getHireArmyStateData()->getInt("qid"))
+    if (const int qid = queues().getHireArmyStateData()->getInt("qid"))
         showAcceleratePropsView(kTraining, campId(), qid);
 }
 void LuaController::showAcceleratePropsView(int kind, int buildingId, int qid) { luaHooks().openSpeedUps(kind, buildingId, qid); }
 
 void LuaController::RescueCommand(int operation) {
     constexpr int kCollect = 2;
-    if (operation != kCollect) GameController::getInstance()->showWaitInterface();
-    RescueController::getInstance()->toSendCommand(operation);
+    if (operation != kCollect) game().showWaitInterface();
+    rescues().toSendCommand(operation);
 }
 
 void LuaController::addArmyToRescue(const std::string& armyId, int operation) {
-    std::vector<std::string>& selected = RescueController::getInstance()->selectedArmyIds;
+    std::vector<std::string>& selected = rescues().selectedArmyIds;
     if (operation == 0) std::erase(selected, armyId);
     else if (operation == 1 && std::ranges::count(selected, armyId) == 0) selected.push_back(armyId);
 }

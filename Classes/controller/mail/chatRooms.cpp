@@ -40,7 +40,7 @@ struct RoomMessage {
     const Dictionary& sent;
     const Dictionary& body = *CCCommonUtils::castDict(sent.objectForKey("body"));
     const int event = body.getInt("type", -1);
-    const std::string roomId = sent.getString("roomId"), senderUid = sent.getString("senderUid"), own = data().playerInfo->uid;
+    const std::string roomId = sent.getString("roomId"), senderUid = sent.getString("senderUid"), own = player().uid;
 
     bool listsPlayer() const {
         bool listed = false;
@@ -183,9 +183,8 @@ CommandBase* MailController::sendChatRoomMsg(Text text, Text roomId, Text sendLo
 }
 
 void MailController::getAllianceMember() {
-    const PlayerInfo& player = *data().playerInfo;
-    if (m_roomsAreOn && player.isInAlliance())
-        (new GetInviteeCommand)->with("allianceId", player.getAllianceId())->silently()->sendAndRelease();
+    if (m_roomsAreOn && player().isInAlliance())
+        (new GetInviteeCommand)->with("allianceId", player().getAllianceId())->silently()->sendAndRelease();
 }
 
 void MailController::searchPlayer(Text name) {

@@ -25,12 +25,11 @@ PopupBaseView* MailController::windowOf(MailInfo& mail, int ownType) const {
 
 void MailController::openMailReadPop(Text uid) {
     const CCSafeObject<MailInfo> mail = find(uid);
-    PopupViewController& popups = *PopupViewController::getInstance();
-    if (!mail || popups.isAnimating()) return;
+    if (!mail || popups().isAnimating()) return;
     if (mail->isConversation() && ChatServiceNative::enableNativeChat) return handleMailMessageForOpen(*mail);
     // A conversation is read when it is left, since lines come while it is open.
-    if (mail->isConversation()) return void(popups.addPopupInView(windowOf(*mail, kAnyConversation)));
-    popups.addPopupInViewWithAnim(windowOf(*mail, mail->type));
+    if (mail->isConversation()) return void(popups().addPopupInView(windowOf(*mail, kAnyConversation)));
+    popups().addPopupInViewWithAnim(windowOf(*mail, mail->type));
     markRead(*mail);
 }
 
@@ -65,8 +64,8 @@ void MailController::showMailPopupFromAnroid(MailInfo& mail, bool fromModule) {
     if (!window) return;
     window->setIsSystemMail(true);
     window->setIsDetectMailFromAndroid(fromModule);
-    if (!fromModule) return void(PopupViewController::getInstance()->addPopupInView(window));
-    PopupViewController::getInstance()->addPopupInViewWithAnim(window);
+    if (!fromModule) return void(popups().addPopupInView(window));
+    popups().addPopupInViewWithAnim(window);
     postNotification("popup_view_in");
 }
 

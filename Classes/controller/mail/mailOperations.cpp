@@ -1,3 +1,4 @@
+#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
@@ -123,7 +124,7 @@ void MailController::removeAllMailFromServer() {
 CommandBase* MailController::toggleSave(MailInfo& mail) {
     constexpr int kSavedMails = 2;
     const int saved = !mail.save;
-    if (saved && isMailFull(kSavedMails)) return CCCommonUtils::flyText(lang("2210002")), nullptr;
+    if (saved && isMailFull(kSavedMails)) return tell("2210002"), nullptr;
     CommandBase* request = nullptr;
     if (mail.isConversation()) request = new MailDialogSaveCommand(mail.fromUid, saved, -1, mail.uid);
     else if (!uidsOfWaves(mail).empty() || mail.type == mailType::missile) request = new MailBatchSaveCommand(mail.uid, saved);
@@ -147,7 +148,7 @@ CommandBase* MailController::collect(MailInfo& mail) {
 
 CommandBase* MailController::sendMail(const Letter& letter) {
     if (letter.name.empty() || letter.contents.empty())
-        return CCCommonUtils::flyText(lang(letter.name.empty() ? "105509" : "105540")), nullptr;
+        return tell(letter.name.empty() ? "105509" : "105540"), nullptr;
     return (new MailSendCommand(letter))->sendAndRelease();
 }
 
@@ -225,6 +226,6 @@ void MailController::endRewardAllOpMails(Text uids, Text types) {
 }
 
 void MailController::flyMutiMailReward() {
-    GCMRewardController::getInstance()->flyToolReward(std::exchange(FlyToolRewardArray, Array::create()), true);
-    GCMRewardController::getInstance()->flyReward(std::exchange(FlyRewardArray, Array::create()), true);
+    gcmRewards().flyToolReward(std::exchange(FlyToolRewardArray, Array::create()), true);
+    gcmRewards().flyReward(std::exchange(FlyRewardArray, Array::create()), true);
 }

@@ -176,7 +176,7 @@ MailInfo* MailController::addOneDialogToMailEnd(const Dictionary& dict, bool isU
     });
     if (!isNew) return mail;
     mail->showNewestLine();
-    if (!line->fromName.empty() && line->fromUid != data().playerInfo->uid) {  // he may have another name by now
+    if (!line->fromName.empty() && line->fromUid != player().uid) {  // he may have another name by now
         mail->senderName = mail->fromName = line->fromName;
         mail->alliance = dict.getString("alliance", mail->alliance);
         mail->modLanguage = dict.getString("modLanguage", mail->modLanguage);
@@ -208,13 +208,13 @@ static void takeFoundItems(const Dictionary& report) {
     for (const char* list : {"drop", "extraReward"})
         eachDictionary(report.getArray(list), [](const Dictionary& reward) {
             if (const Dictionary* item = reward.getDictionary("value"); item && reward.getInt("type") == Reward::kGoods)
-                ToolController::getInstance()->addTool(item->getInt("itemId"), item->getInt("count"), item->getString("uuid"));
+                tools().addTool(item->getInt("itemId"), item->getInt("count"), item->getString("uuid"));
         });
 }
 
 void MailController::pushMail(Dictionary& push) {
     const int type = push.getInt("type");
-    if (const Dictionary* reward = push.getDictionary("reward")) GCMRewardController::getInstance()->retReward(*reward, true);
+    if (const Dictionary* reward = push.getDictionary("reward")) gcmRewards().retReward(*reward, true);
     if (type == mailType::gathering) eachDictionary(push.getArray("collect"), takeFoundItems);
 
     MailInfo* single = nullptr;

@@ -27,7 +27,7 @@ static std::string translationForm(const TranslationOrder& order) {
 void translateText(const TranslationOrder& order, std::function<void(std::optional<Translation>)> done) {
     const std::string address = service::address("translationHost", "webPort");
     if (address.empty()) return done({});
-    GameController::getInstance()->callJWApi("action=Google_Translate_TargetLang." + gameLanguage());
+    game().callJWApi("action=Google_Translate_TargetLang." + gameLanguage());
     auto* request = autoreleased(new HttpRequest());
     request->setUrl(address + "/v2/client.php");
     request->setRequestType(HttpRequest::Type::post);

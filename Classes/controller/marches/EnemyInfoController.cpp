@@ -17,7 +17,7 @@ void EnemyInfoController::initEnemyData(const Dictionary& world) {
 }
 
 static bool isOfOwnAlliance(const EnemyInfo& enemy) {
-    return !enemy.allianceId.empty() && enemy.allianceId == data().playerInfo->allianceId;
+    return !enemy.allianceId.empty() && enemy.allianceId == player().allianceId;
 }
 
 void EnemyInfoController::pushEnemyData(Dictionary& march) {
@@ -56,8 +56,7 @@ void EnemyInfoController::clearEnemies() {
 }
 
 bool EnemyInfoController::isFriend(const EnemyInfo& enemy) {
-    const PlayerInfo& player = *data().playerInfo;
-    return player.isInAlliance() && !enemy.allianceTag.empty() && enemy.allianceTag == player.allianceInfo->abbr;
+    return player().isInAlliance() && !enemy.allianceTag.empty() && enemy.allianceTag == player().allianceInfo->abbr;
 }
 
 void EnemyInfoController::onIgnoreEnemy(const std::string& uuid) {

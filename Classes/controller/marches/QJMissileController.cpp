@@ -1,9 +1,9 @@
 #include "QJMissileController.h"
+#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "records/alliancewar/MissileState.h"
 #include "records/city/FunBuildInfo.h"
@@ -75,7 +75,7 @@ void QJMissileController::collectMissile(int qid) {
     request->with("uuid", queue->uuid)->then([qid](const Dictionary& params) {
         queues().startFinishQueue(qid, false);
         updateNum(params.getString("id"), params.getInt("count"));
-        CCCommonUtils::flyHint("", "", lang("109575") + getName(params.getString("id")));
+        toastText(lang("109575") + getName(params.getString("id")));
     });
     request->silently()->sendAndRelease();
 }

@@ -6,7 +6,7 @@
 #include "Ext/utils/timeUtils.h"
 #include "commands/Request.h"
 #include "commands/marches/PlaceCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/core/TimerController.h"
 #include "controller/world/WorldMap.h"
@@ -97,7 +97,7 @@ Vec2 WorldController::getSelfPoint() const { return getSelfCityIndex() ? getPoin
 
 MapType WorldController::getMapTypeByDefault() const { return data().serverType == kCrossMap ? kCrossMap : kNormalMap; }
 
-bool WorldController::isInWorldScene() const { return SceneController::getInstance()->currentSceneId == kWorldScene; }
+bool WorldController::isInWorldScene() const { return sceneSwitch().currentSceneId == kWorldScene; }
 
 bool WorldController::getCastleSkinSwitch() const { return UserDefault::getInstance().getBoolForKey("WORLD_CASTLE_SKIN_ON", true); }
 void WorldController::setCastleSkinSwitch(bool on) {
@@ -132,8 +132,7 @@ bool WorldController::isInFresherForbidenArea(int index) const {
 }
 
 bool WorldController::isOurs(const WorldCityInfo::Hold& hold) const {
-    const PlayerInfo& player = *data().playerInfo;
-    return player.isInAlliance() ? hold.allianceId == player.allianceId : hold.ownerUid == player.uid;
+    return player().isInAlliance() ? hold.allianceId == player().allianceId : hold.ownerUid == player().uid;
 }
 
 void WorldController::changeScoutStateByName(const std::string& ownerName) {
@@ -250,7 +249,7 @@ void WorldController::watchThrone() {
     const auto throne = worldActivities().find(kThroneActivity);
     if (throne == worldActivities().end()) return;
     const WorldActivityState state = throne->second.stateAt(getTime());
-    if (std::exchange(throne->second.state, state) != state && !m_holdsNoticeBack) TimerController::getInstance()->showSystemNotice(state);
+    if (std::exchange(throne->second.state, state) != state && !m_holdsNoticeBack) timers().showSystemNotice(state);
     m_holdsNoticeBack = false;
 }
 
@@ -275,8 +274,8 @@ bool WorldController::isInFavorite(const WorldCityInfo& tile, int server) const 
 
 // --- kingdoms
 
-int WorldController::getCurrentServerId() const { return data().playerInfo->currentServerId; }
-int WorldController::getSelfServerId() const { return data().playerInfo->serverId; }
+int WorldController::getCurrentServerId() const { return player().currentServerId; }
+int WorldController::getSelfServerId() const { return player().serverId; }
 
 const ServerListInfo* WorldController::findServer(int id) const {
     const auto found = std::ranges::find(serverList, id, &ServerListInfo::id);
@@ -306,7 +305,7 @@ void WorldController::parseServerList(const Dictionary& reply) {
     if (const Dictionary* centre = reply.getDictionary("kingdomServer")) (kingdomServer = {}).fill(*centre);
     eachDictionary(reply.getArray("list"), [this](const Dictionary& entry) { serverList.emplace_back().fill(entry); });
     layOutSpiral(serverList);
-    if (const ServerListInfo* home = findServer(getSelfServerId())) data().playerInfo->serverName = home->name;
+    if (const ServerListInfo* home = findServer(getSelfServerId())) player().serverName = home->name;
 }
 
 // The map asks for these at every move.

@@ -273,3 +273,4 @@ private:
     std::map<std::string, double> m_overdue;  // since when
     int m_requests = 0;
 };
+inline TimeUpMarchProcesser& lateMarches() { return *TimeUpMarchProcesser::getInstance(); }

@@ -1,4 +1,5 @@
 // The world controller's marches: their table, their times, their ends, and the tutorial's.
+#include "Ext/tell.h"
 #include "WorldController.h"
 #include "EnemyInfoController.h"
 #include "Ext/CCMathUtils.h"
@@ -10,7 +11,7 @@
 #include "Ext/utils/effectUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "commands/marches/WorldCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/queue/QueueController.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
@@ -81,7 +82,7 @@ int WorldController::getMissileMarchCount() const {
 
 void WorldController::clearMarchInfo() {
     marches.clear();
-    TimeUpMarchProcesser::getInstance()->clear();
+    lateMarches().clear();
 }
 
 static void removeMarchRow(const std::string& uuid) {
@@ -125,7 +126,6 @@ void WorldController::update(float seconds) {
     constexpr int kNewDrawingsAFrame = 20;
     if (!m_isClockSet) return;
     hasMapData &= WorldMap::shown() != nullptr;
-    TimeUpMarchProcesser& overdue = *TimeUpMarchProcesser::getInstance();
     const double now = getTime();
     int drawn = 0;
     std::vector<std::string> ended;
@@ -134,7 +134,7 @@ void WorldController::update(float seconds) {
         if (waitsForLeader(march)) continue;
         if (hasMapData && drawn < kNewDrawingsAFrame) drawn += WorldMap::shown()->updateMarchTarget(march, now, seconds);
         if (checkOverTimeMarch(march, seconds)) ended.push_back(uuid);
-        else if (march.isOwn()) overdue.check(march);
+        else if (march.isOwn()) lateMarches().check(march);
     }
     for (const std::string& uuid : ended) {
         if (!bHaveThisMarch(uuid)) continue;
@@ -142,12 +142,12 @@ void WorldController::update(float seconds) {
         eraseMarchDrawing(march);
         const bool isOwn = march.isOwn(), isAskedFor = isOwn && !march.ownerName.empty() && march.method != kGiftMarch;
         marches.erase(uuid);
-        if (isAskedFor) overdue.addTimeUpMarch(uuid);
+        if (isAskedFor) lateMarches().addTimeUpMarch(uuid);
         if (isOwn) removeMarchRow(uuid), postNotification("msg_queue_remove");
     }
     autoAddStamine();
     autoAddStageStrength();
-    overdue.refresh();
+    lateMarches().refresh();
     watchThrone();
 }
 
@@ -212,7 +212,7 @@ void WorldController::updateTroop(const std::string& marchUuid) { (new WorldReso
 TimeUpMarchProcesser* TimeUpMarchProcesser::getInstance() { return &GlobalData::state<TimeUpMarchProcesser>(); }
 
 void TimeUpMarchProcesser::check(const MarchInfo& march) {
-    if (!march.isOwn() || march.ownerName != data().playerInfo->name || march.state != kMarchGoing) removeTimeUpMarch(march.uuid);
+    if (!march.isOwn() || march.ownerName != player().name || march.state != kMarchGoing) removeTimeUpMarch(march.uuid);
     else if (worldNow() > march.endTime && !isOneOf(march.method, {kMissileMarch, kAllianceEventMarch, kAllianceEventReply}))
         addTimeUpMarch(march.uuid);
 }
@@ -312,19 +312,19 @@ void WorldController::showMarchAlert(int maxCount) {
         if (YesNoDialog* box = YesNoDialog::open(question)) box->setTag(kClosesByKey);
         return;
     }
-    YesNoDialog::showYesDialog(lang("108867", maxCount));
+    tell("108867", maxCount);
 }
 
 void WorldController::openMarchDeploy(const MarchSetUp& wanted) {
-    if (wanted.method == kDiscoveryMarch && data().playerInfo->discoveryRemainCount == 0)
-        return void(YesNoDialog::showYesDialog(lang("171069")));
+    if (wanted.method == kDiscoveryMarch && player().discoveryRemainCount == 0)
+        return void(tell("171069"));
     if (wanted.method != kBountyMarch && getCurrentMarchCount() >= getMaxMarchCount()) return showMarchAlert(getMaxMarchCount());
     setUp = wanted;
     postNotification(worldNotices::kOpenSetUp);
 }
 
 void WorldController::onMissileAttack(int index, const std::string& missileId, int serverId) {
-    PopupViewController::getInstance()->forceClearAll(true);
+    popups().forceClearAll(true);
     auto* launch = new WorldMarchCommand({.targetIndex = index, .method = kMissileMarch});
     launch->with("missileId", missileId)->with("serverId", serverId)->sendAndRelease();
     if (WorldMap::shown()) WorldMap::shown()->gotoTilePoint(getSelfPoint(), false, getSelfServerId());
@@ -411,7 +411,7 @@ void WorldController::addGuideData1(int startIndex) {
         ScriptedMarch{"2", startIndex, getSelfCityIndex(), getTime(), getTime() + 5000, kMarchReturning, {{1, 100000}}}.toWire();
     wire.set("heroId", 240030), wire.set("hasLeader", 1);
     takeMarch(wire);
-    UserDefault::getInstance().setBoolForKey(data().playerInfo->uid + "firstTimeEnterGuideWorld", true);
+    UserDefault::getInstance().setBoolForKey(player().uid + "firstTimeEnterGuideWorld", true);
 }
 
 void WorldController::addTestData(int targetIndex) {

@@ -7,4 +7,4 @@
 inline void showMarchMessage(const char* titleKey, const char* textKey, const std::string& name) {
     CCCommonUtils::flyHint("march_icon.png", lang(titleKey), lang(textKey, name), 0, 3, 0, true);
 }
-inline void playMarchSound() { SoundController::sharedSound()->playEffects("world_march"); }
+inline void playMarchSound() { sounds().playEffects("world_march"); }

@@ -1,5 +1,6 @@
 // What the server tells of marches. These only change records: the map draws them at its next frame, and the controller's tick ends them.
 // News of a march that isn't known makes no record.
+#include "Ext/tell.h"
 #include "EnemyInfoController.h"
 #include "QJMissileController.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -8,7 +9,7 @@
 #include "Ext/utils/written.h"
 #include "WorldController.h"
 #include "controller/Features.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/queue/QueueController.h"
 #include "controller/core/RewardController.h"
 #include "controller/net/PushBase.h"
 #include "controller/world/WorldMap.h"
@@ -58,7 +59,7 @@ void leaveTile(MarchInfo& march, bool isEmptied) {
 
 void endShieldOf(const MarchInfo& march) {
     if (march.isOwn()) {
-        data().playerInfo->protectEndTime = 0;
+        player().protectEndTime = 0;
         for (auto& [state, end] : effectState().stateEndTimeMap)
             if (state >= stateIds::kFirstShield && state <= stateIds::kNewcomersShield) end = 0;
     }
@@ -155,7 +156,7 @@ void winAtCity(MarchInfo& march, int index, const Dictionary& params) {
     markDefender(index, params);
     if (march.method != kMissileMarch) return tellOfArrival(march, march.method == kRallyMarch);
     if (WorldMap::shown()) WorldMap::shown()->addBombAction(index);
-    if (march.isOwn()) CCCommonUtils::flyHint("", "", lang("109517"));
+    if (march.isOwn()) toast("109517");
 }
 
 void woundMonster(int index, const Dictionary& params) {
@@ -181,7 +182,7 @@ void winAtMonster(MarchInfo& march, int index, Dictionary& params) {
 
 void takeSpoils(MarchInfo& march, const Dictionary& params) {
     for (const char* key : {"reward", "rateReward", "killReward"})
-        if (Array* rewards = params.getArray(key)) RewardController::getInstance()->retReward(rewards, true, true);
+        if (Array* rewards = params.getArray(key)) rewarder().retReward(rewards, true, true);
     world().readStamina(params);
     if (march.targetType == kRuinTile) postNotification("msg_monster_update", Integer::create(march.farIndex()));
     playMarchSound();

@@ -39,7 +39,7 @@ void onTileChanged(WorldMap& map, const Dictionary& params) {
 void onStateEnded(Dictionary* params) {
     Dictionary& ended = *Dictionary::create();
     ended.set("oldStatus", params->getInt("stateId"));
-    ToolController::getInstance()->applyStates(ended);
+    tools().applyStates(ended);
     refreshMap();
 }
 
@@ -60,7 +60,7 @@ void onTeleport(Dictionary* params) {
     if (!params->has("i") || !params->has("t") || !params->has("o")) return;
     const int index = params->getInt("i"), type = params->getInt("t");
     const std::string name = params->getString("o");
-    const bool isOwn = name == data().playerInfo->name;
+    const bool isOwn = name == player().name;
     if (type == kCityTile) {
         PlayerTileInfo& owner = tileOwners().players[name];
         owner.protectEnd = params->getDouble("time"), owner.fireEnd = 0;
@@ -103,8 +103,7 @@ void onResourceBuilding(WorldMap& map, const Dictionary& params) {
 void onTrebuchet(WorldMap& map, const Dictionary& params) { map.trebuchetAttack(params.getInt("pointId")); }
 
 void onSiege(Dictionary* params) {
-    const PlayerInfo& player = *data().playerInfo;
-    const std::string alliance = player.isInAlliance() ? player.allianceInfo->name : "";
+    const std::string alliance = player().isInAlliance() ? player().allianceInfo->name : "";
     const int type = params->getInt("type");
     const std::string text = type == 1   ? lang("133044", alliance)
                              : type == 2 ? lang("133047", CCCommonUtils::getNameById(params->getString("id")))

@@ -1,4 +1,5 @@
 #include "NetController.h"
+#include "Ext/tell.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
@@ -38,7 +39,7 @@ static NetController* s_instance = nullptr;
 static Scheduler& scheduler() { return Scheduler::getInstance(); }
 static std::string netText(const char* key) { return lang(key); }
 static bool isNative() { return use_kcp || use_snc; }
-static bool isInLoadingScene() { return SceneController::getInstance()->currentSceneId == kLoadingScene; }
+static bool isInLoadingScene() { return sceneSwitch().currentSceneId == kLoadingScene; }
 static bool mayDisturb() { return !data().inBackground; }
 
 void setNetStatus(int status) {
@@ -157,7 +158,7 @@ void NetController::checkSFSConnectTimeout(float) {
 }
 
 void NetController::onConnection(Ref*) {
-    GameController::getInstance()->setLoadingLog("NetController", "onConnection");
+    game().setLoadingLog("NetController", "onConnection");
     setIsChangingServer(false);
     m_failedAttempts = 0;
     Account account = AccountStore::load();
@@ -178,7 +179,7 @@ void NetController::onConnection(Ref*) {
 
 bool NetController::isLoggedIn() const { return data().loggedIn; }
 void NetController::noticeDelay() {
-    if (CCCommonUtils::checkIsOpenByKey("net_delay_tips")) CCCommonUtils::flyText(netText("171522"));
+    if (CCCommonUtils::checkIsOpenByKey("net_delay_tips")) tellText(netText("171522"));
 }
 
 CommandBase* NetController::makeLogin() {
@@ -325,13 +326,13 @@ void NetController::checkReConnection(float) {
     if (!mayDisturb()) return;
     scheduler().unschedule(this, &NetController::checkReConnection);
     setHttpStatus(5);
-    ask(netText("E100048"), {{netText("105248"), [] { NetController::shared()->clickOK(); }}});
+    ask(netText("E100048"), {{netText("105248"), [] { net().clickOK(); }}});
 }
 
 void NetController::onLoginFailed(Ref* result) {
     auto* failure = dynamic_cast<NetResult*>(result);
     const int code = failure ? failure->getErrorCode() : 0;
-    GameController::getInstance()->setLoginErrorLog("NetController", "onLoginFailed, code:" + std::to_string(code));
+    game().setLoginErrorLog("NetController", "onLoginFailed, code:" + std::to_string(code));
     if (code == 6) return setIsLogout(true);
     if (m_dialogShown || !mayDisturb() || isConnected()) return;
     m_dialogShown = true;
@@ -343,10 +344,10 @@ void NetController::onLoginFailed(Ref* result) {
 void NetController::showFailure(bool reconnects) {
     const bool hasProxy = settings().getBoolForKey("agent");
     std::vector<DialogButton> buttons{{netText("105248"), [=] {
-                                           if (reconnects || hasProxy) NetController::shared()->doReconnection();
-                                           else NetController::shared()->doConnect();
+                                           if (reconnects || hasProxy) net().doReconnection();
+                                           else net().doConnect();
                                        }}};
-    if (hasProxy) buttons.push_back({netText("77770155"), [] { NetController::shared()->toggleAgent(); }});
+    if (hasProxy) buttons.push_back({netText("77770155"), [] { net().toggleAgent(); }});
     ask(netText("E100048"), buttons);
 }
 
@@ -399,8 +400,7 @@ void NetController::watchFarewell(float) {
 // --- small things
 
 void NetController::doJoinRoom() {
-    const PlayerInfo& player = *data().playerInfo;
-    JavaNet::main().joinRoom(player.roomName.empty() ? std::to_string(player.country) : player.roomName);
+    JavaNet::main().joinRoom(player().roomName.empty() ? std::to_string(player().country) : player().roomName);
 }
 
 void NetController::getRandomUUID(std::string& out) {

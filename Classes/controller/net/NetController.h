@@ -77,6 +77,7 @@ private:
     WeakObject<Node> m_farewellDialog;
     bool m_farewellPauses = false;
 };
+inline NetController& net() { return *NetController::shared(); }
 
 extern bool use_kcp, use_snc;  // the line of this attempt: either means the native one, else the Java part's
 extern bool g_net_enable_kcp;

@@ -1,4 +1,5 @@
 #include "NetControllerAdvanced.h"
+#include "records/data.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
@@ -128,8 +129,7 @@ void NetControllerAdvanced::onLoginFinish(Ref*) {
 }
 
 void NetControllerAdvanced::doJoinRoom() {
-    const PlayerInfo& player = *GlobalData::shared()->playerInfo;
-    JavaNet::advanced().joinRoom(player.roomName.empty() ? std::to_string(player.country) : player.roomName);
+    JavaNet::advanced().joinRoom(player().roomName.empty() ? std::to_string(player().country) : player().roomName);
 }
 
 // --- requests

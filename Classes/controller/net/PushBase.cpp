@@ -1,4 +1,5 @@
 #include "PushBase.h"
+#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
@@ -40,8 +41,8 @@ void PushBase::onInitEnded(bool isRead) {
 }
 
 void PushBase::onReceiveReward(Dictionary* params) {
-    if (const std::string error = params->getString("errorCode"); !error.empty()) CCCommonUtils::flyText(lang(error));
-    else if (Array* rewards = params->getArray("reward")) RewardController::getInstance()->retReward(rewards, true, false);
+    if (const std::string error = params->getString("errorCode"); !error.empty()) tell(error);
+    else if (Array* rewards = params->getArray("reward")) rewarder().retReward(rewards, true, false);
 }
 
 // --- the connection's own
@@ -54,8 +55,8 @@ static void onInit(Dictionary* params) {
 }
 
 static void askToQuit(const char* textKey, const char* buttonKey, bool pauses = false) {
-    const auto ask = [=] { return netHooks().ask(lang(textKey), {{lang(buttonKey), [] { GameController::getInstance()->quitGame(); }}}); };
-    NetController::shared()->endSession(ask, pauses);
+    const auto ask = [=] { return netHooks().ask(lang(textKey), {{lang(buttonKey), [] { game().quitGame(); }}}); };
+    net().endSession(ask, pauses);
 }
 
 static void logOff(const char* textKey, const char* buttonKey) { askToQuit(textKey, buttonKey, true); }
@@ -80,7 +81,7 @@ static void onSaveDamaged(Dictionary* params) {
     const bool isOlder = params && params->getBool("isOlder");  // the city is still there, as it was some minutes before
     const auto tellInCity = [isOlder](float) {
         if (g_isInLoadingScene) return;
-        CCCommonUtils::flyText(lang(isOlder ? "E100902" : "E100901"));
+        tell(isOlder ? "E100902" : "E100901");
         Scheduler::getInstance().unschedule(NetController::shared(), "save damaged");
     };
     Scheduler::getInstance().schedule(NetController::shared(), "save damaged", tellInCity, 1);
@@ -124,7 +125,7 @@ constexpr PushRow pushes[] = {
     {"push.save.damaged", onSaveDamaged},
     {"push.server.stop", withParams<onServerStop>},
     {"push.server.tostop", withParams<onServerToStop>},
-    {"push.status.give", withParams<[](Dictionary* params) { CCCommonUtils::flyText(lang("79011074", params->getString("name"))); }>},
+    {"push.status.give", withParams<[](Dictionary* params) { tell("79011074", params->getString("name")); }>},
     {"push.t.effect.status", withParams<onTerritoryEffects>},
     {"push.territory.status.update", withParams<onTerritoryStatus>},
     {"push.update.army", withParams<onUpdateArmy>},

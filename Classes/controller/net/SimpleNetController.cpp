@@ -11,7 +11,7 @@
 SimpleNetController* SimpleNetController::shared(int) {
     static SimpleNetController* instance =
         new SimpleNetController(Transport::kcp, {
-                                                    [](Dictionary* reply) { NetController::shared()->handleRecieve(reply); },
+                                                    [](Dictionary* reply) { net().handleRecieve(reply); },
                                                     [] { postNotification("NConnected"); },
                                                     [] { postNotification("NConnectionLost"); },
                                                 });

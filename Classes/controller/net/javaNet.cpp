@@ -5,7 +5,7 @@
 #include "SimpleNetController.h"
 
 void javaNet::onResponse(Dictionary* reply) {
-    if (!use_kcp && !use_snc) NetController::shared()->handleRecieve(reply);
+    if (!use_kcp && !use_snc) net().handleRecieve(reply);
 }
 
 void javaNet::onAdvancedResponse(Dictionary* reply) { NetControllerAdvanced::shared()->handleRecieve(reply); }
@@ -13,6 +13,6 @@ void javaNet::onAdvancedResponse(Dictionary* reply) { NetControllerAdvanced::sha
 void javaNet::doLogin(Ref* login) {
     if (!use_kcp && !use_snc) return;
     if (auto* command = dynamic_cast<LoginCommand*>(login))
-        SimpleNetController::shared()->doLogin(command, NetController::shared()->getZone());
+        SimpleNetController::shared()->doLogin(command, net().getZone());
     login->release();
 }

@@ -44,10 +44,10 @@ void registerNetwork() {
     features::add(initRows);
     features::add(logouts);
     uiHooks().hasNetwork = NetController::isConnectedToNetwork;
-    uiHooks().isConnected = [] { return NetController::shared()->isConnected(); };
+    uiHooks().isConnected = [] { return net().isConnected(); };
     utilHooks().serverLog = [](int type, const std::string& text) { (new QHLogCommand(type, text))->sendAndRelease(); };
 
     NetHooks& dialogs = netHooks();
     dialogs.ask = ask;
-    dialogs.isAsking = [] { return dynamic_cast<YesNoDialog*>(PopupViewController::getInstance()->getCurrentPopupView()) != nullptr; };
+    dialogs.isAsking = [] { return dynamic_cast<YesNoDialog*>(popups().getCurrentPopupView()) != nullptr; };
 }

@@ -1,4 +1,5 @@
 #include "MonthCardController.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -30,7 +31,7 @@ CommandBase* MonthCardController::rewardMonthCard(const std::string& cardId) {
 
 void MonthCardController::retReward(const std::string& cardId, const Dictionary& reply) {
     if (cardId == "9007") showChest(reply);
-    else CCCommonUtils::flyHint("", "", RewardController::getInstance()->retReward(reply.getArray("reward"), true, false));
+    else toastText(rewarder().retReward(reply.getArray("reward"), true, false));
     if (MonthCardInfo* card = getMonthCardInfo(cardId)) {
         card->addTime();
         postNotification("monthcard_refresh");
@@ -45,9 +46,9 @@ void MonthCardController::updateMonthCardInfo(const Dictionary& push) {
     ChatServiceNative::setPlayerInfo();
     settings().setDoubleForKey("BuildQueueTime", 0);  // the second builder's reminders begin anew
     postNotification("monthcard_refresh");
-    if (push.getInt("firstAward") != 1 || card->firstItemIds.empty()) return CCCommonUtils::flyText(lang("100930"));
+    if (push.getInt("firstAward") != 1 || card->firstItemIds.empty()) return tell("100930");
     const std::string gifts = fmt::format("{}", fmt::join(std::exchange(card->firstItemIds, {}), "|"));
     closeAllWindows();
     paymentHooks().openRewards(card->itemId, gifts, nullptr);
-    CCCommonUtils::flyHint("", "", lang("100930"));  // a box would cover the gifts
+    toast("100930");  // a box would cover the gifts
 }

@@ -14,3 +14,4 @@ public:
     void retReward(const std::string& cardId, const Dictionary& reply);
     void updateMonthCardInfo(const Dictionary& push);
 };
+inline MonthCardController& monthCards() { return *MonthCardController::getInstance(); }

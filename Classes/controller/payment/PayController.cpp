@@ -1,4 +1,6 @@
 #include "PayController.h"
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -70,12 +72,12 @@ struct PayChannels {
         if (!data().isPaypal()) return byStore(payments, package);
         if (!payments.leaveForBilling(java::payment::payPal)) return;
         payments.m_mayNeverAnswer = true;
-        JavaBridge::getInstance().run(java::payment::payPal, package.toJson(), data().playerInfo->uid);
+        JavaBridge::getInstance().run(java::payment::payPal, package.toJson(), player().uid);
     }
     static void byPublisher(PayController& payments, GoldExchangeItem& package) {
         if (!payments.leaveForBilling(java::publisher::doPay)) return;
         payments.m_mayNeverAnswer = true;
-        GamePublisher::doPay(data().playerInfo->uid, payments.m_itemId, package.dollar, package.gold_doller, lang(package.name));
+        GamePublisher::doPay(player().uid, payments.m_itemId, package.dollar, package.gold_doller, lang(package.name));
     }
     static void byMycard(PayController& payments, GoldExchangeItem& package) {
         if (!CCDevice::isMycardPermissionAvailable() || package.product_id.empty()) return payments.endPurchase();
@@ -91,7 +93,7 @@ struct PayChannels {
         payments.m_state = PayController::kIdle;
         paymentHooks().openWebPayment(package.id, PayController::getDollarText(package.dollar, package.product_id));
     }
-    static void ended() { PayController::getInstance()->endPurchase(); }
+    static void ended() { payments().endPurchase(); }
     static std::string inDollars(Text dollar, Text) { return "US $" + dollar; }
 
     static const Row& current() {
@@ -100,7 +102,7 @@ struct PayChannels {
             {"market_global", true,  byStoreOrPayPal, "",    priceOfStore},
             {"amazon",        true,  byPublisher,     "US",  inDollars},
             {"onestore",      false, byPublisher,     "₩",   [](Text dollar, Text) { return fmt::format("₩{:.0f}", std::ceil(toDouble(dollar) * 10) * 110); }},
-            {"cafebazaar",    false, byStore,         "IRR", [](Text dollar, Text) { return CC_CMDITOA((long long)std::ceil(toDouble(dollar)) * 35000) + "IRR"; }},
+            {"cafebazaar",    false, byStore,         "IRR", [](Text dollar, Text) { return written::count((long long)std::ceil(toDouble(dollar)) * 35000) + "IRR"; }},
             {"mycard",        false, byMycard,        "TWD", [](Text, Text product) { return "TWD " + priceOfRow(product, &GoldPricesItem::mycard); }},
             {"mol",           false, byWeb,           "THB", [](Text, Text product) { return "THB " + priceOfRow(product, &GoldPricesItem::mol); }},
             {"cn_",           true,  byPublisher,     "RMB", [](Text dollar, Text) { return "￥" + PayController::getPriceCNY(dollar); }},
@@ -123,7 +125,7 @@ std::string PayController::getCountryCode() {
 
 // --- from the tap to the billing
 
-static bool isGameMaster() { return data().playerInfo->gmFlag == 1 || data().playerInfo->gmFlag == 10; }
+static bool isGameMaster() { return player().gmFlag == 1 || player().gmFlag == 10; }
 
 bool PayController::callPayment(GoldExchangeItem* package, const std::string& fromView, Callback success) {
     if (!package || m_state != kIdle) return false;
@@ -155,8 +157,8 @@ void PayController::paymentFunction() {
         return;
     }
     if (!data().isMycard() || CCDevice::isMycardPermissionAvailable())
-        FBUtilies::appEventGiftPackage(m_fromView, m_package->id, toInt(m_package->id), FunBuildController::getInstance()->getMainCityLv(),
-                                       data().playerInfo->level);
+        FBUtilies::appEventGiftPackage(m_fromView, m_package->id, toInt(m_package->id), buildings().getMainCityLv(),
+                                       player().level);
     startChannel(m_package->id);
 }
 
@@ -196,7 +198,7 @@ void PayController::endPurchase() {
     m_success = nullptr;
     m_mayNeverAnswer = false;
     pendingRedPacket.reset();
-    LuaController::getInstance()->setIsPaying(false);
+    scripting().setIsPaying(false);
 }
 
 void PayController::onPayFailed(int code) {
@@ -209,7 +211,7 @@ void PayController::onPayFailed(int code) {
 
 void PayController::showErrorDialog() {
     const std::string store = data().publishRegion == "market_global" ? "Google" : data().publishRegion;
-    if (!store.empty()) YesNoDialog::showYesDialog(lang("101296", store));
+    if (!store.empty()) tell("101296", store);
 }
 
 PayController::Callback PayController::takeSuccessCallBack(const std::string& packageId) {
@@ -223,7 +225,7 @@ void PayController::setGoldExchangeSaleBoughtFlag(const std::string& packageId, 
 void PayController::sendHongbao() {
     const auto packet = std::exchange(pendingRedPacket, std::nullopt);
     if (packet && m_package && m_package->redPacketGold() > 0)
-        ToolController::getInstance()->stratSendRedPacket(packet->range, packet->total, packet->count, packet->itemId, packet->message,
+        tools().stratSendRedPacket(packet->range, packet->total, packet->count, packet->itemId, packet->message,
                                                           false);
 }
 
@@ -246,8 +248,8 @@ void PayController::readQuota(const Dictionary& quota) {
     data().gmGoldLimit = quota.getDouble("gmGoldLimit");
     data().gmGold = quota.getDouble("gmGold");
     if (!quota.has("error"))
-        return CCCommonUtils::flyHint("", "", fmt::format("每月配额:{:.2f} 已经使用:{:.2f}", data().gmGoldLimit, data().gmGold));
-    CCCommonUtils::flyHint("", "", fmt::format("每月配额使用完({:.2f}/{:.2f})，将进入正常支付流程！", data().gmGold, data().gmGoldLimit));
+        return toastText(fmt::format("每月配额:{:.2f} 已经使用:{:.2f}", data().gmGoldLimit, data().gmGold));
+    toastText(fmt::format("每月配额使用完({:.2f}/{:.2f})，将进入正常支付流程！", data().gmGold, data().gmGoldLimit));
     if (m_package) paymentFunction();
 }
 

@@ -98,3 +98,4 @@ private:
     std::function<void(int)> m_genericCallback;
     std::vector<std::string> m_sentAgain;  // order ids, since the game started
 };
+inline PayController& payments() { return *PayController::getInstance(); }

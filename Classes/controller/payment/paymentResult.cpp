@@ -1,4 +1,5 @@
 #include "paymentResult.h"
+#include "Ext/tell.h"
 #include "PayController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/dailyrewards/SevenDayController.h"
@@ -40,7 +41,7 @@ struct NextStep {
     bool waitsForList = false, showsHero = false;
 };
 
-static bool isRedPacketPaid() { return data().redPacketSwitch && PayController::getInstance()->pendingRedPacket; }
+static bool isRedPacketPaid() { return data().redPacketSwitch && payments().pendingRedPacket; }
 
 static void showRewards(const std::string& itemId, const Dictionary& result, const Array& rewards, NextStep& next) {
     constexpr const char* kQuietPackage = "9007";
@@ -56,14 +57,14 @@ static void showRewards(const std::string& itemId, const Dictionary& result, con
 static void thank(const std::string& itemId, bool fromCountryEvent, const NextStep& next) {
     if (std::exchange(sevenDays().payPending, false)) {
         sevenDays().requestInfo()->sendAndRelease();
-        return CCCommonUtils::flyHint("", "", lang("E100076"));  // a box would cover the ring
+        return toast("E100076");  // a box would cover the ring
     }
     if (isRedPacketPaid()) {
-        CCCommonUtils::flyHint("", "", lang("E100076"));
-        PayController::getInstance()->sendHongbao();
+        toast("E100076");
+        payments().sendHongbao();
     } else if (fromCountryEvent) CCCommonUtils::recordStep(itemId, 1);
-    else if (next.waitsForList || next.showsHero) CCCommonUtils::flyHint("", "", lang("E100076"));  // a box would cover the list
-    else if (!next.call) CCCommonUtils::flyText(lang("E100076"));
+    else if (next.waitsForList || next.showsHero) toast("E100076");  // a box would cover the list
+    else if (!next.call) tell("E100076");
 }
 
 static void passGiftOn(const std::string& itemId, const std::string& name, const Dictionary& result) {
@@ -72,34 +73,32 @@ static void passGiftOn(const std::string& itemId, const std::string& name, const
         if (to->has("receiverName"))
             mails().sendMail({.name = to->getString("receiverName"), .contents = lang("101005", name), .showResult = false});
         if (double sent = to->getDouble("sendTime"); sent > 0 && !receiver.empty())
-            LuaController::getInstance()->updateExchangeGiftInfo(receiver, itemId, std::trunc(sent / 1000));
+            scripting().updateExchangeGiftInfo(receiver, itemId, std::trunc(sent / 1000));
     }
-    LuaController::getInstance()->toSelectUser(itemId, false, 0);
-    CCCommonUtils::flyText(lang("101004"));
+    scripting().toSelectUser(itemId, false, 0);
+    tell("101004");
 }
 
 int payParseData(Dictionary* result, bool report) {
     enum { kDone, kFailed, kHandledBefore };
     if (!result) return 0;
     std::string orderId = result->getString("orderId"), itemId = result->getString("itemId");
-    PayController& payments = *PayController::getInstance();
     const int status = result->getInt("status");
     if (status < kDone || status > kHandledBefore) return 0;
     if (status == kFailed) PayController::removeOrderCache(orderId);
-    else payments.addToPurchaseIdList(orderId);
+    else payments().addToPurchaseIdList(orderId);
     if (status != kDone) {
-        payments.endPurchase();
-        if (status == kFailed) CCCommonUtils::flyText(lang("E100042"));
+        payments().endPurchase();
+        if (status == kFailed) tell("E100042");
         return 1;
     }
 
     bool fromCountryEvent = storeState().countryActiveViewOpen;
-    NextStep next{payments.takeSuccessCallBack(itemId)};
-    PlayerInfo& player = *data().playerInfo;
-    int paidBefore = player.payTotal;
+    NextStep next{payments().takeSuccessCallBack(itemId)};
+    int paidBefore = player().payTotal;
     FunBuildController::setGold(*result, "gold");
-    storeValue(player.payTotal, result->objectForKey("payTotal"));
-    bool isFirst = paidBefore <= 0 && player.payTotal > 0, isGift = result->getBool("exchangegift");
+    storeValue(player().payTotal, result->objectForKey("payTotal"));
+    bool isFirst = paidBefore <= 0 && player().payTotal > 0, isGift = result->getBool("exchangegift");
 
     CCSafeObject<Array> rewards = result->getArray("reward");
     std::string name;
@@ -110,22 +109,22 @@ int payParseData(Dictionary* result, bool report) {
         if (!isGift) markBought(*item);
         if (rewards) {
             showRewards(itemId, *result, *rewards, next);
-            RewardController::getInstance()->retReward(rewards, true, false);
+            rewarder().retReward(rewards, true, false);
         } else if (isFirst) closeAllWindows();
         postNotification("pay_return", String::create(itemId));
         if (Dictionary* fresh = result->getDictionary("exchange")) storeState().keep(*fresh);
-        if (Array* equipment = result->getArray("equip")) QJEquipmentController::getInstance()->addEquip(*equipment);
+        if (Array* pieces = result->getArray("equip")) equipment().addEquip(*pieces);
         postNotification("GoldExchange.Change");
-    } else if (rewards) RewardController::getInstance()->retReward(rewards, true, false);
+    } else if (rewards) rewarder().retReward(rewards, true, false);
     else if (isFirst && !isGift) closeAllWindows();
 
-    if (report) AppLibHelper::triggerEventPurchase(result->getString("cost"), itemId, orderId, player.uid);
+    if (report) AppLibHelper::triggerEventPurchase(result->getString("cost"), itemId, orderId, player().uid);
     for (const char* event : {"first_pay", "first_pay_today"})
         if (result->has(event)) AppLibHelper::sendAdjustTrack(event);
-    if (result->has("repay_add")) RepayController::getInstance()->addPoint(result->getInt("repay_add"));
+    if (result->has("repay_add")) repays().addPoint(result->getInt("repay_add"));
     if (isGift) passGiftOn(itemId, name, *result);
     else if (!result->has("google_code")) thank(itemId, fromCountryEvent, next);
-    payments.endPurchase();
+    payments().endPurchase();
     if (next.call && !next.waitsForList && !isGift) next.call();
     return 1;
 }

@@ -54,7 +54,7 @@ void PayController::callPaymentCheck(StoreReceipt receipt) {
         setItemId(receipt.itemId);
     }
     if (store->isCached) addOrderCache(receipt);
-    if (receipt.store == "onestore" && !NetController::shared()->isConnected()) return endPurchase();  // the cache sends it later
+    if (receipt.store == "onestore" && !net().isConnected()) return endPurchase();  // the cache sends it later
     verify(receipt);
 }
 

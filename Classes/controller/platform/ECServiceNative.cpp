@@ -1,4 +1,5 @@
 #include "ECServiceNative.h"
+#include "records/data.h"
 #include "Ext/CCDevice.h"
 #include "Ext/LocalController.h"
 #include "Ext/javaMethods.h"
@@ -121,18 +122,17 @@ std::string supportPageOf(const std::string& server, const std::string& uid) {
 
 Value supportConfig(bool forStaff) {
     GlobalData* data = GlobalData::shared();
-    PlayerInfo* player = data->playerInfo;
     std::string version = CCDevice::getVersionCode();
     Value tags = Value::list();
-    if (data->getWorldTime() < player->vipEndTime) tags.add(fmt::format("vip{}", VipUtil::getVipLevel(player->vipScore)));
-    int payLevel = player->getPayLevel();
+    if (data->getWorldTime() < player().vipEndTime) tags.add(fmt::format("vip{}", VipUtil::getVipLevel(player().vipScore)));
+    int payLevel = player().getPayLevel();
     if (payLevel >= 1) tags.add(fmt::format("pay{}", payLevel));
-    if (forStaff) tags.add(fmt::format("s{}", player->serverId));
+    if (forStaff) tags.add(fmt::format("s{}", player().serverId));
     tags.add(version);
     if (forStaff && data->publishRegion != "market_global") tags.add(data->publishRegion);
 
     Value metadata = Value::map();
-    if (forStaff) metadata.set("GM", supportPageOf(std::to_string(player->serverId), player->uid));
+    if (forStaff) metadata.set("GM", supportPageOf(std::to_string(player().serverId), player().uid));
     metadata.set("VersionCode", version);
     metadata.set("hs-tags", tags);
     Value config = Value::map();
@@ -142,9 +142,8 @@ Value supportConfig(bool forStaff) {
 }
 
 static void showAllQuestions(const Value& config) {
-    PlayerInfo* player = GlobalData::shared()->playerInfo;
-    ECServiceNative::setUserId(player->uid);
-    ECServiceNative::setUserName(player->name);
+    ECServiceNative::setUserId(player().uid);
+    ECServiceNative::setUserName(player().name);
     ECServiceNative::showFAQs(config);
 }
 
@@ -154,8 +153,7 @@ void CCCommonUtils::showHelpShiftFAQSimple() {
 }
 
 void CCCommonUtils::showHelpShiftFAQ(int kind) {
-    PlayerInfo* player = GlobalData::shared()->playerInfo;
-    CCDevice::doPlatformCollectUserInfo(player->uid, player->name, std::to_string(player->level));
+    CCDevice::doPlatformCollectUserInfo(player().uid, player().name, std::to_string(player().level));
     GlobalData::shared()->supportViewOpened = true;
     if (kind == 0) showAllQuestions(supportConfig(true));
 }

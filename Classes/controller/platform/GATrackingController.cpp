@@ -63,7 +63,7 @@ bool CCCommonUtils::getGAEventInfo(const std::string& id, const std::string& att
 
 void CCCommonUtils::addGAEvent(const std::string& category, const std::string& action, int value, const std::string& id) {
     if (!id.empty() && !isGaEvent(id)) return;
-    if (!category.empty() && !action.empty() && value != 0) GATrackingController::getInstance()->sendEvent(category, action, "", value);
+    if (!category.empty() && !action.empty() && value != 0) tracking().sendEvent(category, action, "", value);
 }
 
 void CCCommonUtils::addGAEvent(const std::string& key, const std::string& name, const std::string& id) {

@@ -22,6 +22,7 @@ private:
     std::string m_category, m_screen;
     std::map<std::string, long long> m_timings;  // milliseconds of the start
 };
+inline GATrackingController& tracking() { return *GATrackingController::getInstance(); }
 
 namespace CCCommonUtils {
 bool isGaEvent(const std::string& id);  // is this switch on?

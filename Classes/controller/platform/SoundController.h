@@ -34,3 +34,4 @@ private:
     std::string m_background, m_writablePath;
     std::deque<std::string> m_toLoad;
 };
+inline SoundController& sounds() { return *SoundController::sharedSound(); }

@@ -1,4 +1,5 @@
 #include "loadingRecords.h"
+#include "records/data.h"
 #include "Ext/CCDevice.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/serviceSettings.h"
@@ -48,7 +49,7 @@ void CCCommonUtils::recordStepForLoading(const std::string& step, int seconds, c
 }
 
 void CCCommonUtils::recordStepByHttp(const std::string& index, const std::string& act) {
-    const int server = GlobalData::shared()->playerInfo->currentServerId;
+    const int server = player().currentServerId;
     record({{"index", index}, {"act", act}, {"serverid", server ? std::to_string(server) : ""}});
 }
 

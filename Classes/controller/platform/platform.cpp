@@ -3,5 +3,5 @@
 #include "engine/ui/control_button.h"
 
 void registerPlatform() {
-    ControlButton::playSound = [](const std::string& name) { SoundController::sharedSound()->playEffects(name); };
+    ControlButton::playSound = [](const std::string& name) { sounds().playEffects(name); };
 }

@@ -1,4 +1,5 @@
 #include "AchievementController.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/JsonConverters.h"
@@ -64,9 +65,8 @@ CommandBase* AchievementController::getReward(const std::string& id) {
     CommandBase* request = Request::make("achieve.reward");
     request->onReply([this, id](const Dictionary& params) {
         if (Array* reward = params.getArray("reward")) {
-            const RewardController& rewards = *RewardController::getInstance();
-            CCCommonUtils::flyHint("", "", rewards.flyReward(rewards.retRewardArr(reward)));
-            GCMRewardController::getInstance()->retReward2(reward, true);
+            toastText(rewarder().flyReward(rewarder().retRewardArr(reward)));
+            gcmRewards().retReward2(reward, true);
         }
         A& step = bySeries[getKeyByItemId(id)];
         if (step.id != id) step.initData(id);
@@ -216,6 +216,6 @@ void AchievementController::postCompleteAchievementToGoogle() {
     if (data().publishRegion != "market_global") return;
     m_platformPostPending = !listReceived;
     if (!listReceived) return;
-    AppLibHelper::updatePlatformScore(FunBuildController::getInstance()->getMainCityLv());
+    AppLibHelper::updatePlatformScore(buildings().getMainCityLv());
     for (const std::string& id : rewarded) doWhenComplete(id);
 }

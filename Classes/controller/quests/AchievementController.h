@@ -48,3 +48,4 @@ private:
     void onPlatformAnswered(Ref* answer);
     bool m_needFind = true, m_platformPostPending = false;
 };
+inline AchievementController& achievements() { return *AchievementController::getInstance(); }

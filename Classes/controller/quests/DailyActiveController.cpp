@@ -77,7 +77,7 @@ void DailyActiveController::updateBoxInfo() {
 
 // The crates that wait are counted on the HUD too.
 static void setWaitingBoxes(int count) {
-    data().playerInfo->allianceInfo->allianceActiveRewardNum = std::max(0, count);
+    player().allianceInfo->allianceActiveRewardNum = std::max(0, count);
     postNotification("msg_alliance_help_num_change");
 }
 
@@ -101,7 +101,7 @@ bool DailyActiveController::needShow() const {
 
 std::vector<std::string> DailyActiveController::getSortItemArr() {
     enum Place { kFresh, kOpenedNow, kOpen, kComplete, kLocked };
-    const int level = FunBuildController::getInstance()->getMainCityLv();
+    const int level = buildings().getMainCityLv();
     const bool anyFresh = std::ranges::any_of(items, [](auto& entry) { return entry.second.show && entry.second.justCompleted; });
     const bool opensNew = std::exchange(hasUnlockItem, false) && !anyFresh;
     std::vector<std::pair<Place, const DailyActiveItemInfo*>> shown;
@@ -130,10 +130,10 @@ CommandBase* DailyActiveController::getBoxReward(int point) {
     box->second.state = Box::kTaken;  // no second tap
     CommandBase* request = Request::make("daily.quest.reward");
     request->onReply([this, point](const Dictionary& params) {
-        GCMRewardController::getInstance()->retReward2(params.getArray("award"), true);
+        gcmRewards().retReward2(params.getArray("award"), true);
         curReward = params.getInt("curReward", point);
         updateBoxInfo();
-        setWaitingBoxes(data().playerInfo->allianceInfo->allianceActiveRewardNum - 1);
+        setWaitingBoxes(player().allianceInfo->allianceActiveRewardNum - 1);
     });
     request->undo([this] { updateBoxInfo(), getDataFormServer(); });  // what is known of it may be old
     return request->withHint();

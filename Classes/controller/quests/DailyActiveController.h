@@ -33,3 +33,4 @@ public:
 private:
     void watchDay();
 };
+inline DailyActiveController& dailyTasks() { return *DailyActiveController::shared(); }

@@ -68,14 +68,13 @@ QuestInfo* QuestController::update(const Dictionary& sent, bool chapter) {
 }
 
 void QuestController::startGuideOf(const QuestInfo& quest) {
-    PopupViewController& popups = *PopupViewController::getInstance();
-    CCSafeObject<PopupBaseView> open = popups.getCurrentPopupView();
+    CCSafeObject<PopupBaseView> open = popups().getCurrentPopupView();
     const bool rises = open && open->getName() == "UserUpgradeView";
     if (quest.guide.empty()) return;
     cityHooks().startGuide(quest.guide);
     if (!rises) return;
-    popups.removePopupView(open);
-    popups.pushPop(open, true);
+    popups().removePopupView(open);
+    popups().pushPop(open, true);
 }
 
 void QuestController::updateTask(const Array* quests, bool chapter) {
@@ -118,7 +117,7 @@ QuestInfo* QuestController::getRecommendQuest(bool includeComplete, bool plainOn
         for (size_t j = i; j < candidates.size(); ++j)
             if (candidates[j]->order < candidates[i]->order) std::swap(candidates[i], candidates[j]);
 
-    if (preferRunning && FunBuildController::getInstance()->getBuildLevelById(buildingTypes::kHeadquarters) > 0) {
+    if (preferRunning && buildings().getBuildLevelById(buildingTypes::kHeadquarters) > 0) {
         // Work that may be ended for free comes first, then rewards and what nobody works for, last what takes time.
         auto rank = [](QuestInfo* quest) {
             if (quest->state == QuestInfo::kComplete) return 1;
@@ -199,7 +198,7 @@ void QuestController::getReward(const std::string& id, bool showsChest, Node* bu
     CommandBase* request = Request::make("task.reward.get");
     request->onReply([this, id, isTask, showsChest](const Dictionary& params) {
         if (showsChest) showChest(params);
-        else if (Array* reward = params.getArray("reward")) RewardController::getInstance()->retReward(reward, false, false);
+        else if (Array* reward = params.getArray("reward")) rewarder().retReward(reward, false, false);
         if (id == kFirstNight) reportTutorialOver();
         if (isTask && inChapter) taskClaimed(id);
         else {
@@ -297,7 +296,7 @@ void QuestController::claimChapter() {
     CommandBase* request = Request::make("chapter.task");
     request->onReply([this](const Dictionary& params) {
         if (!params.getBool("result")) return;
-        if (Array* reward = params.getArray("reward")) RewardController::getInstance()->retReward(reward, false, false);
+        if (Array* reward = params.getArray("reward")) rewarder().retReward(reward, false, false);
         initChapterTask(params);
         postNotification("chapter.reward", const_cast<Dictionary*>(&params));
         postQuestStateChangeNotification();

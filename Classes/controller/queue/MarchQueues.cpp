@@ -1,5 +1,6 @@
 // The player's marches have a line among the queues: on their way as type 5, at their target as types 14 to 23. Their times are
 // milliseconds of the world map's clock.
+#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCMathUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -168,7 +169,7 @@ bool QueueController::checkMarchStatus() {
         if (march.owner != kOwnMarch || isIn(staysOut, march.targetType)) continue;
         if (isIn(marches, march.method) && march.endTime > now) return true;
         if ((march.targetType == kTerritoryTile || march.targetType == 16) &&
-            march.targetAlliance != GlobalData::shared()->playerInfo->allianceId)
+            march.targetAlliance != player().allianceId)
             return true;
     }
     return false;

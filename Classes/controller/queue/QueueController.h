@@ -104,3 +104,4 @@ private:
     bool m_canRent = true;
     CCSafeObject<WaitInterface> m_rentWait;
 };
+inline QueueController& queues() { return *QueueController::getInstance(); }

@@ -5,7 +5,6 @@
 #include "Ext/GUI/WaitInterface.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/platform/GATrackingController.h"
 #include "QueueController.h"
@@ -161,7 +160,7 @@ void QueueController::endJobOnTime(int qid) {
             break;
         case QueueEnd::research:
             if (!queue.autoFinish) break;
-            ScienceController::getInstance()->startFinishScience(getItemId(queue.key), queue.uuid);
+            sciences().startFinishScience(getItemId(queue.key), queue.uuid);
             startFinishQueue(qid, false);
             break;
         case QueueEnd::forging:
@@ -184,7 +183,7 @@ void QueueController::endJobOnTime(int qid) {
 
 // In the city everybody sees that a building is done; on the world map a hint tells, once a job.
 void QueueController::tellOnWorldMap(const QueueInfo& queue) {
-    if (SceneController::getInstance()->currentSceneId != kWorldScene) return;
+    if (sceneSwitch().currentSceneId != kWorldScene) return;
     FunBuildInfo* record = buildings().getFunbuildById(toInt(queue.key));
     if (!record || (record->state != buildingState::constructing && record->state != buildingState::upgrading)) return;
     auto [told, isNew] = m_notifiedBuildJobs.try_emplace(queue.qid, queue);
@@ -194,7 +193,7 @@ void QueueController::tellOnWorldMap(const QueueInfo& queue) {
         return;
     told->second = queue;
     CCCommonUtils::flyHint("", "", lang("137480", lang(record->name), " Lv" + std::to_string(record->level + 1) + " "), 0, 2);
-    SoundController::sharedSound()->playEffects("ui_buildfinish");
+    sounds().playEffects("ui_buildfinish");
 }
 
 void QueueController::startFinishQueue(int qid, bool send) {
@@ -222,14 +221,14 @@ void QueueController::collectSolider(int qid, bool flag) {
     if (!found) return;
     const QueueInfo queue = *found;
     const QueueType& type = queueTypes::of(queue.type);
-    SoundController::sharedSound()->playEffects(type.harvestSound);
+    sounds().playEffects(type.harvestSound);
     const std::string item = std::to_string(getItemId(queue.key));
     if (queueTypes::trains(queue.type)) armies().startFinishForce(item, queue.uuid, flag);
     else if (type.building == buildingTypes::kTrapWorks) armies().startFinishFort(item, queue.uuid);
     else if (type.building == buildingTypes::kMissileSilo) return QJMissileController::collectMissile(qid);
     else return;
     startFinishQueue(qid, false);
-    if (*type.harvestScreen) GATrackingController::getInstance()->changeScreen(type.harvestScreen);
+    if (*type.harvestScreen) tracking().changeScreen(type.harvestScreen);
 }
 
 static int harvest(QueueInfo* queue, int buildingId, const std::function<void(const std::string&)>& finish) {
@@ -237,17 +236,17 @@ static int harvest(QueueInfo* queue, int buildingId, const std::function<void(co
     const int qid = queue->qid;
     queue->autoFinish = true;  // the next job
     finish(queue->uuid);
-    QueueController::getInstance()->startFinishQueue(qid, false);
+    queues().startFinishQueue(qid, false);
     postNotification(kCollected, Integer::create(buildingId));
     return 1;
 }
 int QueueController::autoHavestEquip(int qid, int buildingId) {
     return harvest(getQueueInfoById(qid), buildingId,
-                   [](const std::string& uuid) { QJEquipmentController::getInstance()->startFinishCrtEquip(uuid); });
+                   [](const std::string& uuid) { equipment().startFinishCrtEquip(uuid); });
 }
 int QueueController::autoHavestMateTool(int qid, int buildingId) {
     return harvest(getQueueInfoById(qid), buildingId,
-                   [](const std::string& uuid) { QJEquipmentController::getInstance()->collectMaterial(uuid); });
+                   [](const std::string& uuid) { equipment().collectMaterial(uuid); });
 }
 
 // --- notices of the device

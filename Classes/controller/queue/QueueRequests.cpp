@@ -1,4 +1,5 @@
 // The queue controller's requests: speeding up, cancelling, opening and renting.
+#include "Ext/tell.h"
 #include "Ext/GUI/screenOwner.h"
 #include "controller/city/CityActors.h"
 #include "Ext/CCCommonUtils.h"
@@ -8,7 +9,6 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/city/FunBuildController.h"
 #include "QueueController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
@@ -55,7 +55,7 @@ void QueueController::speedUp(CommandBase* request, int qid, bool finishAfter, C
             if (record && record->hasTimer()) record->updateTime = queue->finishTime;
             buildings().confirmLater(toInt(before.key));  // without an answer it may have worked
         } else buildings().getDataFromServer();           // an amount that was told since may hold already what is given back
-        if (before.type == queueTypes::kResearch) ScienceController::getInstance()->confirm(getItemId(before.key));
+        if (before.type == queueTypes::kResearch) sciences().confirm(getItemId(before.key));
         postNotification(kQueueTime);
         postNotification(kSpeedUpDone);
     });
@@ -71,34 +71,32 @@ void QueueController::startCCDQueue(int qid, const std::string& itemId, bool fin
         return postNotification(kSpeedUpDone);
     }
     CommandBase* request = Request::make("queue.ccd");
-    request->putParam("itemUUID", itemId.empty() ? "" : ToolController::getInstance()->getToolInfoById(toInt(itemId)).uuid);
+    request->putParam("itemUUID", itemId.empty() ? "" : tools().getToolInfoById(toInt(itemId)).uuid);
     request->putParam("isGold", gold);
     request->putParam("count", count);
     if (!mark.empty()) request->putParam("mark", mark);
     speedUp(request, qid, finishAfter, callback, std::move(undo));
-    if (gold > 0) FBUtilies::appEventSpeedUp(buildings().getMainCityLv(), data().playerInfo->level, kind, std::min((gold + 49) / 50, 10));
+    if (gold > 0) FBUtilies::appEventSpeedUp(buildings().getMainCityLv(), player().level, kind, std::min((gold + 49) / 50, 10));
 }
 
 bool QueueController::costCD(int key, const std::string& itemId, int kind) {
-    ToolController* tools = ToolController::getInstance();
     const int item = toInt(itemId), qid = getQueueQidByKey(std::to_string(key));
-    if (!itemId.empty() && !tools->isHaveToolByID(item)) return CCCommonUtils::flyText(lang("102198")), false;
+    if (!itemId.empty() && !tools().isHaveToolByID(item)) return tell("102198"), false;
     if (qid <= 0) return true;
-    const int taken = itemId.empty() ? 0 : tools->takeLocally(item, 1);
-    startCCDQueue(qid, itemId, false, 0, "", kind, 1, nullptr, [item, taken] { ToolController::getInstance()->giveBack(item, taken); });
+    const int taken = itemId.empty() ? 0 : tools().takeLocally(item, 1);
+    startCCDQueue(qid, itemId, false, 0, "", kind, 1, nullptr, [item, taken] { tools().giveBack(item, taken); });
     return true;
 }
 
 void QueueController::newStartCCDQueue(int qid, bool finishAfter, int, const std::string&, int, CallFunc* callback) {
-    ToolController* tools = ToolController::getInstance();
     if (!getQueueInfoById(qid)) {
-        ToolController::takeBack(std::exchange(tools->accPropMap, {}), qid);
+        ToolController::takeBack(std::exchange(tools().accPropMap, {}), qid);
         return postNotification(kSpeedUpDone);
     }
     CommandBase* request = Request::make("queue.ccd.m");
     request->putParam("isGold", 0);
-    request->putParam("itemIDs", tools->pendingItems());
-    speedUp(request, qid, finishAfter, callback, [qid, uses = tools->accPropMap] { ToolController::takeBack(uses, qid); });
+    request->putParam("itemIDs", tools().pendingItems());
+    speedUp(request, qid, finishAfter, callback, [qid, uses = tools().accPropMap] { ToolController::takeBack(uses, qid); });
 }
 
 // A job that a speed-up ended.
@@ -125,11 +123,11 @@ static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
             postNotification(kQueueRemoved);
             break;
         case queueTypes::kResearch:
-            if (Dictionary* science = params.getDictionary("itemObj")) ScienceController::getInstance()->retFinishScience(*science);
+            if (Dictionary* science = params.getDictionary("itemObj")) sciences().retFinishScience(*science);
             postNotification(kQueueRemoved);
             break;
         case queueTypes::kFlying: postNotification(kHelicopter); break;
-        case queueTypes::kHiring: QueueController::getInstance()->completeHiring(before.uuid); break;
+        case queueTypes::kHiring: queues().completeHiring(before.uuid); break;
     }
 }
 
@@ -185,7 +183,7 @@ void QueueController::startCancelQueue(int qid) {
     if (queue->type == queueTypes::kBuilding)
         request->undo([id = toInt(queue->key)] { buildings().confirmLater(id); });  // it may have worked
     if (queue->type == queueTypes::kResearch)
-        request->undo([id = getItemId(queue->key)] { ScienceController::getInstance()->confirm(id); });
+        request->undo([id = getItemId(queue->key)] { sciences().confirm(id); });
     request->sendAndRelease();
 }
 
@@ -204,7 +202,7 @@ static std::pair<int, std::string> stopJob(const QueueInfo& queue, const Diction
         buildings().cancelBuildState(id);
         return {record ? id : 0, text};
     }
-    if (queue.type == queueTypes::kForging) QJEquipmentController::getInstance()->retCancelMakeEquip(params);
+    if (queue.type == queueTypes::kForging) equipment().retCancelMakeEquip(params);
     if (queue.type == queueTypes::kHealing) armies().cancelTreate();
     if (queue.type == queueTypes::kResearch) ScienceController::setFinishTime(item, 0);
     if (queueTypes::trains(queue.type) || type.building == buildingTypes::kTrapWorks) {
@@ -218,7 +216,7 @@ void QueueController::endCancelQueue(const Dictionary& params) {
     const int qid = named ? named->getInt("qid") + getQID(named->getInt("type")) : QUEUE_NONE;
     QueueInfo* queue = getQueueInfoById(qid);
     if (!queue) return;
-    eachDictionary(params.getArray("goods"), [](const Dictionary& item) { ToolController::getInstance()->pushAddTool(item); });
+    eachDictionary(params.getArray("goods"), [](const Dictionary& item) { tools().pushAddTool(item); });
     const auto [building, text] = stopJob(QueueInfo(*queue), params);
     if (Dictionary* amounts = params.getDictionary("resource")) {
         ResourceInfo& stock = data().resourceInfo;
@@ -257,7 +255,7 @@ void QueueController::rentQueue(int qid, int seconds, bool withCheck, std::funct
               price = buildings().buildingBase[FunBuildController::kRentPrice];
     if (!m_canRent || unit <= 0) return;  // the server rents nothing
     const long long units = (std::max(0, seconds) + (long long)unit - 1) / unit;
-    if (data().playerInfo->gold < units * price) {
+    if (player().gold < units * price) {
         YesNoDialog::gotoPayTips();
         return;
     }

@@ -6,7 +6,6 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityDefence.h"
 #include "controller/city/cityNotices.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
@@ -154,7 +153,7 @@ void ScienceController::retScienceData(const Dictionary& params) {
     if (!std::exchange(m_unsure, {}).empty()) {  // and all else that a lost answer may have kept from us
         Scheduler::getInstance().unschedule(this, &ScienceController::reload);
         eachDictionary(params.getArray("queue"), [](const Dictionary& queue) { queues().addQueueInfo(queue); });
-        eachDictionary(params.getArray("goods"), [](const Dictionary& item) { ToolController::getInstance()->pushAddTool(item); });
+        eachDictionary(params.getArray("goods"), [](const Dictionary& item) { tools().pushAddTool(item); });
         takeResearchAmounts(params);
         updateSciencePower(params.getInt("sciencePower"));
         postNotification(cityNotices::kQueueRemoved);
@@ -167,7 +166,7 @@ void ScienceController::useUpGoods(int scienceId) {
     const ScienceItemInfo* science = scienceInfo().find(scienceId);
     for (const std::string& entry : splitString(science ? science->goodsNeed : "", "|"))
         if (const auto parts = splitString(entry, ";"); parts.size() > 1)
-            ToolController::getInstance()->useTool(toInt(parts[0]), toInt(parts[1]), false);
+            tools().useTool(toInt(parts[0]), toInt(parts[1]), false);
 }
 
 void ScienceController::setFinishTime(int scienceId, double worldSeconds) {
@@ -212,7 +211,7 @@ void ScienceController::retFinishScience(const Dictionary& params) {
 
 void ScienceController::updateSciencePower(int power) {
     if (power < 1) return;
-    data().playerInfo->sciencePower = power;
+    player().sciencePower = power;
     postNotification("msg_collect_soldier_add_power");
     postNotification("msg_science_power_add");
 }

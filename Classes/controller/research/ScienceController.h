@@ -68,3 +68,4 @@ private:
     bool m_hasScientistNews = false;
     std::map<int, float> m_crazyEffects;
 };
+inline ScienceController& sciences() { return *ScienceController::getInstance(); }

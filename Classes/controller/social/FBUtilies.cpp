@@ -88,7 +88,7 @@ void FBUtilies::fbPublishFeedDialog(const std::string& name, const std::string& 
     reportFeed(ref);
 }
 void FBUtilies::reportFeed(const std::string& ref) {
-    GameController::getInstance()->callJWApi(ref.empty() ? "action=publish_feed" : "action=publish_feed." + ref);
+    game().callJWApi(ref.empty() ? "action=publish_feed" : "action=publish_feed." + ref);
 }
 void FBUtilies::fbPostAction(const std::string& action, const std::string& objectType, const std::string& object) {
     run(facebookPostAction, action, objectType, object);

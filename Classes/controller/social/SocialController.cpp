@@ -1,4 +1,5 @@
 #include "SocialController.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "records/data.h"
@@ -33,11 +34,11 @@ int SocialController::shownLevel() const {
 }
 
 void SocialController::onCall(const Dictionary& params) {
-    if (const std::string name = params.getString("fbName"); !name.empty()) CCCommonUtils::flyHint("", "", lang("107076", name));
+    if (const std::string name = params.getString("fbName"); !name.empty()) toast("107076", name);
     if (!params.getString("fId").empty()) postNotification("msg_facebook_help_change", const_cast<Dictionary*>(&params));
 }
 
 void SocialController::onHelped(const Dictionary& params) {
     if (params.getDouble("time") != 0 && restLeft() == 0) ++miner;
-    if (const std::string name = params.getString("name"); !name.empty()) CCCommonUtils::flyHint("", "", lang("107075", name));
+    if (const std::string name = params.getString("name"); !name.empty()) toast("107075", name);
 }

@@ -93,10 +93,9 @@ void sharing::forgetLink() { g_theBranchLinkUrl.clear(); }
 
 // Servers compare this text: keys in order, blanks and all, and the misspelt word.
 static std::string linkData() {
-    const PlayerInfo& player = *data().playerInfo;
     const auto quoted = [](const std::string& text) { return Value(text).toJson(); };
     return fmt::format(R"({{"deviceid": {}, "serverid": {}, "type": "firend_invite", "uid": {}}})", quoted(CCDevice::getDeviceUid()),
-                       player.serverId, quoted(player.uid));
+                       player().serverId, quoted(player().uid));
 }
 
 // Older versions used the bare text as a key.

@@ -1,4 +1,5 @@
 #include "QHTDGameController.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalTextController.h"
@@ -52,7 +53,7 @@ CommandBase* QHTDGameController::begin() {
     if (isFirst()) return (new Request("towerdefense.request.refreshMonster"))->with("plantZombiesId", kFirstDefence);
     auto* request = new Request("towerdefense.oldPlayer.refreshMonster");
     request->onReply([](const Dictionary& reply) {
-        if (reply.has("timeNotStart")) return CCCommonUtils::flyHint("", "", lang("191011"));
+        if (reply.has("timeNotStart")) return toast("191011");
         if (const Dictionary* energy = reply.getDictionary("stageStrengthObj"))
             world().syncTDStrength(energy->getDouble("lastStageStrengthTime"), energy->getInt("stageStrength"));
         postNotification("MSG_OTHER_INIT_FINISH");
@@ -63,7 +64,7 @@ CommandBase* QHTDGameController::begin() {
 CommandBase* QHTDGameController::repair(bool free) {
     auto* request = new Request(free ? "towerdefense.free.healthValue" : "towerdefense.restore.healthValue");
     request->onReply([](const Dictionary& reply) {
-        if (reply.has("gold")) data().playerInfo->gold = reply.getInt("gold");
+        if (reply.has("gold")) player().gold = reply.getInt("gold");
         readHealth(reply);
         postNotification("city_resources_update");
     });
@@ -79,7 +80,7 @@ static void tellOf(CommandBase* request, int zombie) {
 void QHTDGameController::tellKill(int zombie, const std::string& hero, Vec2 at) {
     auto* request = new Request("towerdefense.kill");
     request->onReply([](const Dictionary& reply) {
-        if (Array* gains = reply.getArray("gains")) RewardController::getInstance()->retReward(gains, false, false);
+        if (Array* gains = reply.getArray("gains")) rewarder().retReward(gains, false, false);
         readHealth(reply);
         postNotification(defenceNotices::kKilled, const_cast<Dictionary*>(&reply));
     });
@@ -96,11 +97,10 @@ void QHTDGameController::tellArrival(int zombie) {
 void QHTDGameController::takeRewards(const Dictionary& section) {
     defence().rewardList.clear();
     defence().itemRewardList.clear();
-    RewardController& rewards = *RewardController::getInstance();
-    eachDictionary(rewards.getRewardArr(section), [&](Dictionary& reward) {
+    eachDictionary(rewarder().getRewardArr(section), [&](Dictionary& reward) {
         QHTDBattleRewardData1 entry{reward.getInt("type"), reward.getInt("value")};
         if (entry.value <= 0) return;
-        if (int* amount = rewards.amount(entry.type); amount && (entry.type == 5 || entry.type == 2 || entry.type == 0 || entry.type == 3))
+        if (int* amount = rewarder().amount(entry.type); amount && (entry.type == 5 || entry.type == 2 || entry.type == 0 || entry.type == 3))
             *amount = int(std::min<long long>((long long)*amount + entry.value, INT_MAX));
         defence().rewardList.push_back(entry);
     });
@@ -109,7 +109,7 @@ void QHTDGameController::takeRewards(const Dictionary& section) {
     if (!items || !items->count()) return;
     Array* wrapped = Array::create();
     eachDictionary(items, [&](Dictionary& item) {
-        int count = item.getInt("count") - ToolController::getInstance()->getToolInfoById(item.getInt("itemId")).getCNT();
+        int count = item.getInt("count") - tools().getToolInfoById(item.getInt("itemId")).getCNT();
         defence().itemRewardList.push_back({item.getString("use"), item.getString("itemId"), item.getString("para1"),
                                             item.getString("para2"), item.getString("uuid"), count});
         Dictionary* reward = Dictionary::create();
@@ -117,7 +117,7 @@ void QHTDGameController::takeRewards(const Dictionary& section) {
         reward->setObject(&item, "value");
         wrapped->addObject(reward);
     });
-    rewards.retReward(wrapped, false, false);
+    rewarder().retReward(wrapped, false, false);
 }
 
 CommandBase* QHTDGameController::enterCity() {

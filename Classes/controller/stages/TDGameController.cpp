@@ -4,7 +4,6 @@
 #include "Ext/LocalController.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/core/RewardController.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/items/itemHooks.h"
@@ -247,7 +246,7 @@ void TDGameController::keepVictory(const Dictionary& reply) {
     readEnergy(reply);
     Array* rewards = wrapped(reply.getArray("rewardArray"));
     lastRewards = rewardsOf(rewards);
-    RewardController::getInstance()->retReward(rewards, false, false);
+    rewarder().retReward(rewards, false, false);
     postNotification(stageNotices::kChanged);
     postNotification("hero_add_node_tip");
 }

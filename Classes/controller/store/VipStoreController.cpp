@@ -1,4 +1,5 @@
 #include "VipStoreController.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/city/FunBuildController.h"
@@ -24,8 +25,8 @@ void VipStoreController::initVipStore(const Dictionary& params) {
     greyGoods.clear();
     lockGoods.clear();
     storeValue(storeLevel, store.objectForKey("level"));
-    storeValue(data().playerInfo->vipActivePoint, store.objectForKey("activepoint"));
-    storeValue(data().playerInfo->vipUpgradePoint, store.objectForKey("upgradepoint"));
+    storeValue(player().vipActivePoint, store.objectForKey("activepoint"));
+    storeValue(player().vipUpgradePoint, store.objectForKey("upgradepoint"));
     eachDictionary(store.getArray("goods"), [this](const Dictionary& entry) {
         VipItem item;
         fillRecord(item, vipItemFields, entry);
@@ -40,9 +41,9 @@ void VipStoreController::initVipStore(const Dictionary& params) {
 }
 
 void VipStoreController::upgradeVipStore(const Dictionary& params) {
-    data().playerInfo->vipStoreOpen = true;
+    player().vipStoreOpen = true;
     initVipStore(params);
-    if (storeLevel > 1) CCCommonUtils::flyHint("", "", lang("170244"));
+    if (storeLevel > 1) toast("170244");
 }
 
 void VipStoreController::endBuy(const Dictionary& params) {
@@ -50,8 +51,8 @@ void VipStoreController::endBuy(const Dictionary& params) {
     initVipStore(params);
     FunBuildController::setGold(params, "gold");
     if (const Dictionary* item = CCCommonUtils::castDict(params.objectForKey("goods"))->getDictionary("material"))
-        ToolController::getInstance()->pushAddTool(*item);
-    if (Array* equipment = params.getArray("equip")) QJEquipmentController::getInstance()->addEquip(*equipment);
+        tools().pushAddTool(*item);
+    if (Array* pieces = params.getArray("equip")) equipment().addEquip(*pieces);
 }
 
 const VipItem* VipStoreController::getItemInfoByGoodsId(const std::string& id) const { return firstWith(goods, id, &VipItem::id); }
@@ -71,8 +72,7 @@ VipStoreCommand::VipStoreCommand(const std::string& method, const std::string& g
 }
 
 void VipStoreCommand::onReply(const Dictionary& params) {
-    VipStoreController& store = *VipStoreController::getInstance();
-    if (m_method == "getpanelInfo") store.initVipStore(params);
-    else if (m_method == "upgradeVipStore") store.upgradeVipStore(params);
-    else if (m_method == "purchaseGoods") store.endBuy(params);
+    if (m_method == "getpanelInfo") vipStore().initVipStore(params);
+    else if (m_method == "upgradeVipStore") vipStore().upgradeVipStore(params);
+    else if (m_method == "purchaseGoods") vipStore().endBuy(params);
 }

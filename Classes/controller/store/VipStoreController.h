@@ -25,6 +25,7 @@ public:
     std::map<std::string, int> lockGoods;  // bought today, by goods id
     int storeLevel = 0;
 };
+inline VipStoreController& vipStore() { return *VipStoreController::getInstance(); }
 
 class VipStoreCommand : public CommandBase {
 public:

@@ -6,7 +6,8 @@
 #include "Ext/GUI/screenOwner.h"
 #include "commands/troops/ArmyCommands.h"
 #include "controller/city/FoodShopController.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
@@ -68,7 +69,7 @@ int ArmyController::getStarlvById(const std::string& id) const {
 }
 
 bool ArmyController::isHeroBeCaptured() const {
-    const HeroInfo* hero = findIn(heroState().heroMap, heroKey(data().playerInfo->uid, CCCommonUtils::getAdjutantIdFormHeroes()));
+    const HeroInfo* hero = findIn(heroState().heroMap, heroKey(player().uid, CCCommonUtils::getAdjutantIdFormHeroes()));
     return hero && hero->getHeroState() > HERO_MARCH;
 }
 
@@ -192,7 +193,7 @@ int ArmyController::getUpKeep(const ArmyInfo& type, int count) const { return wi
 int ArmyController::getTotalUpKeep() const {
     double food = 0;
     for (auto& [id, type] : troopState().armyMap) food += (double(type.free) + type.march) * exactUpKeep(type);
-    return std::max(0, withFoodSaved(food) - FoodShopController::getInstance()->getFoodReduce());
+    return std::max(0, withFoodSaved(food) - foodShops().getFoodReduce());
 }
 
 double ArmyController::getLoad(const ArmyInfo& type, int count, const std::string& hero, bool withHero, bool gathers) const {
@@ -284,7 +285,7 @@ void ArmyController::updateArmyServerInfo(int type, const Dictionary& reply) {
 
 void showSoldiersCame(const std::string& id, int count) {
     const std::string name = CCCommonUtils::getNameById(id);
-    const bool overPopup = PopupViewController::getInstance()->getCurrViewCount() > 0;
+    const bool overPopup = popups().getCurrViewCount() > 0;
     FlyHint_new::static_FlyHint(CCCommonUtils::getIcon(id), lang("103673"), lang("103674", name), name, count, id, overPopup, 0, 3, 0,
                                 false, 0, !overPopup && isInTutorial());
 }

@@ -15,7 +15,7 @@
 #include "records/troops/TroopState.h"
 #include <cmath>
 
-static FunBuildInfo* station() { return FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kRescueStation); }
+static FunBuildInfo* station() { return buildings().getBuildingInforByItemID(buildingTypes::kRescueStation); }
 
 RescueController* RescueController::getInstance() {
     static RescueController* instance = new RescueController;
@@ -46,9 +46,8 @@ void RescueController::initRescueList(const Dictionary& info) {
     if (operateType != 1) {
         m_endTime = '0';
     } else if (!station() || station()->state == buildingState::idle) {  // at a login the buildings come later
-        QueueController* queues = QueueController::getInstance();
         const QueueInfo* queue =
-            queues->getQueueInfoById(queues->getMinTimeQidByType(queueTypes::ofBuilding(buildingTypes::kRescueStation)));
+            queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::ofBuilding(buildingTypes::kRescueStation)));
         m_endTime = fmt::format("{:.0f}", queue ? queue->finishTime : 0.);
     }
     long long total = 0;
@@ -64,9 +63,8 @@ void RescueController::initRescueList(const Dictionary& info) {
 
 void RescueController::readNews(const Dictionary& params) {
     if (const Dictionary* queue = params.getDictionary("queue")) {
-        QueueController* queues = QueueController::getInstance();
-        queues->addQueueInfo(*queue);
-        QueueInfo* known = queues->getQueueInfoById(queue->getInt("qid") + QueueController::getQID(queue->getInt("type")));
+        queues().addQueueInfo(*queue);
+        QueueInfo* known = queues().getQueueInfoById(queue->getInt("qid") + QueueController::getQID(queue->getInt("type")));
         if (known && known->finishTime == 0) known->key.clear();  // stopped
     }
     if (const Dictionary* info = params.getDictionary("rescueCenterInfo")) initRescueList(*info);
@@ -120,7 +118,7 @@ int RescueController::getCanCollectNum() const {
 void RescueController::toSendCommand(int operation) {
     constexpr const char* operations[] = {"rescueArmys", "cancelRescueArmys", "collectRescueResult"};
     constexpr int kStart = 0, kCollect = 2;
-    const auto endWait = [] { GameController::getInstance()->removeWaitInterface(); };
+    const auto endWait = [] { game().removeWaitInterface(); };
     if (operation < kStart || operation > kCollect || (operation == kStart && selectedArmyIds.empty())) return endWait();
     CommandBase* request = Request::make("rescue.center.handler");
     request->putParam("type", operations[operation]);
@@ -135,7 +133,7 @@ void RescueController::toSendCommand(int operation) {
         if (operation == kCollect || !params.has("rescueCenterInfo")) return;  // the soldiers come with a push
         readNews(params);
         if (operation == kStart) m_showFinishState = false;
-        LuaController::getInstance()->tellScripts(operations[operation], "");
+        scripting().tellScripts(operations[operation], "");
     });
     request->undo([=, this] {
         endWait();

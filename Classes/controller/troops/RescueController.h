@@ -40,3 +40,4 @@ private:
     bool m_collectRequested = false;  // until the soldiers have come
     bool m_showFinishState = false;
 };
+inline RescueController& rescues() { return *RescueController::getInstance(); }

@@ -1,9 +1,10 @@
 #include "TroopsController.h"
+#include "Ext/tell.h"
 #include "ArmyController.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "commands/troops/TroopsCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
@@ -115,7 +116,7 @@ int TroopsController::getMaxSoilder(int marchType, const std::string& heroId) co
     constexpr int kByPercent = 16, kByNumber = 23;
     if (m_maxOverride > 0) return m_maxOverride;
     const auto effect = [&](int number) { return double(CCCommonUtils::getEffectValueByNumAndHeroId(number, heroId)); };
-    const ToolInfo& item = ToolController::getInstance()->getToolInfoById(m_selectArmyMaxItem);
+    const ToolInfo& item = tools().getToolInfoById(m_selectArmyMaxItem);
     const auto paraOf = [&](int type) { return item.type == type ? toInt(item.getPara()) : 0; };
     const FunBuildInfo* ground = buildings().getFunbuildById(buildings().getMaxLvBuildByType(buildingTypes::kLogisticsService));
     const int base = buildings().buildingBase[FunBuildController::kMarchSize] + (ground ? ground->para1 : 0) +
@@ -170,9 +171,8 @@ int TroopsController::getMarchFormationVipLv() const {
 }
 
 bool TroopsController::isOpenTeam() const {
-    const PlayerInfo& player = *data().playerInfo;
-    if (VipUtil::getVipLevel(player.vipScore) >= getMarchFormationVipLv() && player.vipEndTime > data().getWorldTime()) return true;
-    CCCommonUtils::flyHint("", "", lang("111600"));
+    if (VipUtil::getVipLevel(player().vipScore) >= getMarchFormationVipLv() && player().vipEndTime > data().getWorldTime()) return true;
+    toast("111600");
     return false;
 }
 
@@ -226,7 +226,7 @@ void TroopsController::saveDefence(int autoType, bool showResult) {
             if (autoType >= 0) self.autoDefenceType = autoType;
             self.initDefenceData(params.getDictionary("defense"));
             self.postGenerals();
-            if (showResult) CCCommonUtils::flyText(lang(self.m_defence.empty() ? "102101" : "102199"));
+            if (showResult) tell(self.m_defence.empty() ? "102101" : "102199");
         })
         ->sendAndRelease();
 }

@@ -1,4 +1,5 @@
 // The server's news of generals and of heroes taken prisoner, as far as they change what GlobalData keeps.
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/FlyHint.h"
@@ -12,7 +13,7 @@
 #include "records/heroes/HeroState.h"
 #include "records/troops/TroopState.h"
 
-static void hint(const std::string& text) { CCCommonUtils::flyHint("", "", text); }
+static void hint(const std::string& text) { toastText(text); }
 
 // --- heroes
 
@@ -55,12 +56,12 @@ static void onRevived(Dictionary* params) {
 }
 
 static void onRenamed(Dictionary* params) {
-    if (!storeValue(data().playerInfo->name, params->objectForKey("heroName"))) return;
-    data().playerInfo->nickName = data().playerInfo->name;
-    hint(lang("78000157", params->getString("ownerName"), data().playerInfo->name));
+    if (!storeValue(player().name, params->objectForKey("heroName"))) return;
+    player().nickName = player().name;
+    hint(lang("78000157", params->getString("ownerName"), player().name));
 }
 
-static void onGenerals(Dictionary* params) { GeneralManager::getInstance()->updateGenerals(params->getArray("general")); }
+static void onGenerals(Dictionary* params) { generals().updateGenerals(params->getArray("general")); }
 
 constexpr PushRow pushes[] = {
     {"genInfo.push", withParams<onGenerals>},          {"push.leader.autofree", withParams<onPrisonersGone>},

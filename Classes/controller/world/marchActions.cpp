@@ -87,7 +87,7 @@ void onChangeMarchTime() {
     march->startTime -= saved;
     march->endTime -= saved;
     march->redraw = true;
-    QueueController::getInstance()->updateMarchQueueInfo(march->uuid);
+    queues().updateMarchQueueInfo(march->uuid);
 }
 
 void addFavorite(const std::string& name, int index, int type, bool fromTile) {

@@ -1,4 +1,5 @@
 #include "AllianceInfo.h"
+#include "records/data.h"
 #include "AllianceRecords.h"
 #include "Ext/utils/effectUtils.h"
 #include "allianceRights.h"
@@ -102,12 +103,12 @@ void AllianceInfo::reset() {
     territories.clear();
     signRewards = Dictionary::create();
     allianceState().forgetAlliance();
-    GlobalData::shared()->playerInfo->isFirstJoin = 0;
+    player().isFirstJoin = 0;
 }
 
-AllianceInfo& ownAlliance() { return *GlobalData::shared()->playerInfo->allianceInfo; }
+AllianceInfo& ownAlliance() { return *player().allianceInfo; }
 
-bool AllianceInfo::isOwn() const { return GlobalData::shared()->playerInfo->isInAlliance() && uid == ownAlliance().uid; }
+bool AllianceInfo::isOwn() const { return player().isInAlliance() && uid == ownAlliance().uid; }
 
 int AllianceInfo::getApplyCount() const { return rank >= kOfficerRank ? applyCount : 0; }
 

@@ -287,10 +287,10 @@ int AllianceExchangeInfo::getTotalGetCount() const {
     return total;
 }
 
-int AllianceExchangeInfo::getPlayerBuyCount() const { return getBuyCountWithUID(data().playerInfo->uid); }
+int AllianceExchangeInfo::getPlayerBuyCount() const { return getBuyCountWithUID(player().uid); }
 
 int AllianceExchangeInfo::getBuyCountWithUID(const std::string& uid) const {
-    int total = uid == data().playerInfo->uid ? self.count : 0;
+    int total = uid == player().uid ? self.count : 0;
     for (const PurchaseInfo& purchase : others) total += purchase.uid == uid ? purchase.count : 0;
     return total;
 }

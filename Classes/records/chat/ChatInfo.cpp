@@ -72,7 +72,7 @@ void ChatInfo::makeText(const Dictionary& dict) {
 }
 
 bool ChatInfo::isMuted() const { return banTime == -1 || banTime > data().getWorldTime(); }
-bool ChatInfo::isOwn() const { return senderUid == data().playerInfo->uid; }
+bool ChatInfo::isOwn() const { return senderUid == player().uid; }
 std::string ChatInfo::nameWithTag() const { return ::nameWithTag(senderName, asn); }
 
 std::string ChatInfo::attachmentId() const {

@@ -27,11 +27,10 @@ ChatMailInfo* ChatMailInfo::create(const ChatInfo& line, bool isNew) {
 ChatMailInfo* ChatMailInfo::create(const MailInfo& mail, const MailDialogInfo& line, bool isNew, int channelType) {
     auto* entry = autoreleased(new ChatMailInfo());
     const bool ofRoom = line.type == mailType::room, ofModerator = mailType::isModLine(line.type);
-    const PlayerInfo& player = *data().playerInfo;
     entry->isSelfMsg = line.isOwn();
     if (entry->isSelfMsg) {
-        entry->uid = player.uid, entry->name = player.name, entry->gmod = player.gmFlag;
-        entry->headPic = player.pic, entry->headPicVer = player.picVer;
+        entry->uid = player().uid, entry->name = player().name, entry->gmod = player().gmFlag;
+        entry->headPic = player().pic, entry->headPicVer = player().picVer;
     } else if (ofRoom) {
         entry->uid = line.fromUid, entry->name = line.fromName;
         entry->headPic = line.pic, entry->headPicVer = line.picVer;

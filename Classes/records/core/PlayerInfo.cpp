@@ -1,4 +1,5 @@
 #include "PlayerInfo.h"
+#include "records/data.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/lookupUtils.h"
 #include "records/GlobalData.h"
@@ -129,7 +130,7 @@ void PlayerInfo::updateInfo(const Dictionary& dict) {
     fillRecord(*this, infoFields, dict);
     if (dict.has("score")) {
         int old = std::exchange(vipScore, dict.getInt("score"));
-        if (vipScore > old && uid == GlobalData::shared()->playerInfo->uid) updateVipEffect(false);
+        if (vipScore > old && uid == player().uid) updateVipEffect(false);
     }
     if (noPic(pic)) pic = kUsualPic;
     if (Array* list = dict.getArray("userGenerals")) parseGenerals(list);

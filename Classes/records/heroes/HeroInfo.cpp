@@ -1,4 +1,5 @@
 #include "HeroInfo.h"
+#include "records/data.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
 #include "HeroState.h"
@@ -55,9 +56,8 @@ void HeroInfo::update(const Dictionary& dict) {
 void HeroInfo::fill(const Dictionary& dict) {
     fillRecord(*this, heroFields, dict);
     heroState = HeroStateType(dict.getInt("heroState"));
-    PlayerInfo& player = *GlobalData::shared()->playerInfo;
     const bool own = isOwn();
-    if (own && isPlayed && heroId != kLordHero) player.playedHeroId = heroId;
+    if (own && isPlayed && heroId != kLordHero) player().playedHeroId = heroId;
     if (heroId.empty()) {
         isPlayed |= own;
         heroId = kLordHero;
@@ -98,7 +98,7 @@ void HeroInfo::setHeroState(HeroStateType state) {
     postNotification(kHeroChanged);
 }
 
-bool HeroInfo::isOwn() const { return heroUid == GlobalData::shared()->playerInfo->uid; }
+bool HeroInfo::isOwn() const { return heroUid == player().uid; }
 
 int HeroInfo::getSkillLevel(const std::string& skillId) const {
     const auto found = skillLevels.find(skillId);
@@ -156,7 +156,7 @@ float HeroSkillEffectives::getEffectiveValue(int effect) const {
 std::string heroKey(const std::string& owner, const std::string& id) { return owner + (id.empty() ? kLordHero : id); }
 
 HeroInfo* ownHero(const std::string& heroId) {
-    return heroId.empty() ? nullptr : findIn(heroState().heroMap, GlobalData::shared()->playerInfo->uid + heroId);
+    return heroId.empty() ? nullptr : findIn(heroState().heroMap, player().uid + heroId);
 }
 
 const HeroConfig& heroConfig(const std::string& heroId) {

@@ -1,4 +1,5 @@
 #include "ToolInfo.h"
+#include "Ext/utils/written.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
@@ -47,7 +48,7 @@ void ToolInfo::SetInfoFromServer(const Dictionary& dict, bool) {
 
 std::string ToolInfo::getName() const {
     bool numeric = !para.empty() && std::all_of(para.begin(), para.end(), [](char c) { return c >= '0' && c <= '9'; });
-    return type == kResource && numeric ? lang(name, CC_CMDITOA(toLong(para))) : lang(name);
+    return type == kResource && numeric ? lang(name, written::count(toLong(para))) : lang(name);
 }
 int ToolInfo::getStateId() const {
     if (type == kState) return type2 == kSkin ? toInt(para1) : getPara(1);

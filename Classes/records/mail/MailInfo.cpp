@@ -52,7 +52,7 @@ void MailDialogInfo::parse(const Dictionary& dict) {
 }
 
 bool MailDialogInfo::isOwn() const {
-    return type == mailType::room ? fromUid == data().playerInfo->uid : type == mailType::ownLine || type == mailType::ownModLine;
+    return type == mailType::room ? fromUid == player().uid : type == mailType::ownLine || type == mailType::ownModLine;
 }
 
 // --- the texts of a row, where the server sends only what they are made of
@@ -87,7 +87,7 @@ static void nameScouting(MailInfo& mail) {
 static void nameBattle(MailInfo& mail, const Dictionary& summary) {
     const std::string npc = summary.getString("npcId").empty() ? "" : CCCommonUtils::getNameById(summary.getString("npcId"));
     const std::string attacker = summary.getString("atkName");
-    mail.title = attacker == data().playerInfo->name ? lang("105547", lang("102187"), npc.empty() ? summary.getString("defName") : npc)
+    mail.title = attacker == player().name ? lang("105547", lang("102187"), npc.empty() ? summary.getString("defName") : npc)
                                                      : lang("105547", attacker, lang("108678"));
     const int win = summary.getInt("win");
     mail.senderName = lang(win == 0 ? "105117" : win == 1 ? "105118" : "105549");
@@ -140,7 +140,7 @@ static void lookUpTextKeys(MailInfo& mail) {
 
 static void readConversation(MailInfo& mail, const Dictionary& dict) {
     if (mail.itemIdFlag == 1) lookUpTextKeys(mail);
-    if (!mail.isRoom() && mail.fromUid == data().playerInfo->uid) mail.senderName = lang("105564"), mail.alliance.clear();
+    if (!mail.isRoom() && mail.fromUid == player().uid) mail.senderName = lang("105564"), mail.alliance.clear();
     mail.title = mail.showContent = mail.contents;
     if (!dict.getArray("chats")) return;
     mail.dialogs.clear();
@@ -153,7 +153,7 @@ void MailInfo::parse(const Dictionary& dict) {
     fillRecord(*this, mailHeaderFields, dict);
     title = dict.getString("title"), contents = dict.getString("contents");
     senderName = dict.getString("oldName").empty() ? fromName : dict.getString("oldName");
-    tabType = mailFolderOf(type, data().playerInfo->gmFlag);
+    tabType = mailFolderOf(type, player().gmFlag);
     selected = false;
     if (pic.empty() || pic == "0") pic = "g044";
     if (isConversation()) return readConversation(*this, dict);

@@ -131,7 +131,7 @@ Dictionary* withParsedEffects(const Dictionary& battle) {
 }
 
 bool isAttacker(const MailInfo& battle) {
-    const std::string& reader = battle.isSharedReport ? battle.reportOwnerUid : data().playerInfo->uid;
+    const std::string& reader = battle.isSharedReport ? battle.reportOwnerUid : player().uid;
     for (size_t i = 0; battle.atkHelper && i < battle.atkHelper->count(); ++i)
         if (battle.atkHelper->getString(i) == reader) return true;
     return castDict(battle.atkUser)->getString("uid") == reader;

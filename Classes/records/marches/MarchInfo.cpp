@@ -121,7 +121,7 @@ void MarchInfo::parseMarchTime(const Array* list) {
 }
 
 void MarchInfo::updateHeroInfo(const Dictionary& dict) {
-    if (!dict.has("heroId") || dict.getString("ouid") != data().playerInfo->uid) return;
+    if (!dict.has("heroId") || dict.getString("ouid") != player().uid) return;
     heroId = dict.getInt("heroId");
     if (HeroInfo* hero = ownHero(std::to_string(heroId))) hero->setHeroState(HeroStateType(dict.getInt("leaderState", HERO_MARCH)));
 }

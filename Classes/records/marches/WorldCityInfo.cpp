@@ -84,9 +84,8 @@ static void readCityMarks(PlayerTileInfo& owner, const Value& tile) {
 }
 
 void PlayerTileInfo::recognize(const std::string& name) {
-    const PlayerInfo& player = *data().playerInfo;
-    const bool isAlly = player.isInAlliance() && allianceId == player.allianceId;
-    relation = name == player.name ? kOwnMarch : isAlly ? kAlliedMarch : kForeignMarch;
+    const bool isAlly = player().isInAlliance() && allianceId == player().allianceId;
+    relation = name == player().name ? kOwnMarch : isAlly ? kAlliedMarch : kForeignMarch;
 }
 
 void recognizeOwners() {
@@ -107,7 +106,7 @@ void WorldCityInfo::readHold(const Value& tile, Hold& hold) {
     hold.allianceId = tile["ai"].asString();
     hold.times.setData(tile);
     if (PlayerTileInfo* owner = findPlayerTile(ownerName)) owner->allianceTag = allianceTag, owner->allianceIcon = tile["aic"].asString();
-    if (serverId == data().playerInfo->serverId) updateWorldActivityTime(kThroneActivity, hold.times);
+    if (serverId == player().serverId) updateWorldActivityTime(kThroneActivity, hold.times);
 }
 
 // Each looks at the throne.

@@ -1,3 +1,4 @@
+#include "records/data.h"
 #include "records/GlobalData.h"
 #include "Ext/utils/dailyReset.h"
 #include "StoreState.h"
@@ -102,10 +103,9 @@ void MonthCardInfo::setServerInfo(const Dictionary& dict) {
     if (itemId == "9006") return;  // the supply card: nothing more is sent with it
     storeValue(totalTime, dict.objectForKey("totalTime"));
     storeValue(totalExp, dict.objectForKey("totalExp"));
-    PlayerInfo& player = *GlobalData::shared()->playerInfo;
-    storeValue(player.monthCardBrand, dict.objectForKey("brand"));
-    storeValue(player.monthCardBubble, dict.objectForKey("bubble"));
-    if (!canReward()) player.monthCardBrand = player.monthCardBubble = 0;
+    storeValue(player().monthCardBrand, dict.objectForKey("brand"));
+    storeValue(player().monthCardBubble, dict.objectForKey("bubble"));
+    if (!canReward()) player().monthCardBrand = player().monthCardBubble = 0;
 
     showMap.clear();
     dayRewards.clear();

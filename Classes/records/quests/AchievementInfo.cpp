@@ -1,4 +1,5 @@
 #include "AchievementInfo.h"
+#include "Ext/utils/written.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
@@ -22,7 +23,7 @@ void AchievementInfo::initData(const std::string& id) {
     iconMain += ".png", iconSub += ".png";
 }
 std::string AchievementInfo::getTypeName() const { return typeKey.empty() ? "" : lang(typeKey); }
-std::string AchievementInfo::getDesc() const { return dialogKey.empty() ? "" : lang(dialogKey, CC_ITOA_K(para1)); }
+std::string AchievementInfo::getDesc() const { return dialogKey.empty() ? "" : lang(dialogKey, written::brief(para1)); }
 
 void AchievementInfo::updateData(const Dictionary& sent) {
     num = state = 0;

@@ -1,4 +1,5 @@
 #include "QuestInfo.h"
+#include "Ext/utils/written.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
@@ -50,8 +51,8 @@ void QuestInfo::parse(const Dictionary& record) {
 std::string QuestInfo::getName() const {
     constexpr int kNoTarget = 999999;
     if (nameKey.empty()) return "";
-    const std::string wanted = CC_CMDITOA(hasTarget ? para2 : kNoTarget);
-    return showtype >= 1 && showtype <= 3 ? lang(nameKey, wanted, CC_CMDITOA(curNum), wanted) : lang(nameKey, wanted);
+    const std::string wanted = written::count(hasTarget ? para2 : kNoTarget);
+    return showtype >= 1 && showtype <= 3 ? lang(nameKey, wanted, written::count(curNum), wanted) : lang(nameKey, wanted);
 }
 std::string QuestInfo::getTargetText() const { return target.empty() ? "" : lang(target); }
 

@@ -124,7 +124,7 @@ static std::vector<ReportBuff> skillsOf(const Array* list) {
 
 // --- the reader
 
-std::string BattleReport::viewerOf(const MailInfo& mail) { return mail.isSharedReport ? mail.reportOwnerUid : data().playerInfo->uid; }
+std::string BattleReport::viewerOf(const MailInfo& mail) { return mail.isSharedReport ? mail.reportOwnerUid : player().uid; }
 
 bool BattleReport::tookPlace(const MailInfo& mail) {
     constexpr int kOfHorde = 6;
@@ -159,7 +159,7 @@ std::string BattleReport::attackText(const MailInfo& mail) {
     constexpr int kAtCity = 3;
     const auto nameOf = [&](const MailInfo::Dict& user, const MailInfo::Dict& allies, const char* ofReader) {
         const ReportSide side{.user = user, .hasAllies = allies && allies->count() > 0};
-        const bool isReader = !mail.isSharedReport && castDict(user)->getString("uid") == data().playerInfo->uid;
+        const bool isReader = !mail.isSharedReport && castDict(user)->getString("uid") == player().uid;
         return isReader && !side.hasAllies ? lang(ofReader) : side.name(mail);
     };
     return lang("105547", nameOf(mail.atkUser, mail.atkAlliance, "102187"),
@@ -207,7 +207,7 @@ std::string groupName(int armsType) {
 std::string BattleReportWarEffectNew::text(int side, bool withCommas) const {
     const std::string sign = buff == 1 ? "-" : buff == 2 ? "+" : "";
     if (isPercent) return sign + fmt::format("{:.1f}%", value[side]);
-    return sign + (withCommas ? CC_CMDITOA((long long)value[side]) : CC_ITOA((long long)value[side]));
+    return sign + (withCommas ? written::count((long long)value[side]) : CC_ITOA((long long)value[side]));
 }
 
 float BattleReportWarEffectNew::share(int side) const {

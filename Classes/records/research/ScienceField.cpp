@@ -1,4 +1,5 @@
 #include "ScienceField.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/LocalController.h"
 #include "ScienceInfo.h"
@@ -54,7 +55,7 @@ std::string ScienceField::bonusLines() const {
     std::string lines;
     for (const std::string& entry : CCCommonUtils::splitString(text("maxDescription"), ";"))
         if (const auto parts = CCCommonUtils::splitString(entry, ":"); parts.size() >= 3)
-            lines += (lines.empty() ? "" : "\n") + lang(parts[0]) + "  +" + (parts[2] == "1" ? CC_CMDITOA(toInt(parts[1])) : parts[1]) +
+            lines += (lines.empty() ? "" : "\n") + lang(parts[0]) + "  +" + (parts[2] == "1" ? written::count(toInt(parts[1])) : parts[1]) +
                      (parts[2] == "1" ? "" : "%");
     return lines;
 }

@@ -21,6 +21,6 @@ int VipUtil::valueAtLevel(int level, const std::string& key) {
 }
 
 int VipUtil::getCurVipValueByKey(const std::string& key) { return isActive() ? valueAtLevel(ownLevel(), key) : 0; }
-int VipUtil::ownLevel() { return getVipLevel(data().playerInfo->vipScore); }
-bool VipUtil::isActive() { return data().playerInfo->vipEndTime > data().getWorldTime(); }
-bool VipUtil::wasEverActive() { return data().playerInfo->vipEndTime > 0; }
+int VipUtil::ownLevel() { return getVipLevel(player().vipScore); }
+bool VipUtil::isActive() { return player().vipEndTime > data().getWorldTime(); }
+bool VipUtil::wasEverActive() { return player().vipEndTime > 0; }

@@ -31,7 +31,7 @@ bool BattleScene::init() {
     if (!load("BattleView")) return false;
     m_bloodNode = Node::create();
     m_battleNode->addChild(m_bloodNode);
-    SoundController::sharedSound()->playBGMusic("m_city");
+    sounds().playBGMusic("m_city");
     m_observers.on("battle_replay_battle", [this] { replay(); });
     setView();
     setSpeed(data().battleSpeed);

@@ -104,7 +104,7 @@ bool BattlefieldScene::init() {
     m_observers.on("guide_begin1", [this] { goBack(); });
     m_observers.on("guide_begin2", [this] { noticeToGen(); });
     m_observers.on("guide_battle_end", [this] { removeSelf(); });
-    SoundController::sharedSound()->playBGMusic("m_field");
+    sounds().playBGMusic("m_field");
     return true;
 }
 
@@ -217,6 +217,6 @@ void BattlefieldScene::playWallFire() {
 void BattlefieldScene::removeSelf() {
     m_armies->setVisible(false);
     m_soldierLayer->setVisible(false);
-    SoundController::sharedSound()->playBGMusic("m_city");
+    sounds().playBGMusic("m_city");
     goToCity();
 }

@@ -15,7 +15,7 @@
 #include "scene/cropscene/CityGuide.h"
 #include "view/hud/UIComponent.h"
 
-void playBattleSound(const std::string& name, bool loops) { SoundController::sharedSound()->playEffects(name, loops); }
+void playBattleSound(const std::string& name, bool loops) { sounds().playEffects(name, loops); }
 
 void screenShake() {
     if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityAlarms>().shake(1, 3);
@@ -26,8 +26,8 @@ static void showHudOverBattle(bool shown) {
 }
 
 static void backToCitySounds() {
-    SoundController::sharedSound()->stopAllEffects();
-    SoundController::sharedSound()->playBGMusic("m_city");
+    sounds().stopAllEffects();
+    sounds().playBGMusic("m_city");
 }
 
 void addParticleToBatch(Node* layer, ParticleSystemQuad* particle, int z) {
@@ -165,7 +165,7 @@ bool BattlefieldSceneNew::init() {
 void BattlefieldSceneNew::onEnter() {
     ScriptedBattle::onEnter();
     data().viewportScrollLocked = true;
-    SoundController::sharedSound()->playBGMusic("m_field");
+    sounds().playBGMusic("m_field");
     playBattleSound("alert");
     if (m_frameCount == 0) onEnterFrame();
 }
@@ -258,7 +258,7 @@ void BattlefieldSceneNew::battleBuildGuideEnd() {
 
 void BattlefieldSceneNew::end(Step) {
     m_canClick = m_over = true;
-    SoundController::sharedSound()->stopAllEffects();
+    sounds().stopAllEffects();
     awaitTutorial([this] { removeSelf(); });
     city().part<CityGuide>().onFristBattleOver();
 }
@@ -278,7 +278,7 @@ bool SmallBattle::load(const char* stepGroup, int endStep, bool guideMode, bool 
 
 void SmallBattle::onEnter() {
     ScriptedBattle::onEnter();
-    SoundController::sharedSound()->playBGMusic("m_cargo_batlle_bg");
+    sounds().playBGMusic("m_cargo_batlle_bg");
     if (m_guideMode) city().setUnMoveScence(true);
 }
 
@@ -287,7 +287,7 @@ void SmallBattle::onExit() {
     ScriptedBattle::onExit();
 }
 
-bool SmallBattle::isPaused() const { return PopupViewController::getInstance()->getCurrViewCount() > 0; }
+bool SmallBattle::isPaused() const { return popups().getCurrViewCount() > 0; }
 
 bool SmallBattle::onTouchBegan(Touch*, Event*) {
     if (!m_guideMode) return false;

@@ -51,7 +51,7 @@ void BattlefieldSceneNew::onZombieEscape() {
         openFire(unit, random01());
         runAction(callAfter(4, [unit] {
             unit->newSoldierAttack();
-            SoundController::sharedSound()->stopAllEffects();
+            sounds().stopAllEffects();
         }));
     }
     const Vec2 refuge = battleOffset() + Vec2(2000, 1700);
@@ -88,7 +88,7 @@ void BattlefieldSceneNew::onSoldierShootZombieEscape() {
         if (randomInt(0, 3) > 0) continue;
         openFire(unit, random01());
         runAction(callAfter(4, [unit] {
-            SoundController::sharedSound()->stopAllEffects();
+            sounds().stopAllEffects();
             unit->newSoldierStand();
         }));
     }

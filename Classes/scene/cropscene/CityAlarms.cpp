@@ -1,4 +1,5 @@
 #include "CityAlarms.h"
+#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
@@ -50,7 +51,7 @@ void CityAlarms::showAlarmLight() {
         dark->removeFromParent();
         m_city.setTouchFailer(false);
         if (!explains) return alarmLightFlyEnd();
-        settings().setBoolForKey(GlobalData::shared()->playerInfo->uid + "QHTDTIPS2", true);
+        settings().setBoolForKey(player().uid + "QHTDTIPS2", true);
         openAlarmTip([] { alarmLightFlyEnd(); });
     });
     lamp->runAction(Sequence::create(
@@ -116,7 +117,7 @@ void CityAlarms::showMissileEffect() {
 // --- buildings and ground
 
 FunBuild* CityAlarms::getWatchTowerNode() const {
-    return m_city.getFunBuildByBuild(FunBuildController::getInstance()->getMaxLvBuildByType(buildingTypes::kRadar));
+    return m_city.getFunBuildByBuild(buildings().getMaxLvBuildByType(buildingTypes::kRadar));
 }
 
 void CityAlarms::moveToWatchTowerCrash() {

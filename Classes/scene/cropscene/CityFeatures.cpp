@@ -18,7 +18,6 @@
 #include "commands/account/LinkCommands.h"
 #include "commands/core/smallCommands.h"
 #include "controller/alliance/AllianceManager.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/core/GameController.h"
@@ -51,7 +50,7 @@
 
 constexpr float kPoleHeight = 200;
 
-static void track(const char* screen) { GATrackingController::getInstance()->changeScreen(screen); }
+static void track(const char* screen) { tracking().changeScreen(screen); }
 
 CityFeatures::CityFeatures(DozizedoScene& city) : CityPart(city) {
     m_flag = city.addLayer(2017);
@@ -112,7 +111,7 @@ void CityFeatures::takeTaps() {
     for (const char* name : {"m_flagArea", "m_flagWaveArea"})
         onArea(TapRank::flag, name, [] {
             if (isInTutorial()) return false;
-            SoundController::sharedSound()->playEffects("city_details");
+            sounds().playEffects("city_details");
             openTroops();
             track("Nationalflag");
             return true;
@@ -137,13 +136,13 @@ void CityFeatures::askServer() {
     (new GetWelcomeInfoCommand)->then(live(this, [this](const Dictionary& reply) {
         if (isRunning()) initAllianceMC(reply);
     }))->sendAndRelease();
-    ScienceController::getInstance()->loadIfMissing();
-    ToolController::getInstance()->downloadCustomSkin();  // ready before one is first seen
-    if (m_city.isFreshStart() && !needsTutorial()) AprilFoolActController::getInstance()->askForJoke();
+    sciences().loadIfMissing();
+    tools().downloadCustomSkin();  // ready before one is first seen
+    if (m_city.isFreshStart() && !needsTutorial()) aprilFool().askForJoke();
     events().loginEventData();
     if (friends().m_friendEnabled) friends().m_dataReady ? friends().checkHasNewApplyForMe() : friends().startGetFriendsData();
     conversionTracking::recordGaid();
-    GameController::getInstance()->recordPushData();
+    game().recordPushData();
     sharing::followAppLink();
     if (needsTutorial())
         m_rename.once(3, [] {
@@ -160,7 +159,7 @@ void CityFeatures::onTick(int) { regainHealth(); }
 void CityFeatures::showFlag() {
     hideFlag();
     const Node* top = m_city.anchor("m_flagNode");
-    std::string& country = data().playerInfo->countryFlag;
+    std::string& country = player().countryFlag;
     if (country.empty()) {  // it is drawn when the server knows it too
         country = settings().getStringForKey("TheNationalFlag");
         if (country.empty()) country = CCDevice::getCountry();
@@ -204,7 +203,7 @@ void CityFeatures::initAllianceMC(const Dictionary& reply) {
         Vec2 way;
     } beats[] = {{"m_PatrolsAlliance", {210, 60}}, {"m_PatrolsAlliance1", {280, -200}}, {"m_PatrolsAlliance2", {320, -200}}};
     const Array* alliances = reply.getArray("allianceList");
-    if (data().playerInfo->isInAlliance() || reply.getInt("showType") != 2 || !alliances) return;
+    if (player().isInAlliance() || reply.getInt("showType") != 2 || !alliances) return;
     CCLoadSprite::autoDoResourceByCommonIndex(111, this);
     for (size_t i = 0; i < std::min(alliances->count(), std::size(beats)); ++i) {
         const Node* post = m_city.anchor(beats[i].post);
@@ -224,7 +223,7 @@ void CityFeatures::initAllianceMC(const Dictionary& reply) {
         m_city.onTap(TapRank::people, [recruiter = WeakObject<Node>(recruiter), alliance](Touch* touch) {
             if (!recruiter || !recruiter.get()->isRunning()) return false;
             if (!Rect({-50, -20}, {110, 170}).containsPoint(recruiter.get()->convertTouchToNodeSpace(touch))) return false;
-            SoundController::sharedSound()->playEffects("ui_confirm");
+            sounds().playEffects("ui_confirm");
             openAlliancePage(AllianceInfo::create(*alliance));
             return true;
         });
@@ -241,7 +240,7 @@ void CityFeatures::onFBLikeResult(int result) {
     if (result == 2) return;  // called off
     toast(result == 0 ? "9000003" : "E100085");
     if (result != 0) return;
-    settings().setStringForKey(data().playerInfo->uid + "fbLiked", "liked");
+    settings().setStringForKey(player().uid + "fbLiked", "liked");
     settings().flush();
     (new QuietCommand("user.pray.like"))->sendAndRelease();
 }
@@ -307,8 +306,8 @@ void CityFeatures::showBuildOutWall() {
 void CityFeatures::callForZombie() { (new QuietCommand("get.zombie"))->sendAndRelease(); }
 
 static void calmDown() {
-    SoundController::sharedSound()->playBGMusic("m_city");
-    SoundController::sharedSound()->stopAllEffects();
+    sounds().playBGMusic("m_city");
+    sounds().stopAllEffects();
 }
 
 void CityFeatures::onFoolGetFinish() {

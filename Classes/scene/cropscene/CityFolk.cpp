@@ -1,4 +1,5 @@
 #include "CityFolk.h"
+#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
@@ -7,7 +8,6 @@
 #include "ResourceShowCell.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
@@ -52,8 +52,7 @@ void Person::onSetType(int talkType) {
             m_talk.stop();
         });
     }
-    const PlayerInfo& player = *GlobalData::shared()->playerInfo;
-    if ((player.level > 1 || player.exp > 0) && buildings().getMainCityLv() >= kTalksFromLevel) openTalk();
+    if ((player().level > 1 || player().exp > 0) && buildings().getMainCityLv() >= kTalksFromLevel) openTalk();
 }
 
 void Person::openTalk() {
@@ -223,11 +222,11 @@ void CityFolk::onTick(int) { m_quietTicks += !needsTutorial(); }
 
 void CityFolk::onShowTalkView() {
     constexpr int kQuietTicks = 600;
-    if (m_quietTicks < kQuietTicks || isInTutorial() || PopupViewController::getInstance()->getCurrViewCount() > 0) return;
+    if (m_quietTicks < kQuietTicks || isInTutorial() || popups().getCurrViewCount() > 0) return;
     if (buildings().getMainCityLv() < kTalksFromLevel || buildings().isMoveMode()) return;
     const std::string tip = buildings().getTalkTips();
     if (tip.empty()) return;
     openDialog(NpcTalkView::create(tip));
     reSetTalkTime();
-    GATrackingController::getInstance()->changeScreen("Dialog");
+    tracking().changeScreen("Dialog");
 }

@@ -32,9 +32,9 @@
 
 constexpr int kFirstBattleTag = 101988, kCargoBattleTag = 101989;
 
-static int mainLevel() { return FunBuildController::getInstance()->getMainCityLv(); }
-static int highest(int type) { return FunBuildController::getInstance()->getMaxLvBuildByType(type); }
-static bool isWindowOpen() { return PopupViewController::getInstance()->getCurrViewCount() > 0; }
+static int mainLevel() { return buildings().getMainCityLv(); }
+static int highest(int type) { return buildings().getMaxLvBuildByType(type); }
+static bool isWindowOpen() { return popups().getCurrViewCount() > 0; }
 static SpeBuild* cargoOf(DozizedoScene& city) { return city.part<CitySpecials>().find(specialIds::kCargo); }
 
 CityGuide::CityGuide(DozizedoScene& city) : CityPart(city) {
@@ -67,11 +67,11 @@ void CityGuide::onExit() {
 // --- beginning and end
 
 void CityGuide::startGuide() {
-    if (settings().getBoolForKey(data().playerInfo->uid + "skipGuide")) return;
+    if (settings().getBoolForKey(player().uid + "skipGuide")) return;
     if (data().cityPoint > 0) startTutorial();
     if (!isInNewGuide()) m_city.addToMovingLayer(makeCityZombies(), 2000);
     if (!m_city.isFreshStart() || isInTutorial()) return;
-    if (const PopupBaseView* top = PopupViewController::getInstance()->getCurrentPopupView(); top && top->goesFirst()) return;
+    if (const PopupBaseView* top = popups().getCurrentPopupView(); top && top->goesFirst()) return;
 
     data().gotoType = CCDevice::getGotoType();
     CCDevice::setGotoType("");
@@ -83,7 +83,7 @@ void CityGuide::startGuide() {
 
 void CityGuide::guideEnd() {
     if (data().appsflyerOpt == 2) CCDevice::initAppsFlyer();
-    AppLibHelper::tutorialCompleteAppsflyer(data().playerInfo->uid);
+    AppLibHelper::tutorialCompleteAppsflyer(player().uid);
     m_city.setGuideEnded(true);
     m_justEnded.once(2, [this] { m_city.setGuideEnded(false); });
     m_city.setUnMoveScence(false);
@@ -181,7 +181,7 @@ void CityGuide::initArrowOnQuest() {
 static bool isPlayerBusy() {
     const UIComponent* hud = UIComponent::getInstance();
     return !hud || hud->isNewPlot() == 1 || isWindowOpen() || DozizedoScene::shown()->part<CityDefence>().isRunning() ||
-           FunBuildController::getInstance()->isMoveMode();
+           buildings().isMoveMode();
 }
 
 static void frameQuest(bool shown) {
@@ -346,8 +346,8 @@ void CityGuide::onCargoBattleOver() {
     m_city.setUnMoveScence(leadsOn);
     if (leadsOn) setGuideStep("6120399");
     if (SpeBuild* cargo = cargoOf(m_city)) cargo->showParticalVisible(false);
-    SoundController::sharedSound()->playBGMusic("m_city");
-    SoundController::sharedSound()->stopAllEffects();
+    sounds().playBGMusic("m_city");
+    sounds().stopAllEffects();
 }
 
 void CityGuide::onCargoBattleFinish() {

@@ -141,7 +141,7 @@ void CitySky::showRain() {
     for (const char* drops : {"rain", "rain_near"})
         addEffect(this, ParticleController::createFightingParticle(drops, kShowerSeconds, {middle.x - 50, window().height + 10}, true));
     ParticleController::burst(m_shower, "Drop_", 3, middle, 0, false);
-    SoundController::sharedSound()->playEffects("ui_lightning_splash");
+    sounds().playEffects("ui_lightning_splash");
     strike();
     m_strikes.every(16, [this] { strike(); });
     m_rainEnd.once(kShowerSeconds, [this] {

@@ -1,4 +1,5 @@
 #include "CityTroops.h"
+#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/screenOwner.h"
@@ -6,7 +7,6 @@
 #include "FunBuild.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -148,7 +148,7 @@ void DozizedoScene::onPlayMoveTroops(int id) {
 
 // --- the tutorial's reinforcements: a banner, then fifteen soldiers march in
 
-static std::string ownCountry() { return CCCommonUtils::changeChinaFlag(GlobalData::shared()->playerInfo->countryFlag); }
+static std::string ownCountry() { return CCCommonUtils::changeChinaFlag(player().countryFlag); }
 
 void CityTroops::showBackupTroopCartoon() {
     Sprite* banner = CCLoadSprite::createSprite("backup_troop.png");

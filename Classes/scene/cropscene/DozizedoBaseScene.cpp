@@ -5,7 +5,6 @@
 #include "FunBuild.h"
 #include "FunBuildBtnsView.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "controller/city/cityNotices.h"
 #include "engine/base/convert.h"
@@ -22,7 +21,7 @@ constexpr int kMapTag = 123321;
 DozizedoBaseScene::DozizedoBaseScene() = default;
 DozizedoBaseScene::~DozizedoBaseScene() = default;
 
-DozizedoBaseScene* DozizedoBaseScene::shown() { return dynamic_cast<DozizedoBaseScene*>(SceneController::getInstance()->getSceneLayer()); }
+DozizedoBaseScene* DozizedoBaseScene::shown() { return dynamic_cast<DozizedoBaseScene*>(sceneSwitch().getSceneLayer()); }
 
 bool DozizedoBaseScene::isTablet() { return CCCommonUtils::isAdriodPad(); }
 

@@ -8,7 +8,6 @@
 #include "citySites.h"
 #include "commands/CommandBase.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/stages/QHTDGameController.h"
 #include "controller/core/GameController.h"
 #include "controller/platform/PushUtil.h"
@@ -42,7 +41,7 @@ constexpr Size kMapSize{4698, 3798};
 constexpr int kNoCamera = 99999, kFlashTag = 987654;
 constexpr int kTapWhileLocked = 5, kTapInBattle = 7;  // as the tutorial's reports count
 
-static void note(const char* step) { GameController::getInstance()->setLoadingLog("DozizedoScene", step); }
+static void note(const char* step) { game().setLoadingLog("DozizedoScene", step); }
 
 static void tellServer(const char* command, const char* key = nullptr, const std::string& value = "") {
     auto* request = new SimpleCommand(command);
@@ -69,7 +68,7 @@ bool DozizedoScene::init() {
     const int style = data().cityArtSet;
     if (!DozizedoBaseScene::init({style ? fmt::format("DozizedoCities_{}", style) : "DozizedoCities", kMapSize, 0, kSites, 0.5f, 70}))
         return false;
-    SceneController::getInstance()->setPreSceneId(kCityScene);
+    sceneSwitch().setPreSceneId(kCityScene);
     printDebugKeyInfo("DozizedoScene", true);
     note("init");
 
@@ -103,7 +102,7 @@ bool DozizedoScene::init() {
 }
 
 void DozizedoScene::placeMap() {
-    const bool beginner = data().playerInfo->level == 1 && data().playerInfo->exp == 0;
+    const bool beginner = player().level == 1 && player().exp == 0;
     m_freshStart = beginner || buildings().cameraX == kNoCamera;
     const bool showsPort = portActs().isCanRwd() && !isInTutorial() && !beginner;
     Vec2 position{showsPort ? -1547.f : -1050.f, window().height - kMapSize.height};
@@ -133,8 +132,8 @@ void DozizedoScene::onEnter() {
         CCLoadSprite::autoDoLoadResourceAsync("Dozizedo/Dozizedo_%d.plist", loaded, data().cityArtSet * 10 + sheet, this);
     }
     CCLoadSprite::giveupDozizedoResourceCacheWhenLoading();
-    if (!needsTutorial()) SoundController::sharedSound()->playBGMusic("m_city");
-    if (data().levelUpReward != -1 && data().levelUpReward < data().playerInfo->level) postNotification("PlayerLevelup");
+    if (!needsTutorial()) sounds().playBGMusic("m_city");
+    if (data().levelUpReward != -1 && data().levelUpReward < player().level) postNotification("PlayerLevelup");
     reportEntry();
     if (!data().updateCheckStarted) scheduleOnce(downloadXML, 3, "downloadXML");
     scheduleOnce(
@@ -178,7 +177,7 @@ void DozizedoScene::buildingCallBack() {
     for (CityPart* part : m_parts) part->onBuildingsUp();
     onEnterFrame();
     onOpenNewBuild();
-    GameController::getInstance()->enableQueryHistoryPurchase();
+    game().enableQueryHistoryPurchase();
     if (hasActor(buildings().buildingToOpen)) {
         setUnMoveScence(false);
         onMoveToBuildAndOpen(std::exchange(buildings().buildingToOpen, 0), kMoveAndOpen, 0.25f, true);
@@ -214,7 +213,7 @@ void DozizedoScene::onExit() {
 
 Node* DozizedoScene::getScreenNode() {
     constexpr int kTutorialLevel = 6;
-    if (!m_screenNode) SceneController::getInstance()->getLevelNode(kTutorialLevel)->addChild(m_screenNode = Node::create());
+    if (!m_screenNode) sceneSwitch().getLevelNode(kTutorialLevel)->addChild(m_screenNode = Node::create());
     return m_screenNode;
 }
 
@@ -448,7 +447,7 @@ void DozizedoScene::onSingleTouchEnd(Touch* touch) {
 }
 
 bool DozizedoScene::acceptsTap() {
-    if (m_tapLock.isRunning() && !UserDefault::getInstance().getBoolForKey(data().playerInfo->uid + "skipGuide")) {
+    if (m_tapLock.isRunning() && !UserDefault::getInstance().getBoolForKey(player().uid + "skipGuide")) {
         reportLostTap(kTapWhileLocked);
         return false;
     }

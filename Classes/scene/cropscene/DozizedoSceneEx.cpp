@@ -28,7 +28,7 @@ bool DozizedoSceneEx::init() {
     for (int sheet : {36, 200}) CCLoadSprite::autoDoResourceByCommonIndex(sheet, this);
     CCLoadSprite::autoDoResourceByDozizedoIndex(28, this);
     if (!DozizedoBaseScene::init({"DozizedoIsland_2", {3780, 3124}, buildingIds::kIsland, 20, 0.68f, 90})) return false;
-    SceneController::getInstance()->setPreSceneId(kIslandScene);
+    sceneSwitch().setPreSceneId(kIslandScene);
     onMoveToPos(kMiddle.x, kMiddle.y, kMoveCentre, 0, isTablet() ? 0.45f : 0.68f, true);
     if (Node* harbour = anchor("m_frame")) {
         Sprite* picture = CCLoadSprite::createSprite("fudao_008.png");
@@ -38,16 +38,16 @@ bool DozizedoSceneEx::init() {
     }
     m_signBoard = SpeBuild::standOn(*this, specialIds::kSignToCity, anchor("m_billboardNode"));
     onTap(TapRank::signs, [this](Touch* touch) { return m_signBoard && m_signBoard->takeTap(touch); });
-    SoundController::sharedSound()->playBGMusic("m_city");
-    SoundController::sharedSound()->stopAllEffects();
+    sounds().playBGMusic("m_city");
+    sounds().stopAllEffects();
     return true;
 }
 
 void DozizedoSceneEx::onEnter() {
     DozizedoBaseScene::onEnter();
     onUpdateInfo();
-    FunBuildController::getInstance()->cameraPlaced = true;
-    if (int& wanted = FunBuildController::getInstance()->buildingToOpen; actorOf(wanted))
+    buildings().cameraPlaced = true;
+    if (int& wanted = buildings().buildingToOpen; actorOf(wanted))
         onMoveToBuildAndOpen(std::exchange(wanted, 0), kMoveAndOpen, 0.25f, true);
 }
 

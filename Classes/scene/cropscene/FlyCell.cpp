@@ -67,7 +67,7 @@ void flyIcons(Vec2 from, int resource, int count, float spacing, float spread) {
     if (!hud) return;
     const Row* found = std::ranges::find(flyRows, resource, &Row::resource);
     const Row row = found != std::end(flyRows) ? *found : Row{resource, "", "Food", "", {}};
-    if (*row.sound) SoundController::sharedSound()->playEffects(row.sound);
+    if (*row.sound) sounds().playEffects(row.sound);
     Vec2 to = hud->getIconPos(resource);
     if (to == Vec2()) to = row.target + Vec2(row.target.x < 0 ? hud->getContentSize().width : 0, 0);
     for (int i = 0; i < count; ++i)

@@ -12,7 +12,6 @@
 #include "view/exploration/exploration.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
@@ -70,7 +69,7 @@ void FunBuild::setNamePos(Vec2 corner, int z) {
     if (isSite()) placeSite();
     else placeBuilding();
     listen();
-    if (getType() == kDiner) FoodShopController::getInstance()->setFoodShopBuild(this);
+    if (getType() == kDiner) foodShops().setFoodShopBuild(this);
 }
 
 void FunBuild::onBuildDelete() {
@@ -247,10 +246,10 @@ void FunBuild::initBuilding() {
     if (getType() == kOilWell) playTimeline("animation");
 
     if (getType() == kHeadquarters)
-        m_observers.on("msg.maincity.custom", [this] { showSkin(ToolController::getInstance()->getReadySkin()); });
+        m_observers.on("msg.maincity.custom", [this] { showSkin(tools().getReadySkin()); });
     if (getType() == kHeadquarters)
         m_observers.on("MSG_TMP_SKIN_CHANGE", [this](String* goods) {
-            const std::string skin = goods->intValue() == kPlainCastle ? "" : ToolController::getInstance()->skinOfGoods(goods->intValue());
+            const std::string skin = goods->intValue() == kPlainCastle ? "" : tools().skinOfGoods(goods->intValue());
             if (!skin.empty() || goods->intValue() == kPlainCastle) showSkin(skin);
         });
 }
@@ -273,7 +272,7 @@ void FunBuild::placeBuilding() {
     if (getType() == kMissileSilo && std::ranges::any_of(missileState().missileMap, [](auto& entry) { return entry.second.num > 0; }))
         setMissileReady(1);
     if (getType() == kRadar) showWatchTowerCrash();
-    if (getType() == kHeadquarters) showSkin(ToolController::getInstance()->getReadySkin());
+    if (getType() == kHeadquarters) showSkin(tools().getReadySkin());
     setTime();
     if (Node* timer = makeHeroTimer(getType())) addFunBuildNode(timer);
 }
@@ -284,7 +283,7 @@ void FunBuild::showSelf() {
     for (Node* piece : std::initializer_list<Node*>{picture(), m_arrSpr, m_lvBG, m_lvLabel, m_tileFrame}) piece->setOpacity(255);
     onCancelMoveBuild();
     showLevel(!m_lockSpr);
-    if (getType() == kHeadquarters) showSkin(ToolController::getInstance()->getReadySkin());
+    if (getType() == kHeadquarters) showSkin(tools().getReadySkin());
     else picture()->setVisible(true);
     canShowState();
 }

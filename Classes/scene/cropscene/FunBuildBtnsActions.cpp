@@ -1,4 +1,5 @@
 // What the ring's buttons do.
+#include "Ext/tell.h"
 #include "DozizedoBaseScene.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -8,7 +9,6 @@
 #include "commands/city/CityCommands.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/queue/QueueController.h"
@@ -40,7 +40,7 @@
 using namespace buildingTypes;
 using CCCommonUtils::flyText;
 
-static void report(const std::string& screen) { GATrackingController::getInstance()->changeScreen(screen); }
+static void report(const std::string& screen) { tracking().changeScreen(screen); }
 
 static bool hasSkins() { return data().skinChangeSwitch; }
 
@@ -122,7 +122,7 @@ void FunBuildBtnsView::press(char key) {
 
 void FunBuildBtnsView::upgrade() {
     startGAScreen("Upgrade");
-    if (info()->level >= maxBuildLevel(type())) return void(YesNoDialog::showYesDialog(lang("102103")));
+    if (info()->level >= maxBuildLevel(type())) return void(tell("102103"));
     if (!BuildUpgradeView2::isFor(type())) return upFoodShop();
     m_city->lookAt(m_buildId, kMoveAboveMenu);
     openPanel(BuildUpgradeView2::create(m_buildId));
@@ -191,9 +191,8 @@ void FunBuildBtnsView::useItem(int qid) {
         if (queues().getQueueInfoById(qid)) openPanel(AcceleratePropsView::create(getSPDTypeByBuildingState(), m_buildId, qid));
         return startGAScreen("AccItm");
     }
-    ToolController* tools = ToolController::getInstance();
-    const ToolInfo item = tools->getToolInfoById(m_toolItemId);
-    if (boostLeft() > 0 || tools->takeLocally(m_toolItemId, 1) == 0) return;
+    const ToolInfo item = tools().getToolInfoById(m_toolItemId);
+    if (boostLeft() > 0 || tools().takeLocally(m_toolItemId, 1) == 0) return;
     boost(m_buildId, item.uuid);
     CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(std::to_string(m_toolItemId)), "", lang("104909", item.getName()));
     startGAScreen("BoostItm");
@@ -229,8 +228,8 @@ void FunBuildBtnsView::showRewards() { openAllianceRewards(); }
 void FunBuildBtnsView::showRescue() { openRescue(); }
 
 void FunBuildBtnsView::serveFood() {
-    if (FoodShopController::getInstance()->isInState()) return flyText(lang("78000024"));
-    FoodShopController::getInstance()->useFood(info()->uuid);
+    if (foodShops().isInState()) return tell("78000024");
+    foodShops().useFood(info()->uuid);
     postGuideStep("BU", type(), "soldier");
 }
 
@@ -242,8 +241,8 @@ void FunBuildBtnsView::train() {
 }
 
 void FunBuildBtnsView::transform() {
-    const int needed = data().playerInfo->baseBuildingLevel;
-    if (buildings().getMainCityLv() < needed) CCCommonUtils::flyHint("", "", lang("109101", std::to_string(needed)));
+    const int needed = player().baseBuildingLevel;
+    if (buildings().getMainCityLv() < needed) toast("109101", std::to_string(needed));
     else openRefit(trainerOfBuilding(type())->soldierClass);
 }
 
@@ -257,11 +256,11 @@ static void openScripted(Node* view) {
 }
 
 void FunBuildBtnsView::showHireView() {
-    if (!data().mercenaryBuildingSwitch) flyText(lang("171086"));
-    openScripted(LuaController::getInstance()->showHireArmyView());
+    if (!data().mercenaryBuildingSwitch) tell("171086");
+    openScripted(scripting().showHireArmyView());
 }
 
 void FunBuildBtnsView::showAllHired() {
-    if (data().mercenaryBuildingSwitch) openScripted(LuaController::getInstance()->showAllHireSoldiers());
-    else flyText(lang("171086"));
+    if (data().mercenaryBuildingSwitch) openScripted(scripting().showAllHireSoldiers());
+    else tell("171086");
 }

@@ -11,7 +11,6 @@
 #include "buildingParts.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingJobs.h"
@@ -28,7 +27,7 @@ using Phase = FunBuildBtnsView::Phase;
 
 constexpr float kIconSize = 84;
 
-static int itemCount(int id) { return ToolController::getInstance()->getToolInfoById(id).getCNT(); }
+static int itemCount(int id) { return tools().getToolInfoById(id).getCNT(); }
 static bool isCamp(int type) { return type >= kInfantryBarracks && type <= kZombiePens; }
 
 static HeroStateType lordState() {
@@ -140,7 +139,7 @@ bool FunBuildBtnsView::has(char key) const {
                    buildings().getMainCityLv() >= data().heroEntry;
     }
     if (key == '4' && type() == kInstitute) return m_qid2 != QUEUE_NONE;
-    if (key == '4' && isCamp(type()) && m_phase == Phase::idle && buildings().getMainCityLv() < data().playerInfo->baseBuildingLevel)
+    if (key == '4' && isCamp(type()) && m_phase == Phase::idle && buildings().getMainCityLv() < player().baseBuildingLevel)
         return false;
     if (key == '3' && type() == kRescueStation && boostLeft() > 0) return false;
     return function(key);
@@ -221,7 +220,7 @@ void FunBuildBtnsView::onShowInfo() {
     m_buttons = wantedButtons();
     ShowBtnPos();
 
-    const bool idle = m_phase == Phase::idle, serves = type() == kDiner && FoodShopController::getInstance()->isInState();
+    const bool idle = m_phase == Phase::idle, serves = type() == kDiner && foodShops().isInState();
     m_toolNode->setPosition({0, m_phase == Phase::busy ? -93.6f : !idle ? -101.6f : serves ? -53.6f : -23.6f});
     const float usualHeight = m_toolNode->getPositionY();
     keepRingOnScreen(*this, *m_toolNode);
@@ -315,7 +314,7 @@ void FunBuildBtnsView::showHighlights() {
         (type() == kInstitute && researches) || (type() == kGunneryRange && level == 1 && info()->state == buildingState::upgrading) ||
         (type() == kInfantryBarracks && quest == "2202101" && job && QueueController::getItemId(job->key) == kFirstSoldier));
 
-    if (type() != kWall || m_phase != Phase::busy || data().playerInfo->isFirstJoin != 1 || data().playerInfo->isInAlliance()) return;
+    if (type() != kWall || m_phase != Phase::busy || player().isFirstJoin != 1 || player().isInAlliance()) return;
     if (level != (CCCommonUtils::checkIsOpenByKey("join_alliance_delay") ? 4 : 2) || !settings.getStringForKey("firstOpenAlliance").empty())
         return;
     settings.setStringForKey("firstOpenAlliance", "8120300");

@@ -11,7 +11,6 @@
 #include "buildingParts.h"
 #include "cityFlights.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/city/cityDefence.h"
 #include "engine/base/convert.h"

@@ -1,4 +1,5 @@
 #include "FunBuildState.h"
+#include "Ext/utils/written.h"
 #include "DozizedoBaseScene.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
@@ -10,7 +11,6 @@
 #include "buildingParts.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/troops/RescueController.h"
@@ -35,13 +35,13 @@ static int secondsUntil(double end) { return std::max(0, int(end - data().getWor
 // --- what a building has to tell besides its jobs
 
 static bool hasWage() {
-    const AllianceInfo& alliance = *data().playerInfo->allianceInfo;
-    return data().playerInfo->isInAlliance() &&
+    const AllianceInfo& alliance = *player().allianceInfo;
+    return player().isInAlliance() &&
            (alliance.allianceContributionRewardNum > 0 || alliance.allianceWageNum > 0 || alliance.allianceActiveRewardNum > 0);
 }
 
 static int waitingForHelp(int type) {
-    return type == kEmbassy && data().playerInfo->isInAlliance() ? data().playerInfo->allianceInfo->helpCount : 0;
+    return type == kEmbassy && player().isInAlliance() ? player().allianceInfo->helpCount : 0;
 }
 
 static FunBuildState::Sign newsOf(const FunBuildInfo& record) {
@@ -53,8 +53,7 @@ static FunBuildState::Sign newsOf(const FunBuildInfo& record) {
     if (type == kAssistanceCentre) return sacrificeInfo().canFreePray() ? kPrayer : kNone;
     if (record.state != buildingState::idle) return kNone;
     if (type == kRescueStation) {
-        const RescueController& rescue = *RescueController::getInstance();
-        return rescue.getCanCollectNum() >= kFewestRescued && !rescue.isCollecting() ? kRescued : rescue.hasEnded() ? kRescueEnded : kNone;
+        return rescues().getCanCollectNum() >= kFewestRescued && !rescues().isCollecting() ? kRescued : rescues().hasEnded() ? kRescueEnded : kNone;
     }
     return producer(type) && buildings().canShowOutPut(record.buildKey) ? kResource : kNone;
 }
@@ -180,7 +179,7 @@ void FunBuildState::showTimer(const QueueInfo* job, bool second) {
     if (left == 0) return;
     if (job && job->startTime == 0) queues().getQueueInfoById(job->qid)->startTime = data().getWorldTime();
     const double total = job ? end - job->startTime : record.state == buildingState::demolishing ? record.destroyTime : record.time;
-    m_timeLabel->setString(CC_SECTOA(left));
+    m_timeLabel->setString(written::countdown(left));
     for (Node* bar : {m_bar.get(), m_bar2.get()}) bar->setScaleX(1 - std::min(1.f, left / float(std::max(1., total))));
     m_bar->setColor(second ? Color3B(0, 255, 0) : Color3B(255, 255, 255));
     m_bar->setVisible(m_sign != kFree);
@@ -213,7 +212,7 @@ const QueueInfo* FunBuildState::freeJob() const {
 }
 
 std::vector<const QueueInfo*> FunBuildState::jobsToHelp() const {
-    if (!data().playerInfo->isInAlliance() || info()->state == buildingState::demolishing) return {};
+    if (!player().isInAlliance() || info()->state == buildingState::demolishing) return {};
     auto wanting = jobs();
     std::erase_if(wanting, [this](const QueueInfo* job) {
         using namespace queueTypes;
@@ -307,7 +306,7 @@ void FunBuildState::onRecBtnClick() {
 
 void FunBuildState::onHelpBtnClick() {
     if (!info()) return;
-    SoundController::sharedSound()->playEffects("ui_confirm");
+    sounds().playEffects("ui_confirm");
     std::vector<int> asking;
     for (const QueueInfo* job : jobsToHelp()) {
         m_helpAsked.emplace(job->qid, job->key);
@@ -346,12 +345,12 @@ void FunBuildState::onGongziBtnClick() { openAllianceRewards(); }
 void FunBuildState::onSacrificeBtnClick() {
     if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->lookAt(m_buildId, kMoveCentre);
     openWishingWell();
-    GATrackingController::getInstance()->changeScreen("Pop_Asstnt");
+    tracking().changeScreen("Pop_Asstnt");
 }
 
 void FunBuildState::onhospitalBtnClick() {
     constexpr int kCollectRescued = 2;
-    RescueController::getInstance()->toSendCommand(kCollectRescued);
+    rescues().toSendCommand(kCollectRescued);
     refreshSign();
 }
 
@@ -361,7 +360,7 @@ void FunBuildState::onTreatBtnClick() {
 }
 
 bool FunBuildState::onTouchBegan(Touch* touch, Event*) {
-    if (m_sign != kResource || !isNodeVisible(this) || PopupViewController::getInstance()->getCurrViewCount() > 0) return false;
+    if (m_sign != kResource || !isNodeVisible(this) || popups().getCurrViewCount() > 0) return false;
     if (!isTouchInside(m_pops[kResource].button, touch)) return false;
     m_untouched = false;
     onGetBtnClick();

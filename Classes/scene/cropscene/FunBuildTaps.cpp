@@ -1,4 +1,5 @@
 // What a tap on a building or a site does, also while buildings are being moved.
+#include "Ext/tell.h"
 #include "DozizedoScene.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -10,7 +11,6 @@
 #include "buildingParts.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/city/buildingJobs.h"
 #include "controller/platform/SoundController.h"
@@ -42,7 +42,7 @@ void FunBuild::onTouchEnded(Touch*, Event*) {
     const int site = getCurPos();
     if (site == kLateSite && !citySites::isOpen(site)) {
         m_city.onResetLastBuildId();
-        return CCCommonUtils::flyText(lang("102604"));
+        return tell("102604");
     }
     if (buildings().isMoveMode()) {
         const std::vector<int>& picked = buildings().getMovePositions();
@@ -69,7 +69,7 @@ void FunBuild::tapSite() {
     const bool forVehicles = city && city->getCheBuildTileId() == site;
     if (forVehicles && !FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(kVehicleFactory))).isUnLock()) {
         openDialog(Show424000TipView::create(kVehicleFactory));
-        return GATrackingController::getInstance()->sendEvent("click", "vehicle factory");
+        return tracking().sendEvent("click", "vehicle factory");
     }
     const auto types = CCCommonUtils::splitString(buildings().getBuildByPos(site), ";");
     const bool offers = std::ranges::any_of(types, [&](const std::string& type) {
@@ -77,11 +77,11 @@ void FunBuild::tapSite() {
         return toInt(type) > 0 && (toInt(type) == kVehicleFactory) == forVehicles &&
                (most <= 0 || buildings().getBuildNumByType(toInt(type)) < most);
     });
-    if (!offers) return CCCommonUtils::flyHint("", "", lang("E100008"));
+    if (!offers) return toast("E100008");
     if (const int zone = citySites::zoneState(site); zone ? zone != 2 : !citySites::isOpen(site)) return;
 
     m_city.lookAt(site, kMoveAboveMenu);
-    SoundController::sharedSound()->playEffects("city_click");
+    sounds().playEffects("city_click");
     openPanel(BuildListView::create(site));
     postGuideStep("MC", site);
     if (site == 10 && isInNewGuide()) postNotification("hide_outwall_soldier");
@@ -104,11 +104,11 @@ static bool lessonWantsRing(int type) {
 bool FunBuild::tapBuilding(bool scripted) {
     bool ringOpened = false;
     if (getType() == kNoArt) {
-        CCCommonUtils::flyText(lang("E100008"));
+        tell("E100008");
     } else if (isSwitchedOff(getType())) {
-        YesNoDialog::showYesDialog(lang("E100008"));
+        tell("E100008");
     } else if (m_lockSpr) {
-        if (getType() == kWatchtower) GATrackingController::getInstance()->changeScreen("Tower");
+        if (getType() == kWatchtower) tracking().changeScreen("Tower");
         if (m_lockCanOpen) playOpenLock();
         else openDialog(Show424000TipView::create(getType()));
     } else {
@@ -139,8 +139,8 @@ bool FunBuild::openRing() {
 
     const std::string step = guideStep();
     if (step.empty() || CCCommonUtils::getPropById(step, "lag").empty()) {
-        if (getType() == kTrapWorks && data().playerInfo->level < kTrapLevel) {
-            CCCommonUtils::flyHint("", "", lang("192386", std::to_string(kTrapLevel)));
+        if (getType() == kTrapWorks && player().level < kTrapLevel) {
+            toast("192386", std::to_string(kTrapLevel));
         } else {
             playShadow();
             m_city.showRange(getSite());

@@ -1,5 +1,6 @@
 // How a building follows its record and its queues: scaffolding, the upgrade arrow, its bubble, its timelines. It only reads them, and
 // compares with what it shows, so it is right again after a refusal or a new login.
+#include "Ext/tell.h"
 #include "DozizedoScene.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
@@ -10,7 +11,6 @@
 #include "buildingParts.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
@@ -94,15 +94,15 @@ void FunBuild::onPlayUpEnd(bool fromCreate) {
     party->runAction(Sequence::create(DelayTime::create(4), RemoveSelf::create()));
 
     if (fromCreate) {
-        m_celebration.once(0.6f, [] { SoundController::sharedSound()->playEffects("city_complete"); });
+        m_celebration.once(0.6f, [] { sounds().playEffects("city_complete"); });
         return postGuideStep("MC", m_buildId, "2");
     }
     // The controller frees the queue right after this; work that was paid for has none.
     const QueueInfo* job = queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(m_buildId)));
     const bool ranOut = job && job->finishTime <= data().getWorldTime();
     if (!ranOut) {
-        CCCommonUtils::flyHint("", "", lang("137480", lang(record->name), fmt::format(" Lv{} ", record->level)));
-        SoundController::sharedSound()->playEffects("ui_buildfinish");
+        toast("137480", lang(record->name), fmt::format(" Lv{} ", record->level));
+        sounds().playEffects("ui_buildfinish");
     }
     m_celebration.once(ranOut ? 0.6f : 2.6f, [this] { onStopUpEffect(); });
     if (getType() == kHeadquarters) FBUtilies::appEventCastleLevelUp(record->level);
@@ -111,7 +111,7 @@ void FunBuild::onPlayUpEnd(bool fromCreate) {
 }
 
 void FunBuild::onStopUpEffect() {
-    SoundController::sharedSound()->playEffects("city_complete");
+    sounds().playEffects("city_complete");
     if (!data().loggedIn || !info()) return;
     if (UIComponent* hud = UIComponent::getInstance()) hud->showFlyCBView(info()->prevExp, info()->powerByLevel[info()->level]);
     m_ballDelay.once(2.1f, [this] { m_city.flyBall(m_buildId); });
@@ -128,7 +128,7 @@ static bool canStartUpgrade(const FunBuildInfo& record) {
         return false;
     for (auto entry : splitText(record.item, "|"))
         if (auto parts = splitText(entry, ";");
-            parts.size() > 1 && !ToolController::getInstance()->isItemEnough(toInt(parts[0]), toInt(parts[1])))
+            parts.size() > 1 && !tools().isItemEnough(toInt(parts[0]), toInt(parts[1])))
             return false;
     return true;
 }
@@ -248,7 +248,7 @@ void FunBuild::createTips() {
     }
     if (getType() == kArmory && CCCommonUtils::checkIsOpenByKey("armory_workshop_switch")) {
         auto isDue = [isIdle] {
-            return isIdle() && PopupViewController::getInstance()->getCurrViewCount() == 0 && runningJob(kArmory) == QUEUE_NONE;
+            return isIdle() && popups().getCurrViewCount() == 0 && runningJob(kArmory) == QUEUE_NONE;
         };
         auto open = [this] {
             m_city.lookAt(m_buildId, kMoveCentre);
@@ -273,7 +273,7 @@ void FunBuild::onGuideTrain(int which) {
     if (which == 1) fakeJob(4201, 1, 107001, "10700101", guideTrainSeconds());
     else fakeJob(12001, 9, 107200, "10720001", guideTrainSeconds());
     addFunBuildState(true);
-    if (PopupViewController::getInstance()->getCurrViewCount() > 0) PopupViewController::getInstance()->goBackPopupView();
+    if (popups().getCurrViewCount() > 0) popups().goBackPopupView();
 }
 
 void FunBuild::onGuideCure() { fakeJob(5401, queueTypes::kHealing, 1, "103", 2); }

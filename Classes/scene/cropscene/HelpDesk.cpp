@@ -45,15 +45,14 @@ void HelpDesk::typeOffer(int letters) {
 }
 
 void HelpDesk::onElvaChatClick() {
-    SoundController::sharedSound()->playEffects("ui_confirm");
+    sounds().playEffects("ui_confirm");
     m_desk->timelines()->runAnimationsForSequenceNamed("Default");
     m_desk->onElvaChatBtnClick();
     data().supportMessageFlag = 0;
     if (!hasSupport()) return toast("E100008");
     auto openAliceBot = [] {
-        const PlayerInfo& player = *data().playerInfo;
         data().supportViewOpened = true;
-        ECServiceNative::showElva(player.name, player.uid, player.serverId, data().parseRegisterId, "1", supportConfig(true));
+        ECServiceNative::showElva(player().name, player().uid, player().serverId, data().parseRegisterId, "1", supportConfig(true));
     };
     auto openHelpShift = [] { CCCommonUtils::showHelpShiftFAQ(0); };
     if (!data().aiServiceSwitch) openHelpShift();
@@ -61,7 +60,7 @@ void HelpDesk::onElvaChatClick() {
     else
         YesNoDialog::show2BtnsDiaLog(lang("170140"), CallFunc::create(openAliceBot), CallFunc::create(openHelpShift),
                                      lang("170142").c_str(), lang("170141").c_str());
-    GATrackingController::getInstance()->changeScreen("HnSBoard");
+    tracking().changeScreen("HnSBoard");
 }
 
 void HelpDesk::onTick(int count) {

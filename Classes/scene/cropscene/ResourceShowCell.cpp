@@ -3,7 +3,6 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
@@ -14,13 +13,13 @@
 std::string ResourceShowCell::numberChange(int amount) {
     const long long size = std::abs(static_cast<long long>(amount));
     const char sign = amount < 0 ? '-' : '+';
-    if (size <= 1000) return sign + CC_CMDITOAL(size);
+    if (size <= 1000) return sign + written::count(size);
     return size <= 1000000 ? fmt::format("{}{:.1f}K", sign, size / 100 / 10.) : fmt::format("{}{:.1f}M", sign, size / 100000 / 10.);
 }
 
 std::string ResourceShowCell::troopsText(long long soldiers) {
-    if (soldiers <= 99999) return CC_CMDITOAL(soldiers);
-    return soldiers / 1000 <= 9999 ? CC_CMDITOAL(soldiers / 1000) + "K" : CC_CMDITOAL(soldiers / 1000000) + "M";
+    if (soldiers <= 99999) return written::count(soldiers);
+    return soldiers / 1000 <= 9999 ? written::count(soldiers / 1000) + "K" : written::count(soldiers / 1000000) + "M";
 }
 
 bool ResourceShowCell::init(Kind kind) {
@@ -79,6 +78,6 @@ bool ResourceShowCell::takeTap(Touch* touch) {
     if (!isTouchInside(m_touchNode, touch) || isInTutorial()) return false;
     if (m_kind == stores) openPanel(MainCityView::create(buildingIds::kHeadquarters));
     else openTroops();
-    GATrackingController::getInstance()->changeScreen(m_kind == stores ? "BoardRsrc" : "BoardTroops");
+    tracking().changeScreen(m_kind == stores ? "BoardRsrc" : "BoardTroops");
     return true;
 }

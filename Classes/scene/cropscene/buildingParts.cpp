@@ -127,7 +127,7 @@ bool MakeItemTip::init(std::function<bool()> isDue, std::function<void()> action
 
 bool MakeItemTip::onTouchBegan(Touch* touch, Event*) {
     m_touchY = touch->getLocation().y;
-    return isNodeVisible(this) && PopupViewController::getInstance()->getCurrViewCount() == 0 && isTouchInside(m_touchNode, touch);
+    return isNodeVisible(this) && popups().getCurrViewCount() == 0 && isTouchInside(m_touchNode, touch);
 }
 
 void MakeItemTip::onTouchEnded(Touch* touch, Event*) {
@@ -153,7 +153,7 @@ bool HarvestSkillAni::init(int resource) {
         setVisible(true);
         play("Harvest", [this] { removeFromParent(); });
         runAction(Repeat::create(
-            Sequence::create(CallAction::create([sound] { SoundController::sharedSound()->playEffects(sound); }), DelayTime::create(0.2f)),
+            Sequence::create(CallAction::create([sound] { sounds().playEffects(sound); }), DelayTime::create(0.2f)),
             8));
         addEffects(this, "Harvest_", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
     });

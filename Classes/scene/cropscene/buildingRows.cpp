@@ -1,4 +1,5 @@
 #include "buildingRows.h"
+#include "records/data.h"
 #include "Ext/GUI/WindowKit.h"
 #include "controller/lua/LuaController.h"
 #include "records/GlobalData.h"
@@ -114,9 +115,8 @@ const BoostRow* boostRow(int type) {
 }
 
 void openAllianceRewards() {
-    const PlayerInfo& player = *GlobalData::shared()->playerInfo;
-    const AllianceInfo& alliance = *player.allianceInfo;
-    if (player.isInAlliance())
+    const AllianceInfo& alliance = *player().allianceInfo;
+    if (player().isInAlliance())
         openAllianceSign(alliance.allianceActiveRewardNum > 0         ? 0
                          : alliance.allianceWageNum > 0               ? 1
                          : alliance.allianceContributionRewardNum > 0 ? 2
@@ -125,7 +125,7 @@ void openAllianceRewards() {
 }
 
 void openRescue() {
-    auto* view = dynamic_cast<PopupBaseView*>(LuaController::getInstance()->showRescueView());
+    auto* view = dynamic_cast<PopupBaseView*>(scripting().showRescueView());
     if (!view) return;
     view->setTitleName(lang("190027"));
     openPanel(view);

@@ -67,7 +67,7 @@ void DozizedoBaseScene::setUnMoveScence(bool locked) { m_viewport->moveLocked = 
 void DozizedoBaseScene::onSaveCurPos() { m_camera = {true, getTouchLayerScale(), m_touchLayer->getPosition()}; }
 
 void DozizedoBaseScene::onGoBackOldPos() {
-    const int wanted = getZhuDaoBuild() ? std::exchange(PopupViewController::getInstance()->cityBuildIndex, -1) : -1;
+    const int wanted = getZhuDaoBuild() ? std::exchange(popups().cityBuildIndex, -1) : -1;
     const bool saved = std::exchange(m_camera.saved, false);
     if (FunBuild* actor = wanted > 0 ? actorOf(wanted) : nullptr)
         return onMoveToPos(actor->centre().x, actor->centre().y, kMoveCentre, 1, 0.8f, true);
@@ -95,7 +95,7 @@ void DozizedoBaseScene::onMoveToBuildAndOpen(int idOrSite, int kind, float durat
     onMoveToPos(target.x, target.y, kind, duration, scaleForBuilding(idOrSite, kind), bound);
     if (kind != kMoveAndOpen || actor->isSite()) return;
     m_ringDelay.once(duration, [this, id = actor->getBuildId()] {
-        if (PopupViewController::getInstance()->getCurrViewCount() == 0) onShowBuildBtnsView(id);
+        if (popups().getCurrViewCount() == 0) onShowBuildBtnsView(id);
     });
 }
 

@@ -36,7 +36,7 @@ void DozizedoBaseScene::onFlyOutPut(int id, int amount, int resource) {
     if (resource < 0) actor->onFlyOutPut();
     if (const auto* producer = buildingTypes::producer(actor->getType()); producer && resource < 0)
         resource = producer->resource < 0 ? kChips : producer->resource;
-    if (resource >= 0 && resource < 4) GATrackingController::getInstance()->changeScreen(screens[resource]);
+    if (resource >= 0 && resource < 4) tracking().changeScreen(screens[resource]);
     hud->setCollectAction(true);
     flyIcons(inHud(*this, actor->centre()), resource, std::clamp(amount / 100, 2, 10));
 }
@@ -67,7 +67,7 @@ void cityFlights::onFlyTDBattleReward(DozizedoBaseScene& city, const Dictionary&
                 shown->part<CityDefence>().showExp(reply.getString("heroId"), reward->getInt("value"));
             else if ((type >= 0 && type < 4) || type == kGold) flyIcons(start, type, std::clamp(reward->getInt("value") / 100, 2, 10));
         }
-    const Array* triples = reply.getArray("reward") ? RewardController::getInstance()->retRewardArr(reply.getArray("reward")) : nullptr;
+    const Array* triples = reply.getArray("reward") ? rewarder().retRewardArr(reply.getArray("reward")) : nullptr;
     const Vec2 bag = hud->getBagPos() == Vec2() ? Vec2(460, 40 - window().height) : hud->getBagPos();
     for (size_t i = 0; triples && i + 2 < triples->count(); i += 3)
         if (triples->getInt(i) == kItem)
@@ -169,7 +169,7 @@ CityGains::CityGains(DozizedoScene& city) : CityPart(city) {
     m_observers.on("msg_change_scence_and_show_harvest", [this] { showHarvestEffect(); });
     m_observers.on("msg_science_power_add", [this] {
         if (const FunBuild* institute =
-                m_city.getFunBuildByBuild(FunBuildController::getInstance()->getMaxLvBuildByType(buildingTypes::kInstitute)))
+                m_city.getFunBuildByBuild(buildings().getMaxLvBuildByType(buildingTypes::kInstitute)))
             cityFlights::onFlyTroopParticle(m_city, m_city.onGetSceenPt(institute->centre().x, institute->centre().y),
                                             cityFlights::powerOnly);
     });
@@ -180,14 +180,13 @@ void CityGains::onBuildingsUp() {
 }
 
 void CityGains::showHarvestEffect() {
-    FunBuildController& buildings = *FunBuildController::getInstance();
-    const std::string seconds = std::exchange(buildings.pendingHarvest, "");
+    const std::string seconds = std::exchange(buildings().pendingHarvest, "");
     if (seconds.empty()) return;
     for (auto& mine : buildingTypes::producers)
-        if (const int id = buildings.getMaxLvBuildByType(mine.type); id > 0) {
+        if (const int id = buildings().getMaxLvBuildByType(mine.type); id > 0) {
             m_city.lookAt(id, kMoveCentre);
             break;
         }
-    buildings.addOutPut(toInt(seconds));
+    buildings().addOutPut(toInt(seconds));
     postNotification("msg_show_skill_harvest", String::create(seconds));
 }

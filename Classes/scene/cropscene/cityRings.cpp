@@ -4,7 +4,6 @@
 #include "FunBuildBtnsView.h"
 #include "buildingRows.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
@@ -41,11 +40,11 @@ void DozizedoBaseScene::showBuildBtns(int id) {
 void DozizedoScene::showBuildBtns(int id) {
     constexpr int kRingLevel = 6;
     const int level = buildings().getMainCityLv(), now = data().getWorldTime();
-    const QueueInfo* second = QueueController::getInstance()->getQueueInfoById(BuildQueueCell::kSecond);
+    const QueueInfo* second = queues().getQueueInfoById(BuildQueueCell::kSecond);
     int item = 0;
-    if (level == 2 && data().playerInfo->vipEndTime <= now && data().newbieMailOptimize) item = itemIds::kVip1d;
+    if (level == 2 && player().vipEndTime <= now && data().newbieMailOptimize) item = itemIds::kVip1d;
     if (level == 3 && second && second->endTime != 0 && second->endTime <= now) item = itemIds::kSecondBuilderVoucher;
-    if (id == buildingIds::kHeadquarters && item && ToolController::getInstance()->isHaveToolByID(item))
+    if (id == buildingIds::kHeadquarters && item && tools().isHaveToolByID(item))
         postNotification("guide.prop.use", Integer::create(item));
     if (level >= kRingLevel) DozizedoBaseScene::showBuildBtns(id);
 }
@@ -62,10 +61,10 @@ bool DozizedoBaseScene::onShowBtnsView(float x, float y, int id) {
         openDialog(Show424000TipView::create(row.type));
         return false;
     }
-    if (*row.sound) SoundController::sharedSound()->playEffects(row.sound);
+    if (*row.sound) sounds().playEffects(row.sound);
     getBtnsView().setPosition({x, y});
     getBtnsView().onShow(id);
-    if (*row.screen) GATrackingController::getInstance()->changeScreen(row.screen);
+    if (*row.screen) tracking().changeScreen(row.screen);
     if (!getBtnsView().isOpen()) return false;
     hideFlyArrow();                           // whoever still taps where it points closes the ring
     m_lastTapped = buildingIds::placeOf(id);  // the next tap on it closes the ring

@@ -20,15 +20,14 @@
 #include "view/account/account.h"
 
 bool citySites::isOpen(int site) {
-    const auto& tiles = FunBuildController::getInstance()->tiles;
+    const auto& tiles = buildings().tiles;
     const auto tile = tiles.find(site);
     return tile != tiles.end() && tile->second.state == 2 && !tile->second.platformClosed;
 }
 
 int citySites::zoneState(int site) {
-    const FunBuildController& buildings = *FunBuildController::getInstance();
-    if (buildings.blockingTileSwitch)
-        for (auto& [id, unit] : buildings.zoneUnits)
+    if (buildings().blockingTileSwitch)
+        for (auto& [id, unit] : buildings().zoneUnits)
             if (unit.position == site) return unit.status;
     return 0;
 }
@@ -38,8 +37,7 @@ static Node* makeIsland(const SceneRequest&) { return DozizedoSceneEx::create();
 
 // The back key first takes back what the player has begun on the map. False: there is nothing.
 static bool stepBack() {
-    FunBuildController& buildings = *FunBuildController::getInstance();
-    if (buildings.isMoveMode()) return buildings.endMoveMode(), true;
+    if (buildings().isMoveMode()) return buildings().endMoveMode(), true;
     if (DozizedoBaseScene* city = DozizedoBaseScene::shown(); city && city->getBtnsView().isOpen()) {
         city->getBtnsView().onHide();
         city->onResetLastBuildId();

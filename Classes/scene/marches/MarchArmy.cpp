@@ -62,11 +62,11 @@ MarchArmy::MarchArmy(const MarchInfo& march) : MarchCrowd(march), m_uuid(march.u
 
 // Until its pack has come, the soldiers look as always.
 void MarchArmy::wearSkin(int state) {
-    const auto& skins = ToolController::getInstance()->customSkinMap;
+    const auto& skins = tools().customSkinMap;
     const auto found = skins.find(state);
     if (found == skins.end() || !found->second.hasSoldier()) return;
     const ToolCustomSkin& skin = found->second;
-    if (!DynamicResourceController::getInstance()->checkMainCityResource(skin.effectartSoldier, skin.md5Soldier, true)) return;
+    if (!artPacks().checkMainCityResource(skin.effectartSoldier, skin.md5Soldier, true)) return;
     m_skin = skin.effectartSoldier;
     CCLoadSprite::autoDoResourceByPath("dresource/" + m_skin + ".plist", this);
 }

@@ -3,8 +3,8 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
 #include "commands/CommandBase.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
+#include "records/city/FunBuildInfo.h"
 #include "controller/stages/QHTDGameController.h"
 #include "controller/stages/TDGameController.h"
 #include "engine/base/convert.h"
@@ -37,9 +37,9 @@ CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.add
         if (!cityDefenceGame().stage()) stopGame();  // the server knows that it is over
         showDefencePrize();
     });
-    m_observers.on("msg.maincity.custom", [this] { fitToSkin(ToolController::getInstance()->getMaincitySkin().empty()); });
+    m_observers.on("msg.maincity.custom", [this] { fitToSkin(tools().getMaincitySkin().empty()); });
     m_observers.on("MSG_TMP_SKIN_CHANGE",
-                   [this](String* item) { fitToSkin(ToolController::getInstance()->skinOfGoods(toInt(item->str())).empty()); });
+                   [this](String* item) { fitToSkin(tools().skinOfGoods(toInt(item->str())).empty()); });
     m_observers.on(defenceNotices::kHealth, [this] {
         m_city.part<CityFeatures>().updateHealth(0);
         m_city.part<CityFeatures>().updateTDDestroyState();
@@ -134,7 +134,7 @@ void CityDefence::postTurret(const FunBuild& building) {
     showState(*picture);
     m_layer->addChild(picture, depthInCity(building.centre()));
     m_posts[site] = {picture, card.hero, float(card.range)};
-    if (site == 0) fitToSkin(ToolController::getInstance()->getMaincitySkin().empty());
+    if (site == 0) fitToSkin(tools().getMaincitySkin().empty());
 }
 
 void CityDefence::showRange(int site) {

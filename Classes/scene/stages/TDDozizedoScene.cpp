@@ -55,7 +55,7 @@ bool TDDozizedoScene::init(const StageConfig& stage) {
     m_field->addChild(base, depthOf(end));
     addPlaces();
     addChild(m_hud = TDStageInfoView::create(*this));
-    SoundController::sharedSound()->playBGMusic("m_field");
+    sounds().playBGMusic("m_field");
     scheduleUpdate();
     return true;
 }
@@ -87,7 +87,7 @@ bool TDDozizedoScene::isShow() const { return m_stage.id == kDemoStage && needsT
 
 // It stands still as long as something is asked or explained.
 void TDDozizedoScene::leadNewcomer() {
-    m_isPaused = isInTutorial() || PopupViewController::getInstance()->getCurrentPopupView();
+    m_isPaused = isInTutorial() || popups().getCurrentPopupView();
     playsItself = !m_newHero.isRunning() && !isInTutorial();
 }
 

@@ -1,4 +1,5 @@
 #include "TDStageSelectScene.h"
+#include "Ext/tell.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "TDDozizedoScene.h"
@@ -6,7 +7,6 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/platform/ECServiceNative.h"
@@ -89,7 +89,7 @@ public:
         m_difficulties.setGuard([](int difficulty) {
             if (difficulty == 2) toast("102192");
             else if (difficulty == 1 && !stages().isHardOpen(1))
-                CCCommonUtils::flyHint("", "", lang("192327", lang("192324"), lang("192325")));
+                toast("192327", lang("192324"), lang("192325"));
             else return true;
             return false;
         });
@@ -167,7 +167,7 @@ private:
         tellGuide("TS_leader");
     }
     void onTreeClick() { openTowerTalents(); }
-    void onHelpClick() { ECServiceNative::showConversation(data().playerInfo->uid, toInt(settings().getStringForKey("server_id"))); }
+    void onHelpClick() { ECServiceNative::showConversation(player().uid, toInt(settings().getStringForKey("server_id"))); }
 
     TDStageSelectScene* m_map = nullptr;  // whose child this is
     Tabs m_difficulties;
@@ -186,7 +186,7 @@ TDStageSelectScene::TDStageSelectScene() = default;
 TDStageSelectScene::~TDStageSelectScene() = default;
 
 TDStageSelectScene* TDStageSelectScene::getInstance() {
-    return dynamic_cast<TDStageSelectScene*>(SceneController::getInstance()->getSceneLayer());
+    return dynamic_cast<TDStageSelectScene*>(sceneSwitch().getSceneLayer());
 }
 
 bool TDStageSelectScene::init() {
@@ -212,7 +212,7 @@ bool TDStageSelectScene::initMap() {
     addChild(m_frame = TDStageSelectFrameView::create(*this));
     changeChapter(m_chapter);
     m_observers.on(stageNotices::kChanged, [this] { refreshView(); });
-    SoundController::sharedSound()->playBGMusic("m_city");
+    sounds().playBGMusic("m_city");
     m_jump.once(0.5f, [this] { showWantedStage(); });
     return true;
 }
@@ -308,7 +308,7 @@ void TDStageSelectScene::exitFight() {
             const int last = stages().lastStage, stage = last % kStagesOfChapter;
             const bool isNewest = stage + 1 >= stages().stageToPlay(m_chapter);
             if (last / kStagesOfChapter == m_chapter && stages().victoryIn(last)) setScenePosByStage(isNewest ? stage + 1 : stage);
-            SoundController::sharedSound()->playBGMusic("m_city");
+            sounds().playBGMusic("m_city");
         },
         [this] { m_isCovered = false; });
 }
@@ -325,7 +325,7 @@ void TDStageSelectScene::fight(int stage) {
     stages().loneStage = stage;
     buildings().warResult = {};  // a victory tells otherwise
     closeAllWindows();
-    SceneController::getInstance()->gotoScene(kStageMapScene);
+    sceneSwitch().gotoScene(kStageMapScene);
 }
 
 // --- the ways here
@@ -334,7 +334,7 @@ bool TDStageSelectScene::open() {
     if (buildings().currentZoneOrder <= kFirstZonesEnd) return toast("190969"), false;
     if (!data().tdSwitch) return toast("E100008"), false;
     closeAllWindows();
-    SceneController::getInstance()->gotoScene(kStageMapScene);
+    sceneSwitch().gotoScene(kStageMapScene);
     return true;
 }
 

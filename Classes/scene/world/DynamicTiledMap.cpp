@@ -1,7 +1,8 @@
+#include "records/data.h"
 #include "MapCompass.h"
 #include "MapStreaming.h"
 #include "MapTerritory.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "mapKit.h"
 #include "view/hud/UIComponent.h"
 
@@ -131,7 +132,7 @@ bool DynamicTiledMap::crossBorder() {
     const int current = world().getCurrentServerId(), reached = getServerIdByViewPoint(viewCentre());
     if (reached == -1 || reached == current || reached == world().getGreatLaunchCenterServerId()) return false;
     const Vec2 shift = (originOf(reached) - originOf(current)) * getScale();
-    PopupViewController::getInstance()->forceClearAll(true);
+    popups().forceClearAll(true);
     m_view.changeServer(reached);
     m_isStale = true;
     m_lastCentre = {-kBlockTiles, -kBlockTiles};
@@ -183,7 +184,7 @@ void DynamicTiledMap::showCoordinates() const {
     hud->m_xCoordText->setString(CC_ITOA(tile.x));
     hud->m_yCoordText->setString(CC_ITOA(tile.y));
     hud->m_zCoordText->setString(CC_ITOA(world().getCurrentServerId()));
-    if (!data().playerInfo->isInSelfServer()) hud->setServerText(world().getCurrentServerId());
+    if (!player().isInSelfServer()) hud->setServerText(world().getCurrentServerId());
     hud->setSerchCoordState();
 }
 

@@ -1,4 +1,5 @@
 #include "MapCompass.h"
+#include "records/data.h"
 #include "Ext/GUI/touchTests.h"
 #include "mapKit.h"
 
@@ -29,7 +30,7 @@ void MapCompass::updateDirection() {
     const Vec2 half = windowCentre(), home = world().getSelfPoint();
     const Vec2 way = m_view.getViewPointByTilePoint(home) - m_view.ground().viewCentre();
     const bool isOff = std::abs(way.x) > half.x || std::abs(way.y) > half.y;
-    m_pointer->setVisible(isOff && data().playerInfo->isInSelfServer() && WorldController::isInMap(home));
+    m_pointer->setVisible(isOff && player().isInSelfServer() && WorldController::isInMap(home));
     if (!m_pointer->isVisible()) return;
 
     m_arrow->setRotation(90 - std::atan2(-way.y, -way.x) * 180 / float(M_PI));

@@ -158,7 +158,7 @@ void MapEffects::attackResourcesList(const Array& rewards) {
 }
 
 void MapEffects::onExperienceAni(int stamina) {
-    Node* layer = SceneController::getInstance()->getCurrentLayerByLevel(4);
+    Node* layer = sceneSwitch().getCurrentLayerByLevel(4);
     const Vec2 centre = windowCentre(), corner{50, window().height - 50};
     Node* stars = placeOn(layer, particleSet("Collection_Star_", 4), corner);
     stars->setRotation(165);

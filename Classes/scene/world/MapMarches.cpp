@@ -1,10 +1,11 @@
 #include "MapMarches.h"
+#include "Ext/utils/written.h"
 #include "Ext/GUI/LineSprites.h"
 #include "MapEffects.h"
 #include "MapGuide.h"
 #include "MapTaps.h"
 #include "MapTiles.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/find.h"
 #include "mapKit.h"
 #include "marchSprites.h"
@@ -275,7 +276,7 @@ void MapMarches::showTimeBar(const MarchInfo& march, double now) {
                                    m_view.getViewPointByTilePoint(march.getEndPoint(), march.serverId) - Vec2(0, 56));
     }
     drawing.barFill->setScaleX(std::clamp(1 - float(left) / float(total), 0.f, 1.f));
-    drawing.barText->setString(CC_SECTOA(left));
+    drawing.barText->setString(written::countdown(left));
 }
 
 // A march has come to its tile, has left it, or has used it up.

@@ -1,4 +1,5 @@
 #include "MapStreaming.h"
+#include "records/data.h"
 #include "MapCompass.h"
 #include "MapEffects.h"
 #include "MapGuide.h"
@@ -16,7 +17,7 @@ constexpr int kAnsweredReach = 20;
 // --- asking
 
 void MapStreaming::request(Vec2 tile, int type, int serverId) {
-    if (!data().playerInfo->isPlayerUid() || worldLesson().holdsData) return;
+    if (!player().isPlayerUid() || worldLesson().holdsData) return;
     if (serverId == 0 || (world().currentMapType != kCrossMap && serverId > data().serverMax)) return void(world().isAsyEnd = true);
     ++m_requests;
     m_stamp = int(gameClock::wall());

@@ -1,4 +1,5 @@
 #include "MapTerritory.h"
+#include "records/data.h"
 #include "MapEffects.h"
 #include "mapKit.h"
 #include "controller/alliancewar/QJTerritoryController.h"
@@ -279,7 +280,7 @@ void MapTerritory::addConflictArea() {
         for (auto& [index, cell] : cells) {
             if (cell.getiTotalNum() == TiledFourCell::kFull) continue;
             Sprite* piece = CCLoadSprite::createSprite(fmt::format("range_{}.png", cell.getiTotalNum()));
-            piece->setColor(isOwnAlliance(owner) || owner == data().playerInfo->name ? palette::green : palette::red);
+            piece->setColor(isOwnAlliance(owner) || owner == player().name ? palette::green : palette::red);
             m_conflicts.addToWorldMap(0, piece, m_view.layers().edges,
                                       m_view.getViewPointByTilePoint(Vec2(index % kColumns, index / kColumns) / 4) + Vec2(0, 48));
         }

@@ -1,4 +1,5 @@
 #include "WorldMapView.h"
+#include "records/data.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/sceneSheets.h"
 #include "MapCompass.h"
@@ -18,7 +19,7 @@
 #include "view/world/world.h"
 #include "view/marches/marches.h"
 #include "Ext/shorthands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "view/stages/zones.h"
 
 constexpr int kGlideTag = 1;
@@ -36,10 +37,10 @@ bool WorldMapView::init(Vec2 centre, MapType type, int serverId) {
     ParticleController::initParticle();
     addEndCallback(ParticleController::releasePool);
 
-    data().playerInfo->currentServerId = world().getSelfServerId();
+    player().currentServerId = world().getSelfServerId();
     world().enterMap(type);
     world().clearCityInfo();
-    TimeUpMarchProcesser::getInstance()->resetRetryTime();
+    lateMarches().resetRetryTime();
     if (!WorldController::isInMap(centre)) centre = world().getSelfPoint();
     if (!WorldController::isInMap(centre)) centre = {worldGrid::kMiddle, worldGrid::kMiddle};  // the city has fallen
     if (!(m_ground = DynamicTiledMap::create(*this, centre))) return false;
@@ -120,7 +121,7 @@ void WorldMapView::fitFog() {
 
 void WorldMapView::onEnter() {
     Layer::onEnter();
-    SoundController::sharedSound()->playBGMusic(worldLesson().firstEntry ? "zombie_siege" : "m_field");
+    sounds().playBGMusic(worldLesson().firstEntry ? "zombie_siege" : "m_field");
     scheduleUpdate();
     // The HUD of this scene comes after it.
     scheduleOnce([this](float) { m_ground->showCoordinates(); }, 0, "coordinates");
@@ -145,8 +146,8 @@ void WorldMapView::onExit() {
         m_marches->finishAllBattles();
         m_marches->clearAllMarch();
         worldLesson().holdsData = false;
-        if (data().playerInfo->isPlayerUid() && data().loggedIn) (new WorldLeaveCommand())->sendAndRelease();
-        visitKingdom(data().playerInfo->currentServerId = world().getSelfServerId());
+        if (player().isPlayerUid() && data().loggedIn) (new WorldLeaveCommand())->sendAndRelease();
+        visitKingdom(player().currentServerId = world().getSelfServerId());
         world().purge();
         s_shown = nullptr;
     }
@@ -163,8 +164,7 @@ void WorldMapView::update(float) {
 }
 
 void WorldMapView::leaveWorld() {
-    SceneController* scenes = SceneController::getInstance();
-    scenes->gotoScene(scenes->getPreSceneId() == kIslandScene ? kIslandScene : kCityScene);
+    sceneSwitch().gotoScene(sceneSwitch().getPreSceneId() == kIslandScene ? kIslandScene : kCityScene);
 }
 
 void WorldMapView::clearPopupView() {
@@ -183,7 +183,7 @@ void WorldMapView::visitKingdom(int serverId) {
     road->clearRequestQueue();
     road->clearSpecialCommand();
     if (world().isInSelfServer(serverId)) return;
-    settings().setScrambledForKey("na_uid", "cr_" + data().playerInfo->uid);
+    settings().setScrambledForKey("na_uid", "cr_" + player().uid);
     settings().setScrambledForKey("na_sid", std::to_string(serverId));
     settings().setScrambledForKey("na_loginType", "1");
     road->setZone(fmt::format("MUV{}", serverId));
@@ -194,7 +194,7 @@ void WorldMapView::visitKingdom(int serverId) {
 }
 
 void WorldMapView::changeServer(int serverId) {
-    data().playerInfo->currentServerId = serverId;
+    player().currentServerId = serverId;
     data().returnedToForeground = false;
     m_taps->onCloseTilePopup();
     m_streaming->forgetAll();
@@ -226,7 +226,7 @@ void WorldMapView::gotoTilePoint(Vec2 tile, bool forceRequest, int server) {
     setScrolling(false);
     const int asked = m_streaming->requestCount();
     // The own city is four tiles, and stands in the middle as a whole.
-    const bool home = tile == world().getSelfPoint() && data().playerInfo->isInSelfServer();
+    const bool home = tile == world().getSelfPoint() && player().isInSelfServer();
     m_ground->centreOn(m_ground->getViewPointByTilePoint(tile) + Vec2(0, home ? kHalfTile.y - 1 : 0));
     m_ground->showCoordinates();
     m_ground->onShowMapMask();

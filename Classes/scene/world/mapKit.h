@@ -18,8 +18,8 @@
 constexpr Vec2 kHalfTile{WorldController::kTileWidth / 2, WorldController::kTileHeight / 2};
 
 inline Vec2 windowCentre() { return Vec2(window()) / 2; }
-inline void playSound(const char* name) { SoundController::sharedSound()->playEffects(name); }
-inline bool isOwnAlliance(const std::string& id) { return !id.empty() && id == data().playerInfo->allianceId; }
+inline void playSound(const char* name) { sounds().playEffects(name); }
+inline bool isOwnAlliance(const std::string& id) { return !id.empty() && id == player().allianceId; }
 inline std::string virtualName(const VirtualPlayerTileInfo& band) { return lang(band.nameKey.empty() ? band.name : band.nameKey); }
 inline int mapDepth(Vec2 foot) { return -int(foot.y); }
 

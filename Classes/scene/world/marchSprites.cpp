@@ -1,4 +1,5 @@
 #include "marchSprites.h"
+#include "records/data.h"
 #include "Ext/GUI/SkeletonActors.h"
 #include "mapKit.h"
 #include "scene/marches/MarchArmy.h"
@@ -99,7 +100,7 @@ Node* createMarchSprite(const MarchInfo& march) {
             walker({0, -15}, 0.9f);
             break;
         case kGiftMarch: {
-            const std::string who = march.isOwn() && CCCommonUtils::getGenderByIcon(data().playerInfo->pic) == 0 ? "LZV" : "LZN";
+            const std::string who = march.isOwn() && CCCommonUtils::getGenderByIcon(player().pic) == 0 ? "LZV" : "LZN";
             addMarchPicture(figure, who + "_body_{}_0.png", facing, {}, 1.3f)
                 ->runAction(createMarchAni(kNamedWalker, facing.direction, 1, who));
             break;

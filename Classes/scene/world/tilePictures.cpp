@@ -1,4 +1,6 @@
 // What each type of tile shows.
+#include "Ext/utils/written.h"
+#include "records/data.h"
 #include "MapTerritory.h"
 #include "MapTiles.h"
 #include "controller/download/DynamicResourceController.h"
@@ -30,12 +32,12 @@ std::string worldCastlePicture(int id) {
 
 // The name of the art of a city's skin, once that is on this device; else "".
 static std::string skinOf(const PlayerTileInfo& owner) {
-    const auto& skins = ToolController::getInstance()->customSkinMap;
+    const auto& skins = tools().customSkinMap;
     const auto found = skins.find(owner.skinId);
     if (found == skins.end() || !found->second.hasOuter() || !world().getCastleSkinSwitch()) return "";
     if (owner.skinTime >= 0 && owner.skinTime <= data().getWorldTime()) return "";
     const ToolCustomSkin& skin = found->second;
-    return DynamicResourceController::getInstance()->checkMainCityResourceNimb(skin.effectartOuter, skin.md5Outer) ? skin.effectartOuter
+    return artPacks().checkMainCityResourceNimb(skin.effectartOuter, skin.md5Outer) ? skin.effectartOuter
                                                                                                                    : "";
 }
 
@@ -59,19 +61,17 @@ Sprite* citySprite(const PlayerTileInfo* owner) {
 // --- cities
 
 static std::string cityNameOf(const WorldCityInfo& tile, bool own) {
-    const PlayerInfo& player = *data().playerInfo;
     const std::string name = nameWithTag(own ? lang("108678") : tile.ownerName, tile.allianceTag);
-    const bool fromElsewhere = player.isInSelfServer() ? tile.srcServer != player.crossFightSrcServerId : tile.srcServer > 0;
+    const bool fromElsewhere = player().isInSelfServer() ? tile.srcServer != player().crossFightSrcServerId : tile.srcServer > 0;
     if (own || !fromElsewhere) return name;
-    return fmt::format("{}#{}", name, player.isInSelfServer() && tile.srcServer > 0 ? tile.srcServer : tile.serverId);
+    return fmt::format("{}#{}", name, player().isInSelfServer() && tile.srcServer > 0 ? tile.srcServer : tile.serverId);
 }
 
 static Color3B cityNameColor(const WorldCityInfo& tile, MarchOwner relation) {
     if (relation == kOwnMarch) return palette::amber;
     if (relation == kAlliedMarch) return {0, 253, 255};
-    const PlayerInfo& player = *data().playerInfo;
-    const bool isInvader = tile.srcServer >= 0 ? player.crossFightSrcServerId == -1 : CCCommonUtils::isKuaFuWangZhan();
-    return player.isInSelfServer() && isInvader ? Color3B{255, 0, 0} : Color3B{221, 221, 221};
+    const bool isInvader = tile.srcServer >= 0 ? player().crossFightSrcServerId == -1 : CCCommonUtils::isKuaFuWangZhan();
+    return player().isInSelfServer() && isInvader ? Color3B{255, 0, 0} : Color3B{221, 221, 221};
 }
 
 static void drawCityTile(const TileBrush& brush) {
@@ -184,7 +184,7 @@ static void drawWarPrompt(const TileBrush& brush, WorldActivityState state) {
               mapLabel(lang(state == kAnnounced && world().isInGreatLaunchCenter() ? "171880" : titles[state]), 22, palette::red),
               place + Vec2(0, 16));
     CCLabelVQ* left = brush.put(layers.labels, mapLabel("", 24, palette::bone), place - Vec2(0, 15));
-    auto count = [left, end](float) { left->setString(CC_SECTOA(std::max(0LL, (long long)(end - worldNow()) / 1000))); };
+    auto count = [left, end](float) { left->setString(written::countdown(std::max(0LL, (long long)(end - worldNow()) / 1000))); };
     count(0);
     left->setName("throneCountdown");
     left->schedule(count, "count", 0.25f);

@@ -1,4 +1,5 @@
 // A new name is typed here, for the player or for a hero, and checked while it is typed.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
 #include "accountWindows.h"
@@ -29,7 +30,7 @@ public:
         m_naming = naming;
         m_heroKey = heroKey;
         if (naming == Naming::first) m_nameLabel->setString(lang("200515"));
-        else if (costsGold()) m_okBtn->setTitleForState(lang("101263") + "  " + CC_CMDITOA(price()), ControlState::normal);
+        else if (costsGold()) m_okBtn->setTitleForState(lang("101263") + "  " + written::count(price()), ControlState::normal);
         m_listener.listen(m_nameEdit, kLongest, [this] { examine(); });
         if (quests().isRecommended(kRenamingQuest)) fireBorder(m_nameEdit);
         examine();
@@ -37,7 +38,7 @@ public:
     }
 
 private:
-    static ToolInfo& item() { return ToolController::getInstance()->getToolInfoById(itemIds::kNameCard); }
+    static ToolInfo& item() { return tools().getToolInfoById(itemIds::kNameCard); }
     static int price() { return CCCommonUtils::getGoldBuyItem(std::to_string(itemIds::kNameCard)); }
     bool costsGold() const { return m_naming == Naming::hero || (m_naming == Naming::player && item().getCNT() == 0); }
     int bytes() const { return int(m_nameEdit->getText().size()); }
@@ -87,12 +88,12 @@ private:
             return closeSelf();
         }
         if (!costsGold()) return rename();
-        if (price() > data().playerInfo->gold) return void(YesNoDialog::gotoPayTips());
+        if (price() > player().gold) return void(YesNoDialog::gotoPayTips());
         askText(lang("105219", price()), [this] { rename(); }, price());
     }
 
     CommandBase* renaming(const std::string& name) const {
-        if (m_naming == Naming::player) return ToolController::getInstance()->useItemChnageName(itemIds::kNameCard, name);
+        if (m_naming == Naming::player) return tools().useItemChnageName(itemIds::kNameCard, name);
         const auto hero = heroState().heroMap.find(m_heroKey);
         if (hero == heroState().heroMap.end()) return nullptr;
         CommandBase* request = new ChangeHeroName(hero->second.heroUid, hero->second.heroId, name);

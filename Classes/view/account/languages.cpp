@@ -72,18 +72,17 @@ private:
     std::vector<Choice> choices() const override {
         std::string codes = kCountryCodes;
         if (const std::string more = CCCommonUtils::getPropById("countryId", "name"); !more.empty()) codes += "," + more;
-        const PlayerInfo& player = *data().playerInfo;
         std::vector<Choice> flags;
         for (const std::string& code : CCCommonUtils::splitString(codes, ",")) {
-            if (code == "TW" && player.regCountry == "CN") continue;
+            if (code == "TW" && player().regCountry == "CN") continue;
             const std::string shown = code == "TW" && CCCommonUtils::checkTaiWanFlag() ? "CN" : code;
-            flags.push_back({code, shown + ".png", shown, code == player.countryFlag});
+            flags.push_back({code, shown + ".png", shown, code == player().countryFlag});
         }
         return flags;
     }
     void choose(const Choice& flag) override {
         ask("110092", [this, code = flag.code] {
-            if (code == data().playerInfo->countryFlag) {
+            if (code == player().countryFlag) {
                 postNotification("ModifyNationalFlag");
                 return closeSelf();
             }
@@ -170,7 +169,7 @@ private:
         return {{"direct", "US.png", "Normal", !data().agent}, {"relay", "HK.png", "HK", data().agent}};
     }
     void choose(const Choice& way) override {
-        if (!way.isCurrent) ask(data().agent ? "77770151" : "77770150", [] { NetController::shared()->toggleAgent(); });
+        if (!way.isCurrent) ask(data().agent ? "77770151" : "77770150", [] { net().toggleAgent(); });
     }
 };
 
@@ -189,8 +188,8 @@ public:
     }
 
 private:
-    void onClickAgent1() { NetController::shared()->toggleAgent(); }
-    void onClickAgent2() { NetController::shared()->toggleAgent(); }
+    void onClickAgent1() { net().toggleAgent(); }
+    void onClickAgent2() { net().toggleAgent(); }
     BIND_ALL(m_sprBG, m_agent1, m_agent2, onClickAgent1, onClickAgent2);
     CCSafeObject<Node> m_sprBG;
     CCSafeObject<ControlButton> m_agent1, m_agent2;

@@ -239,9 +239,8 @@ public:
     bool init() override {
         if (!load("SetAccount")) return false;
         hudRecord().help = true;
-        const PlayerInfo& player = *data().playerInfo;
-        m_nameLabel->setString(fmt::format("{}  ({}{})", player.name, lang("108755"), player.serverId));
-        m_castleLabel->setString(lang("105249") + std::to_string(FunBuildController::getInstance()->getMainCityLv()));
+        m_nameLabel->setString(fmt::format("{}  ({}{})", player().name, lang("108755"), player().serverId));
+        m_castleLabel->setString(lang("105249") + std::to_string(buildings().getMainCityLv()));
         PlayerHead::in(m_iconNode, LordFace::own(), 96);
         m_newActLabel->setString(lang(data().deviceBindTimes < data().accountK1 ? "105235" : "137437"));
         TapArea::over(m_findTouch, [this] { askText(lang(data().aiServiceSwitch ? "171025" : "171026"), findCountLink); });
@@ -283,7 +282,7 @@ private:
         m_noAct1Label->setString(lang("105255") + lang(isSafe ? "105256" : "103748"));
         m_noAct2Label->setString(isSafe ? "" : lang("105257") + lang("105258"));
         m_guideLight->setVisible(!isSafe);
-        m_rdMsgLabel->setVisible(!data().playerInfo->bindFlag);
+        m_rdMsgLabel->setVisible(!player().bindFlag);
     }
 
     void onBindClick() { openPanel(SetAccountNextView::create(SignInFor::linking)); }
@@ -293,7 +292,7 @@ private:
         const Dictionary* limit = limits->getDictionary("switch_account_setting");
         const int level = limit && limit->has("k1") ? limit->getInt("k1") : 10;
         const bool isLimited = CCCommonUtils::checkIsOpenByKey("switch_account_limit") &&
-                               FunBuildController::getInstance()->getMainCityLv() >= level && !hasLinkedAccount() && !isMailConfirmed();
+                               buildings().getMainCityLv() >= level && !hasLinkedAccount() && !isMailConfirmed();
         if (isLimited) YesNoDialog::show(lang("171234", level));
         else openPanel(SetAccountNextView::create(SignInFor::changing));
     }
@@ -304,7 +303,7 @@ private:
 
     void onNewAccountClick() {
         const int left = newGamesLeft();
-        const std::string state = std::to_string(data().playerInfo->serverId);
+        const std::string state = std::to_string(player().serverId);
         const auto start = live([this] { onStartNewAccount(); });
         if (left > 2) start();
         else if (left > 0) warn(lang("105261"), lang("137436", state, data().deviceBindTimes, left), start);
@@ -327,9 +326,8 @@ private:
     }
 
     static void findCountLink() {
-        const PlayerInfo& player = *data().playerInfo;
         data().supportViewOpened = true;
-        ECServiceNative::showElva(player.name, player.uid, player.serverId, data().parseRegisterId, "1", supportConfig(true));
+        ECServiceNative::showElva(player().name, player().uid, player().serverId, data().parseRegisterId, "1", supportConfig(true));
     }
 
     BIND_ALL(m_nameLabel, m_castleLabel, m_iconNode, m_fbActLabel, m_fbActMsgLabel, m_gpActLabel, m_gpActMsgLabel, m_noAct1Label,
@@ -347,7 +345,7 @@ void remindToLink() {
     constexpr int kSilentUpTo = 19;
     const std::string today = CCCommonUtils::timeStampToYMD(data().getTimeStamp());
     const bool isLinked = !linkedId(accountKind("fb")).empty() || !linkedId(accountKind("gp")).empty();
-    if (isInTutorial() || data().playerInfo->level <= kSilentUpTo || isLinked || settings().getStringForKey("bindingTime") == today) return;
+    if (isInTutorial() || player().level <= kSilentUpTo || isLinked || settings().getStringForKey("bindingTime") == today) return;
     settings().setStringForKey("bindingTime", today);
     settings().flush();
     openAccount();
@@ -392,7 +390,7 @@ private:
         linkAccount(kind, this);
     }
     void onBackClick() { closeSelf(); }
-    void onQuitClick() { GameController::getInstance()->quitGame(); }
+    void onQuitClick() { game().quitGame(); }
 
     static constexpr float kRowHeight = 110, kGap = 24;
     BIND_ALL(m_Listnode, m_tipsTxt1, m_warningNode, m_buttonNode, onBackClick, onQuitClick);

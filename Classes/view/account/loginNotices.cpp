@@ -14,10 +14,10 @@
 #include "records/GlobalData.h"
 #include "records/account/AccountStore.h"
 
-static void quitGame() { GameController::getInstance()->quitGame(); }
+static void quitGame() { game().quitGame(); }
 
 static bool isShownAlready(const char* className) {
-    const PopupBaseView* top = PopupViewController::getInstance()->getCurrentPopupView();
+    const PopupBaseView* top = popups().getCurrentPopupView();
     return top && top->getName() == className;
 }
 
@@ -80,7 +80,7 @@ public:
             m_levelLabel->setString(lang("105298") + " " + std::string(parts[2]));
             m_nameLabel->setString(lang("170818") + std::string(parts[3]));
         }
-        m_serveLabel->setString(lang("108755") + serverIdOfZone(NetController::shared()->getZone()));
+        m_serveLabel->setString(lang("108755") + serverIdOfZone(net().getZone()));
         return true;
     }
 
@@ -91,7 +91,7 @@ private:
     }
     void onBanRelogin() {
         closeSelf();
-        NetController::shared()->leaveSession();
+        net().leaveSession();
         AccountStore::forgetPlayer();
         if (g_isInLoadingScene) postNotification("msg_onRelogin");
         else LogoutCommand::reloadNow();
@@ -105,7 +105,7 @@ void showBan(const std::string& reason) {
     if (isShownAlready("BanPlayerPopUpView")) return;
     const auto show = [reason]() -> Node* { return asDialog(BanPlayerPopUpView::create(reason)); };
     if (g_isInLoadingScene) show();
-    else NetController::shared()->endSession(show);  // the city behind it is dead
+    else net().endSession(show);  // the city behind it is dead
 }
 
 // --- terms. They run to hundreds of lines, so only a few are measured in a frame.
@@ -209,7 +209,7 @@ private:
 };
 
 static void warnOfMerger(Dictionary*) {
-    Node* layer = SceneController::getInstance()->getLevelNode(5);
+    Node* layer = sceneSwitch().getLevelNode(5);
     if (!layer) return;
     constexpr const char* kName = "QJMoveServerWarnLayer";
     if (Node* before = layer->getChildByName(kName)) before->removeFromParent();

@@ -1,4 +1,5 @@
 // The game's own account: linking an e-mail address, playing the game that belongs to one, and what becomes of either.
+#include "Ext/tell.h"
 #include "Ext/shorthands.h"
 #include "accountWindows.h"
 #include "commands/account/MailAccountCommands.h"
@@ -213,7 +214,7 @@ private:
             ->busy(m_changeBtn)
             ->then(this,
                    [this, address](const Dictionary& reply) {
-                       if (reply.getInt("status") == 2) return CCCommonUtils::flyText("passsword error!");
+                       if (reply.getInt("status") == 2) return tellText("passsword error!");
                        if (!answersYes(reply)) return;
                        keepAddress(address);
                        closeSelf();
@@ -235,7 +236,7 @@ public:
     void onShown() override {
         setTitleName(lang("79010600"));
         const bool isConfirmed = isMailConfirmed();
-        m_name->setString(data().playerInfo->name);
+        m_name->setString(player().name);
         m_email->setString(settings().getStringForKey("QJ_Account"));
         m_status->setString(lang(isConfirmed ? "79010664" : "79010665"));
         m_status->setColor(isConfirmed ? palette::green : palette::amber);
@@ -258,12 +259,12 @@ PopupBaseView* openMailAccount() {
 // --- the server says that the address has been confirmed
 
 static void onAddressConfirmed(Dictionary* params) {
-    if (const std::string error = params->getString("errorCode"); !error.empty()) return CCCommonUtils::flyHint("", "", lang(error));
+    if (const std::string error = params->getString("errorCode"); !error.empty()) return toast(error);
     settings().setIntegerForKey("QJ_AccountStatus", 1);
     settings().flush();
     postNotification("UserBindOK");
     const bool isRewarded = params->getInt("reward") == 1;
-    if (isRewarded) data().playerInfo->bindFlag = true;
+    if (isRewarded) player().bindFlag = true;
     openMailNote(isRewarded ? kNoteConfirmed : kNoteConfirmedAgain, "");
 }
 extern const PushRow mailAccountPush = {"qj.account.mailconfirmed", withParams<onAddressConfirmed>};

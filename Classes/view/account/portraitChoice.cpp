@@ -36,7 +36,7 @@ public:
 private:
     static constexpr const char* portraitNames[] = {"g044", "g026", "g061", "g062", "g063"};
 
-    static std::string current() { return CCCommonUtils::splitString(data().playerInfo->getPic(), ".")[0]; }
+    static std::string current() { return CCCommonUtils::splitString(player().getPic(), ".")[0]; }
 
     void showChosen(const std::string& name) {
         m_selected = name;
@@ -46,12 +46,11 @@ private:
     }
 
     void onChangeClick() {
-        ToolController& items = *ToolController::getInstance();
         const std::string chosen = m_selected;
         closeSelf();
         if (chosen == current()) return toast("105228");
         if (chosen.empty()) return;
-        if (items.getToolInfoById(itemIds::kPortraitCard).getCNT() > 0) return void(items.useItemChnagePic(itemIds::kPortraitCard, chosen));
+        if (tools().getToolInfoById(itemIds::kPortraitCard).getCNT() > 0) return void(tools().useItemChnagePic(itemIds::kPortraitCard, chosen));
         Dictionary* params = Dictionary::create();
         params->set("pic", chosen);
         openUseTool("change.pic", params);

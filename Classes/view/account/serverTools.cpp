@@ -1,4 +1,5 @@
 // For game masters: the States with one's own games there, a way to any server's address, and an account's id by hand.
+#include "Ext/tell.h"
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/serviceSettings.h"
@@ -25,7 +26,7 @@ static void askForServers(const service::Query& query, Node* window, std::functi
     request->setConnectTimeout(10);
     request->setResponseCallback(live(window, [answered](HttpClient*, HttpResponse* response) {
         const Value reply = response->isSucceed() ? Value::parse(response->getText()) : Value();
-        if (reply["serverList"].size() == 0) CCCommonUtils::flyHint("", "", lang("E100048"));
+        if (reply["serverList"].size() == 0) toast("E100048");
         answered(reply);
     }));
     HttpClient::getInstance().send(request);
@@ -53,8 +54,7 @@ static ServerInfo serverOf(const Value& entry) {
 // --- the States
 
 static bool isConnectedTo(const ServerInfo& server) {  // several may share an address
-    const NetController& net = *NetController::shared();
-    return server.ip == net.getIp() && server.zone == net.getZone();
+    return server.ip == net().getIp() && server.zone == net().getZone();
 }
 
 class ServerListCell : public LayoutCell<ServerListCell> {
@@ -85,7 +85,7 @@ public:
             return true;
         }
         m_busy.show(m_listNode);
-        askForServers({{"uuid", CCDevice::getDeviceUid()}, {"loginFlag", std::to_string(data().playerInfo->gmFlag)}, {"loginFlag", "0"}},
+        askForServers({{"uuid", CCDevice::getDeviceUid()}, {"loginFlag", std::to_string(player().gmFlag)}, {"loginFlag", "0"}},
                       this, [this](const Value& reply) {
                           m_busy.hide();
                           data().selectedServerId = reply["country"].asInt();
@@ -110,10 +110,9 @@ private:
             settings().setScrambledForKey(key, value);
         }
         settings().flush();
-        NetController& net = *NetController::shared();
-        net.setIp(server.ip), net.setPort(server.port), net.setZone(server.zone);
+        net().setIp(server.ip), net().setPort(server.port), net().setZone(server.zone);
         YesNoDialog::showVariableTitle(lang("dialog_message_exit_confirm"),
-                                       CallFunc::create([] { GameController::getInstance()->quitGame(); }), "OK", true);
+                                       CallFunc::create([] { game().quitGame(); }), "OK", true);
     }
     BIND_ALL(m_listNode);
     CCSafeObject<Node> m_listNode;
@@ -160,7 +159,7 @@ public:
         CCCommonUtils::setButtonTitle(m_continueBtn, "continue");
         m_list.make(m_listNode, {202, 76}, [this](int index) { choose(index); }, {.columns = 3});
         showCurrent();
-        askForServers({{"gmFlag", std::to_string(data().playerInfo->gmFlag)}}, this, [this](const Value& reply) {
+        askForServers({{"gmFlag", std::to_string(player().gmFlag)}}, this, [this](const Value& reply) {
             for (size_t i = 0; i < reply["serverList"].size(); ++i) m_groups.push_back({groupOf(reply["serverList"][i]), false});
             m_list.show(m_groups);
             showCurrent();
@@ -206,7 +205,7 @@ private:
             return reloadAs(account);
         }
         AccountStore::save(account);
-        NetController::shared()->setServer(account);
+        net().setServer(account);
         closeSelf();
         postNotification("GameStart");
     }
@@ -240,7 +239,7 @@ public:
 
 private:
     void keyPressedBtnOk() {
-        if (m_pwdEdit->getText() != m_pwdAgainEdit->getText()) return void(CCCommonUtils::flyText("password error!"));
+        if (m_pwdEdit->getText() != m_pwdAgainEdit->getText()) return void(tellText("password error!"));
         settings().setStringForKey("custom_uid", m_idEdit->getText());
         settings().flush();
         closeSelf();

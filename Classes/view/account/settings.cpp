@@ -1,4 +1,5 @@
 // The settings: their entries, the game's switches, and the notices that the phone shows.
+#include "Ext/tell.h"
 #include "Ext/CCDevice.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/serviceSettings.h"
@@ -26,11 +27,11 @@
 
 // --- the entries
 
-static bool isGameMaster() { return data().playerInfo->gmFlag == 1; }
+static bool isGameMaster() { return player().gmFlag == 1; }
 static bool isOpen(const char* key) { return CCCommonUtils::checkIsOpenByKey(key); }
 
 static std::string languagePicture() { return languageFlag(LocalTextController::shared()->getLanguageFileName()); }
-static std::string ownFlag() { return data().playerInfo->getCountryFlagPicName(""); }
+static std::string ownFlag() { return player().getCountryFlagPicName(""); }
 static std::string accountPicture() {
     const std::string& store = data().publishRegion;
     return store == "market_global" ? "facebook_icon2.png" : store == "AppStore" ? "icon_game-center.png" : "icon_facebook2.png";
@@ -45,8 +46,8 @@ static void switchStats() {
 
 // The entry's picture is the tick: it shows only while his marches are demo battles.
 constexpr int kDemoBattle = 21;
-static void showDemoBattles(Node* tick, bool on) { GmController::getInstance()->setDemoBattle(tick, on, on); }
-static void switchDemoBattles() { showDemoBattles(Node::create(), !GmController::getInstance()->getDemoBattle()); }
+static void showDemoBattles(Node* tick, bool on) { gameMaster().setDemoBattle(tick, on, on); }
+static void switchDemoBattles() { showDemoBattles(Node::create(), !gameMaster().getDemoBattle()); }
 
 struct SettingEntry {
     int id;
@@ -73,7 +74,7 @@ static const std::vector<SettingEntry>& entries() {
         {10, "Lobi", always("Setting_Lobi_btn.png"), isGameMaster, [] { CCDevice::updateVersion(service::text("communityPage")); }},
         {11, "101204", always("setting_suggest.png"), isGameMaster, [] { openSuggestions(); }},
         {12, "105253", always("setting_server.png"), isGameMaster, [] { openServerChoice(); }},
-        {13, "battle", always("setting_battle.png"), isGameMaster, [] { BattleManager::shared()->requestBattleInfo(0, 0, 0); }},
+        {13, "battle", always("setting_battle.png"), isGameMaster, [] { battles().requestBattleInfo(0, 0, 0); }},
         {14, "ChangeServer", always("setting_change.png"), isGameMaster, [] { openServerSwitch(false); }},
         {15, "105052", always("settingicon_invite.png"), [] { return isOpen("Friend_request"); }, [] { openInvitations(); }},
         {16, "104903", always("icon_proxy.png"), [] { return data().functionOn3K7; }, [] { openAgentModes(); }},
@@ -83,7 +84,7 @@ static const std::vector<SettingEntry>& entries() {
         {20, "105075", always("invite_icon.png"), [] { return isOpen("new_invite"); }, [] { openInviteCodes(); }},
         {kDemoBattle, "DemoBattle", always("icon_complete.png"), isGameMaster, switchDemoBattles},
         {23, "132000", always("setting_moderator.png"), toEverybody, [] { openModeratorContact(); }},
-        {24, "132005", always("setting_desk.png"), [] { return data().playerInfo->isMOD(); }, [] { openModeratorDesk(); }},
+        {24, "132005", always("setting_desk.png"), [] { return player().isMOD(); }, [] { openModeratorDesk(); }},
     };
     return all;
 }
@@ -95,7 +96,7 @@ public:
         setName(fmt::format("setting:{}", entry->id));
         m_itemName->setString(hasText(entry->label) ? lang(entry->label) : entry->label);
         Sprite* picture = icon(m_iconBG, entry->picture(), 76);
-        if (entry->id == kDemoBattle) showDemoBattles(picture, GmController::getInstance()->getDemoBattle());
+        if (entry->id == kDemoBattle) showDemoBattles(picture, gameMaster().getDemoBattle());
         m_hint->stopAllActions();
         m_hint->setVisible(entry->id == 0 && CCCommonUtils::accountNeedBind());
         m_hint->runAction(RepeatForever::create(Sequence::create(FadeIn::create(0.5f), FadeOut::create(0.5f))));
@@ -169,9 +170,8 @@ struct GameSetting {
 };
 
 static void playMusic() {
-    SoundController& sound = *SoundController::sharedSound();
-    if (settings().getBoolForKey("isBGMusicOn", true)) sound.playBGMusic(std::string(sound.getBG_NAME()));
-    else sound.stopAllMusic();
+    if (settings().getBoolForKey("isBGMusicOn", true)) sounds().playBGMusic(std::string(sounds().getBG_NAME()));
+    else sounds().stopAllMusic();
 }
 
 static void clearChat() {
@@ -330,7 +330,7 @@ private:
     static void apply(PushSettingInfo& setting, int status, int audio) {
         constexpr int kQueueNotices = 1;
         setting.status = status, setting.audio = audio;
-        if (setting.type == kQueueNotices) QueueController::getInstance()->ResetNoticeParam(status, audio);
+        if (setting.type == kQueueNotices) queues().ResetNoticeParam(status, audio);
     }
 
     BIND_ALL(m_TitleText, m_desText, m_switchNode, m_soundNode);
@@ -382,10 +382,10 @@ public:
 private:
     void onPostBtnClick() {
         const std::string text = m_field->getText();
-        if (text.find_first_not_of(' ') == text.npos || text == lang("105205")) return void(CCCommonUtils::flyText(lang("105206")));
+        if (text.find_first_not_of(' ') == text.npos || text == lang("105205")) return void(tell("105206"));
         (new SuggestionCommand(text))->silently()->sendAndRelease();
         m_field->setText("");
-        CCCommonUtils::flyText(lang("105204"));
+        tell("105204");
     }
     BIND_ALL(m_infoNode, onPostBtnClick);
     CCSafeObject<Node> m_infoNode;

@@ -5,7 +5,6 @@
 #include "engine/ui/edit_box.h"
 #include "records/data.h"
 
-static TestFeedBackController& feedback() { return *TestFeedBackController::shared(); }
 static std::string questionText(const Dictionary& entry) {
     const std::string content = entry.getString("content");
     return hasText(content) ? lang(content) : content;

@@ -1,4 +1,5 @@
 // A returning player's old account has been taken over: what he is told, and how long it lasts.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/shorthands.h"
 #include "engine/base/find.h"
@@ -58,7 +59,7 @@ public:
 private:
     void onTimer() {
         const double left = veteranEnd() - data().getWorldTime();
-        if (left > 0) m_lblTime->setString(CC_SECTOA(int(left)));
+        if (left > 0) m_lblTime->setString(written::countdown(int(left)));
         else postNotification("Veteran_Player_Import", Integer::create(0));
     }
     BIND_ALL(m_lblTime);

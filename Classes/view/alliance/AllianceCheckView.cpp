@@ -1,4 +1,5 @@
 // The two dialogs in which a new flag is chosen: one of the fifteen with their particles, or one of the plain symbols.
+#include "Ext/utils/written.h"
 #include "allianceKit.h"
 
 namespace {
@@ -29,7 +30,7 @@ protected:
         closeOutside(m_clickNode);
         m_flags = std::move(flags);
         m_grid.make(m_flagList, cell, [this](int index) { choose(m_flags[index]); }, {.columns = columns});
-        m_goldTxt->setString(CC_CMDITOA(priceOf(AllianceCost::flag)));
+        m_goldTxt->setString(written::count(priceOf(AllianceCost::flag)));
         choose(ownAlliance().icon);
         return true;
     }

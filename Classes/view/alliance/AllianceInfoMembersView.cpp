@@ -1,7 +1,8 @@
 // The members of an alliance by rank, also as a picker; and the table of the ranks' rights.
+#include "records/data.h"
 #include "Ext/shorthands.h"
 #include "allianceKit.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
 #include "engine/base/convert.h"
@@ -62,7 +63,7 @@ public:
     bool init(const std::string& allianceId, const MemberListUse& use) {
         if (!load("AllianceInfoMembersView", {general(100)})) return false;
         m_allianceId = allianceId, m_use = use;
-        m_isOwn = allianceId == myself().getAllianceId();
+        m_isOwn = allianceId == player().getAllianceId();
         if (m_isOwn) std::ranges::copy(ownAlliance().rankNames, m_rankNames.begin() + 1);
         readOpenGroups();
         m_helpBtn->setVisible(m_isOwn);
@@ -75,7 +76,7 @@ public:
         m_observers.on("msg_alliance_accept_one_player", [this](String* uid) { onAccepted(uid->str()); });
         m_observers.on(allianceNotices::kChanged, [this] { catchUp(); });
         m_observers.on("msg.invite.teleport.send.success", [this] {
-            if (m_use.invitesToMove) PopupViewController::getInstance()->goBackPopupView();
+            if (m_use.invitesToMove) popups().goBackPopupView();
         });
         return true;
     }
@@ -144,7 +145,7 @@ private:
 
     // The news doesn't say whose rank or post another officer has changed.
     void catchUp() {
-        if (!m_isOwn || m_members.empty() || !myself().isInAlliance()) return;
+        if (!m_isOwn || m_members.empty() || !player().isInAlliance()) return;
         askForMembers();
         if (listsApplicants() && int(m_applicants.size()) != ownAlliance().getApplyCount()) askForApplicants();
     }
@@ -236,7 +237,7 @@ private:
     }
 
     void onMemberTapped(AllianceInfoMember& member, Vec2 head) {
-        const bool isSelf = member.uid == myself().uid;
+        const bool isSelf = member.uid == player().uid;
         if (m_use.itemId > 0 && !isSelf) useItemOn(member);
         else if (!m_use.invitesToMove) openMemberCard(&member, head);
         else if (isSelf) hintOfKind(lang("115294"), 2);
@@ -247,7 +248,7 @@ private:
         const int item = m_use.itemId, tile = member.pointId;
         if (m_use.itemMode != MemberListUse::kBounty)
             return askText(lang("79011094", member.name, CCCommonUtils::getNameById(std::to_string(item))),
-                           [item, uid = member.uid] { ToolController::getInstance()->useTool(item, 1, true, false, "", uid); });
+                           [item, uid = member.uid] { tools().useTool(item, 1, true, false, "", uid); });
         closeAllWindows();
         ::world().openMarchDeploy({.targetIndex = tile, .method = kBountyMarch, .bountyItem = item});
     }
@@ -324,11 +325,11 @@ PopupBaseView* openAllianceMembers(const std::string& allianceId, const MemberLi
 
 PopupBaseView* openMemberInvitation(int tile) {
     alliances().teleportPoint = tile;
-    return openAllianceMembers(myself().getAllianceId(), {.invitesToMove = true});
+    return openAllianceMembers(player().getAllianceId(), {.invitesToMove = true});
 }
 
 PopupBaseView* openAllianceMarket() {
-    if (buildings().getMaxLvBuildByType(buildingTypes::kMarket)) return openAllianceMembers(myself().getAllianceId());
+    if (buildings().getMaxLvBuildByType(buildingTypes::kMarket)) return openAllianceMembers(player().getAllianceId());
     hintOfKind(lang("115075"), 2);
     return nullptr;
 }

@@ -1,4 +1,5 @@
 // The home page of an alliance with its log, the editor of its announcement, and the page of further functions.
+#include "records/data.h"
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/ParticleFireAni.h"
 #include "allianceKit.h"
@@ -91,7 +92,7 @@ constexpr EventLook eventLooks[] = {
     {kGatherersAttacked, "event_fail.png", EventLook::red, showBattle},
     {kCityAttacked, "event_fail.png", EventLook::red, showBattle},
     {kScienceRaised, "event_science.png", EventLook::blue, [](auto&, auto& alliance) { openHomeEntry("115159", alliance); }},
-    {kMemberJoined, "event_add.png", EventLook::green, [](auto&, auto&) { openAllianceMembers(myself().getAllianceId()); }},
+    {kMemberJoined, "event_add.png", EventLook::green, [](auto&, auto&) { openAllianceMembers(player().getAllianceId()); }},
     {kMemberLeft, "event_exit.png"},
     {kAnnouncement, "event_announce.png", EventLook::green, editAnnouncement},
     {6, "event_announce.png"},
@@ -187,7 +188,7 @@ public:
     void onShown() override {
         setTitleName(lang(m_alliance->isOwn() ? "115000" : "115025"));
         refill();
-        if (!myself().isInAlliance()) return;
+        if (!player().isInAlliance()) return;
         if (alliances().lacksOwnEvents) askForEvents("0");
         else if (m_eventNum == 0) askForEvents(alliances().oldestEventKey());
     }
@@ -262,13 +263,13 @@ private:
 
     void onArrowBtnClick() { showLog(false); }
     void onMailClick() {
-        if (!isBarredByWar()) writeMailTo(lang("105564"), myself().uid);
+        if (!isBarredByWar()) writeMailTo(lang("105564"), player().uid);
     }
     void onInviteClick() {
         if (!isBarredByWar()) openPlayerPicker();
     }
     void onMemberClick() {
-        if (!isBarredByWar()) openAllianceMembers(myself().getAllianceId());
+        if (!isBarredByWar()) openAllianceMembers(player().getAllianceId());
     }
     void onManagerClick() {
         if (!isBarredByWar()) openAllianceManagement();
@@ -427,7 +428,7 @@ private:
 };
 }
 
-PopupBaseView* openAlliance() { return myself().isInAlliance() ? openAllianceHome() : openAllianceLobby(); }
+PopupBaseView* openAlliance() { return player().isInAlliance() ? openAllianceHome() : openAllianceLobby(); }
 PopupBaseView* openAllianceHome(AllianceInfo* alliance) { return asPanel(AllianceInfoView::create(alliance ? alliance : &ownAlliance())); }
 PopupBaseView* openAllianceManagement() { return asPanel(AllianceFunView::create()); }
 PopupBaseView* openAnnouncementEditor(const std::string& text, bool isEditable) {

@@ -1,4 +1,5 @@
 // The one window in which a lord is picked from a list, and the offices of a State, which lead to it.
+#include "records/data.h"
 #include "allianceKit.h"
 #include "commands/alliance/KingdomCommands.h"
 #include "commands/marches/PlaceCommands.h"
@@ -69,7 +70,7 @@ public:
                               : m_mode.line ? withGift(m_mode.line)
                                             : lang("alliance_lords_without"));
         m_grid.make(m_infoList, {304, 230}, nullptr, {.columns = 2, .more = [this] { askForPage(m_mode.furtherPages); }});
-        if (m_mode.beginsWithMembers && myself().isInAlliance()) askForMembers();
+        if (m_mode.beginsWithMembers && player().isInAlliance()) askForMembers();
         else askForPage(m_mode.furtherPages);
         return true;
     }
@@ -77,7 +78,7 @@ public:
     void onShown() override { setTitleName(withGift(m_mode.title)); }
     void onExit() override {
         PopupBaseView::onExit();
-        if (m_pick.backTo >= 1) LuaController::getInstance()->backToExchange(std::exchange(m_pick.backTo, 0));
+        if (m_pick.backTo >= 1) scripting().backToExchange(std::exchange(m_pick.backTo, 0));
     }
 
 private:
@@ -86,7 +87,7 @@ private:
     std::string withGift(const char* key) const { return lang(key, m_pick.giftNameKey.empty() ? "" : lang(m_pick.giftNameKey)); }
 
     void makeServerBox() {
-        const std::string own = std::to_string(myself().crossFightSrcServerId != -1 ? myself().crossFightSrcServerId : myself().serverId);
+        const std::string own = std::to_string(player().crossFightSrcServerId != -1 ? player().crossFightSrcServerId : player().serverId);
         m_serverBox->setText(own);
         m_serverBox->setInputMode(InputMode::numeric);
         m_serverId = toInt(own);
@@ -109,7 +110,7 @@ private:
 
     void askForMembers() {
         const bool isRemote = m_pick.officeId == kCentreGovernorOffice;
-        const std::string& id = myself().getAllianceId();
+        const std::string& id = player().getAllianceId();
         (isRemote ? static_cast<CommandBase*>(new GetRemoteAlInfoCommand(id)) : new GetAllianceMembersCommand(id))
             ->fills(m_grid)
             ->then(this,
@@ -141,7 +142,7 @@ private:
         const bool keepsPlace = !m_lords.empty();
         eachDictionary(params.getArray("list"), [&](Dictionary& each) {
             const std::string uid = each.getString("uid");
-            if ((leavesSelfOut && uid == myself().uid) || std::ranges::any_of(m_lords, [&](auto& lord) { return lord->uid == uid; }))
+            if ((leavesSelfOut && uid == player().uid) || std::ranges::any_of(m_lords, [&](auto& lord) { return lord->uid == uid; }))
                 return;
             m_lords.emplace_back(AllianceInfoMember::create(each));
         });
@@ -171,7 +172,7 @@ private:
     void onInviteClick() {
         if (ownAlliance().rank < kOfficerRank) return tell("115272");
         askGold("115263", data().inviteCost, [] {
-            if (myself().gold < data().inviteCost) return void(YesNoDialog::gotoPayTips());
+            if (player().gold < data().inviteCost) return void(YesNoDialog::gotoPayTips());
             chats().sendCountryChat(lang("115261", ownAlliance().name), chatChannel::country, chatPost::recruitment);
         });
     }
@@ -202,7 +203,7 @@ private:
 
     // The window that waits for the name hears only once it is back on screen.
     static void returnName(const std::string& name) {
-        PopupViewController::getInstance()->goBackPopupView();
+        popups().goBackPopupView();
         postNotification("msg.mail.gift.player.choose", String::create(name));
     }
 
@@ -218,10 +219,10 @@ private:
     void offerPackage(const std::string& uid, const std::string& name) {
         const auto package = storeState().goldExchangeMap.find(m_pick.presentId);
         if (package == storeState().goldExchangeMap.end()) return;
-        if (!LuaController::getInstance()->canSendExchange(package->first, uid, name, toInt(package->second->type), true)) return;
+        if (!scripting().canSendExchange(package->first, uid, name, toInt(package->second->type), true)) return;
         confirm(lang("101002", lang(package->second->name), name) + "\n" + lang("101003"), [=, id = package->first] {
             closeAllWindows();
-            LuaController::getInstance()->callPaymentToFriend(id, uid, name);
+            scripting().callPaymentToFriend(id, uid, name);
         });
     }
 
@@ -299,7 +300,7 @@ public:
 private:
     void showRows(const Dictionary& params) {
         const Array* offices = params.getArray("offices");
-        m_governs = offices && offices->count() && offices->getDictionary(0)->getString("uid") == myself().uid;
+        m_governs = offices && offices->count() && offices->getDictionary(0)->getString("uid") == player().uid;
         eachDictionary(offices, [this](Dictionary& office) { addRow(office, [this, id = office.getInt("posId")] { onOffice(id); }); });
         if (m_candidate.uid.empty()) {
             m_list.add<HeadingRow>(52, lang("alliance_gifts"));
@@ -316,7 +317,7 @@ private:
 
     void onOffice(int office) {
         const bool isCentre = m_type == kLaunchCentreView && office != kCentreGovernorOffice;
-        if (!m_candidate.uid.empty()) offerOffice(m_candidate.uid, m_candidate.name, office, myself().serverId);
+        if (!m_candidate.uid.empty()) offerOffice(m_candidate.uid, m_candidate.name, office, player().serverId);
         else openPlayerPicker({.mode = isCentre ? PlayerPick::kCentreOffice : PlayerPick::kOffice, .officeId = office});
     }
 

@@ -1,4 +1,5 @@
 // A member's card: all that the player may do with him. What it shows and says follows the server's yes.
+#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/touchTests.h"
 #include "allianceKit.h"
@@ -68,16 +69,16 @@ private:
 
     // --- what is offered
 
-    bool isFellow() const { return myself().isInAlliance() && m_member->allianceId == myself().getAllianceId(); }
-    int ownRank() const { return isFellow() && m_member->uid != myself().uid ? ownAlliance().rank : 0; }
+    bool isFellow() const { return player().isInAlliance() && m_member->allianceId == player().getAllianceId(); }
+    int ownRank() const { return isFellow() && m_member->uid != player().uid ? ownAlliance().rank : 0; }
 
     Actions contacts() const {
         if (m_onlyInvites) return m_isInvited ? Actions{} : Actions{&kInvite};
         if (m_member->rank == kApplicantRank) return {&kAccept, &kRefuse};
         Actions actions;
-        const bool crowns = ownRank() == kLeaderRank && myself().relinquishEndTime > worldNow();
+        const bool crowns = ownRank() == kLeaderRank && player().relinquishEndTime > worldNow();
         if (ownRank() >= kMovesMembersFromRank && !crowns) actions.push_back(&kMove);  // four fit
-        if (m_member->uid != myself().uid) actions.push_back(&kMail);
+        if (m_member->uid != player().uid) actions.push_back(&kMail);
         if (ownRank()) actions.insert(actions.end(), {&kReinforce, &kTrade});
         if (crowns) actions.push_back(&kCrown);
         return actions;
@@ -196,7 +197,7 @@ private:
         const int price = priceOf(AllianceCost::takeOver);
         const bool isDeserted = m_member->secondsAway() >= kLeaderAwayLimit;
         CallFunc* yes = CallFunc::create(live([this, price] {
-            if (myself().gold < price) return void(YesNoDialog::gotoPayTips());
+            if (player().gold < price) return void(YesNoDialog::gotoPayTips());
             (new AllianceLeaderReplaceCommand)->then(this, [this] { closeSelf(); })->sendAndRelease();
         }));
         if (auto* box = YesNoDialog::showButtonAndGold(lang(isDeserted ? "115254" : "115252", price), yes, lang("115251").c_str(), price))

@@ -1,8 +1,9 @@
 // An alliance seen from outside, with the one button that fits: join, apply, or withdraw.
+#include "records/data.h"
 #include "Ext/GUI/fireBorder.h"
 #include "allianceKit.h"
 #include "commands/alliance/AllianceServiceCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
 
 namespace {
@@ -35,13 +36,13 @@ private:
         m_facts.show(*m_alliance, 140);
         m_recuritTxt->setString(recruitingRule());
         m_announceTxt->setString(m_alliance->intro);
-        m_btnMail->setEnabled(m_alliance->leaderUid != myself().uid);
+        m_btnMail->setEnabled(m_alliance->leaderUid != player().uid);
         m_btnMember->setEnabled(isOfOwnState());
         showAction();
     }
 
-    bool isOfOwnState() const { return m_alliance->serverId == -1 || m_alliance->serverId == myself().serverId; }
-    static bool meets(int level, int power) { return buildings().getMainCityLv() >= level && myself().getTotalPower() >= power; }
+    bool isOfOwnState() const { return m_alliance->serverId == -1 || m_alliance->serverId == player().serverId; }
+    static bool meets(int level, int power) { return buildings().getMainCityLv() >= level && player().getTotalPower() >= power; }
 
     std::string recruitingRule() const {
         const AllianceInfo& alliance = *m_alliance;
@@ -54,9 +55,9 @@ private:
     void showAction() {
         const AllianceInfo& alliance = *m_alliance;
         const bool takesAtOnce = alliance.recruit == 1 && meets(alliance.castleRestriction, alliance.powerRestriction);
-        m_bottomNode->setVisible(!myself().isInAlliance() && isOfOwnState());
+        m_bottomNode->setVisible(!player().isInAlliance() && isOfOwnState());
         m_rovkeBtn->setVisible(alliance.applied);
-        m_joinAlliance->setVisible(!alliance.applied && takesAtOnce && myself().isInSelfServer());
+        m_joinAlliance->setVisible(!alliance.applied && takesAtOnce && player().isInSelfServer());
         m_applyBtn->setVisible(!alliance.applied && !takesAtOnce);
         for (ControlButton* button : {m_joinAlliance, m_applyBtn}) fireBorder(button, button->isVisible() && !m_isFromInvitation);
     }
@@ -89,7 +90,7 @@ private:
     }
 
     static void joinSuccess() {
-        if (!myself().isInAlliance()) return;
+        if (!player().isInAlliance()) return;
         CCCommonUtils::addGAEvent("join", "alliance", 1, "");
         closeAllWindows();
         openAllianceHome();
@@ -153,7 +154,7 @@ void openInvitingAlliance(const std::string& uid, const std::string& name) {
 
 void openKnownAlliance(const std::string& uid) {
     const auto known = alliances().searchedAlliances.find(uid);
-    if (myself().isInAlliance() && uid == ownAlliance().uid) openAllianceHome();
+    if (player().isInAlliance() && uid == ownAlliance().uid) openAllianceHome();
     else if (known != alliances().searchedAlliances.end()) openAlliancePage(known->second);
     else openAllianceLobby();
 }

@@ -1,4 +1,5 @@
 // The ways into an alliance: the lobby, founding one, and the prompts that lead there.
+#include "records/data.h"
 #include "Ext/LocalTextController.h"
 #include "allianceKit.h"
 #include "controller/chat/ChatController.h"
@@ -39,7 +40,7 @@ public:
     static JoinAllianceView* create() { return make<JoinAllianceView>(); }
     bool init() override {
         if (!load("JoinAllianceCCB")) return false;
-        if (myself().isInAlliance()) {
+        if (player().isInAlliance()) {
             const Size size = m_allianceList->getContentSize();
             m_allianceList->setContentSize({size.width, size.height + m_allianceList->getPositionY()});
             m_allianceList->setPositionY(0);
@@ -54,7 +55,7 @@ public:
 
     void onShown() override {
         setTitleName(lang("115008"));
-        m_bottomNode->setVisible(!myself().isInAlliance());
+        m_bottomNode->setVisible(!player().isInAlliance());
         showFoundingPrice(m_createBtnCost, m_iconGold);
         m_list.refresh();
         if (std::exchange(alliances().allianceListDirty, false)) askForPage("", 1, GetAllianceListCommand::kBrowse);
@@ -88,7 +89,7 @@ private:
     }
 
     void askForWelcome() {
-        if (myself().isFirstJoin != 1 || alliances().skipAllianceWelcome || myself().isInAlliance() || !m_isWelcomePending) return;
+        if (player().isFirstJoin != 1 || alliances().skipAllianceWelcome || player().isInAlliance() || !m_isWelcomePending) return;
         (new GetWelcomeInfoCommand)->then(this, [this](const Dictionary& params) { chooseOrCreate(params); })->sendAndRelease();
     }
 
@@ -158,7 +159,7 @@ private:
 
     static void createSuccess() {
         closeAllWindows();
-        if (!myself().isInAlliance()) return;
+        if (!player().isInAlliance()) return;
         hintOfKind(lang("115012", ownAlliance().name), 0);
         chats().sendCountryChat(lang("115217", ownAlliance().name) + "  (" + lang("115181") + ")", chatChannel::country,
                                 chatPost::founding);
@@ -193,7 +194,7 @@ private:
         (new ApplyAllianceCommand(m_uid, ApplyAllianceCommand::kJoin))
             ->withSpinner()
             ->then([](const Dictionary&) {
-                if (!myself().isInAlliance()) return;
+                if (!player().isInAlliance()) return;
                 CCCommonUtils::addGAEvent("join", "alliance", 1, "");
                 YesNoDialog::showAllianceConfirm(lang("115024", ownAlliance().name), lang("confirm").c_str());
             })
@@ -267,7 +268,7 @@ private:
         (new ApplyAllianceCommand("", ApplyAllianceCommand::kJoin))
             ->then([](const Dictionary&) {
                 CCCommonUtils::addGAEvent("fast join", "alliance", 1, "");
-                if (myself().isInAlliance()) openAllianceHome();
+                if (player().isInAlliance()) openAllianceHome();
             })
             ->sendAndRelease();
         closeSelf();

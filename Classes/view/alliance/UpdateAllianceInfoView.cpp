@@ -1,4 +1,5 @@
 // The settings of the player's alliance: a row for each that his rank may change. A tap opens a row's editor in place.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
 #include "allianceKit.h"
@@ -76,7 +77,7 @@ private:
         m_modifyBtn->setEnabled(verdict.isUsable);
         m_nameTip2->setString(lang(verdict.fault ? verdict.fault : m_isTag ? "115060" : "115010"));
         m_nameTip2->setColor(verdict.fault ? palette::red : palette::dim);
-        m_nameGoldTxt->setString(isFree ? lang("115062") : CC_CMDITOA(priceOf(m_isTag ? AllianceCost::tag : AllianceCost::name)));
+        m_nameGoldTxt->setString(isFree ? lang("115062") : written::count(priceOf(m_isTag ? AllianceCost::tag : AllianceCost::name)));
     }
 
     void modifyNameClick() {

@@ -1,4 +1,5 @@
 // How this feature plugs in: its windows, and what the HUD, the city, the bag and the scripts ask of it.
+#include "records/data.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/JsonConverters.h"
 #include "allianceKit.h"
@@ -19,7 +20,7 @@ constexpr const char* kSampleAlliances = R"({"list": [
 static Array* sampleAllianceList() { return CCJSONConverter::sharedConverter()->dictionaryFrom(kSampleAlliances)->getArray("list"); }
 
 static PopupBaseView* openSampleCard(int rank, bool onlyInvites) {
-    auto* member = AllianceInfoMember::create(*Dictionary::create(), onlyInvites ? "" : myself().getAllianceId());
+    auto* member = AllianceInfoMember::create(*Dictionary::create(), onlyInvites ? "" : player().getAllianceId());
     member->uid = "900175", member->name = "Marguerite", member->pic = "g026", member->rank = rank;
     return openMemberCard(member, {320, 400}, onlyInvites);
 }
@@ -43,10 +44,10 @@ constexpr WindowRow allianceWindows[] = {
     ofOutsider("QJCreateAllianceView", openAllianceFounding),
 
     ofLeader("AllianceCheckView", openFlagChange),
-    ofLeader("AllianceCommentView", [] { return openAllianceBoard(myself().getAllianceId()); }),
+    ofLeader("AllianceCommentView", [] { return openAllianceBoard(player().getAllianceId()); }),
     ofLeader("AllianceEditAnnounceView", [] { return openAnnouncementEditor(ownAlliance().announce); }),
     ofLeader("AllianceFunView", openAllianceManagement),
-    ofLeader("AllianceInfoMembersView", [] { return openAllianceMembers(myself().getAllianceId()); }),
+    ofLeader("AllianceInfoMembersView", [] { return openAllianceMembers(player().getAllianceId()); }),
     ofLeader("AllianceInfoView", [] { return openAllianceHome(); }),
     ofLeader("AllianceInviteView", [] { return openPlayerPicker(); }),
     ofLeader("AllianceInviteView.centre", openSamplePicker<PlayerPick::kCentreOffice, 222001>),
@@ -67,7 +68,7 @@ constexpr WindowRow allianceWindows[] = {
     ofLeader("UpdateAllianceInfoView.territories", openSettingRow<SettingKind::territoryNames>),
 };
 
-static void useOnMember(int itemId, int mode) { openAllianceMembers(myself().getAllianceId(), {.itemId = itemId, .itemMode = mode}); }
+static void useOnMember(int itemId, int mode) { openAllianceMembers(player().getAllianceId(), {.itemId = itemId, .itemMode = mode}); }
 
 void registerAlliance() {
     features::add(allianceWindows);

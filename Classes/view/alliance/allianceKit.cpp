@@ -1,11 +1,13 @@
 #include "allianceKit.h"
+#include "Ext/utils/written.h"
+#include "records/data.h"
 #include "controller/chat/ChatController.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/platform/SoundController.h"
 #include "controller/mail/MailController.h"
 #include "engine/scene/actions.h"
 
-void playConfirmSound() { SoundController::sharedSound()->playEffects("ui_confirm"); }
+void playConfirmSound() { sounds().playEffects("ui_confirm"); }
 
 void hintOfKind(const std::string& text, int kind) { CCCommonUtils::flyHint("", "", text, kind); }
 
@@ -21,7 +23,7 @@ void showFoundingPrice(CCLabelVQ* label, Node* goldIcon) {
     const bool isFree = buildings().getMainCityLv() >= priceOf(AllianceCost::freeLevel);
     goldIcon->setVisible(!isFree);
     label->setString(isFree ? lang("115062")
-                            : CC_CMDITOA(priceOf(AllianceCost::founding)) + "/" + lang("115241", priceOf(AllianceCost::freeLevel)));
+                            : written::count(priceOf(AllianceCost::founding)) + "/" + lang("115241", priceOf(AllianceCost::freeLevel)));
     goldIcon->setPositionX(label->getPositionX() - label->getContentSize().width * label->getScaleX() / 2 - 18);
 }
 
@@ -145,7 +147,7 @@ void AllianceOneMembersCell::setData(AllianceInfoMember* member, Tapped tapped) 
     showLord(member, member->rank, std::move(tapped));
     if (member->rank > kLowestRank) icon(m_titleFlag, rankBadge(member->rank), 52);
     if (member->officalType) icon(m_rankFlag, alliancePost(member->officalType).icon, 52);
-    const bool isFellow = myself().isInAlliance() && member->allianceId == myself().getAllianceId();
+    const bool isFellow = player().isInAlliance() && member->allianceId == player().getAllianceId();
     const bool isAway = member->rank != kApplicantRank && !member->online;
     m_offLineTime->setString(isAway     ? CCCommonUtils::getLanguageFormatTime(member->secondsAway())
                              : isFellow ? lang("115242")

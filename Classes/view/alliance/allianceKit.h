@@ -27,7 +27,6 @@ PopupBaseView* openRankRights();
 PopupBaseView* openBoardBlocks();
 PopupBaseView* openMemberCard(AllianceInfoMember* member, Vec2 from, bool onlyInvites = false);
 
-inline PlayerInfo& myself() { return *data().playerInfo; }
 void playConfirmSound();
 void hintOfKind(const std::string& text, int kind);
 bool isBarredByWar(bool (*atWar)() = CCCommonUtils::isKuaFuWangZhan);  // and tells the player

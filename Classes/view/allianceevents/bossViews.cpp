@@ -1,4 +1,6 @@
 // The hunts for a world boss and for the jesters of fools' day: when they begin, and the way to the prey.
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
 #include "Ext/GUI/TipsView.h"
 #include "allianceevents.h"
 #include "controller/world/WorldMap.h"
@@ -23,7 +25,7 @@ protected:
     int secondsUntil(int time) const { return std::max(0, time - data().getWorldTime()); }
 
     void onRallyClick() {
-        if (data().getWorldTime() > m_event->endTime) return CCCommonUtils::flyHint("", "", lang("133048", lang("137444")));
+        if (data().getWorldTime() > m_event->endTime) return toast("133048", lang("137444"));
         Request::make("get.act.boss.point")
             ->withHint()
             ->busy(m_btnBattle)
@@ -58,10 +60,10 @@ private:
     BIND_ALL(m_clickArea, m_btnAddAlliance, m_btnBattle, m_readyTime, m_readyNode, m_startNode, m_btnLook, onRallyClick, onAddAlliance,
              onLookTroops, onCloseClick);
     void showTime() override {
-        const bool hasBegun = secondsUntil(m_event->startTime) == 0, isMember = data().playerInfo->isInAlliance();
+        const bool hasBegun = secondsUntil(m_event->startTime) == 0, isMember = player().isInAlliance();
         m_readyNode->setVisible(!hasBegun);
         m_startNode->setVisible(hasBegun);
-        m_readyTime->setString(lang("137445", lang("137444"), CC_SECTOA(secondsUntil(m_event->startTime))));
+        m_readyTime->setString(lang("137445", lang("137444"), written::countdown(secondsUntil(m_event->startTime))));
         m_btnAddAlliance->setVisible(!isMember);
         m_btnBattle->setVisible(isMember);
         m_btnLook->setVisible(isMember);
@@ -79,8 +81,8 @@ private:
     BIND_ALL(m_clickArea, m_btnAddAlliance, m_btnBattle, m_readyTime, onRallyClick, onAddAlliance, onCheckReward, onCloseClick);
     void showTime() override {
         const int ahead = secondsUntil(m_event->startTime), left = secondsUntil(m_event->endTime);
-        const bool isMember = data().playerInfo->isInAlliance();
-        m_readyTime->setString(ahead ? lang("170302", CC_SECTOA(ahead)) : left ? lang("170303", CC_SECTOA(left)) : lang("170304"));
+        const bool isMember = player().isInAlliance();
+        m_readyTime->setString(ahead ? lang("170302", written::countdown(ahead)) : left ? lang("170303", written::countdown(left)) : lang("170304"));
         m_btnAddAlliance->setVisible(!ahead && !isMember);
         m_btnBattle->setVisible(!ahead && isMember);
     }

@@ -1,4 +1,5 @@
 // The alliance's group purchase: the grades that the members' shares reach, and the two buttons that buy some.
+#include "Ext/tell.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/written.h"
@@ -125,7 +126,7 @@ private:
             if (i >= purchase().exchange.size()) continue;
             buttons[i].count->setString(lang("171824", purchase().exchange[i].count));
             if (const GoldExchangeItem* pack = storeState().find(purchase().exchange[i].id))
-                buttons[i].price->setString(PayController::getInstance()->getDollarText(pack->dollar, pack->product_id));
+                buttons[i].price->setString(payments().getDollarText(pack->dollar, pack->product_id));
         }
     }
 
@@ -185,11 +186,11 @@ private:
         if (option >= packs.size()) return;
         const int own = purchase().getPlayerBuyCount() + purchase().getSCount(), most = purchase().getMax();
         if (own + packs[option].count > most)
-            return option > 0 && own + packs[0].count <= most ? CCCommonUtils::flyText(lang("171834", most, packs[0].count))
+            return option > 0 && own + packs[0].count <= most ? tell("171834", most, packs[0].count)
                                                               : tell("171818");
         GoldExchangeItem* pack = storeState().find(packs[option].id);
         if (!pack) return tell("171828");
-        PayController::getInstance()->callPayment(pack, "", [] { tell("171823"); });
+        payments().callPayment(pack, "", [] { tell("171823"); });
     }
     void onClickCostBtn() { onBuyExchangeGift(0); }
     void onClickCostFiveBtn() { onBuyExchangeGift(1); }
@@ -217,7 +218,7 @@ private:
 }
 
 PopupBaseView* openGroupPurchase() {
-    if (!data().playerInfo->isInAlliance()) return tell("171831"), nullptr;
+    if (!player().isInAlliance()) return tell("171831"), nullptr;
     (new AllianceExchangeCommand)->sendAndRelease();  // his alliance may be another since the login
     return asDialog(AllianceExchangePopupView::create());
 }

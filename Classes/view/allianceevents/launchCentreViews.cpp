@@ -2,7 +2,6 @@
 #include "allianceevents.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/download/DynamicResourceController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
@@ -16,7 +15,7 @@
 
 namespace {
 bool showLaunchCentre() {
-    if (!DynamicResourceFuDaoController::getInstance()->onCheckResReady(kLaunchCentrePacks, showLaunchCentre)) return false;
+    if (!supportPacks().onCheckResReady(kLaunchCentrePacks, showLaunchCentre)) return false;
     showOnWorldMap(worldGrid::kThroneIndex, ::world().getGreatLaunchCenterServerId());
     return true;
 }
@@ -60,7 +59,7 @@ private:
                       {centre.prepareEndTime, "launch_centre_preparing"},
                       {centre.endTime, "launch_centre_fighting"}};
         const auto phase = std::ranges::find_if(phases, [now](auto& each) { return now < each.end; });
-        m_phaseLabel->setString(phase == std::end(phases) ? lang("launch_centre_over") : lang(phase->key, CC_SECTOA(phase->end - now)));
+        m_phaseLabel->setString(phase == std::end(phases) ? lang("launch_centre_over") : lang(phase->key, written::countdown(phase->end - now)));
         m_winLabel->setString(centre.winScore ? lang("171769", centre.winScore) : "");
     }
 
@@ -73,10 +72,10 @@ private:
         };
         show(m_levelLabel, m_levelMark, lang("launch_centre_level", centre.crossFightMoveLevel),
              buildings().getMainCityLv() >= centre.crossFightMoveLevel);
-        show(m_powerLabel, m_powerMark, lang("launch_centre_power", CC_CMDITOA(centre.crossPlayerPower)),
-             data().playerInfo->getTotalPower() >= centre.crossPlayerPower);
+        show(m_powerLabel, m_powerMark, lang("launch_centre_power", written::count(centre.crossPlayerPower)),
+             player().getTotalPower() >= centre.crossPlayerPower);
         show(m_ticketLabel, m_ticketMark, lang("launch_centre_ticket"),
-             ToolController::getInstance()->getToolInfoById(centre.crossTicket).getCNT() > 0);
+             tools().getToolInfoById(centre.crossTicket).getCNT() > 0);
     }
 
     void showLists(const Dictionary& params) {
@@ -86,14 +85,14 @@ private:
             guest.parse(row);
             users.push_back({.rank = int(users.size()) + 1,
                              .lord = {guest.uid, guest.name, guest.abbr, guest.pic, guest.picVer},
-                             .value = CC_CMDITOA((long long)guest.power)});
+                             .value = written::count((long long)guest.power)});
         });
         eachDictionary(params.getArray("scoreInfo"), [&](const Dictionary& row) {
             GreatLaunchCenterAllianceScoreInfo alliance;
             alliance.parse(row);
             scores.push_back({.rank = int(scores.size()) + 1,
                               .lord = {alliance.allianceId, alliance.allianceName, alliance.allianceAbbr},
-                              .value = CC_CMDITOA(alliance.score),
+                              .value = written::count(alliance.score),
                               .detail = alliance.allianceLeaderName,
                               .picture = alliance.allianceIcon});
         });

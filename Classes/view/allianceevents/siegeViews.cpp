@@ -25,7 +25,7 @@ SiegePhase siegePhase() {
     if (s.siegeST > 0) return s.siegeET > now ? kSiegeRuns : s.rewardTime >= now ? kSiegeAwaitsRewards : kSiegeOver;
     return now <= s.activityST ? kSiegeAhead : now < s.activityET ? kSiegeOpen : kSiegeOver;
 }
-std::string until(const char* key, double time) { return lang(key, CC_SECTOA(std::max(0, int(time - data().getWorldTime())))); }
+std::string until(const char* key, double time) { return lang(key, written::countdown(std::max(0, int(time - data().getWorldTime())))); }
 
 CommandBase* askForSiege() {
     CommandBase* request = Request::make("monster.siege.activity.info");
@@ -61,7 +61,7 @@ private:
         m_startNode->setVisible(m_phase == kSiegeOpen);
         m_detailNode->setVisible(m_phase == kSiegeRuns);
         m_readyNode->setVisible(m_phase != kSiegeOpen && m_phase != kSiegeRuns);
-        CCCommonUtils::setButtonTitle(m_btnBattle, lang(data().playerInfo->isInAlliance() ? "133030" : "133006"));
+        CCCommonUtils::setButtonTitle(m_btnBattle, lang(player().isInAlliance() ? "133030" : "133006"));
         if (m_phase == kSiegeRuns) showHordes();
         showTimes();
     }
@@ -121,7 +121,7 @@ private:
 
     void onBattleClick() {
         constexpr int kOfficer = 4;
-        if (!data().playerInfo->isInAlliance()) return closeSelf(), void(openAllianceLobby());
+        if (!player().isInAlliance()) return closeSelf(), void(openAllianceLobby());
         if (ownAlliance().rank < kOfficer) return void(openDialog(TipsView::create(lang("133031"))));
         Request::make("monster.siege.start")
             ->busy(m_btnBattle)
@@ -171,7 +171,7 @@ private:
     BIND_ALL(m_titleLabel, m_stateLabel, m_ownLabel, m_allLabel, m_ownMark, m_allMark);
     static bool showHalf(CCLabelVQ* label, Node* mark, const char* key, int needed, int killed) {
         const bool isReached = killed >= needed;
-        label->setString(lang(key) + CC_CMDITOA(needed));
+        label->setString(lang(key) + written::count(needed));
         label->setColor(isReached ? palette::bone : palette::red);
         icon(mark, isReached ? "green_yes.png" : "red_no.png", 26);
         return isReached;
@@ -225,13 +225,13 @@ private:
     }
 
     static std::string rankText(const char* key, int rank, const char* beyond) {
-        return lang(key) + " " + (rank > 0 ? CC_CMDITOA(rank) : siegePhase() <= kSiegeAhead ? lang("133089") : beyond);
+        return lang(key) + " " + (rank > 0 ? written::count(rank) : siegePhase() <= kSiegeAhead ? lang("133089") : beyond);
     }
 
     void showRewardByTab(int tab) {
         const AllianceActivityInfo& s = siege();
         const SiegeState& state = siegeState();
-        const std::string own = lang("133007") + " " + CC_CMDITOA(s.userKill), all = lang("133008") + " " + CC_CMDITOA(s.allKill);
+        const std::string own = lang("133007") + " " + written::count(s.userKill), all = lang("133008") + " " + written::count(s.allKill);
         m_tipTxt2->setString(tab == kAllianceTab ? all : own);
         m_tipTxt3->setString(tab == kGoalsTab      ? all
                              : tab == kAllianceTab ? rankText("133028", s.allRank, "100+")

@@ -1,11 +1,13 @@
 // The leaderboards, the menu that lists them, and the ranking of an alliance's donors.
+#include "Ext/tell.h"
+#include "records/data.h"
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/JsonConverters.h"
 #include "Ext/utils/written.h"
 #include "controller/events/ActivityController.h"
 #include "records/alliance/rankBoards.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/quests/AchievementController.h"
 #include "servicesKit.h"
@@ -29,16 +31,16 @@ constexpr struct {
 
 // An entry of the reply, as the kit's ranking shows it.
 RankEntry entryOf(const RankBoard& board, const Dictionary& entry, int rank) {
-    RankEntry shown{.rank = rank, .lord = LordFace::from(entry), .value = CC_CMDITOA(entry.getLong(board.value))};
+    RankEntry shown{.rank = rank, .lord = LordFace::from(entry), .value = written::count(entry.getLong(board.value))};
     const std::string alliance = entry.getString("alliancename");
     if (board.of == RankBoard::lords) {
         shown.detail = alliance.empty() ? "" : lang("108596", alliance);
-        shown.own = shown.lord.uid == ownPlayer().uid;
+        shown.own = shown.lord.uid == player().uid;
     } else if (board.of == RankBoard::alliances) {
         shown.lord.name = alliance;
         shown.detail = lang("105403") + entry.getString("leader");
         shown.picture = (entry.getString("icon").empty() ? "Sun" : entry.getString("icon")) + ".png";
-        shown.own = ownPlayer().isInAlliance() && shown.lord.uid == ownAlliance().uid;
+        shown.own = player().isInAlliance() && shown.lord.uid == ownAlliance().uid;
     } else {
         shown.lord.name = entry.getString("serverName").empty() ? "State#" + entry.getString("serverId") : entry.getString("serverName");
         shown.picture = "u_rank_icon00.png";
@@ -89,19 +91,19 @@ private:
         if (m_board->of == RankBoard::kingdoms) {
             m_rankText->setString(own == entries.end() ? lang("79000406") : lang("79000403", own->rank));
             if (own == entries.end()) entries.clear();
-        } else if (m_board->of == RankBoard::alliances && !ownPlayer().isInAlliance()) {
+        } else if (m_board->of == RankBoard::alliances && !player().isInAlliance()) {
             m_rankText->setString(lang("108105"));
         } else {
             m_rankText->setString(lang("108104", place > 0 ? CC_ITOA(place) : "-"));
         }
-        const std::string value = params.has("selfValue") ? CC_CMDITOA(params.getLong("selfValue")) : "";
+        const std::string value = params.has("selfValue") ? written::count(params.getLong("selfValue")) : "";
         RankEntry mine = own != entries.end() ? *own : RankEntry{.rank = place, .lord = ownFace(), .value = value, .own = true};
-        if (own == entries.end() && m_board->of == RankBoard::alliances && ownPlayer().isInAlliance())
+        if (own == entries.end() && m_board->of == RankBoard::alliances && player().isInAlliance())
             mine.picture = ownAlliance().getAllianceIcon();
         m_ranks.show(std::move(entries), mine, false);
     }
     LordFace ownFace() const {
-        return m_board->of == RankBoard::lords || !ownPlayer().isInAlliance()
+        return m_board->of == RankBoard::lords || !player().isInAlliance()
                    ? LordFace::own()
                    : LordFace{ownAlliance().uid, ownAlliance().name, ownAlliance().abbr};
     }
@@ -121,7 +123,7 @@ private:
                     if (!found && each.getString("alliancename") == name) found = AllianceInfo::create(each);
                 });
                 if (found) return postNotification("create.check.allianceinfo", found);
-                CCCommonUtils::flyText(lang("115204"));
+                tell("115204");
                 if (page && page->isRunning()) page->closeSelf();
             })
             ->orElse([page] {
@@ -194,8 +196,8 @@ private:
         if (!isOn("market_global")) return;
         CCDevice::isConnected_Platform(kPlatform) ? CCDevice::logout_Platform(kPlatform) : CCDevice::login_Platform(kPlatform);
     }
-    void onGoogleAchievement() { AchievementController::getInstance()->doOpenGooglePlayAchievement(); }
-    void onGoogleRank() { AchievementController::getInstance()->doOpenGooglePlay(); }
+    void onGoogleAchievement() { achievements().doOpenGooglePlayAchievement(); }
+    void onGoogleRank() { achievements().doOpenGooglePlay(); }
 
     BIND_ALL(m_infoList, m_nodeContent, m_hintText, m_gameCenterBtn, m_achievementsBtn, m_rankBtn, onGameCenterClick, onGoogleAchievement,
              onGoogleRank);
@@ -239,7 +241,7 @@ private:
         m_ranks.show(ranking.entries);
         m_timeLeft.stop();
         if (tab != kEver && ranking.end > 0)
-            m_timeLeft.start([this](int left) { m_timeLeftText->setString(lang("115824", CC_SECTOA(left))); }, ranking.end,
+            m_timeLeft.start([this](int left) { m_timeLeftText->setString(lang("115824", written::countdown(left))); }, ranking.end,
                              [this, tab] { askAgain(tab); });
     }
 
@@ -272,7 +274,7 @@ private:
             shown.rank = ++place;
             shown.allianceRank = entry.getInt("rank");
             shown.detail =
-                fmt::format("R{}   {} {}", entry.getInt("rank"), lang("alliance_progress"), CC_CMDITOA(entry.getInt("donation")));
+                fmt::format("R{}   {} {}", entry.getInt("rank"), lang("alliance_progress"), written::count(entry.getInt("donation")));
         });
     }
 

@@ -1,4 +1,5 @@
 // The jobs that allies want help with.
+#include "records/data.h"
 #include "records/queue/queueTypes.h"
 #include "servicesKit.h"
 
@@ -73,7 +74,7 @@ public:
     static AllianceHelpView* create() { return make<AllianceHelpView>(); }
     bool init() override {
         if (!load("AllianceHelpView", {common(16)})) return false;
-        const bool isMember = ownPlayer().isInAlliance();
+        const bool isMember = player().isInAlliance();
         m_bottomNode->setVisible(isMember);
         m_noAllianeNode->setVisible(!isMember);
         m_list.make(m_infoList, {640, 150});
@@ -98,7 +99,7 @@ private:
     void add(const AllianceHelp& help) { m_helps.insert(help.isOpen() ? m_helps.end() : m_helps.begin(), help); }
 
     void updateData(const Dictionary& params) {
-        if (!ownPlayer().isInAlliance()) return;
+        if (!player().isInAlliance()) return;
         m_helps.clear();
         eachDictionary(params.getArray("helps"), [this](Dictionary& each) { add(AllianceHelp::from(each)); });
         ownAlliance().helpCount = int(std::ranges::count_if(m_helps, &AllianceHelp::isOpen));
@@ -108,7 +109,7 @@ private:
 
     void addOneHelp(const Dictionary& params) {
         AllianceHelp help = AllianceHelp::from(params);
-        help.stats = help.senderId != ownPlayer().uid;
+        help.stats = help.senderId != player().uid;
         add(help);
         showHelps();
     }

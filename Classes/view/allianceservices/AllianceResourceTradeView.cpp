@@ -1,5 +1,7 @@
 // Resources for an ally: whom to send them to, and how much.
-#include "controller/city/cityShorthands.h"
+#include "Ext/utils/written.h"
+#include "records/data.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/marches/WorldController.h"
 #include "commands/marches/WorldCommands.h"
 #include "commands/marches/PlaceCommands.h"
@@ -49,7 +51,7 @@ public:
     }
     int amount() const { return m_amount.amount(); }
     void setAmount(int amount) { m_amount.setAmount(amount); }
-    void showReceived(int taxPercent) { m_valueTxt->setString(CC_CMDITOAL(tradeRules::received(amount(), taxPercent))); }
+    void showReceived(int taxPercent) { m_valueTxt->setString(written::count(tradeRules::received(amount(), taxPercent))); }
 
 private:
     void onAddClick() { m_amount.add(1); }
@@ -71,9 +73,9 @@ public:
         readMarket();
         m_tradePlayerTxt->setString(lang("115073", receiver->name));
         const double time = ::world().getMarchTime(::world().getSelfCityIndex(), receiver->pointId, kCityTile, kTradeMarch, true);
-        m_timeTxt->setString(CC_SECTOA(int(time / 1000)));
-        m_wood->setString(CC_CMDITOA(stockOf(kFuel))), m_food->setString(CC_CMDITOA(stockOf(kFood)));
-        m_iron->setString(CC_CMDITOA(stockOf(kSteel))), m_stone->setString(CC_CMDITOA(stockOf(kAlloy)));
+        m_timeTxt->setString(written::countdown(int(time / 1000)));
+        m_wood->setString(written::count(stockOf(kFuel))), m_food->setString(written::count(stockOf(kFood)));
+        m_iron->setString(written::count(stockOf(kSteel))), m_stone->setString(written::count(stockOf(kAlloy)));
         const float top = m_infoList->getContentSize().height;
         for (size_t i = 0; i < std::size(tradedGoods); ++i) {
             auto* row = AllianceResourceCell::create();
@@ -130,7 +132,7 @@ private:
         const long long total = loadWithout(m_rows.size());
         for (auto& row : m_rows) row->showReceived(m_tax);
         m_rateTxt->setString(lang("115072", fmt::format("{}%", m_tax)));
-        m_loadTxt->setString(lang("115074", CC_CMDITOAL(total) + "/" + CC_CMDITOA(m_limit)));
+        m_loadTxt->setString(lang("115074", written::count(total) + "/" + written::count(m_limit)));
         m_btnTrade->setEnabled(total > 0 && !m_isAsking);
     }
 
@@ -179,7 +181,7 @@ public:
         setName("lord:" + member->name);
         m_member = member;
         m_nameTxt->setString(member->name);
-        m_powerTxt->setString(lang("115029", CC_CMDITOAL(member->power)));
+        m_powerTxt->setString(lang("115029", written::count(member->power)));
         PlayerHead::in(m_head, {member->uid, member->name, member->abbr, member->pic, member->picVer}, 78);
     }
 
@@ -196,10 +198,10 @@ public:
     static AllianceMarketView* create() { return make<AllianceMarketView>(); }
     bool init() override {
         if (!load("AllianceMarket")) return false;
-        m_noAllianeNode->setVisible(!ownPlayer().isInAlliance());
+        m_noAllianeNode->setVisible(!player().isInAlliance());
         m_list.make(m_infoList, {608, 110}, nullptr, {.empty = "115085"});
-        if (ownPlayer().isInAlliance())
-            (new GetAllianceMembersCommand(ownPlayer().getAllianceId()))
+        if (player().isInAlliance())
+            (new GetAllianceMembersCommand(player().getAllianceId()))
                 ->fills(m_list)
                 ->then(this, [this](const Dictionary& params) { showMembers(params); })
                 ->sendAndRelease();
@@ -211,7 +213,7 @@ private:
     void showMembers(const Dictionary& params) {
         std::vector<MemberRef> members;
         eachDictionary(params.getArray("list"), [&](const Dictionary& each) {
-            if (each.getString("uid") != ownPlayer().uid) members.push_back(AllianceInfoMember::create(each, ownPlayer().getAllianceId()));
+            if (each.getString("uid") != player().uid) members.push_back(AllianceInfoMember::create(each, player().getAllianceId()));
         });
         std::ranges::stable_sort(members, {}, [](const MemberRef& member) { return std::pair(member->rank, member->uid); });
         m_list.show(members);

@@ -1,4 +1,6 @@
 // The alliance's sciences by tiers, and the window in which a member gives for one of them.
+#include "Ext/utils/written.h"
+#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/touchTests.h"
 #include "engine/scene/actions.h"
@@ -9,7 +11,7 @@
 namespace {
 
 AllianceScienceInfo& scienceOf(int id) { return allianceState().sciences.at(id); }
-void showTextLeft(Label* label, int seconds) { label->setString(CC_SECTOA(seconds)); }
+void showTextLeft(Label* label, int seconds) { label->setString(written::countdown(seconds)); }
 
 struct Tier {
     int floor = 0, points = 0;  // the levels of all sciences that open it
@@ -113,7 +115,7 @@ public:
     }
     void onExit() override {
         PopupBaseView::onExit();
-        if (ownPlayer().isInAlliance()) (new AllianceDonateRewardCommand)->sendAndRelease();
+        if (player().isInAlliance()) (new AllianceDonateRewardCommand)->sendAndRelease();
     }
 
 private:
@@ -138,7 +140,7 @@ private:
         }
     }
 
-    void showPoints() { m_contrLabel->setString(CC_CMDITOA(ownAlliance().accPoint)); }
+    void showPoints() { m_contrLabel->setString(written::count(ownAlliance().accPoint)); }
 
     void showRows() {
         m_rows.clear();
@@ -226,19 +228,19 @@ private:
         const bool isOffered = option.isOffered && option.amount > 0;
         nodes.frame->setVisible(isOffered);
         nodes.button->setEnabled(isOffered);
-        nodes.amount->setString(isOffered ? CC_CMDITOA(option.amount) : lang("115831"));
+        nodes.amount->setString(isOffered ? written::count(option.amount) : lang("115831"));
         nodes.amount->setColor(!isOffered                                                              ? palette::dim
                                : CCCommonUtils::isEnoughResourceByType(option.resource, option.amount) ? palette::bone
                                                                                                        : palette::red);
-        nodes.contribution->setString(CC_CMDITOA(option.contribution));
-        nodes.progress->setString(CC_CMDITOA(option.progress));
+        nodes.contribution->setString(written::count(option.contribution));
+        nodes.progress->setString(written::count(option.progress));
         nodes.picture->removeAllChildren();
         if (isOffered) icon(nodes.picture, CCCommonUtils::getResourceIconByType(option.resource), 44);
     }
 
     void showProgress(int has, int needs) {
         m_clipBarNode->setScaleX(shareOf(has, needs));
-        m_barLabel->setString(CC_CMDITOA(has) + "/" + CC_CMDITOA(needs));
+        m_barLabel->setString(written::count(has) + "/" + written::count(needs));
     }
 
     int waitingLeft() const { return int(ownAlliance().donateCDTime - data().getWorldTime()); }
@@ -246,7 +248,7 @@ private:
         const int left = waitingLeft();
         m_coolNode->setVisible(left > 0);
         if (left <= 0) return void(ownAlliance().donateAvailable = 1);
-        m_coolTimeLabel->setString(CC_SECTOA(left));
+        m_coolTimeLabel->setString(written::countdown(left));
         m_coolTimeLabel->setColor(left >= data().allianceScience[5] || !ownAlliance().donateAvailable ? palette::red : palette::bone);
     }
 
@@ -255,7 +257,7 @@ private:
     bool mayGive() {
         if (CCCommonUtils::isKuaFuWangZhan()) return flyHintOf(lang("79000005"), 0), false;
         if (m_counting.isRunning() || m_isAsking) return false;
-        if (!ownPlayer().isFirstJoin && data().getWorldTime() - ownAlliance().joinTime < data().allianceScience[2])
+        if (!player().isFirstJoin && data().getWorldTime() - ownAlliance().joinTime < data().allianceScience[2])
             return flyHintOf(lang("115164")), false;
         if (ownAlliance().donateAvailable) return true;
         const int gold = priceOfWaiting();
@@ -264,7 +266,7 @@ private:
     }
     int priceOfWaiting() const { return scienceRules::priceOfWaiting(waitingLeft(), data().allianceScience[3]); }
     void clearWaiting() {
-        if (ownPlayer().gold < priceOfWaiting()) return void(YesNoDialog::gotoPayTips());
+        if (player().gold < priceOfWaiting()) return void(YesNoDialog::gotoPayTips());
         (new AllScienceDonateCDCommand)->busy(m_longNode)->then(this, [this] { showWaiting(); })->sendAndRelease();
     }
 

@@ -1,6 +1,8 @@
 // The alliance's store: one tab to stock it, one to buy.
+#include "Ext/utils/written.h"
+#include "records/data.h"
 #include "Ext/GUI/TipsView.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
@@ -15,7 +17,7 @@ int goodsLeft(int item) { return valueIn(allianceState().shopStock, item); }
 
 std::vector<int> catalogue() {
     std::vector<const ToolInfo*> items;
-    for (auto& [id, item] : ToolController::getInstance()->getTools())
+    for (auto& [id, item] : tools().getTools())
         if (item.priceAll > 0) items.push_back(&item);
     std::ranges::stable_sort(items, {}, &ToolInfo::allianceOrder);
     std::vector<int> ids;
@@ -27,15 +29,15 @@ class AllianceShopCell : public LayoutCell<AllianceShopCell> {
 public:
     bool init() override { return load("AllianceShopCell"); }
     void setData(int id, bool isBag) {
-        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(id);
+        const ToolInfo& item = tools().getToolInfoById(id);
         setName(fmt::format("goods:{}", id));
         m_nameText->setString(item.getName());
-        m_priceText->setString(CC_CMDITOA(int(item.priceAll)));
+        m_priceText->setString(written::count(int(item.priceAll)));
         m_alliancePointSpr->setVisible(!isBag);
         m_allianceContributionSpr->setVisible(isBag);
         m_numText->setVisible(isBag);
         m_nunBGSpr->setVisible(isBag && !item.onsale);
-        m_numText->setString(item.onsale ? lang("115822") : CC_CMDITOA(goodsLeft(id)));
+        m_numText->setString(item.onsale ? lang("115822") : written::count(goodsLeft(id)));
         ItemCell::in(m_picNode, Reward::item(id, 0), 96, {.counted = false, .tip = false});
     }
 
@@ -70,7 +72,7 @@ private:
 
     void refreshPoint() {
         m_pointLabel->setString(lang(isBag() ? "115810" : "115815"));
-        m_pointNumLabel->setString(CC_CMDITOA(isBag() ? ownAlliance().accPoint : ownAlliance().alliancePoint));
+        m_pointNumLabel->setString(written::count(isBag() ? ownAlliance().accPoint : ownAlliance().alliancePoint));
         m_alliancePointSpr->setVisible(!isBag());
         m_allianceContributionSpr->setVisible(isBag());
     }
@@ -79,7 +81,7 @@ private:
         refreshPoint();
         m_goods.clear();
         for (int id : catalogue()) {
-            const ToolInfo& item = ToolController::getInstance()->getToolInfoById(id);
+            const ToolInfo& item = tools().getToolInfoById(id);
             if (item.onsale || (isBag() ? goodsLeft(id) > 0 : buildings().getMainCityLv() >= item.lv)) m_goods.push_back(id);
         }
         m_noMSG->setVisible(m_goods.empty());
@@ -88,13 +90,13 @@ private:
 
     static void reportShopping(const std::string& goods, const std::string& name, bool buys) {
         const int rank = ownAlliance().rank;
-        if (buys) FBUtilies::appEventAllianceHonorExchange(name, toInt(goods), buildings().getMainCityLv(), data().playerInfo->level, rank);
+        if (buys) FBUtilies::appEventAllianceHonorExchange(name, toInt(goods), buildings().getMainCityLv(), player().level, rank);
         else FBUtilies::appEventAllianceScoreUsage(name, toInt(goods), rank);
     }
 
     // The question keeps the item's id: the list may change meanwhile.
     void onGoodsTapped(int id) {
-        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(id);
+        const ToolInfo& item = tools().getToolInfoById(id);
         const int price = int(item.priceAll);
         if (!isBag() && !AllianceManager::mayI(ALLIANCE_SHOP)) return flyHintOf(lang("115828"));
         if (price > (isBag() ? ownAlliance().accPoint : ownAlliance().alliancePoint)) return flyHintOf(lang(isBag() ? "115826" : "115827"));

@@ -1,4 +1,6 @@
 // The day's chests: for members who have signed in, and for what all have given.
+#include "Ext/utils/written.h"
+#include "records/data.h"
 #include "commands/mail/MailCommands.h"
 #include "controller/mail/MailController.h"
 #include "controller/quests/DailyActiveController.h"
@@ -34,14 +36,14 @@ struct Chest {
 
 // The log's first entry is the chest that was opened last.
 bool hasOpenedElsewhere() {
-    for (const std::string& entry : splitString(ownPlayer().alSignRewardLog, ","))
+    for (const std::string& entry : splitString(player().alSignRewardLog, ","))
         if (const auto parts = splitString(entry, "_"); parts.size() > 1 && parts[1] != ownAlliance().uid) return true;
     return false;
 }
 
 std::vector<Chest> signChests() {
     const Dictionary& tiers = *ownAlliance().signRewards;
-    const int lastOpened = toInt(ownPlayer().alSignRewardLog);
+    const int lastOpened = toInt(player().alSignRewardLog);
     std::vector<Chest> chests;
     for (int number = 1; number <= tiers.getInt("k0"); ++number) {
         const std::string needs = tiers.getString("k" + std::to_string(number));
@@ -118,7 +120,7 @@ public:
     void setData(const Chest& chest, int place, const char* closedHint) {
         setName(fmt::format("chest:{}", place));
         m_chest = chest, m_place = place, m_closedHint = closedHint;
-        m_giftCount->setString(CC_CMDITOA(chest.needs));
+        m_giftCount->setString(written::count(chest.needs));
         icon(m_giftIcon, chest.isOpen ? "boxopen.png" : "boxclose.png", 110);
         m_rewardButton->setVisible(chest.isReady);
         m_unrewardButton->setVisible(!chest.isOpen && !chest.isReady);
@@ -212,7 +214,7 @@ private:
         holder->addChild(ring);
         return ring;
     }
-    static DailyActiveController& activity() { return *DailyActiveController::shared(); }
+    static DailyActiveController& activity() { return dailyTasks(); }
     bool showsContribution() const { return m_tabs.selected() == kContribution; }
 
     void showRings() {
@@ -223,9 +225,9 @@ private:
         m_signRing->setPercentage(percent(own.signCount, mostSigns));
         m_giftRing->setPercentage(percent(own.allianceCurrentContribution, mostGiven));
         m_activityRing->setPercentage(percent(activity().activePoints, activity().getTotalPoint()));
-        m_pointActive->setString(CC_CMDITOA(activity().activePoints));
-        m_pointAttendance->setString(CC_CMDITOA(own.signCount));
-        m_pointContribution->setString(CC_CMDITOA(own.allianceCurrentContribution));
+        m_pointActive->setString(written::count(activity().activePoints));
+        m_pointAttendance->setString(written::count(own.signCount));
+        m_pointContribution->setString(written::count(own.allianceCurrentContribution));
     }
 
     void showChests() {
@@ -246,7 +248,7 @@ private:
     void showNotice(const std::vector<Chest>& chests) {
         const bool isWaiting = !showsContribution() && std::ranges::none_of(chests, &Chest::isReady) &&
                                std::ranges::any_of(chests, [](const Chest& chest) { return !chest.isOpen; });
-        m_noticeBtn->setVisible(isWaiting && ownAlliance().leaderUid == ownPlayer().uid);
+        m_noticeBtn->setVisible(isWaiting && ownAlliance().leaderUid == player().uid);
         const int sent = settings().getIntegerForKey(kNoticeDay);
         m_noticeBtn->setEnabled(sent <= 0 || CCCommonUtils::timeStampToYMD(sent) != CCCommonUtils::timeStampToYMD(data().getTimeStamp()));
     }

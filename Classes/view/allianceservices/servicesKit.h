@@ -11,7 +11,6 @@
 #include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
 
-inline PlayerInfo& ownPlayer() { return *data().playerInfo; }
 inline void flyHintOf(const std::string& text, int kind = 2) { CCCommonUtils::flyHint("", "", text, kind, 3); }
 void openLordOf(const RankEntry& entry);
 inline void leaveForLobby() {

@@ -1,4 +1,5 @@
 // One rally or attack: both sides, its countdown, and who takes part.
+#include "records/data.h"
 #include "Ext/utils/written.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/lord/ProfileCommands.h"
@@ -49,7 +50,7 @@ public:
 
 private:
     static double now() { return data().getWorldTime(); }
-    static const std::string& me() { return data().playerInfo->uid; }
+    static const std::string& me() { return player().uid; }
     bool isOwnRally() const { return m_team->battleType == Team::kOwnRally; }
     bool weAttack() const { return isOneOf(m_team->battleType, {Team::kOwnAttack, Team::kOwnRally}); }
     bool isLeader() const { return m_team->attackUid == me(); }
@@ -160,7 +161,7 @@ private:
         if (takesPart()) return hintOfWar("115213");
         if (m_team->targetType == kBossTile && int(m_team->member.size()) >= places()) return hintOfWar("137464", std::to_string(places()));
         const Joining joining{m_team->teamId, m_team->attackId, m_team->maxSoldiers - m_team->currSoldiers, m_team->targetType};
-        const bool endsShield = m_team->targetType != kBossTile && data().playerInfo->protectEndTime > worldNow();
+        const bool endsShield = m_team->targetType != kBossTile && player().protectEndTime > worldNow();
         if (endsShield) confirm(lang("101438"), holding(joining, joinRally));
         else joinRally(joining);
     }
@@ -256,8 +257,8 @@ private:
 PopupBaseView* openRallyDetail(AllianceTeamInfo* team) { return asPanel(AllianceWarDetailView::create(team)); }
 
 PopupBaseView* openRallySetUp(int tile) {
-    const char* why = !data().playerInfo->isInAlliance()                                                 ? "115218"
-                      : !FunBuildController::getInstance()->getMaxLvBuildByType(buildingTypes::kWarRoom) ? "115127"
+    const char* why = !player().isInAlliance()                                                 ? "115218"
+                      : !buildings().getMaxLvBuildByType(buildingTypes::kWarRoom) ? "115127"
                                                                                                          : nullptr;
     if (why) return hintOfWar(why), nullptr;
     return asDialog(AllianceMassTeamView::create(tile));

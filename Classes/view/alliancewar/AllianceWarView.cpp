@@ -1,4 +1,5 @@
 // All wars of the alliance: rallies and attacks by and against its members. And the bulletin of those that are over.
+#include "records/data.h"
 #include "Ext/utils/written.h"
 #include "Ext/QJCommonUtils.h"
 #include "commands/alliance/AllianceServiceCommands.h"
@@ -161,7 +162,7 @@ public:
     using PopupBaseView::init;
     bool init(int tab) {
         if (!load("AllianceWarView", {common(16)})) return false;
-        const bool isMember = data().playerInfo->isInAlliance();
+        const bool isMember = player().isInAlliance();
         m_noAllianeNode->setVisible(!isMember);
         m_bottomNode->setVisible(isMember);
         m_tabNode->setVisible(false);
@@ -176,7 +177,7 @@ public:
     }
     void onShown() override {
         setTitleName(lang("115190"));
-        if (data().playerInfo->isInAlliance()) load();
+        if (player().isInAlliance()) load();
     }
 
 private:

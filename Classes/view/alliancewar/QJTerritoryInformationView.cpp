@@ -1,4 +1,5 @@
 // One building of an alliance in detail: its stage and garrison. The plunder of one that is held, and the alliance's mines.
+#include "records/data.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "commands/alliancewar/TerritoryCommands.h"
 #include "commands/marches/PlaceCommands.h"
@@ -76,11 +77,11 @@ private:
     bool isHeldByUs() const {
         const auto& holder = tile()->territory.occupier;
         if (holder.uid.empty()) return isOurs(*tile());
-        return holder.uid == data().playerInfo->uid || isOwnAlliance(holder.allianceId);
+        return holder.uid == player().uid || isOwnAlliance(holder.allianceId);
     }
     bool mayKick() const {
         return ownAlliance().rank >= QJTerritoryController::kKickMarchRank ||
-               (!m_troops.empty() && m_troops[0]->uid == data().playerInfo->uid);
+               (!m_troops.empty() && m_troops[0]->uid == player().uid);
     }
 
     void refreshView() {
@@ -122,7 +123,7 @@ private:
             rows.push_back({.troops = each,
                             .text = QJTerritoryController::getTerritoryStateName(area.level, area.state),
                             .action = lang("115463"),
-                            .mayAct = mayKick() && each->uid != data().playerInfo->uid,
+                            .mayAct = mayKick() && each->uid != player().uid,
                             .act = [uuid = each->uuid] { (new OccupiedMarchKickCommand(uuid))->withSpinner()->sendAndRelease(); }});
         const bool isOpen = isOurs(*tile()) && isHeldByUs();
         const bool isFull = m_maxSoldier > 0 && m_alreadySoldier >= m_maxSoldier;

@@ -1,13 +1,13 @@
 // How this feature plugs in: its windows, and the buttons in the city and on the map that lead to them.
+#include "records/data.h"
 #include "controller/Features.h"
 #include "controller/Shows.h"
 #include "territoryKit.h"
 
 static PopupBaseView* openSampleRally() {
     auto* team = autoreleased(new AllianceTeamInfo());
-    const PlayerInfo& me = *data().playerInfo;
     const double now = data().getWorldTime();
-    team->attackUid = me.uid, team->attackName = me.name, team->attackAAbbr = "IRW", team->attackPic = me.pic;
+    team->attackUid = player().uid, team->attackName = player().name, team->attackAAbbr = "IRW", team->attackPic = player().pic;
     team->targetName = "Gravedigger", team->targetAAbbr = "OWL", team->targetUid = "900008", team->targetPic = "g033",
     team->targetType = kCityTile;
     team->attackId = world().getSelfCityIndex(), team->targetId = team->attackId + 12, team->mySide = 1, team->teamId = "march0";
@@ -16,7 +16,7 @@ static PopupBaseView* openSampleRally() {
     team->currSoldiers = 12400, team->maxSoldiers = 25000;
     for (const char* name : {"", "Marguerite"}) {
         auto* troops = autoreleased(new YuanJunInfo());
-        troops->uid = *name ? "9" : me.uid, troops->uuid = fmt::format("march{}", name), troops->name = *name ? name : me.name,
+        troops->uid = *name ? "9" : player().uid, troops->uuid = fmt::format("march{}", name), troops->name = *name ? name : player().name,
         troops->num = 6200;
         troops->isLeader = !*name, troops->startTime = now - 60, troops->arrivalTime = *name ? now + 120 : 0;
         team->member.emplace_back(troops);

@@ -2,7 +2,6 @@
 #include "Ext/utils/written.h"
 #include "commands/marches/PlaceCommands.h"
 #include "commands/marches/WorldCommands.h"
-#include "controller/city/cityShorthands.h"
 #include "territoryKit.h"
 #include "view/store/store.h"
 

@@ -1,8 +1,8 @@
 // Allies' troops in the own city, and how they are sent.
+#include "records/data.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "records/alliance/AllianceRecords.h"
 #include "view/alliance/alliance.h"
 #include "warKit.h"
@@ -138,7 +138,7 @@ public:
                    [this](const Dictionary& reply) {
                        std::vector<CCSafeObject<AllianceInfoMember>> members;
                        eachDictionary(reply.getArray("list"), [&](const Dictionary& entry) {
-                           if (entry.getString("uid") != data().playerInfo->uid)
+                           if (entry.getString("uid") != player().uid)
                                members.emplace_back(AllianceInfoMember::create(entry, ownAlliance().uid));
                        });
                        std::ranges::stable_sort(members, {}, [](const auto& member) { return member->rank; });
@@ -161,4 +161,4 @@ PopupBaseView* openReinforceTip(int tile) {
     return asDialog(YuanJunTipView::create(tile));
 }
 PopupBaseView* openReinforcements() { return asPanel(YuanJunDetailView::create()); }
-PopupBaseView* openReinforcePicker() { return data().playerInfo->isInAlliance() ? asPanel(YuanJunView::create()) : openAllianceLobby(); }
+PopupBaseView* openReinforcePicker() { return player().isInAlliance() ? asPanel(YuanJunView::create()) : openAllianceLobby(); }

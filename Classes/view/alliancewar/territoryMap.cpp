@@ -1,4 +1,5 @@
 // An alliance's buildings on the world map: their popup, and how they and their fields are placed.
+#include "records/data.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/world/marchActions.h"
@@ -37,7 +38,7 @@ private:
         const auto& area = now().territory;
         if (isOwnAlliance(area.allianceId)) return area.state == kTornDown ? kLost : kOurs;
         if (area.state != kTornDown) return kTheirs;
-        const bool isUs = isOwnAlliance(area.occupier.allianceId) || area.occupier.uid == data().playerInfo->uid;
+        const bool isUs = isOwnAlliance(area.occupier.allianceId) || area.occupier.uid == player().uid;
         return isUs ? kTakenByUs : kTakenByOthers;
     }
     std::string name() const {

@@ -1,11 +1,11 @@
 // The alliance's buildings: which there are, what they ask for and give, and the stones in stock.
+#include "records/data.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/written.h"
 #include "commands/alliancewar/TerritoryCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/world/WorldMap.h"
@@ -75,7 +75,7 @@ static void offerStones() {
 
 void StockPanel::onDonateClick() {
     if (stones()->count >= stones()->maxCount) return hintOfWar("115450");
-    if (ToolController::getInstance()->getToolInfoById(stones()->itemId).getCNT() <= 0) return offerStones();
+    if (tools().getToolInfoById(stones()->itemId).getCNT() <= 0) return offerStones();
     openStoneGift("", stones()->maxCount);
 }
 
@@ -88,7 +88,7 @@ public:
     static QJDonateResourceView* create(const std::string& tower, int most) { return make<QJDonateResourceView>(tower, most); }
     using PopupBaseView::init;
     bool init(const std::string& tower, int most) {
-        const int held = ToolController::getInstance()->getToolInfoById(stones()->itemId).getCNT();
+        const int held = tools().getToolInfoById(stones()->itemId).getCNT();
         if (tower.empty()) most = std::min(most, held);
         if (most < 1 || !load("QJDonateResourceView", {itemIcons()})) return false;
         m_tower = tower, m_held = held;
@@ -323,7 +323,7 @@ struct Placing {
 };
 void beginPlacing(const Placing& placing) {
     const AllianceTerritoryInfo* info = territories().getTerritoryInfo(placing.id);
-    if (!info || !data().playerInfo->isInSelfServer()) return;
+    if (!info || !player().isInSelfServer()) return;
     territories().addCreateTerritory(placing.tile, placing.id);
     world().areaPopup = {1, info->uid, placing.tile, info->type, info->resType};
     showOnWorldMap(placing.tile, world().getSelfServerId());
@@ -454,7 +454,7 @@ public:
     void onShown() override {
         setTitleName(lang("115301"));
         showRows();
-        if (!data().playerInfo->isInAlliance()) return;
+        if (!player().isInAlliance()) return;
         QJTerritoryController::sendTerritoryShowCommand();
         (new ResLayerCmd)->sendAndRelease();
     }

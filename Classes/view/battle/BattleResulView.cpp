@@ -30,7 +30,7 @@ private:
         postNotification("battle_replay_battle");
         closeSelf();
     }
-    void onBackClick() { SceneController::getInstance()->gotoScene(BattleManager::shared()->getReturnScene()); }
+    void onBackClick() { sceneSwitch().gotoScene(battles().getReturnScene()); }
 
     CCSafeObject<Node> m_viewBg, m_replayBtn, m_backBtn;
     CCSafeObject<CCLabelVQ> m_resultTxt, m_attTxt, m_defTxt;

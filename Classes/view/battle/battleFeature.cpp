@@ -72,15 +72,15 @@ static bool showFool() {
 }
 
 static bool showSiege() {
-    SceneController::getInstance()->gotoScene(kSiegeScene, false, true, 1);
-    postInTurn(SceneController::getInstance()->getSceneLayer(), {{1, "guide_begin1"}, {4.5f, "guide_begin2"}, {16, "guide_battle_end"}});
+    sceneSwitch().gotoScene(kSiegeScene, false, true, 1);
+    postInTurn(sceneSwitch().getSceneLayer(), {{1, "guide_begin1"}, {4.5f, "guide_begin2"}, {16, "guide_battle_end"}});
     return true;
 }
 
-template <int id> static bool showReplay() { return BattleManager::shared()->requestTestBattle(id), true; }
+template <int id> static bool showReplay() { return battles().requestTestBattle(id), true; }
 
 constexpr ShowRow battleShows[] = {
-    {"BattleScene", [] { return BattleManager::shared()->requestBattleInfo(), true; }, "server gm 1"},
+    {"BattleScene", [] { return battles().requestBattleInfo(), true; }, "server gm 1"},
     {"BattleVictory", showReplay<1>, "server gm 1"},
     {"BattleDefeat", showReplay<2>, "server gm 1"},
     {"BattleDraw", showReplay<3>, "server gm 1"},

@@ -1,4 +1,5 @@
 // What can be done about a line, or its sender.
+#include "records/data.h"
 #include "Ext/CCDevice.h"
 #include "chatWindows.h"
 #include "commands/alliance/AllianceCommands.h"
@@ -60,10 +61,10 @@ private:
         if (!line.lotteryInfo.empty()) actions.push_back({"draw", lang("170104"), &ChatFunView::viewDraw});
         const Action copy{"copy", lang("105304"), &ChatFunView::copy};
         if (line.isOwn() || line.senderUid == kSystemSender) return actions.push_back(copy), actions;
-        const bool isMember = chatReader().isInAlliance(), inState = m_channel == chatChannel::country;
+        const bool isMember = player().isInAlliance(), inState = m_channel == chatChannel::country;
         const bool isOnBoard = m_channel == chatChannel::board, keepsBoard = isMember && AllianceManager::mayI(COMMENT);
         const bool mayInvite = isOnBoard ? keepsBoard
-                               : inState ? isMember && chatReader().allianceInfo->rank >= kRankThatInvites && m_senderAlliance.empty()
+                               : inState ? isMember && player().allianceInfo->rank >= kRankThatInvites && m_senderAlliance.empty()
                                          : isMember;
         if (mayInvite) actions.push_back({"invite", lang("108584"), &ChatFunView::invite});
         if (inState && !isMember && !line.asn.empty()) actions.push_back({"alliance", lang("115020"), &ChatFunView::viewAlliance});
@@ -72,13 +73,13 @@ private:
             actions.push_back({"block", lang(isBlocked ? "105315" : "105312"), &ChatFunView::block, isBlocked ? kLifts : kAgainst});
         else if (keepsBoard) {
             actions.push_back({"ban", lang("115922"), &ChatFunView::banWriter, kAgainst});
-            if (!line.allianceId.empty() && line.allianceId != chatReader().getAllianceId())
+            if (!line.allianceId.empty() && line.allianceId != player().getAllianceId())
                 actions.push_back({"banAlliance", lang("115923"), &ChatFunView::banAlliance, kAgainst});
         }
         actions.push_back(copy);
         actions.push_back({"mail", lang("105308"), &ChatFunView::writeMail});
         actions.push_back({"profile", lang("105309"), &ChatFunView::viewProfile});
-        if (chatReader().gmFlag > 0)
+        if (player().gmFlag > 0)
             actions.push_back({"mute", lang(line.isMuted() ? "105209" : "105207"), &ChatFunView::mute, line.isMuted() ? kLifts : kAgainst});
         return actions;
     }

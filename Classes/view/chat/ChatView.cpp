@@ -1,4 +1,5 @@
 // The game's own chat: the State's and the alliance's lines, and the horn that everybody hears.
+#include "records/data.h"
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/NoticeBanner.h"
 #include "Ext/GUI/levels.h"
@@ -181,7 +182,7 @@ private:
     // In the State's channel it must be known whether the sender has an alliance before he can be invited.
     void onLineTapped() {
         const CCSafeObject<ChatInfo> line = m_row.line;
-        if (line->type == chatChannel::alliance || line->isOwn() || !chatReader().isInAlliance()) {
+        if (line->type == chatChannel::alliance || line->isOwn() || !player().isInAlliance()) {
             openChatActions(line, line->type);
             return;
         }
@@ -239,7 +240,7 @@ public:
 
     void onExit() override {
         chats().unsentText = m_input->getText();
-        if (auto* hud = UIComponent::getInstance(); hud && chatReader().isInAlliance()) hud->changeChatChannel(m_channel);
+        if (auto* hud = UIComponent::getInstance(); hud && player().isInAlliance()) hud->changeChatChannel(m_channel);
         PopupBaseView::onExit();
     }
 
@@ -255,9 +256,9 @@ private:
     BIND_ALL(m_tabNode, m_infoList, m_joinNode, m_noticeBGNode, m_noticeTxtNode, m_btnState, m_editNode, m_inputNum, m_sendBtn,
              onChangeState, onPostBtnClick, onJoinClick);
 
-    bool isReader() const { return m_channel == chatChannel::country || chatReader().isInAlliance(); }
+    bool isReader() const { return m_channel == chatChannel::country || player().isInAlliance(); }
     bool usesHorn() const { return m_hornMode && m_channel == chatChannel::country; }
-    static std::string hornName() { return ToolController::getInstance()->getToolInfoById(itemIds::kLoudspeaker).getName(); }
+    static std::string hornName() { return tools().getToolInfoById(itemIds::kLoudspeaker).getName(); }
 
     // --- channels
 
@@ -266,7 +267,7 @@ private:
         m_channel = channel;
         m_rows.clear();
         m_joinNode->setVisible(!isReader());
-        if (!isReader() && chatReader().isFirstJoin && !std::exchange(m_suggested, true)) openJoinSuggestion();
+        if (!isReader() && player().isFirstJoin && !std::exchange(m_suggested, true)) openJoinSuggestion();
         showMode();
         refresh(true);
         if (isReader() && chats().channel(channel).lines.size() < kFullPage) askForOlder();
@@ -366,10 +367,10 @@ private:
             return;
         }
         if (text.empty()) return;
-        const bool hasHorn = ToolController::getInstance()->getToolInfoById(itemIds::kLoudspeaker).getCNT() > 0;
+        const bool hasHorn = tools().getToolInfoById(itemIds::kLoudspeaker).getCNT() > 0;
         const auto blow = live([this, text, hasHorn] { follow(chats().sendNotice(text, itemIds::kLoudspeaker, !hasHorn), text); });
         if (hasHorn) askText(lang("104955", hornName()), blow);
-        else if (chatReader().gold < chats().noticePrice) YesNoDialog::gotoPayTips();
+        else if (player().gold < chats().noticePrice) YesNoDialog::gotoPayTips();
         else askText(lang("105333", hornName()), blow, chats().noticePrice);
     }
 

@@ -42,7 +42,7 @@ public:
         m_infoTxt->setString(message);
         for (Node* node : std::initializer_list<Node*>{m_goldGetNode, m_lucky, m_shakeIcon}) node->setVisible(false);
         m_observers.onAny("HongBaoGetView_get", [this](Ref* reply) { show(dynamic_cast<Dictionary*>(reply)); });
-        ToolController::getInstance()->stratGetRedPacket(id, std::to_string(serverId), infoOnly);
+        tools().stratGetRedPacket(id, std::to_string(serverId), infoOnly);
         return true;
     }
     void onShown() override { setTitleName(lang("79010903")); }

@@ -1,4 +1,6 @@
 // Filling a red packet with gold, or buying a filled one.
+#include "Ext/tell.h"
+#include "records/data.h"
 #include "chatWindows.h"
 #include "controller/items/ToolController.h"
 #include "controller/payment/PayController.h"
@@ -45,7 +47,7 @@ public:
         m_totalBox->setMaxLength(9), m_countBox->setMaxLength(4), m_msgBox->setMaxLength(48);
 
         m_ranges.make(m_rangeNode,
-                      chatReader().isInAlliance() ? std::vector<std::string>{"105605", "79010909"} : std::vector<std::string>{"79010909"});
+                      player().isInAlliance() ? std::vector<std::string>{"105605", "79010909"} : std::vector<std::string>{"79010909"});
         m_ranges.select(0);
         m_list.make(m_container, {608, 110}, [this](int index) { m_chosen = index, showPackages(); });
         m_tabs.make(m_tabNode, {"79011002", "79011003"}, [this](int tab) { showPage(tab == 0); });
@@ -66,7 +68,7 @@ private:
     BIND_ALL(m_tabNode, m_cashNode, m_container, m_confirmBtn, m_inputNode, m_goldGetTxt, m_goldNumTxt, m_totalBox, m_countBox, m_msgBox,
              m_rangeNode, m_downBtn, onConfirmClick, onInfoBtnClick, onDownBtnClick);
 
-    static int held() { return ToolController::getInstance()->getToolInfoById(itemIds::kRedPacket).getCNT(); }
+    static int held() { return tools().getToolInfoById(itemIds::kRedPacket).getCNT(); }
 
     // "least gold;most gold;fewest shares;most shares"
     void readLimits() {
@@ -105,7 +107,7 @@ private:
 
     int total() const { return m_forGold ? toInt(m_totalBox->getText()) : m_chosen >= 0 ? m_packages[m_chosen]->redPacketGold() : 0; }
     int count() const { return toInt(m_countBox->getText()); }
-    int range() const { return chatReader().isInAlliance() && m_ranges.selected() == 0 ? kPacketToAlliance : kPacketToState; }
+    int range() const { return player().isInAlliance() && m_ranges.selected() == 0 ? kPacketToAlliance : kPacketToState; }
 
     std::string whyNotTotal() const {
         if (m_forGold && total() > m_mostGold) return lang("79010966", written::count(m_mostGold));
@@ -117,9 +119,9 @@ private:
         std::string fault;
         if (box == m_countBox && !box->getText().empty()) fault = whyNotCount();
         if (fault.empty() && box != m_msgBox && !m_totalBox->getText().empty() && !m_countBox->getText().empty()) fault = whyNotTotal();
-        if (fault.empty() && box == m_totalBox && total() > chatReader().gold) fault = lang("E100001");
+        if (fault.empty() && box == m_totalBox && total() > player().gold) fault = lang("E100001");
         if (!fault.empty()) {
-            CCCommonUtils::flyHint("", "", fault);
+            toastText(fault);
             box->setText("");
         }
         checkReady();
@@ -140,10 +142,10 @@ private:
     }
 
     void onDownBtnClick() {
-        if (const std::string fault = whyNotCount(); !fault.empty()) return void(YesNoDialog::showYesDialog(fault));
-        if (const std::string fault = whyNotTotal(); !fault.empty()) return void(YesNoDialog::showYesDialog(fault));
+        if (const std::string fault = whyNotCount(); !fault.empty()) return void(tellText(fault));
+        if (const std::string fault = whyNotTotal(); !fault.empty()) return void(tellText(fault));
         if (!m_forGold) return buy();
-        if (held() < 1) return void(YesNoDialog::showYesDialog(lang("79010903") + lang("102198")));
+        if (held() < 1) return void(tellText(lang("79010903") + lang("102198")));
         askText(lang("79010968", total(), CCCommonUtils::getPropById(std::to_string(itemIds::kRedPacket), "para2")), [this] { send(); });
     }
 
@@ -151,14 +153,13 @@ private:
         const int toRange = range(), gold = total(), shares = count();
         const std::string words = message();
         closeSelf();
-        ToolController::getInstance()->stratSendRedPacket(toRange, gold, shares, std::to_string(itemIds::kRedPacket), words, true);
+        tools().stratSendRedPacket(toRange, gold, shares, std::to_string(itemIds::kRedPacket), words, true);
     }
 
     void buy() {
         if (m_chosen < 0) return;
-        PayController& billing = *PayController::getInstance();
-        billing.pendingRedPacket = {range(), total(), count(), std::to_string(itemIds::kRedPacket), message()};
-        billing.callPayment(m_packages[m_chosen], "HongBaoUseView");
+        payments().pendingRedPacket = {range(), total(), count(), std::to_string(itemIds::kRedPacket), message()};
+        payments().callPayment(m_packages[m_chosen], "HongBaoUseView");
     }
 
     CCSafeObject<Node> m_tabNode, m_cashNode, m_container, m_inputNode, m_rangeNode;

@@ -1,4 +1,5 @@
 // How the chat plugs in: its pushes, sections of the init reply and windows, and what the Java module's screens lead to.
+#include "records/data.h"
 #include "Ext/GUI/NoticeBanner.h"
 #include "Ext/GUI/uiHooks.h"
 #include "chatWindows.h"
@@ -40,7 +41,7 @@ static void hearLine(Dictionary* line) {
 
 static void hearMute(Dictionary* mute) { chats().changeMute(mute->getString("uid"), *mute); }
 
-static void becomeModerator(Dictionary* appointment) { chatReader().gmFlag = appointment->getInt("gmFlag", chatReader().gmFlag); }
+static void becomeModerator(Dictionary* appointment) { player().gmFlag = appointment->getInt("gmFlag", player().gmFlag); }
 
 constexpr PushRow chatPushes[] = {
     {"push.chat", withParams<hearLine>},
@@ -105,7 +106,7 @@ constexpr ModuleAction moduleChoices[] = {
 
 static PopupBaseView* openSampleChat(int channel, bool withHorn = false) {
     openChat(channel, withHorn);
-    return PopupViewController::getInstance()->getCurrentPopupView();
+    return popups().getCurrentPopupView();
 }
 static PopupBaseView* openSampleActions() {
     const auto& lines = chats().country.lines;

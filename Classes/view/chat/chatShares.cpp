@@ -1,4 +1,5 @@
 // What lines share, by their kind: how they look, and what their buttons open.
+#include "records/data.h"
 #include "chatWindows.h"
 #include "commands/mail/MailCommands.h"
 #include "controller/mail/MailController.h"
@@ -18,7 +19,7 @@ static void openReportOf(ChatInfo& line) { openSharedReport(line.post, line.repo
 static void openPacketOf(ChatInfo& line) { openRedPacket(line.redPackets, line.server, line.msg, false); }
 static void openDrawOf(ChatInfo& line) { openSharedDraw(line.lotteryInfo); }
 static void joinRecruiter(ChatInfo& line) { chats().joinAnnounceInvitation(line.allianceId); }
-static bool lacksAlliance(const ChatInfo& line) { return !chatReader().isInAlliance() && !line.allianceId.empty(); }
+static bool lacksAlliance(const ChatInfo& line) { return !player().isInAlliance() && !line.allianceId.empty(); }
 
 // clang-format off
 constexpr ChatPostLook postLooks[] = {

@@ -9,7 +9,6 @@
 #include "records/data.h"
 #include "view/kit/kit.h"
 
-inline PlayerInfo& chatReader() { return *data().playerInfo; }
 inline LordFace faceOf(const ChatInfo& line) { return {line.senderUid, line.senderName, line.asn, line.senderPic, line.senderPicVer}; }
 
 // What a kind of line looks like, and what its button does. The Java module's choices lead to the same.

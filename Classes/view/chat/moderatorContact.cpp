@@ -1,7 +1,8 @@
 // How a player reaches a moderator who speaks his language.
+#include "records/data.h"
 #include "chatWindows.h"
 #include "commands/chat/ModCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/mail/MailController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "engine/base/convert.h"
@@ -135,7 +136,7 @@ private:
         if (!m_languages.empty()) openPanel(MODLanguageView2::create(m_languages));
     }
     void onClickMailBtn() {
-        ECServiceNative::showConversation(chatReader().uid, toInt(UserDefault::getInstance().getStringForKey("server_id")));
+        ECServiceNative::showConversation(player().uid, toInt(UserDefault::getInstance().getStringForKey("server_id")));
     }
 
     CCSafeObject<Node> m_lanNode;

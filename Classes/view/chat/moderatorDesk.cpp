@@ -1,4 +1,5 @@
 // A moderator's pay, and how their chief appoints others.
+#include "records/data.h"
 #include "chatWindows.h"
 #include "commands/chat/ModCommands.h"
 #include "controller/chat/ModController.h"
@@ -36,7 +37,7 @@ public:
     void setData(const ServerListInfo& server) {
         CCCommonUtils::setButtonTitle(m_btn, server.name);
         m_btn->setTouchEnabled(false);  // the list hears the tap
-        m_btn->setEnabled(server.id != ModController::getInstance()->selectedServer);
+        m_btn->setEnabled(server.id != moderators().selectedServer);
     }
 
 private:
@@ -50,10 +51,10 @@ public:
     using PopupBaseView::init;
     bool init(int tab) {
         if (!load("MODMangerPopUpView")) return false;
-        ModController::getInstance()->selectedServer = -1;
+        moderators().selectedServer = -1;
         m_kingdomBox->setInputMode(InputMode::numeric);
         m_kingdomBox->setMaxLength(6), m_nameBox->setMaxLength(25);
-        m_kingdomBox->setText(std::to_string(chatReader().serverId));
+        m_kingdomBox->setText(std::to_string(player().serverId));
         m_assignmentBtn->setVisible(false);
         m_servers.make(m_listContainer, {202, 66}, [this](int index) { showModeratorsOf(index); }, {.columns = 3});
         m_moderators.make(m_modContainer, {608, 144}, nullptr, {.empty = "mod_nobody"});
@@ -105,7 +106,7 @@ private:
     void showModeratorsOf(int index) {
         m_chosen = index;
         const int server = ::world().serverList.at(index).id;
-        ModController::getInstance()->selectedServer = server;
+        moderators().selectedServer = server;
         m_servers.refresh();
         (new MODGetServerModInfoCommand(server))
             ->fills(m_moderators)
@@ -135,7 +136,7 @@ public:
     bool init() override {
         if (!load("MODView")) return false;
         constexpr int kChief = 4;
-        for (Node* button : {m_managerBtn.get(), m_listBtn.get()}) button->setVisible(chatReader().gmFlag == kChief);
+        for (Node* button : {m_managerBtn.get(), m_listBtn.get()}) button->setVisible(player().gmFlag == kChief);
         m_rewardBtn->setEnabled(false);
         askForPay();
         return true;
@@ -150,15 +151,14 @@ private:
     }
 
     void showPay() {
-        const ModController& desk = *ModController::getInstance();
-        const double next = data().changeTime(desk.rewardTime / 1000);
+        const double next = data().changeTime(moderators().rewardTime / 1000);
         const bool isDue = next <= data().getWorldTime();
         m_rewardBtn->setEnabled(isDue);
         m_timeText->setString("");
         if (!isDue)
             m_payTime.start(
                 [this](int left) {
-                    m_timeText->setString(lang("132006", written::countdown(left), ModController::getInstance()->goldAmount));
+                    m_timeText->setString(lang("132006", written::countdown(left), moderators().goldAmount));
                 },
                 next, [this] { showPay(); });
     }

@@ -1,4 +1,5 @@
 #include "BuildingTimer.h"
+#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 
 bool BuildingTimer::init(const BuildingTimerLook& look) {
@@ -24,6 +25,6 @@ void BuildingTimer::refreshState() {
     if (m_steamNode && left == 0) m_steamNode->removeAllChildren();
     else if (m_steamNode && m_steamNode->getChildrenCount() == 0) ParticleController::burst(m_steamNode, "diffusion_", 2, {}, 0, false);
     m_shownSeconds = left;
-    m_countDown->setString(CC_SECTOA(left));
+    m_countDown->setString(written::countdown(left));
     if (m_bar && m_look.partDone) m_bar->setScaleX(float(m_look.partDone()));
 }

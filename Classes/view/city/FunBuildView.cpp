@@ -5,7 +5,6 @@
 #include "MoveBuildView.h"
 #include "buildingTexts.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "engine/scene/actions.h"
@@ -75,7 +74,7 @@ void FunBuildView::bindLayout(const Layout& layout) {
     layout.bind(*this, table);
 }
 
-const FunBuildInfo* FunBuildView::building() const { return FunBuildController::getInstance()->getFunbuildById(m_buildingId); }
+const FunBuildInfo* FunBuildView::building() const { return buildings().getFunbuildById(m_buildingId); }
 
 bool FunBuildView::init(int buildingId) {
     if (!ArcPopupBaseView::init(5, 1) || !load("ResBuildView02", {common(11)})) return false;
@@ -132,7 +131,7 @@ void FunBuildView::showAction() {
     else if (job && job->isBusy(GlobalData::shared()->getWorldTime())) m_action = Action::cancel;
     else if (record->num > 1 && record->type != buildingTypes::kChipWorks) m_action = Action::demolish;
     else if (record->type == buildingTypes::kHeadquarters && isIdle &&
-             ToolController::getInstance()->getToolInfoById(itemIds::kMovingPermit).price > 0)
+             tools().getToolInfoById(itemIds::kMovingPermit).price > 0)
         m_action = Action::move;
     else m_action = Action::none;
 
@@ -174,10 +173,10 @@ void FunBuildView::onDestroyClick() {
     if (m_action == Action::cancel) askToCancel();
     else if (m_action == Action::move) {
         closeAllWindows();
-        FunBuildController::getInstance()->OpenMoveBuild();
+        buildings().OpenMoveBuild();
     } else
         ask("102182", [this] {
-            if (FunBuildController::getInstance()->startDestroyBuild(m_buildingId)) closeAllWindows();
+            if (buildings().startDestroyBuild(m_buildingId)) closeAllWindows();
         });
 }
 

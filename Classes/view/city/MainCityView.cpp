@@ -6,7 +6,6 @@
 #include "buildingTexts.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
@@ -101,7 +100,7 @@ private:
         m_moreBtn->setVisible(isOpen);
 
         auto show = [](CCLabelVQ* figure, CCLabelVQ* unit, double amount) {
-            figure->setString(CC_CMDITOA(saturated(amount)));
+            figure->setString(written::count(saturated(amount)));
             unit->setString(written::perHourUnit());
             putAfter(unit, figure);
         };
@@ -155,8 +154,8 @@ private:
         const std::vector<std::string> next = splitString(mine.nextLevelParas, ",");
         m_curLvLabel->setString(lang("102272", mine.level));
         m_nextLvLabel->setString("> " + lang("102272", mine.level + 1));
-        m_curValueLabel->setString(CC_CMDITOA(hourlyOf(mine)));
-        m_nextValueLabel->setString(next.empty() ? "" : "> " + CC_CMDITOA(toInt(next[0])));
+        m_curValueLabel->setString(written::count(hourlyOf(mine)));
+        m_nextValueLabel->setString(next.empty() ? "" : "> " + written::count(toInt(next[0])));
         Sprite* arrow = setSpriteMaxSize(CCLoadSprite::createSprite("icon_build_up_2.png"), 60);
         arrow->setPositionX(-70);
         m_iconNode->addChild(arrow);
@@ -165,7 +164,7 @@ private:
     void showOutput(const FunBuildInfo& mine, double percent) {
         const long long hourly = hourlyOf(mine) * (isBoosted(mine) ? 2LL : 1), bonus = saturated(hourly * percent / 100);
         m_lvLabel->setString(lang("102272", mine.level));
-        m_valueLabel->setString(CC_CMDITOA(hourly));
+        m_valueLabel->setString(written::count(hourly));
         m_valueAddLabel->setString(written::change(bonus));
         m_addHLabel->setString(written::perHourUnit());
         putBefore(m_valueAddLabel, m_addHLabel);
@@ -202,7 +201,7 @@ public:
         putAfter(label("m_LabelNum2", perHour(made.bonus())), label("m_Label2", lang("102190")), 10);
 
         const double vip = getVipEffectValueByNum(made.producer.effect);
-        const double skills = GeneralManager::getInstance()->getValueByEffect(made.producer.effect);
+        const double skills = generals().getValueByEffect(made.producer.effect);
         const std::pair<const char*, double> sources[] = {
             {"102189", made.base * vip / 100},
             {"102175", made.base * (made.percent - vip - skills) / 100},

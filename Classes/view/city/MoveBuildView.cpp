@@ -1,4 +1,6 @@
 #include "MoveBuildView.h"
+#include "Ext/utils/written.h"
+#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "buildingTexts.h"
@@ -15,14 +17,14 @@ void MoveBuildView::bindLayout(const Layout& layout) {
 
 bool MoveBuildView::init() {
     if (!load("MoveBuildView", {itemIcons()})) return false;
-    const ToolInfo& permit = ToolController::getInstance()->getToolInfoById(itemIds::kMovingPermit);
+    const ToolInfo& permit = tools().getToolInfoById(itemIds::kMovingPermit);
     const bool isHeld = permit.getCNT() > 0;
     m_gold = isHeld ? 0 : int(permit.price);
     m_toolNode->setVisible(isHeld);
     m_goldNode->setVisible(!isHeld);
     if (isHeld) icon(m_iconNode, CCCommonUtils::getIcon(std::to_string(itemIds::kMovingPermit)), 60);
-    m_inBtnGoldNum->setString(CC_CMDITOA(m_gold));
-    if (m_gold > GlobalData::shared()->playerInfo->gold) m_inBtnGoldNum->setColor(kBadColor);
+    m_inBtnGoldNum->setString(written::count(m_gold));
+    if (m_gold > player().gold) m_inBtnGoldNum->setColor(kBadColor);
     closeOutside(m_touchNode);
     return true;
 }
@@ -30,13 +32,13 @@ bool MoveBuildView::init() {
 // Also by the back key: with two places picked and no question, nothing could go on.
 void MoveBuildView::onRemoveAnimationPlayBack(bool keep) {
     PopupBaseView::onRemoveAnimationPlayBack(keep);
-    if (!m_confirmed) FunBuildController::getInstance()->CancelLastSetPos();
+    if (!m_confirmed) buildings().CancelLastSetPos();
 }
 
 void MoveBuildView::onOKClick() {
     m_confirmed = true;
     closeSelf();
-    if (m_gold <= GlobalData::shared()->playerInfo->gold) return FunBuildController::getInstance()->StartMoveBuild(m_gold);
-    FunBuildController::getInstance()->endMoveMode();
+    if (m_gold <= player().gold) return buildings().StartMoveBuild(m_gold);
+    buildings().endMoveMode();
     YesNoDialog::gotoPayTips();
 }

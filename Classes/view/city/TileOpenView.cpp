@@ -33,7 +33,7 @@ bool TileOpenView::init(int tileId) {
     m_mainNode->setPositionY(m_mainNode->getPositionY() - 200);
     m_mainNode->runAction(MoveBy::create(0.25f, {0, 200}));
 
-    const auto& tiles = FunBuildController::getInstance()->bigTiles;
+    const auto& tiles = buildings().bigTiles;
     const BigTileInfo land = tiles.contains(tileId) ? tiles.at(tileId) : BigTileInfo();
     m_costs = {{0, land.wood}, {1, land.stone}, {2, land.iron}, {3, land.food}, {4, land.silver}};
     std::erase_if(m_costs, [](auto& cost) { return cost.second <= 0; });
@@ -66,5 +66,5 @@ void TileOpenView::onMoreClick() {
     constexpr int kFencedLand = 9995;
     const int id = m_tileId;
     closeSelf();
-    if (FunBuildController::getInstance()->startOpenTile(id, 0) && id == kFencedLand) postNotification("msg_weiqiang_is_visiable");
+    if (buildings().startOpenTile(id, 0) && id == kFencedLand) postNotification("msg_weiqiang_is_visiable");
 }

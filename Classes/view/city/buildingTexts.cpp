@@ -5,7 +5,6 @@
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/troops/ArmyController.h"
 #include "controller/troops/TroopsController.h"
 #include "engine/base/convert.h"
@@ -25,7 +24,7 @@ static std::string percent(const std::string& number) { return lang("102205", nu
 std::string levelText(Building b) { return written::level(b.level) + (b.level >= maxBuildLevel(b.type) ? lang("102183") : ""); }
 
 static BuildingFact figure(const char* name, long long value, std::string bonus = "", const char* help = nullptr) {
-    return {lang(name), CC_CMDITOA(value), std::move(bonus), help};
+    return {lang(name), written::count(value), std::move(bonus), help};
 }
 static BuildingFact of(int resource, BuildingFact fact) {
     fact.icon = getResourceIconByType(resource);
@@ -50,7 +49,7 @@ static Facts depot(Building b) {
         const double amount = para(b, row.para),
                      more = (amount + int(effect(effectIds::kHidden))) * (100. + effect(effectIds::kHiddenPercent)) / 100 - amount;
         if (level >= row.opens)
-            facts.push_back(of(row.resource, {getResourceNameByType(row.resource), CC_CMDITOA(int(amount)), plus(more)}));
+            facts.push_back(of(row.resource, {getResourceNameByType(row.resource), written::count(int(amount)), plus(more)}));
     }
     return facts;
 }
@@ -59,7 +58,7 @@ static Facts tower(Building b) {
     const std::vector<std::string> values = cells(b, b.level);
     auto value = [&](size_t cell) {
         const auto parts = splitString(cell < values.size() ? values[cell] : "", ",");
-        return parts.size() == 2 ? lang(parts[0], CC_CMDITOA(toInt(parts[1]))) : "";
+        return parts.size() == 2 ? lang(parts[0], written::count(toInt(parts[1]))) : "";
     };
     return {{lang("102259"), value(1), "", nullptr, "attack_icon.png"}, {lang("102260"), value(2), "", nullptr, "attack_icon.png"}};
 }
@@ -94,11 +93,10 @@ static Facts rescue(Building b) {
 }
 
 static Facts diner(Building b) {
-    const FoodShopController* shop = FoodShopController::getInstance();
     const int upKeep = armies().getTotalUpKeep();
     BuildingFact eaten = of(3, figure("78000003", upKeep));
-    eaten.tone = shop->isInState() ? BuildingFact::good : BuildingFact::bad;
-    const BuildingFact state = shop->isInState() ? BuildingFact{lang("78000004"), CC_SECTOA(shop->getCountDownTime())}
+    eaten.tone = foodShops().isInState() ? BuildingFact::good : BuildingFact::bad;
+    const BuildingFact state = foodShops().isInState() ? BuildingFact{lang("78000004"), written::countdown(foodShops().getCountDownTime())}
                                                  : figure("78000005", std::max(0, upKeep - b.para1));
     return {eaten, of(3, state), of(3, figure("78000025", b.levelInfoValue))};
 }

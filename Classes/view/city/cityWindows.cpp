@@ -23,7 +23,7 @@ class FoodShopUpdateNode : public BuildingTimer {
 public:
     static FoodShopUpdateNode* create() { return make<FoodShopUpdateNode>(); }
     bool init() override {
-        constexpr BuildingTimerLook look{"FoodShopState", [] { return FoodShopController::getInstance()->getCountDownTime(); }};
+        constexpr BuildingTimerLook look{"FoodShopState", [] { return foodShops().getCountDownTime(); }};
         if (!BuildingTimer::init(look)) return false;
         CCCommonUtils::buildingBubbleAni(m_recNode, 0, 5);
         return true;
@@ -37,27 +37,27 @@ private:
         layout.bind(*this, table);
         BuildingTimer::bindLayout(layout);
     }
-    static const FunBuildInfo* diner() { return FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kDiner); }
+    static const FunBuildInfo* diner() { return buildings().getBuildingInforByItemID(buildingTypes::kDiner); }
 
     void refreshState() override {
         BuildingTimer::refreshState();
         const std::string step = guideStep();
         const bool isOpen = diner() && diner()->state == buildingState::idle && step != "6074600" && step != "6074700";
-        m_recNode->setVisible(isOpen && !FoodShopController::getInstance()->isInState());
+        m_recNode->setVisible(isOpen && !foodShops().isInState());
     }
 
     void onRecBtnClick() {
-        if (!diner() || PopupViewController::getInstance()->getCurrViewCount() > 0) return;
-        FoodShopController::getInstance()->useFood(diner()->uuid);
+        if (!diner() || popups().getCurrViewCount() > 0) return;
+        foodShops().useFood(diner()->uuid);
         tellGuide("BU_460000_soldier");
-        GATrackingController::getInstance()->changeScreen("Pop_Cafe");
+        tracking().changeScreen("Pop_Cafe");
     }
 
     CCSafeObject<Node> m_recNode;
 };
 }
 
-static int farm() { return FunBuildController::getInstance()->getMaxLvBuildByType(buildingTypes::kFarm); }
+static int farm() { return buildings().getMaxLvBuildByType(buildingTypes::kFarm); }
 
 constexpr WindowRow windows[] = {
     {"BuildMoreInfoView", [] { return asDialog(BuildMoreInfoView::create(farm())); }},

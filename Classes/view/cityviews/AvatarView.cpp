@@ -1,9 +1,10 @@
 // Looks for the city: tried on at once, on the city itself or on the map; below them the store's, or those that the player has.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/CCBLoadFile.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "cityviews.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/cityviews/AvatarController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
@@ -17,7 +18,6 @@
 #include "view/payment/paymentWindows.h"
 #include "view/store/storeKit.h"
 
-static AvatarController& looks() { return *AvatarController::getInstance(); }
 static void tryOn(int itemId) { postNotification("MSG_TMP_SKIN_CHANGE", String::create(std::to_string(itemId))); }
 
 // What a cell shows: a look of the store, or a piece of the wardrobe.
@@ -208,7 +208,7 @@ void AvatarTmpCell::show(const std::vector<Look>& all, int chosen) {
     m_buyNode->setVisible(look.isForSale ? !isPackage || storeState().find(info->giftId) : !look.isWorn());
     m_diamandNode->setVisible(isPrice);
     m_btnTitle->setString(lang("102620"));
-    m_btnUseGoldTxt->setString(info ? CC_CMDITOA(info->price) : "");
+    m_btnUseGoldTxt->setString(info ? written::count(info->price) : "");
     CCCommonUtils::setButtonTitle(m_buyBtn, isPrice ? "" : lang(look.isForSale ? "115018" : "171008"));
 }
 
@@ -288,7 +288,7 @@ void AvatarView::act() {
         askText(
             lang("104919"),
             [this, item = info->itemId] {
-                CommandBase* request = ToolController::getInstance()->buyTool(item, 1, nullptr, 0, true, false, "UseItemStatusView");
+                CommandBase* request = tools().buyTool(item, 1, nullptr, 0, true, false, "UseItemStatusView");
                 if (request) request->busy(m_line->button())->then(holding(item, [](int id) { sendItemUse(id, 1, true); }));
             },
             info->price);

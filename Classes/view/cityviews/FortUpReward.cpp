@@ -5,7 +5,7 @@
 #include "Ext/shorthands.h"
 #include "cityviews.h"
 #include "controller/city/buildingFacts.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
@@ -108,7 +108,7 @@ void levelReached(int mainLevel) {
 // This phone remembers up to which level it has told him: what came while he was away is told when he is back. Where it knows nothing, it
 // begins in silence.
 static void recallLevelNews() {
-    const std::string key = data().playerInfo->uid + "toldMainLevel";
+    const std::string key = player().uid + "toldMainLevel";
     const int told = settings().getIntegerForKey(key), level = buildings().getMainCityLv();
     if (told == level) return;
     if (told > 0 && told < level) data().fortUpRewardLevel = level;
@@ -117,13 +117,12 @@ static void recallLevelNews() {
 }
 
 void tellLevelNews() {
-    if (SceneController::getInstance()->currentSceneId != kCityScene) return;
+    if (sceneSwitch().currentSceneId != kCityScene) return;
     recallLevelNews();
     const int level = data().fortUpRewardLevel;
     if (level <= 0 || newsOf(level).empty()) return;
     if (FortUpReward* window = FortUpReward::create(level)) {
         data().fortUpRewardLevel = 0;
-        PopupViewController& popups = *PopupViewController::getInstance();
-        if (popups.pushPop(window, isInTutorial())) popups.addPopupView(window, false, true, true);
+        if (popups().pushPop(window, isInTutorial())) popups().addPopupView(window, false, true, true);
     }
 }

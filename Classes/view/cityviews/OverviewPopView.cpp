@@ -2,7 +2,7 @@
 #include "Ext/utils/written.h"
 #include "cityviews.h"
 #include "controller/alliance/AllianceManager.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/exploration/HelicopterController.h"
@@ -45,7 +45,6 @@ struct Group {
     Row (*rowOf)(int value);
 };
 
-QueueController& jobs() { return *QueueController::getInstance(); }
 void visit(int type) {
     if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) city->onMoveToBuildAndPlay(buildings().getMaxLvBuildByType(type), false);
 }
@@ -67,13 +66,13 @@ Row missing(int type) {
 
 Row running(const QueueInfo& queue, Row row = {}) {
     const double now = data().getWorldTime(), whole = std::max(1., queue.finishTime - queue.startTime);
-    row.time = CC_SECTOA(int(std::max(0., queue.finishTime - now)));
+    row.time = written::countdown(int(std::max(0., queue.finishTime - now)));
     row.done = float(std::clamp(1 - (queue.finishTime - now) / whole, 0., 1.));
     return row;
 }
 
 Row builderRow(int qid) {
-    const QueueInfo* queue = jobs().getQueueInfoById(qid);
+    const QueueInfo* queue = queues().getQueueInfoById(qid);
     if (!queue) return {};
     const double now = data().getWorldTime();
     if (queue->endTime > 0 && queue->endTime <= now) return {.button = Row::open, .caption = "115052", .act = [qid] { offerHire(qid); }};
@@ -88,14 +87,14 @@ Row troopRow(int type) {
     const FunBuildInfo* record = buildings().getFunbuildById(id);
     if (!record) return missing(type);
     const auto busy = [](int qid) -> const QueueInfo* {
-        const QueueInfo* queue = jobs().getQueueInfoById(qid);
+        const QueueInfo* queue = queues().getQueueInfoById(qid);
         return queue && queue->isBusy(data().getWorldTime()) ? queue : nullptr;
     };
     if (record->state != buildingState::idle) {
-        const QueueInfo* builder = busy(jobs().getQueueQidByKey(std::to_string(id)));
+        const QueueInfo* builder = busy(queues().getQueueQidByKey(std::to_string(id)));
         return builder ? running(*builder, {.note = lang("115431")}) : Row{.note = lang("115431")};
     }
-    if (const QueueInfo* queue = busy(jobs().getMinTimeQidByType(queueTypes::ofBuilding(type))))
+    if (const QueueInfo* queue = busy(queues().getMinTimeQidByType(queueTypes::ofBuilding(type))))
         return running(*queue, {.note = lang("83000239")});
     return {.button = Row::go, .act = [type] { visit(type); }};
 }
@@ -103,9 +102,9 @@ Row troopRow(int type) {
 Row researchRow(int qid) {
     constexpr int kSecond = 3702, kResearchItems = 6;
     if (buildings().getMaxLvBuildByType(buildingTypes::kInstitute) <= 0) return missing(buildingTypes::kInstitute);
-    if (qid == kSecond && !jobs().get2ScienceIsEnable())
+    if (qid == kSecond && !queues().get2ScienceIsEnable())
         return {.button = Row::open, .caption = "115052", .act = [] { CCCommonUtils::checkMonthCardStates(2, true); }};
-    const QueueInfo* queue = jobs().getQueueInfoById(qid);
+    const QueueInfo* queue = queues().getQueueInfoById(qid);
     if (!queue || !queue->isBusy(data().getWorldTime())) return {.button = Row::go, .act = [] { visit(buildingTypes::kInstitute); }};
     return running(*queue, {.button = Row::speedUp, .act = [qid] {
                                 openPanel(AcceleratePropsView::create(kResearchItems,
@@ -119,22 +118,22 @@ Row marchRow(int slot) {
         if (!queue.isShowProgress() || queue.finishTime < queue.getTime() || ++number != slot) continue;
         const MarchProgress progress = progressOfMarch(qid);
         return {
-            .time = progress.place.empty() ? CC_SECTOA(progress.secondsLeft) : progress.place, .note = queue.key, .done = progress.done};
+            .time = progress.place.empty() ? written::countdown(progress.secondsLeft) : progress.place, .note = queue.key, .done = progress.done};
     }
     return {.button = Row::go, .act = [] { goToWorld(); }};
 }
 
 Row allianceRow(int duty) {
     enum { kDonate = 1, kRewards = 2 };
-    if (!data().playerInfo->isInAlliance()) return {.time = lang("108105")};
-    const AllianceInfo& alliance = *data().playerInfo->allianceInfo;
+    if (!player().isInAlliance()) return {.time = lang("108105")};
+    const AllianceInfo& alliance = *player().allianceInfo;
     if (duty == kRewards) {
         if (alliance.allianceActiveRewardNum <= 0 && alliance.allianceWageNum <= 0 && alliance.allianceContributionRewardNum <= 0)
             return {.time = lang("170057")};
         return {.button = Row::go, .act = [] { openAllianceSign(0); }};
     }
     const int left = int(alliance.donateCDTime - data().getWorldTime());
-    return {.time = left > 0 ? CC_SECTOA(left) : "", .button = Row::go, .act = [] { openAllianceScience(); }};
+    return {.time = left > 0 ? written::countdown(left) : "", .button = Row::go, .act = [] { openAllianceScience(); }};
 }
 
 Row rescueRow(int) {
@@ -142,7 +141,7 @@ Row rescueRow(int) {
     if (buildings().getMainCityLv() < kOpensAt) return {.note = lang("102299", kOpensAt), .isWarning = true};
     if (data().receiveStat <= 1) return {.time = lang("200536"), .button = Row::go, .act = [] { openSecondDay(); }};
     if (const int left = helicopter().secondsLeft(); left > 0)
-        return {.time = CC_SECTOA(left),
+        return {.time = written::countdown(left),
                 .note = lang("77775034"),
                 .done = std::min(1.f, float(left / std::max(1., helicopter().getCDTime())))};  // it empties, unlike the others
     return {.time = lang("77004103", exploreQuests().taskLimit - exploreQuests().taskCount), .button = Row::go, .act = [] {
@@ -157,7 +156,7 @@ Row rewardRow(int which) {
         return portActs().hasSignedToday() ? Row{.note = lang("170057")} : Row{.button = Row::go, .act = [] { openSignIn(); }};
     if (buildings().getMainCityLv() < kLeast) return {.note = lang("102299", kLeast), .isWarning = true};
     if (portActs().isCanRwd()) return {.button = Row::go, .act = [] { openSupplies(); }};
-    return {.time = CC_SECTOA(portActs().cargoRewardTime - data().getTimeStamp())};
+    return {.time = written::countdown(portActs().cargoRewardTime - data().getTimeStamp())};
 }
 
 Row wellRow(int type) {

@@ -7,7 +7,7 @@
 #include "Ext/utils/written.h"
 #include "cityviews.h"
 #include "commands/items/PrayerCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/social/sharing.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
@@ -70,7 +70,7 @@ void SacrificeOneCell::refresh() {
     const SacrificeInfo& well = sacrificeInfo();
     const int opensAt = m_wish->opensAt ? (buildings().*m_wish->opensAt)() : 0;
     const bool isOpen = buildings().getMainCityLv() >= opensAt, isFree = well.canFreePray();
-    m_getNumText->setString(CC_CMDITOA(well.*m_wish->amount));
+    m_getNumText->setString(written::count(well.*m_wish->amount));
     m_openNode->setVisible(isOpen);
     m_closeNode->setVisible(!isOpen);
     m_closeDesText->setString(lang("102299", opensAt));
@@ -78,7 +78,7 @@ void SacrificeOneCell::refresh() {
     m_clickText->setVisible(isFree);
     m_costNumText->setVisible(!isFree);
     m_goldSpr->setVisible(!isFree);
-    m_costNumText->setString(CC_CMDITOA(well.*m_wish->price));
+    m_costNumText->setString(written::count(well.*m_wish->price));
     CCCommonUtils::setSpriteGray(m_hintBG, !isOpen || !well.canPray());
 }
 
@@ -169,7 +169,7 @@ void SacrificePopUpView::wish(SacrificeOneCell* cell) {
 void SacrificePopUpView::pay(SacrificeOneCell* cell) {
     const SacrificeInfo& well = sacrificeInfo();
     const int price = well.canFreePray() ? 0 : well.*cell->wish().price;
-    if (data().playerInfo->gold < price) return void(YesNoDialog::gotoPayTips());
+    if (player().gold < price) return void(YesNoDialog::gotoPayTips());
     m_isWaiting = true;
     m_wasFree = price == 0;
     auto* request = new SacrificeBuyCommand(cell->wish().resource, price, well.*cell->wish().amount);
@@ -188,13 +188,13 @@ void SacrificePopUpView::celebrate(const Dictionary& luck) {
         crate->setPosition(random01() * room.width, random01() * room.height);
         m_dropNode->addChild(crate);
     }
-    if (resource == Reward::kSilver) CCCommonUtils::flyHintWithDefault("", "", lang("102364", CC_CMDITOA(factor * amount)));
+    if (resource == Reward::kSilver) CCCommonUtils::flyHintWithDefault("", "", lang("102364", written::count(factor * amount)));
 
     m_getNumText->stopAllActions();
     m_getNumText->setVisible(true);
     m_getNumText->setOpacity(255);
     m_getNumText->setScale(0.1f);
-    m_getNumText->setString(CC_CMDITOA(amount));
+    m_getNumText->setString(written::count(amount));
     m_getNumText->runAction(
         Sequence::create(EaseIn::create(ScaleTo::create(0.2f, 1.2f), 2), DelayTime::create(0.65f), FadeOut::create(0.2f), Hide::create()));
     m_hintNode->removeAllChildren();

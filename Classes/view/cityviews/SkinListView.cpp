@@ -1,4 +1,5 @@
 // Looks by their items: an arc to turn, the days that each may be had for, and one button. The castle shows the chosen one.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/Carousel.h"
 #include "cityviews.h"
 #include "controller/cityviews/AvatarController.h"
@@ -9,7 +10,6 @@
 #include "view/kit/kit.h"
 #include "view/store/storeKit.h"
 
-static ToolController& tools() { return *ToolController::getInstance(); }
 static bool isOwned(int item) { return toolOf(item).getCNT() > 0; }
 
 struct SkinEntry {
@@ -31,7 +31,7 @@ static void addTimedSkins(std::vector<SkinEntry>& skins, const std::vector<const
 }
 
 static void addOwnSkins(std::vector<SkinEntry>& skins, const std::vector<const ToolInfo*>& goods) {
-    const auto owned = CCCommonUtils::splitString(data().playerInfo->seeUserEquip, ";");
+    const auto owned = CCCommonUtils::splitString(player().seeUserEquip, ";");
     for (const std::string& state : std::set<std::string>(owned.begin(), owned.end())) {
         const auto art = CCCommonUtils::splitString(CCCommonUtils::getPropById(state, "effectart"), ";");
         const auto item = std::ranges::find(goods, state, &ToolInfo::para1);
@@ -188,7 +188,7 @@ void SkinListView::choose(int item) {
     m_goldNode->setVisible(isForSale);
     m_okLabel->setString(lang(isForSale ? "104906" : "102137"));
     m_okLabel->setPositionY(isForSale ? 13 : 0);
-    m_goldNum->setString(isForSale ? CC_CMDITOA(int(toolOf(item).price)) : "");
+    m_goldNum->setString(isForSale ? written::count(int(toolOf(item).price)) : "");
 }
 
 void SkinListView::wear(CommandBase* request) {

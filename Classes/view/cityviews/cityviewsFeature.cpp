@@ -5,15 +5,15 @@
 #include "controller/city/cityNotices.h"
 #include "controller/cityviews/AvatarController.h"
 #include "controller/items/ToolController.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "records/data.h"
 
 constexpr InitRow cityViewInit[] = {
-    {7, "skin_array", [](Ref*, Dictionary* init) { AvatarController::getInstance()->initWardrobeData(*init); }},
+    {7, "skin_array", [](Ref*, Dictionary* init) { looks().initWardrobeData(*init); }},
 };
 constexpr LogoutRow cityViewLogout[] = {{50, AvatarController::purgeData}};
 constexpr UseEffectRow skinEffects[] = {
-    {"skin_array", [](const ToolInfo&, const Dictionary& effects) { AvatarController::getInstance()->initWardrobeData(effects); }},
+    {"skin_array", [](const ToolInfo&, const Dictionary& effects) { looks().initWardrobeData(effects); }},
 };
 
 constexpr WindowRow cityViewWindows[] = {

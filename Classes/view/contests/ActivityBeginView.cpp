@@ -1,4 +1,5 @@
 // The contest in stages: the player's targets, how to earn points, and what places win in the stage and in all of them.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
 #include "contestKit.h"
 #include "contestRules.h"
@@ -125,7 +126,7 @@ void ActivityBeginView::showData(const Dictionary& reply) {
     const bool isRunning = phase().beginTime <= now && now < phase().endTime;
     phase().name = lang(reply.getString("name"));
     setTitleName(lang("105835", std::min(phase().curPhase, phase().maxPhase), phase().maxPhase) + " " + phase().name);
-    m_sorceNum->setString(score ? CC_CMDITOA(score) : "~");
+    m_sorceNum->setString(score ? written::count(score) : "~");
     m_rankNum->setString(placeText(reply.getInt("rank"), isRunning));
     m_totalRankNum->setString(phase().totalRankReward->count() ? placeText(reply.getInt("totalRank"), isRunning || phase().curPhase > 1)
                                                                : "~");
@@ -147,14 +148,14 @@ void ActivityBeginView::showTargets(const Array* entries, long long score) {
         points[i] = entry ? entry->getLong("score") : 0;
         const bool isReached = entry && score >= points[i];
         const Rewards rewards = entry ? rewardsOf(entry->getArray("reward")) : Rewards();
-        shown[i].score->setString(CC_CMDITOA(points[i]));
+        shown[i].score->setString(written::count(points[i]));
         shown[i].state->setString(lang(isReached ? "115216" : fmt::format("{}", 105817 + i)));
         shown[i].state->setColor(isReached ? palette::green : palette::dim);
         shown[i].reward->removeAllChildren();
         if (!rewards.empty()) ItemCell::in(shown[i].reward, rewards[0], 84);
     }
     const auto next = std::ranges::find_if(points, [&](long long target) { return score < target; });
-    m_nextLabel->setString(CC_CMDITOA(score) + (next == points.end() ? "" : " / " + CC_CMDITOA(*next)));
+    m_nextLabel->setString(written::count(score) + (next == points.end() ? "" : " / " + written::count(*next)));
     m_progressBar->setScaleX(float(stageShare(score, points)) / 100);
 }
 
@@ -189,7 +190,7 @@ void ActivityBeginView::showTime() {
     m_timeLeft.stop();
     m_timeTxt->setString("");
     if (!waits && now >= phase().endTime) return;
-    m_timeLeft.start([this, waits](int left) { m_timeTxt->setString(lang(waits ? "105804" : "105805", CC_SECTOA(left))); },
+    m_timeLeft.start([this, waits](int left) { m_timeTxt->setString(lang(waits ? "105804" : "105805", written::countdown(left))); },
                      waits ? phase().beginTime : phase().endTime,
                      [this] {
                          showTime();

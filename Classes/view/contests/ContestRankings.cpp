@@ -3,7 +3,7 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/timeUtils.h"
 #include "contestKit.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/quests/QuestController.h"
 #include "engine/base/convert.h"
 #include "records/fillRecord.h"
@@ -102,7 +102,7 @@ public:
         m_look = &historyLooks[kind];
         const ActivityInfo* stage = scores().of(m_look->kind).stage;
         m_info1Label->setString(m_look->info1 ? lang(m_look->info1, buildings().getMainCityLv()) : "");
-        m_info2Label->setString(lang(m_look->info2, CC_CMDITOA(stage ? (long long)stage->userScore : 0)));
+        m_info2Label->setString(lang(m_look->info2, written::count(stage ? (long long)stage->userScore : 0)));
         centreBlock({m_info1Label, m_info2Label});
         m_list.make(m_infoList, {m_infoList->getContentSize().width, RankRow::kHeight}, [this](int row) { askForRewards(row); },
                     {.empty = "150343"});

@@ -1,8 +1,8 @@
 // The pages of the four contests: one base, and what differs in a record.
+#include "records/data.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/written.h"
-#include "controller/city/cityShorthands.h"
 #include "ScoreCrates.h"
 #include "view/events/events.h"
 #include "contestRules.h"
@@ -161,14 +161,14 @@ protected:
         const bool isBetweenStates = look().own == kKingdomScore;
         m_vsNode->setVisible(isBetweenStates && showStates(m_vsNode));
         ActivityInfo* ofAlliance = scores().of(look().alliance).stage;
-        const bool takesPart = ofAlliance && data().playerInfo->isInAlliance();
+        const bool takesPart = ofAlliance && player().isInAlliance();
         m_alBoxNode->setVisible(takesPart);
         m_noAlNode->setVisible(!takesPart);
         if (takesPart) m_allianceCrates->show(*ofAlliance);
         m_tanhao->setVisible(isBetweenStates && scores().isFix);
         m_cell4->setVisible(isBetweenStates && takesPart && scores().hasLeaderFlag);
         m_allotBtn->setVisible(scores().isLeader);
-        m_scoreLabelC->setString(CC_ITOA_K((long long)scores().remainScore));
+        m_scoreLabelC->setString(written::brief((long long)scores().remainScore));
         putAfter(m_scoreLabelC, m_scoreTLabelC);
         if (isBetweenStates) showOwnTier(stage);
         else m_crates->show(stage);

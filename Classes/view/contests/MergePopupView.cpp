@@ -1,4 +1,5 @@
 // States that are merged: what comes when, which State leads, and a shop that takes the contest's tokens.
+#include "Ext/utils/written.h"
 #include "contestKit.h"
 #include "controller/items/ToolController.h"
 #include "commands/items/ItemCommands.h"
@@ -10,7 +11,6 @@ namespace {
 
 constexpr const char *kMerger = "57023", *kMergerContest = "57024";
 ActivityEventObj* eventNamed(const char* id) { return events().getActObj(id); }
-ToolController& tools() { return *ToolController::getInstance(); }
 
 class MergeMailCell : public LayoutCell<MergeMailCell> {
 public:
@@ -18,7 +18,7 @@ public:
     void setData(const MergeShopInfo& offer) {
         setName(fmt::format("offer:{}", offer.id));
         m_itemName0->setString(tools().getToolInfoById(offer.itemID).getName());
-        m_priceNum0->setString(CC_CMDITOA(offer.price));
+        m_priceNum0->setString(written::count(offer.price));
         ItemCell::in(m_itemPic0, Reward::item(offer.itemID), 96, {.counted = false, .tip = false});
         ItemCell::in(m_tokenNode, Reward::item(itemIds::kMergerToken), 32, {.counted = false, .tip = false});
     }
@@ -70,7 +70,7 @@ private:
         m_timeLabel->setString("");
         if (now == kNone) return;
         const double end = now == kComing ? m_event->preTime + 1 : m_event->lastTime + 1;  // the phase holds to its last second
-        m_timeLeft.start([this](int left) { m_timeLabel->setString(CC_SECTOA(std::max(0, left - 1))); }, end,
+        m_timeLeft.start([this](int left) { m_timeLabel->setString(written::countdown(std::max(0, left - 1))); }, end,
                          [this] {
                              showTime();
                              if (m_tabs.selected() == kStrongest) showPage(kStrongest);
@@ -93,7 +93,7 @@ private:
             m_list.show(tools().mergeShopList);
         }
     }
-    void showTokens() { m_itemLab->setString(CC_CMDITOA(tools().getToolInfoById(itemIds::kMergerToken).getCNT())); }
+    void showTokens() { m_itemLab->setString(written::count(tools().getToolInfoById(itemIds::kMergerToken).getCNT())); }
     void showLeader() {
         const Array* leaders = scores().rankFirstKingdom;
         const Dictionary* first = leaders ? leaders->getDictionary(0) : nullptr;

@@ -1,4 +1,5 @@
 // The staged contest and the sieges: past rounds and winners, and what each place wins.
+#include "Ext/utils/written.h"
 #include "Ext/utils/timeUtils.h"
 #include "contestKit.h"
 #include "engine/base/convert.h"
@@ -55,7 +56,7 @@ private:
             eachDictionary(block->getArray(look.entries), [&](const Dictionary& ranked) {
                 RankEntry entry{.rank = m_kind == kPastSiegeAlliances ? ++place : ranked.getInt("rank"), .lord = LordFace::from(ranked)};
                 if (entry.lord.tag.empty()) entry.lord.tag = ranked.getString("allianceAbbr");
-                if (ranked.has("score")) entry.value = CC_CMDITOA(ranked.getLong("score"));
+                if (ranked.has("score")) entry.value = written::count(ranked.getLong("score"));
                 m_list.add<RankRow>(RankRow::kHeight, entry);
             });
         }

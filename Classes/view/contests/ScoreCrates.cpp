@@ -1,4 +1,5 @@
 #include "ScoreCrates.h"
+#include "Ext/utils/written.h"
 #include "contestRules.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
@@ -17,11 +18,11 @@ public:
     bool init(const Rewards& rewards, int target, int value, bool isReached, const std::string& title) {
         if (!load("SingleScoreRwdView", {itemIcons()})) return false;
         m_titleLabel->setString(title);
-        m_info3Label->setString(CC_CMDITOA(target));
+        m_info3Label->setString(written::count(target));
         putAfter(m_info3Label, m_info1Label);
         putAfter(m_scoreIcon, m_info3Label, 20);
         putAfter(m_info2Label, m_scoreIcon);
-        m_priceLabel->setString(lang("150304", CC_CMDITOA(value)));
+        m_priceLabel->setString(lang("150304", written::count(value)));
         m_stateLabel->setString(lang(isReached ? "150300" : "150299"));
         m_stateLabel->setColor(isReached ? palette::green : palette::dim);
         m_noticeLabel->setVisible(isReached);
@@ -52,7 +53,7 @@ public:
         return true;
     }
     void onShown() override {
-        SoundController::sharedSound()->playEffects("world_march");
+        sounds().playEffects("world_march");
         m_end.once(4, [this] { closeSelf(); });
     }
 
@@ -140,7 +141,7 @@ std::optional<int> CrateSection::targetOf(int place) const {
 }
 
 std::string CrateSection::numberText(double number) const {
-    return m_look->isBrief ? CC_ITOA_K((long long)number) : CC_CMDITOA((long long)number);
+    return m_look->isBrief ? written::brief((long long)number) : written::count((long long)number);
 }
 
 void CrateSection::moveBar(float share) {

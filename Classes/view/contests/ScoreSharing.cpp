@@ -1,11 +1,11 @@
 // Points that a leader gives to members of his alliance, the record of them, and how much less the kills of weaker lords count.
+#include "Ext/utils/written.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/timeUtils.h"
 #include "contestKit.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "records/alliance/AllianceRecords.h"
 
-static ActivitySingleCountryController& sharing() { return *ActivitySingleCountryController::getInstance(); }
 
 namespace {
 
@@ -22,14 +22,14 @@ public:
         m_picker.setRange(0, 0);
         showAmount();
         closeOutside(m_touchNode);
-        if (auto request = sharing().getPersonalScore(member.uid)) request->then(this, [this] { setData(); })->sendAndRelease();
+        if (auto request = scoreSharing().getPersonalScore(member.uid)) request->then(this, [this] { setData(); })->sendAndRelease();
         return true;
     }
 
 private:
     void setData() {
-        const int most = std::max(0, std::min(sharing().pAssign, sharing().tRemain));
-        m_popUpTips->setString(lang("79000224", CC_CMDITOA(most)));
+        const int most = std::max(0, std::min(scoreSharing().pAssign, scoreSharing().tRemain));
+        m_popUpTips->setString(lang("79000224", written::count(most)));
         m_picker.setRange(0, most);
         showAmount();
     }
@@ -37,8 +37,8 @@ private:
     void onAddClick() { m_picker.add(1); }
     void onSubClick() { m_picker.add(-1); }
     void onClickAllotBtn() {
-        askText(lang("79000225", CC_CMDITOA(m_picker.amount()), m_member.name), [this, amount = m_picker.amount()] {
-            if (auto request = sharing().give(m_member.uid, amount)) request->then(this, [this] { setData(); })->sendAndRelease();
+        askText(lang("79000225", written::count(m_picker.amount()), m_member.name), [this, amount = m_picker.amount()] {
+            if (auto request = scoreSharing().give(m_member.uid, amount)) request->then(this, [this] { setData(); })->sendAndRelease();
         });
     }
     BIND_ALL(m_touchNode, m_playerIcon, m_playeName, m_popUpTips, m_allotBtn, m_barNode, m_editNode, onClickAllotBtn, onAddClick,
@@ -56,7 +56,7 @@ public:
     void setData(const HistoryScoreInfo& gift) {
         m_timeTxt->setString(CCCommonUtils::timeStampToDate(long(gift.time)));
         m_commanderTxt->setString(gift.name);
-        m_pointTxt->setString(CC_CMDITOA(toLong(gift.score)));
+        m_pointTxt->setString(written::count(toLong(gift.score)));
     }
 
 private:
@@ -71,7 +71,7 @@ public:
         if (!load("SingleScoreActiveAllotPopUp")) return false;
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 56}, nullptr, {.empty = "79000231"});
         closeOutside(m_clickArea);
-        if (auto request = sharing().getHistory()) request->fills(m_list)->then(this, [this] { m_list.show(sharing().history); })->sendAndRelease();
+        if (auto request = scoreSharing().getHistory()) request->fills(m_list)->then(this, [this] { m_list.show(scoreSharing().history); })->sendAndRelease();
         return true;
     }
 

@@ -1,4 +1,5 @@
 // The contest of two States: both with their scores, what goes on in it, and the gifts on sale for it; also its icon on the HUD.
+#include "Ext/utils/written.h"
 #include "Ext/LocalController.h"
 #include "contestKit.h"
 #include "view/events/events.h"
@@ -29,7 +30,7 @@ private:
     static void showState(const Dictionary& state, Node* flag, CCLabelVQ* name, CCLabelVQ* score) {
         icon(flag, CCCommonUtils::getCountryIconByName(state.getString("banner")), 76);
         name->setString(state.getString("name"));
-        score->setString(CC_ITOA_K(state.getLong("score")));
+        score->setString(written::brief(state.getLong("score")));
     }
     BIND_ALL(m_kingLNode, m_kingRNode, m_kingLLabel, m_kingRLabel, m_kingLScore, m_kingRScore, m_blueBar, m_redBar, m_bigLabel);
     CCSafeObject<Node> m_kingLNode, m_kingRNode, m_blueBar, m_redBar;
@@ -98,7 +99,7 @@ public:
     }
 
 private:
-    void onBuyClick() { PayController::getInstance()->callPayment(storeState().onSale(m_packageId), "GoldExchangeView"); }
+    void onBuyClick() { payments().callPayment(storeState().onSale(m_packageId), "GoldExchangeView"); }
     BIND_ALL(m_nameLabel, m_rewardNode, m_buyBtn, m_oldPriceNode, m_oldPriceLabel, onBuyClick);
     CCSafeObject<CCLabelVQ> m_nameLabel, m_oldPriceLabel;
     CCSafeObject<Node> m_rewardNode, m_oldPriceNode;

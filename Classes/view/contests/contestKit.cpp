@@ -1,4 +1,5 @@
 #include "contestKit.h"
+#include "Ext/utils/written.h"
 
 // --- a page of parts
 
@@ -120,4 +121,4 @@ void fillWaysToScore(Node* holder, const std::string& ids, bool firstOnTop) {
     holder->setContentSize({holder->getContentSize().width, height});
 }
 
-std::string rankText(int rank) { return rank ? CC_CMDITOA(rank) : "5000+"; }
+std::string rankText(int rank) { return rank ? written::count(rank) : "5000+"; }

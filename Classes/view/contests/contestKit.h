@@ -39,7 +39,7 @@ private:
 // The ways to score, as "id|id|id".
 void fillWaysToScore(Node* holder, const std::string& ids, bool firstOnTop = false);
 std::string rankText(int rank);  // "7", or "5000+"
-inline bool lacksAlliance(const ActivityEventObj& event) { return event.type == 13 && !data().playerInfo->isInAlliance(); }
+inline bool lacksAlliance(const ActivityEventObj& event) { return event.type == 13 && !player().isInAlliance(); }
 
 enum HistoryKind {
     kPastPlayers,

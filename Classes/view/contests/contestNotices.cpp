@@ -1,4 +1,5 @@
 // What tells that a contest is coming or ends soon: the window before it begins, and the notice on the HUD.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
 #include "contestKit.h"
 #include "controller/core/SceneController.h"
@@ -27,7 +28,7 @@ public:
     void onShown() override {
         if (!m_event->startTime) return;
         if (m_event->startTime <= data().getWorldTime()) return m_over.once(0, [this] { closeSelf(); });
-        m_timeLeft.start([this](int left) { m_readyTime->setString(lang("105804", CC_SECTOA(left))); }, m_event->startTime,
+        m_timeLeft.start([this](int left) { m_readyTime->setString(lang("105804", written::countdown(left))); }, m_event->startTime,
                          [this] { closeSelf(); });
     }
 
@@ -79,7 +80,7 @@ private:
 
 void showContestNotice(ActivityEventObj* event, int seconds) {
     constexpr int kHintLevel = 5, kOverHints = 1000;
-    Layer* layer = SceneController::getInstance()->getCurrentLayerByLevel(kHintLevel);
+    Layer* layer = sceneSwitch().getCurrentLayerByLevel(kHintLevel);
     if (!layer || !event) return;
     auto* notice = singleScorePop::create(event, seconds);
     const Size window = Director::getInstance()->getWinSize();

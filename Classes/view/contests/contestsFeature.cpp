@@ -1,4 +1,5 @@
 // How this feature plugs in: its pushes, its places on the HUD, and its windows.
+#include "records/data.h"
 #include "contestKit.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/Features.h"
@@ -48,7 +49,7 @@ static PopupBaseView* openSampleWait() {
 }
 static PopupBaseView* openSampleShare() {
     const CCSafeObject<AllianceInfoMember> member = AllianceInfoMember::create(*Dictionary::create());
-    member->uid = data().playerInfo->uid, member->name = "Marguerite", member->abbr = "ASH";
+    member->uid = player().uid, member->name = "Marguerite", member->abbr = "ASH";
     return openScoreShare(*member);
 }
 static constexpr WindowRow row(const char* name, PopupBaseView* (*open)()) { return {name, open, kAllRun, 12, true}; }

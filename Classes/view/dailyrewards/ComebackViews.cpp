@@ -24,7 +24,7 @@ public:
 private:
     BIND_ALL(m_rewardBtn, m_leftBtn, m_rightBtn, m_rewardTitle, m_rewardContent, m_rewardNode, onCloseClick, onRewardClick, onLeftBtnClick,
              onRightBtnClick);
-    static const std::vector<GCMRewardInfo>& rewards() { return GCMRewardController::getInstance()->waiting; }
+    static const std::vector<GCMRewardInfo>& rewards() { return gcmRewards().waiting; }
     void updateInfo(int index) {
         if (rewards().empty()) return closeSelf();
         m_index = std::clamp(index, 0, int(rewards().size()) - 1);
@@ -157,11 +157,11 @@ private:
         CommandBase* request = Request::make("loginAward.receive");
         request->onReply([](const Dictionary& reply) {
             data().loginAwardAvailable = false;
-            for (auto [reel, total] : {std::pair("1", &data().playerInfo->gold), {"2", &data().resourceInfo.silver}})
+            for (auto [reel, total] : {std::pair("1", &player().gold), {"2", &data().resourceInfo.silver}})
                 if (const Dictionary* won = reply.getDictionary(reel); won && won->has("total")) *total = won->getInt("total");
             if (const Dictionary* third = reply.getDictionary("3"))
                 eachDictionary(third->getArray("gens"),
-                               [](const Dictionary& general) { GeneralManager::getInstance()->addGeneral(general); });
+                               [](const Dictionary& general) { generals().addGeneral(general); });
         });
         request->withHint()->busy(m_btnLottery)->then(this, [this](const Dictionary& reply) { spin(reply); })->sendAndRelease();
     }
@@ -199,6 +199,6 @@ PopupBaseView* makeWelcomeDraw() { return LoginRewardView::create(); }
 PopupBaseView* openPushRewards() { return asDialog(GCMRewardView::create()); }
 PopupBaseView* openWelcomeDraw() { return asDialog(LoginRewardView::create()); }
 bool isWelcomeDrawOpen() {
-    const auto* draw = dynamic_cast<LoginRewardView*>(PopupViewController::getInstance()->getCurrentPopupView());
+    const auto* draw = dynamic_cast<LoginRewardView*>(popups().getCurrentPopupView());
     return draw && !draw->isClosingNow();
 }

@@ -1,4 +1,5 @@
 // The seven days: a page for each package, and the ring of prizes.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/RollingText.h"
@@ -29,7 +30,7 @@ public:
         m_nameLab->setString(lang(m_prize.name));
         m_tipsLab->setString(lang(m_prize.description));
         // With the State it is shared without a choice.
-        m_withAlliance = (sevenDays().canShare & 1) && data().playerInfo->isInAlliance();
+        m_withAlliance = (sevenDays().canShare & 1) && player().isInAlliance();
         m_withState = sevenDays().canShare & 2;
         m_shareNode1->setVisible(m_withAlliance);
         TapArea::over(m_shareNode1, [this] { m_shareSpr1->setVisible(m_withAlliance = !m_withAlliance); });
@@ -63,7 +64,7 @@ public:
         const int ground = grounds[prize.color >= 1 && prize.color <= 4 ? prize.color : 0];
         m_IconBg->setSpriteFrame(CCLoadSprite::loadResource(fmt::format("u_SevenDayRewardBg{}.png", ground)));
         icon(m_iconImage, prize.icon + ".png", 74);
-        m_iconNum->setString(prize.count > 1 ? CC_CMDITOA(prize.count) : "");
+        m_iconNum->setString(prize.count > 1 ? written::count(prize.count) : "");
         TapArea::over(this, [this, prize] { showTipAt(this, getContentSize().height, "", lang(prize.name), lang(prize.description)); });
         return true;
     }
@@ -233,7 +234,7 @@ private:
     void refreshButton() {
         const SevenDayItem& day = days()[m_page];
         const int number = m_page + 1, left = sevenDays().secondsLeft();
-        m_frequencyNum->setString(CC_CMDITOA(sevenDays().lotteryNum));
+        m_frequencyNum->setString(written::count(sevenDays().lotteryNum));
         m_originalPrice->setString(PayController::getDollarText(day.price, ""));
         m_price->setString(PayController::getDollarText(day.dollar, day.productId));
         const bool isBought = number < sevenDays().curStage, isCurrent = number == sevenDays().curStage;
@@ -254,7 +255,7 @@ private:
                        const CCSafeObject<GoldExchangeItem> package = sevenDays().packageNow();
                        if (!reply.getBool("result") || !package) return void(sevenDays().requestInfo()->sendAndRelease());
                        sevenDays().payPending = true;
-                       PayController::getInstance()->callPayment(package, "SevenDayNewView");  // its result asks for the days anew
+                       payments().callPayment(package, "SevenDayNewView");  // its result asks for the days anew
                    })
             ->sendAndRelease();
     }
@@ -300,7 +301,7 @@ private:
         if (!state) return;
         if (m_shownBuff != state) icon(m_buffIcon, CCCommonUtils::getPropById(std::to_string(state), "icon") + ".png", 56);
         m_shownBuff = state;
-        m_buffTime->setString(CC_SECTOA(int(sevenDays().buffEndTime - data().getWorldTime())));
+        m_buffTime->setString(written::countdown(int(sevenDays().buffEndTime - data().getWorldTime())));
     }
     void showDesNode() {
         const std::string state = std::to_string(sevenDays().isHave_Buff());

@@ -1,4 +1,5 @@
 // Signing in: a round of seven days, one reward a day.
+#include "Ext/utils/written.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/platform/GATrackingController.h"
 #include "dailyrewards.h"
@@ -27,7 +28,7 @@ public:
         if (!record) return true;
         const Reward& reward = record->reward[0];
         ItemCell::in(m_picNode, reward, 104, {.counted = false, .tip = false});
-        m_titleText->setString(rewardName(reward) + "  X" + CC_CMDITOA(reward.count));
+        m_titleText->setString(rewardName(reward) + "  X" + written::count(reward.count));
         m_contentText->setString(rewardDescription(reward));
         return true;
     }

@@ -41,7 +41,7 @@ public:
         m_btnOk->setEnabled(portActs().isCanRwd());
         CCCommonUtils::setButtonTitle(m_btnOk, lang("131953"));
         if (!portActs().isCanRwd())
-            m_left.start([this](int seconds) { CCCommonUtils::setButtonTitle(m_btnOk, CC_SECTOA(seconds)); },
+            m_left.start([this](int seconds) { CCCommonUtils::setButtonTitle(m_btnOk, written::countdown(seconds)); },
                          data().changeTime(portActs().cargoRewardTime), [this] { onShown(); });
     }
 
@@ -104,7 +104,7 @@ private:
     int secondsLeft() const { return portActs().timeSteps.at(m_level - 1) * 60 - portActs().secondsOnlineNow(); }
     bool isReached() const { return secondsLeft() <= 0; }
     void tick() {
-        m_timeLabel->setString(CC_SECTOA(std::max(0, secondsLeft())));
+        m_timeLabel->setString(written::countdown(std::max(0, secondsLeft())));
         m_rwdBtn->setEnabled(isReached());
         if (isReached()) m_timer.stop();
     }

@@ -20,7 +20,7 @@ static void readDailyRewards(Ref*, Dictionary* init) {
     if (const Dictionary* config = init->getDictionary("dataConfig"); config && config->getDictionary("online_reward"))
         portActs().parseTimeDiv(*config->getDictionary("online_reward"));
     if (const Dictionary* cargo = init->getDictionary("cargo")) portActs().readCargo(*cargo);
-    GCMRewardController::getInstance()->initGCMRewardData(*init);
+    gcmRewards().initGCMRewardData(*init);
 }
 static void forgetLists(Ref*, Dictionary*) {
     portActs().signRewards.clear();
@@ -66,7 +66,7 @@ static void addDailyIcons() {
 // Each waits until the one before it is closed.
 void openDailyRewards() {
     const auto show = [](PopupBaseView* window) {
-        if (PopupViewController::getInstance()->pushPop(window)) openDialog(window);
+        if (popups().pushPop(window)) openDialog(window);
     };
     if (!portActs().hasSignedToday() && data().facebookGiftK7 == 1) show(makeSignIn());
     if (data().loginAwardAvailable) show(makeWelcomeDraw());

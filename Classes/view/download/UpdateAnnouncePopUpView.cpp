@@ -92,4 +92,4 @@ void UpdateAnnouncePopUpView::setContent() {
     m_container->addChild(scrollView);
 }
 
-void UpdateAnnouncePopUpView::onUpdateBtnClick() { GameController::getInstance()->updateVersion(); }
+void UpdateAnnouncePopUpView::onUpdateBtnClick() { game().updateVersion(); }

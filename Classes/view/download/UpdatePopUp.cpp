@@ -1,7 +1,6 @@
 #include "UpdatePopUp.h"
 #include "controller/core/SceneController.h"
 
-static DynamicResourceFuDaoController* packs() { return DynamicResourceFuDaoController::getInstance(); }
 
 void UpdatePopUp::bindLayout(const Layout& layout) {
     using W = UpdatePopUp;
@@ -28,7 +27,7 @@ bool UpdatePopUp::init(int targetIndex, int, DownLoadType type, std::function<bo
     const bool isLaunchCentre = type == kLaunchCentrePacks;
     if (isLaunchCentre) CCLoadSprite::autoDoResourceByCommonIndex(16, this);
     if (!load("UpdatePopUp", {common(15)})) return false;
-    m_fileCount = packs()->getNeedDownLoadFileNume(type);
+    m_fileCount = supportPacks().getNeedDownLoadFileNume(type);
     m_Title->setString(lang(isLaunchCentre ? "171738" : "190000"));
     m_Loading->setString(lang("190003"));
     m_showSpr->setVisible(isLaunchCentre);
@@ -52,14 +51,14 @@ void UpdatePopUp::onUpdateState(float percent, double totalBytes, double receive
     m_percentLabel->setString(fmt::format("{:.2f}%", percent));
     m_Progress->setScaleX(percent / 100);
     const auto megabytes = [](double bytes) { return std::max(bytes, 0.) / (1 << 20); };
-    const int fileIndex = std::max(1, std::min(m_fileCount - packs()->getLastNum() + 1, m_fileCount));
+    const int fileIndex = std::max(1, std::min(m_fileCount - supportPacks().getLastNum() + 1, m_fileCount));
     m_sizeLabel->setString(
         fmt::format("{:.2f}MB/{:.2f}MB ({}/{})", megabytes(receivedBytes), megabytes(totalBytes), fileIndex, m_fileCount));
 }
 
 void UpdatePopUp::onUpdateFinish() {
     m_lastPercent = 0;  // a small pack is all there with its first report
-    if (packs()->getNeedDownLoadFileNume(m_downloadType) > 0) return;
+    if (supportPacks().getNeedDownLoadFileNume(m_downloadType) > 0) return;
     m_watch.stop();
     m_CompleteNode->setVisible(true);
     m_UnCompleteNode->setVisible(false);
@@ -69,8 +68,8 @@ void UpdatePopUp::onUpdateFinish() {
 
 // Nobody tells of a pack that was given up.
 void UpdatePopUp::watchQueue() {
-    if (packs()->isDownLoading()) return;
-    if (packs()->getNeedDownLoadFileNume(m_downloadType) == 0) return onUpdateFinish();
+    if (supportPacks().isDownLoading()) return;
+    if (supportPacks().getNeedDownLoadFileNume(m_downloadType) == 0) return onUpdateFinish();
     m_UnCompleteNode->setVisible(true);
     m_Loading->setString(lang("88400003"));
     m_Progress->setScaleX(0);
@@ -80,7 +79,7 @@ void UpdatePopUp::watchQueue() {
 
 void UpdatePopUp::onCloseClick() {
     closeSelf();
-    if (packs()->getNeedDownLoadFileNume(m_downloadType) > 0) return;
-    if (m_targetIndex == -1 && m_downloadType == kIslandPacks) SceneController::getInstance()->gotoScene(kIslandScene);
+    if (supportPacks().getNeedDownLoadFileNume(m_downloadType) > 0) return;
+    if (m_targetIndex == -1 && m_downloadType == kIslandPacks) sceneSwitch().gotoScene(kIslandScene);
     if (m_onDone) m_onDone();
 }

@@ -16,15 +16,14 @@ constexpr WindowRow windows[] = {
 void registerDownloads() {
     features::add(windows);
     netHooks().readDownloads = [](Dictionary* reply) {
-        LuaController::getInstance()->readLogin(*reply);
-        DynamicResourceController::getInstance()->initDownLoadData(reply);
+        scripting().readLogin(*reply);
+        artPacks().initDownLoadData(reply);
     };
-    auto* areas = DynamicResourceFuDaoController::getInstance();
-    areas->openPopup = [](DownLoadType type, std::function<bool()> onDone) {
+    supportPacks().openPopup = [](DownLoadType type, std::function<bool()> onDone) {
         openDialog(UpdatePopUp::create(-1, 0, type, std::move(onDone)));
     };
-    areas->onProgress = [](float percent, double total, double received) {
-        if (auto* popup = dynamic_cast<UpdatePopUp*>(PopupViewController::getInstance()->getCurrentPopupView()))
+    supportPacks().onProgress = [](float percent, double total, double received) {
+        if (auto* popup = dynamic_cast<UpdatePopUp*>(popups().getCurrentPopupView()))
             popup->onUpdateState(percent, total, received);
     };
 }

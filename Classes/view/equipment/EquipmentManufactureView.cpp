@@ -1,4 +1,6 @@
 // The forge of one kind: a material for each of its places, the chances that these give, and what each quality is worth.
+#include "Ext/utils/written.h"
+#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -130,11 +132,11 @@ void EquipmentManufactureView::refresh() {
 }
 
 void EquipmentManufactureView::showCosts() {
-    m_oilContent->setString(CC_CMDITOA(goods(m_record->resourceId).getCNT()) + "/" + CC_CMDITOA(m_record->resourceNum));
+    m_oilContent->setString(written::count(goods(m_record->resourceId).getCNT()) + "/" + written::count(m_record->resourceNum));
     m_oilContent->setColor(oilLeft() < 0 ? palette::red : palette::green);
     m_addOil->setVisible(oilLeft() < 0);
-    m_timeLabel->setString(CC_SECTOA(equipment().forgeSeconds(*m_record)));
-    m_inBtnGoldNum->setString(CC_CMDITOA(instantPrice()));
+    m_timeLabel->setString(written::countdown(equipment().forgeSeconds(*m_record)));
+    m_inBtnGoldNum->setString(written::count(instantPrice()));
 }
 
 // Nodes side by side in the middle of an area.
@@ -223,14 +225,14 @@ void EquipmentManufactureView::showQuality() {
 }
 
 std::string EquipmentManufactureView::whyNot() const {
-    if (QueueController::getInstance()->getQueueNumByType(queueTypes::kForging) > 0) return "77100031";
+    if (queues().getQueueNumByType(queueTypes::kForging) > 0) return "77100031";
     for (int item : m_chosen)
         if (item && freeCount(item) < 0) return "77100025";
     return isFull() ? "" : "77100068";
 }
 
 void EquipmentManufactureView::forge(bool instant) {
-    if (instant && instantPrice() > data().playerInfo->gold) return void(YesNoDialog::gotoPayTips());
+    if (instant && instantPrice() > player().gold) return void(YesNoDialog::gotoPayTips());
     if (const std::string reason = whyNot(); !reason.empty()) return toast(reason);
     if (oilLeft() >= 0) return askForLevel(instant);
     if (instant) return buyOil(true);
@@ -239,15 +241,14 @@ void EquipmentManufactureView::forge(bool instant) {
 
 // The price is worked out anew behind the purchase: the oil is paid by then.
 void EquipmentManufactureView::buyOil(bool instant) {
-    ToolController& tools = *ToolController::getInstance();
     const ToolInfo& oil = goods(m_record->resourceId);
-    CommandBase* request = oil.isHot ? tools.buyHotTool(oil.itemId, -oilLeft(), nullptr, 0, "StoreMall")
-                                     : tools.buyTool(oil.itemId, -oilLeft(), nullptr, 0, false, true, "StoreMall");
+    CommandBase* request = oil.isHot ? tools().buyHotTool(oil.itemId, -oilLeft(), nullptr, 0, "StoreMall")
+                                     : tools().buyTool(oil.itemId, -oilLeft(), nullptr, 0, false, true, "StoreMall");
     if (request) request->busy(instant ? m_instantBtn : m_upBtn)->then(this, [this, instant] { forge(instant); });
 }
 
 void EquipmentManufactureView::askForLevel(bool instant) {
-    if (data().playerInfo->level >= m_record->heroLevelLimit) return start(instant);
+    if (player().level >= m_record->heroLevelLimit) return start(instant);
     ask("77100085", [this, instant] { start(instant); });
 }
 

@@ -2,7 +2,7 @@
 #include "Ext/utils/utilHooks.h"
 #include "controller/Features.h"
 #include "controller/city/cityHooks.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/net/PushBase.h"
 #include "records/equipment/MaterialMakeInfo.h"

@@ -1,4 +1,5 @@
 #include "equipmentParts.h"
+#include "records/data.h"
 #include "engine/base/convert.h"
 #include "records/equipment/forging.h"
 
@@ -13,7 +14,7 @@ std::vector<AttributeLine> attributeLines(const EQUIP_ON_INFO& piece) {
     const QJEquipmentInfo* record = equipment().getEquipmentInfoByItemId(piece.itemId);
     if (!record) return lines;
     if (record->heroLevelLimit >= kShownFrom) {
-        const bool isReached = data().playerInfo->level >= record->heroLevelLimit;
+        const bool isReached = player().level >= record->heroLevelLimit;
         lines.push_back({lang("77100072"), std::to_string(record->heroLevelLimit), isReached ? palette::green : palette::red});
     }
     for (auto& [slot, show] : record->shows)
@@ -48,7 +49,7 @@ void showPiece(Node* holder, const std::string& uuid, float size, std::function<
     holder->removeAllChildren();
     if (!record) return;
     Node* cell = ItemCell::in(holder, pieceReward(record->id), size, {.counted = false, .tip = !tapped, .tapped = std::move(tapped)});
-    const bool isTooHigh = data().playerInfo->level < record->heroLevelLimit;
+    const bool isTooHigh = player().level < record->heroLevelLimit;
     if (isTooHigh) CCCommonUtils::setAllColor(cell, palette::red);
     if (record->heroLevelLimit >= kShownFrom)
         addText(cell, "level", {-size / 2 + 8, -size / 2 + 16}, {.font = 18, .color = isTooHigh ? palette::bone : palette::amber})

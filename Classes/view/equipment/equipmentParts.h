@@ -6,8 +6,7 @@
 #include "records/data.h"
 #include "view/kit/kit.h"
 
-inline QJEquipmentController& equipment() { return *QJEquipmentController::getInstance(); }
-inline const ToolInfo& goods(int id) { return ToolController::getInstance()->getToolInfoById(id); }
+inline const ToolInfo& goods(int id) { return tools().getToolInfoById(id); }
 
 // An attribute of a piece, or the level that it takes.
 struct AttributeLine {

@@ -1,5 +1,6 @@
 // Where forging begins: the sets and places, the kinds of one of them with what they take, and what a set gives.
-#include "controller/city/cityShorthands.h"
+#include "Ext/utils/written.h"
+#include "records/data.h"
 #include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
@@ -43,7 +44,7 @@ private:
     void open(const Dictionary& entry);
     void showForging();
     void onStopClick() {
-        if (m_qid != QUEUE_NONE) ask("77100052", [qid = m_qid] { QueueController::getInstance()->startCancelQueue(qid); });
+        if (m_qid != QUEUE_NONE) ask("77100052", [qid = m_qid] { queues().startCancelQueue(qid); });
     }
     void onSpeedUpClick() {
         if (m_qid != QUEUE_NONE) openPanel(AcceleratePropsView::create(kForgingItems, m_armory, m_qid));
@@ -89,8 +90,8 @@ void QJEquipmentSetView::open(const Dictionary& entry) {
 }
 
 void QJEquipmentSetView::showForging() {
-    m_qid = QueueController::getInstance()->getMinTimeQidByType(queueTypes::kForging);
-    const QueueInfo* queue = QueueController::getInstance()->getQueueInfoById(m_qid);
+    m_qid = queues().getMinTimeQidByType(queueTypes::kForging);
+    const QueueInfo* queue = queues().getQueueInfoById(m_qid);
     if (queue && !queue->isBusy(data().getWorldTime())) queue = nullptr;
     if (!queue) m_qid = QUEUE_NONE;
     m_bottomNode->setVisible(queue);
@@ -101,11 +102,11 @@ void QJEquipmentSetView::showForging() {
     const double whole = std::max(1., queue->finishTime - queue->startTime);
     m_timeLeft.start(
         [this, whole](int left) {
-            m_proText->setString(CC_SECTOA(left));
+            m_proText->setString(written::countdown(left));
             m_progress->setScaleX(float(std::clamp(1 - left / whole, 0., 1.)));
         },
         queue->finishTime, [this] { showForging(); });
-    m_btnSpeedUp->setEnabled(ToolController::getInstance()->getSPDItem(kForgingItems) != -1);
+    m_btnSpeedUp->setEnabled(tools().getSPDItem(kForgingItems) != -1);
 }
 
 PopupBaseView* openEquipmentSets(int armory, bool suits) { return asPanel(QJEquipmentSetView::create(armory, suits)); }
@@ -121,7 +122,7 @@ struct Requirement {
 
 static std::vector<Requirement> requirementsOf(const QJEquipmentInfo& record, bool ofSuit) {
     std::vector<Requirement> all;
-    if (!ofSuit) all.push_back({Requirement::level, 0, data().playerInfo->level, record.heroLevelLimit});
+    if (!ofSuit) all.push_back({Requirement::level, 0, player().level, record.heroLevelLimit});
     all.push_back({Requirement::oil, record.resourceId, goods(record.resourceId).getCNT(), record.resourceNum});
     std::map<int, int> earlier;
     for (int series : record.materialSeries)  // one that is needed twice is there twice
@@ -151,7 +152,7 @@ void ResCell::setData(const Requirement& need) {
     const bool isLevel = need.kind == Requirement::level;
     icon(m_iconNode, isLevel ? "lvIcon.png" : CCCommonUtils::getIcon(std::to_string(need.itemId)), 42);
     m_nameLabel->setString(isLevel ? lang("77100066", need.needed) : goods(need.itemId).getNameWithoutLv());
-    m_numLabel->setString(need.kind == Requirement::oil ? CC_CMDITOA(need.held) + "/" + CC_CMDITOA(need.needed) : "");
+    m_numLabel->setString(need.kind == Requirement::oil ? written::count(need.held) + "/" + written::count(need.needed) : "");
     for (CCLabelVQ* label : {m_nameLabel.get(), m_numLabel.get()}) label->setColor(need.isMet() ? palette::bone : palette::red);
     m_yesSprite->setVisible(need.isMet());
     m_noSprite->setVisible(!need.isMet());
@@ -296,7 +297,7 @@ void EquipListCell::setData(int itemId, bool ofSuit, EquipListView* window) {
 }
 void EquipListCell::onViewBtnClick() { m_window->toggle(m_itemId); }
 
-bool isEquipmentListOpen() { return dynamic_cast<EquipListView*>(PopupViewController::getInstance()->getCurrentPopupView()); }
+bool isEquipmentListOpen() { return dynamic_cast<EquipListView*>(popups().getCurrentPopupView()); }
 PopupBaseView* openEquipmentList(int position) { return asPanel(EquipListView::create(position, "")); }
 PopupBaseView* openSuitEquipmentList(const std::string& suitId) {
     return equipment().getSuitEquipData(suitId) ? asPanel(EquipListView::create(0, suitId)) : nullptr;

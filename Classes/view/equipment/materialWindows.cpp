@@ -1,8 +1,10 @@
 // Materials and gems: merging them, making them in the Armory, and where to get what is missing.
+#include "Ext/tell.h"
+#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/written.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/heroes/QJHeroController.h"
 #include "engine/base/convert.h"
@@ -179,11 +181,11 @@ void EquipMaterialsPlugInRandomListView::onShown() {
 
 void EquipMaterialsPlugInRandomListView::showLabel() {
     const std::string needed = m_heroId.empty() ? "" : CCCommonUtils::getPropById(m_heroId, "num");
-    std::string text = m_item > 0 ? written::titled(goods(m_item).getNameWithoutLv(), CC_CMDITOA(goods(m_item).getCNT())) : "";
+    std::string text = m_item > 0 ? written::titled(goods(m_item).getNameWithoutLv(), written::count(goods(m_item).getCNT())) : "";
     if (!isOfItem() && m_item > 0)
-        text = written::titled(goods(m_item).getNameWithoutLv(), CC_CMDITOA(equipment().getSeriesMateCount(goods(m_item).seriesId)));
+        text = written::titled(goods(m_item).getNameWithoutLv(), written::count(equipment().getSeriesMateCount(goods(m_item).seriesId)));
     if (m_kind == Supply::heroCard && !needed.empty())
-        text = lang("104911", goods(m_item).getName(), CC_CMDITOA(goods(m_item).getCNT()), needed);
+        text = lang("104911", goods(m_item).getName(), written::count(goods(m_item).getCNT()), needed);
     m_recruitmentLabel->setString(text);
 }
 
@@ -205,7 +207,7 @@ std::vector<int> EquipMaterialsPlugInRandomListView::listedItems() {
             if (toInt(id) > 0) items.push_back(toInt(id));
         return items;
     }
-    for (int id : ToolController::getInstance()->typeMap[ToolInfo::kChest]) {
+    for (int id : tools().typeMap[ToolInfo::kChest]) {
         const ToolInfo& chest = goods(id);
         if (chest.type2 == int(m_kind) && chest.price > 0 && (buildings().getMainCityLv() >= chest.lv || chest.getCNT() > 0))
             items.push_back(id);
@@ -310,7 +312,7 @@ bool MaterialSynthesisView::init(bool speedUp) {
             m_suits.emplace_back(suit);
     if (m_suits.empty()) return false;
     std::ranges::stable_sort(m_suits, {}, [](auto& suit) { return suit->getInt("unlock"); });
-    const std::string stored = UserDefault::getInstance().getStringForKey(data().playerInfo->uid + kChosenSuit);
+    const std::string stored = UserDefault::getInstance().getStringForKey(player().uid + kChosenSuit);
     for (size_t i = 0; i < m_suits.size(); ++i)
         if (m_suits[i]->getString("id") == stored && !isLocked(*m_suits[i])) m_suit = int(i);
     m_list.make(m_infoList1, {200, 116}, [this](int index) { choose(index); }, {.horizontal = true});
@@ -332,9 +334,9 @@ void MaterialSynthesisView::onShown() {
 }
 
 void MaterialSynthesisView::choose(int index) {
-    if (isLocked(*m_suits[index])) return CCCommonUtils::flyText(lang("79022113", m_suits[index]->getString("unlock")));
+    if (isLocked(*m_suits[index])) return tell("79022113", m_suits[index]->getString("unlock"));
     m_suit = index;
-    UserDefault::getInstance().setStringForKey(data().playerInfo->uid + kChosenSuit, m_suits[index]->getString("id"));
+    UserDefault::getInstance().setStringForKey(player().uid + kChosenSuit, m_suits[index]->getString("id"));
     m_list.show(int(m_suits.size()),
                 [this](MaterialSuitCell* cell, int i) { cell->setData(m_suits[i], i == m_suit, isLocked(*m_suits[i])); });
     showMaterials();
@@ -357,13 +359,13 @@ void MaterialSynthesisView::showMaterials() {
         place->addChild(picture);
         ItemCell::in(picture, Reward::item(m_materials[i], 0), 128, {.tip = false});
         addText(place, "time", {72, 20}, {.font = 22, .color = palette::dim, .anchor = 0.5f})
-            ->setString(CC_SECTOA(toInt(goods(m_materials[i]).para3)));
+            ->setString(written::countdown(toInt(goods(m_materials[i]).para3)));
     }
 }
 
 void MaterialSynthesisView::showQueue() {
-    m_qid = QueueController::getInstance()->getMinTimeQidByType(queueTypes::kMaterials);
-    const QueueInfo* queue = QueueController::getInstance()->getQueueInfoById(m_qid);
+    m_qid = queues().getMinTimeQidByType(queueTypes::kMaterials);
+    const QueueInfo* queue = queues().getQueueInfoById(m_qid);
     m_orders.clear();
     if (queue)
         for (auto& item : CCCommonUtils::splitString(queue->allianceId, ";")) m_orders.push_back(toInt(item));
@@ -415,7 +417,7 @@ void MaterialSynthesisView::fillPlace(Node* place, int index, int item) {
 
 // Once by itself; who refuses leaves the job to the next tap on the Armory.
 void MaterialSynthesisView::collect() {
-    if (m_qid != QUEUE_NONE) QueueController::getInstance()->autoHavestMateTool(std::exchange(m_qid, QUEUE_NONE), m_armory);
+    if (m_qid != QUEUE_NONE) queues().autoHavestMateTool(std::exchange(m_qid, QUEUE_NONE), m_armory);
 }
 
 void MaterialSynthesisView::buyPlace() {
@@ -424,7 +426,7 @@ void MaterialSynthesisView::buyPlace() {
     askText(
         lang("79022098", price),
         [this, price] {
-            if (data().playerInfo->gold < price) return void(YesNoDialog::gotoPayTips());
+            if (player().gold < price) return void(YesNoDialog::gotoPayTips());
             equipment().buyMaterialPlace()->busy(m_infoList2);
         },
         price);

@@ -80,7 +80,7 @@ public:
         refresh();
     }
     void onExit() override {
-        ToolController::getInstance()->newGoodsList.clear();
+        tools().newGoodsList.clear();
         postNotification("msg.has.new.good");
         PopupBaseView::onExit();
     }
@@ -399,7 +399,7 @@ PopupBaseView* openNewPiece(const std::string& uuid) { return asDialog(GainEquip
 void flyNewPiece(const std::string& uuid) {
     constexpr int kPopupLevel = 4;
     const QJEquipmentInfo* record = equipment().getEquipmentInfoByUuid(uuid);
-    Node* layer = SceneController::getInstance()->getCurrentLayerByLevel(kPopupLevel);
+    Node* layer = sceneSwitch().getCurrentLayerByLevel(kPopupLevel);
     if (!record || !layer) return;
     const Size screen = window();
     Node* shade = LayerColor::create({0, 0, 0, 125}, screen.width, screen.height);

@@ -1,4 +1,5 @@
 // All timed events: banners that turn by themselves, and below them a row for each, the month cards first.
+#include "Ext/utils/written.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/dailyReset.h"
@@ -56,8 +57,7 @@ void useEventPictures(int, Node* node) {
 
 // What a scripted event's package draws; null: it isn't on this device.
 static Node* drawnByScript(ActivityEventObj& event, Node* (LuaController::*draw)(ActivityEventObj*)) {
-    LuaController& scripts = *LuaController::getInstance();
-    return scripts.checkActLuaValid(&event) ? (scripts.*draw)(&event) : nullptr;
+    return scripting().checkActLuaValid(&event) ? (scripting().*draw)(&event) : nullptr;
 }
 
 static void openFor(ActivityEventObj& event, EventKind::Open EventKind::* otherwise) {
@@ -153,7 +153,7 @@ public:
 private:
     BIND_ALL(m_nameLabel, m_cardNode, m_desText1, m_moreLabel, m_buyBtn, cardRewardNode, m_rewardItemNode, m_rewardName, m_timeLabel2,
              m_btnReward, onBuyClick, onRewardClick, onTipClick);
-    MonthCardInfo* card() const { return MonthCardController::getInstance()->getMonthCardInfo(m_event->activityid); }
+    MonthCardInfo* card() const { return monthCards().getMonthCardInfo(m_event->activityid); }
 
     void showClaim(const MonthCardInfo& info) {
         m_rewardName->setString(lang("101283") + " " + lang("101284", info.getCount() - info.getTimes(), info.getCount()));
@@ -162,7 +162,7 @@ private:
         RewardGrid::in(m_rewardItemNode, rewards, {.size = 72});
         m_btnReward->setEnabled(!info.hasTakenToday());
         if (!info.hasTakenToday()) return;
-        m_nextClaim.start([this](int left) { m_timeLabel2->setString(lang("101285") + "  " + CC_SECTOA(left)); },
+        m_nextClaim.start([this](int left) { m_timeLabel2->setString(lang("101285") + "  " + written::countdown(left)); },
                           data().changeTime(nextDailyReset()), [this] { setData(m_event); });
     }
 
@@ -176,7 +176,7 @@ private:
 
     void onBuyClick() { CCCommonUtils::buyMonthCard(m_event->activityid); }
     void onRewardClick() {
-        if (CommandBase* claim = MonthCardController::getInstance()->rewardMonthCard(m_event->activityid)) claim->busy(m_btnReward);
+        if (CommandBase* claim = monthCards().rewardMonthCard(m_event->activityid)) claim->busy(m_btnReward);
     }
     void onTipClick() { explainMonthCard(); }
 
@@ -194,7 +194,7 @@ private:
 static std::vector<EventRef> shownCards() {
     std::vector<EventRef> shown;
     for (const EventRef& event : events().cards) {
-        const MonthCardInfo* card = MonthCardController::getInstance()->getMonthCardInfo(event->activityid);
+        const MonthCardInfo* card = monthCards().getMonthCardInfo(event->activityid);
         const GoldExchangeItem* package = storeState().find(event->activityid);
         if (data().publishRegion != "common" && ((package && package->type == "5") || (card && card->canReward()))) shown.push_back(event);
     }

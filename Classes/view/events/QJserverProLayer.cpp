@@ -21,9 +21,8 @@ private:
         ECServiceNative::showSingleFAQ("1847", configForAnswers());
     }
     void onSendBtnClick() {
-        const PlayerInfo& player = *data().playerInfo;
         data().supportViewOpened = true;
-        ECServiceNative::showElva(player.name, player.uid, player.serverId, data().parseRegisterId, "1", configForConversation());
+        ECServiceNative::showElva(player().name, player().uid, player().serverId, data().parseRegisterId, "1", configForConversation());
     }
     CCSafeObject<Node> m_touchNode;
 };

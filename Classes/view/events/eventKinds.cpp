@@ -1,3 +1,4 @@
+#include "Ext/utils/written.h"
 #include "events.h"
 #include "Ext/CCCommonUtils.h"
 #include "records/data.h"
@@ -73,7 +74,7 @@ std::string timeTextOf(const ActivityEventObj& event, const char* over) {
     const int now = data().getWorldTime();
     if (event.type == 5) return "";
     if (!event.startTime && !event.endTime) return lang("105800");
-    if (now < event.startTime) return lang("105804", CC_SECTOA(event.startTime - now));
-    if (now < event.endTime) return lang("105805", CC_SECTOA(event.endTime - now));
+    if (now < event.startTime) return lang("105804", written::countdown(event.startTime - now));
+    if (now < event.endTime) return lang("105805", written::countdown(event.endTime - now));
     return over ? lang(over) : "";
 }

@@ -58,7 +58,6 @@ PopupBaseView* openEventTip(ActivityEventObj& event) { return asDialog(ActivityT
 
 // --- scripted events
 
-static LuaController& packages() { return *LuaController::getInstance(); }
 
 class ActivityView : public PopupBaseView {
 public:
@@ -71,7 +70,7 @@ public:
         m_infoLabel->setString(lang(event.story));
         scrollText(m_listNode, m_infoLabel);
         m_rwdBtn->setVisible(event.exchange == "1" || event.exchange == "2");
-        Node* banner = packages().checkActLuaValid(&event) ? packages().createActivityAdCell(&event) : nullptr;
+        Node* banner = scripting().checkActLuaValid(&event) ? scripting().createActivityAdCell(&event) : nullptr;
         m_plainNode->setVisible(!banner);
         putInMiddle(m_bannerNode, eventBanner(event, m_bannerNode->getContentSize()), "picture");
         m_nameLabel->setString(nameOf(event));
@@ -103,8 +102,8 @@ public:
     static ScriptHost* create(ActivityEventObj* event, Draw draw) { return make<ScriptHost>(event, draw); }
     using PopupBaseView::init;
     bool init(ActivityEventObj* event, Draw draw) {
-        if (!PopupBaseView::init() || !packages().checkActLuaValid(event)) return false;
-        Node* drawn = (packages().*draw)(event);
+        if (!PopupBaseView::init() || !scripting().checkActLuaValid(event)) return false;
+        Node* drawn = (scripting().*draw)(event);
         if (!drawn) return false;
         m_event = event;
         setContentSize(drawn->getContentSize());

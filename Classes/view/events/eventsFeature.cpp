@@ -12,7 +12,7 @@
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudIcons.h"
 
-static void readSpendAndGet(Ref*, Dictionary* init) { RepayController::getInstance()->initRepayInfo(init->getDictionary("repayinfo")); }
+static void readSpendAndGet(Ref*, Dictionary* init) { repays().initRepayInfo(init->getDictionary("repayinfo")); }
 static void readPopRate(Ref* mixed, Dictionary*) {
     if (auto* info = dynamic_cast<Dictionary*>(mixed)) events().initViewConfig(info->getString("popRate"));
 }
@@ -57,12 +57,12 @@ void registerEvents() {
     constexpr int kListIcon = 14;
     hudIcons()[kListIcon] = {.make = [] { return makeDailyIcon("TheActivity", "TheActivityIcon", "133103"); },
                              .tap = [] { openEventList(); },
-                             .isOn = [] { return SceneController::getInstance()->currentSceneId == kCityScene; }};
+                             .isOn = [] { return sceneSwitch().currentSceneId == kCityScene; }};
     constexpr int kScientistIcon = 3;
     hudIcons()[kScientistIcon] = {.make = makeScientistIcon,
                                   .tap = [] { openScientist(); },
                                   .isOn = [] { return CCCommonUtils::checkIsOpenByKey("activity_57025"); },
-                                  .isListed = [] { return ScienceController::getInstance()->showsScientist(); }};
+                                  .isListed = [] { return sciences().showsScientist(); }};
     luaHooks().events = [] {
         const auto& list = events().list;
         std::vector<ActivityEventObj*> all;

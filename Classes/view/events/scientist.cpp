@@ -1,4 +1,5 @@
 // The mad scientist's visit: his icon with its countdown, the light over the Institute while he works, and his window.
+#include "Ext/utils/written.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/ParticleController.h"
 #include "controller/research/ScienceController.h"
@@ -10,12 +11,11 @@
 
 namespace {
 
-ScienceController& research() { return *ScienceController::getInstance(); }
 
 enum VisitPhase { kVisitOver, kVisitComing, kVisitRunning, kVisitTalk };
 VisitPhase visitPhase() {
     const int now = data().getWorldTime();
-    return now < research().getStartTime() ? kVisitComing : now < research().getEndTime() ? kVisitRunning : kVisitOver;
+    return now < sciences().getStartTime() ? kVisitComing : now < sciences().getEndTime() ? kVisitRunning : kVisitOver;
 }
 
 void lightInstitute(bool on) {
@@ -55,10 +55,10 @@ private:
         }
         m_countdown.start(
             [this, phase](int left) {
-                m_timeLabel->setString(CC_SECTOA(left));
+                m_timeLabel->setString(written::countdown(left));
                 lightInstitute(phase == kVisitRunning);
             },
-            phase == kVisitComing ? research().getStartTime() : research().getEndTime(), [this] { updateTime(); });
+            phase == kVisitComing ? sciences().getStartTime() : sciences().getEndTime(), [this] { updateTime(); });
     }
 
     CCSafeObject<Node> m_effect1;
@@ -78,7 +78,7 @@ public:
         m_nextTalk->setVisible(talks);
         if (phase == kVisitRunning) m_readyTime->setString(lang("170806"));
         if (phase == kVisitComing)
-            m_countdown.start([this](int left) { m_readyTime->setString(lang("170805", CC_SECTOA(left))); }, research().getStartTime());
+            m_countdown.start([this](int left) { m_readyTime->setString(lang("170805", written::countdown(left))); }, sciences().getStartTime());
         if (talks) m_readyTime->setString(lang(kTalk[0]));
         closeOutside(m_bgNode);
         return true;

@@ -1,9 +1,10 @@
 // The clone lab: the player's heroes who are out of action, and the way back for each.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/shorthands.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "commands/heroes/HeroCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/exploration/CloneController.h"
 #include "controller/exploration/PrisonController.h"
 #include "controller/platform/GATrackingController.h"
@@ -131,7 +132,7 @@ void CloneView::updateInfo() {
     m_picBg->setScale(std::max(area.width / picture.width, area.height / picture.height));
     m_bust->removeAllChildren();
     m_tank->setVisible(state() == HERO_CLONED);
-    m_Namelabel->setString(isIdle ? "" : nameOfHero(hero()->heroId, hero()->heroId == kLordHero ? data().playerInfo->name : ""));
+    m_Namelabel->setString(isIdle ? "" : nameOfHero(hero()->heroId, hero()->heroId == kLordHero ? player().name : ""));
     m_nameBg->setVisible(!isIdle);
     m_tomic->setString(isIdle ? lang("78000201") + "\n" + lang("78000209") : lang(look->text));
     m_cloneSale->setString(isIdle || !*look->caption ? "" : lang(look->caption));
@@ -139,12 +140,12 @@ void CloneView::updateInfo() {
     m_btnClone->setVisible(isDead && lab());
     m_btnCloneFast->setVisible(!isIdle && lab());
     m_btnCloneFast->setPositionX(isDead ? window().width / 2 - 150 : window().width / 2);
-    m_timeTxt->setString(isDead && lab() ? CC_SECTOA(lab()->rebirthTime) : "");
+    m_timeTxt->setString(isDead && lab() ? written::countdown(lab()->rebirthTime) : "");
     m_shownLeft = -1;
     if (!isIdle) {
         icon(m_bust, CCCommonUtils::getHeroBustPicById(hero()->heroId), 250);
         m_fastText->setString(lang(look->goldTitle));
-        m_fastGold->setString(CC_CMDITOA(price()));
+        m_fastGold->setString(written::count(price()));
     }
     showCosts();
     updateTime();
@@ -182,7 +183,7 @@ void CloneView::updateTime() {
                                              : lang(isCaptured ? "78000170"
                                                     : isDead   ? "78000226"
                                                                : "78000225",
-                                                    CC_SECTOA(left)));
+                                                    written::countdown(left)));
 }
 
 // --- buttons
@@ -201,7 +202,7 @@ void CloneView::onCloneFastClick() {
     const int gold = price();
     const auto yes = [this, asked, gold] {
         if (state() != asked) return;  // he has come home meanwhile
-        if (data().playerInfo->gold < gold) return void(YesNoDialog::gotoPayTips());
+        if (player().gold < gold) return void(YesNoDialog::gotoPayTips());
         if (asked == HERO_EXECUTED) send(HeroCommand::kReviveNow, "heroact_reviveDMD");
         else send(HeroCommand::kCloneNow, "");
     };
@@ -217,7 +218,7 @@ void CloneView::onCloneClick() {
     if (gold <= 0) return clone();
     openDialog(ConfirmDialogView::create(lacking[Reward::kFood], lacking[Reward::kWood], lacking[Reward::kIron], lacking[Reward::kStone], 0,
                                          gold, live([clone, gold] {
-                                             if (data().playerInfo->gold < gold) YesNoDialog::gotoPayTips();
+                                             if (player().gold < gold) YesNoDialog::gotoPayTips();
                                              else clone();
                                          }),
                                          lang("78000223"), lang("78000250")));

@@ -1,4 +1,5 @@
 // The helicopter's missions, and above them the survivors in the camp.
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -119,7 +120,7 @@ void ExploreNewCell::setData(const MissionRow& row) {
 }
 
 void ExploreNewCell::showTime(int seconds) {
-    m_timeLabel->setString(CC_SECTOA(seconds));
+    m_timeLabel->setString(written::countdown(seconds));
     m_costPrice->setString(written::count(helicopter().priceToReturn()));
 }
 
@@ -221,7 +222,7 @@ void ExploreQuestNewView::start(int mission) {
 void ExploreQuestNewView::collect(int id, Node* source) {
     const RescueMission* mission = exploreQuests().mission(id);
     if (!mission) return;
-    if (!exploreQuests().hasRoomFor(mission->refugeeId)) return CCCommonUtils::flyText(lang("77330066"));
+    if (!exploreQuests().hasRoomFor(mission->refugeeId)) return tell("77330066");
     m_flightFrom = middleOf(source);
     const bool isOfTutorial = mission->name == "77004021";
     auto* request = new ExploreRescueCommand("giveBonus", id);
@@ -242,7 +243,7 @@ void ExploreQuestNewView::onRefreshBtnClick() {
     if (isLocked()) return;
     const ExploreQuestController& quests = exploreQuests();
     if (quests.refreshCount == 0) ask("77330061", [this] { requestRefresh(); });
-    else if (data().playerInfo->gold < quests.refreshPrice) ask("104912", [this] { requestRefresh(); });
+    else if (player().gold < quests.refreshPrice) ask("104912", [this] { requestRefresh(); });
     else
         YesNoDialog::showButtonAndGold(lang("77004027"), CallFunc::create(live([this] { requestRefresh(); })), lang("77004028").c_str(),
                                        quests.refreshPrice);
@@ -250,7 +251,7 @@ void ExploreQuestNewView::onRefreshBtnClick() {
 
 void ExploreQuestNewView::requestRefresh() {
     const ExploreQuestController& quests = exploreQuests();
-    if (quests.refreshCount > 0 && data().playerInfo->gold < quests.refreshPrice) return void(openGoldStore());
+    if (quests.refreshCount > 0 && player().gold < quests.refreshPrice) return void(openGoldStore());
     auto* request = new ExploreRescueCommand("refresh");
     request->withSpinner()->then(this, [this] {
         const Array* brought = exploreQuests().getRewardList();

@@ -1,4 +1,5 @@
 // The heroes of other lords in the player's cells, one at a time: he lashes them, lets them go, or has them executed.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -6,7 +7,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
 #include "commands/heroes/HeroCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/exploration/CloneController.h"
 #include "controller/exploration/PrisonController.h"
 #include "controller/platform/GATrackingController.h"
@@ -222,10 +223,10 @@ void PrisonView::updateTime() {
     const double wait = convict->captureTime + convict->cdTime - convict->killTime - data().getMarchTime();
     const int waitSeconds = wait > 0 ? int(wait / 1000) : 0;
     if (m_shownLeft != left) {
-        m_timeTxt->setString(lang("78000170", CC_SECTOA(m_shownLeft = left)));
+        m_timeTxt->setString(lang("78000170", written::countdown(m_shownLeft = left)));
         m_progress->setScaleX(shareOf(left, convict->cdTime / 1000));
     }
-    if (m_shownWait != waitSeconds) m_timeLabel->setString(CC_SECTOA(m_shownWait = waitSeconds));
+    if (m_shownWait != waitSeconds) m_timeLabel->setString(written::countdown(m_shownWait = waitSeconds));
     m_timeLabel->setVisible(wait > 0);
     m_btnChusi->setEnabled(wait <= 0);
     m_btnChusi->setVisible(data().executeSwitch && (wait > 0 || convict->canKill == 1));
@@ -248,7 +249,7 @@ void PrisonView::updateLashes(float angle) {
     stroke->runAction(Sequence::create(ScaleTo::create(0.2f, 2, 5.5f), DelayTime::create(0.1f), RemoveSelf::create()));
     m_effect->addChild(stroke);
     const bool isMan = convict->pic == "g044" || convict->pic == "g062";
-    SoundController::sharedSound()->playEffects(isMan ? "manCry" : "womanCry");
+    sounds().playEffects(isMan ? "manCry" : "womanCry");
     speak(convict->thrashNum);
 
     auto* request = new HeroCommand(HeroCommand::kLash, convict->heroId, convict->heroUid);

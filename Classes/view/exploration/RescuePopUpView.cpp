@@ -1,6 +1,7 @@
 // Single heroes who wait to be flown home: who is safe, who is next, and what his rescue takes.
+#include "Ext/utils/written.h"
 #include "Ext/LocalController.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/exploration/HelicopterController.h"
 #include "engine/base/convert.h"
@@ -63,7 +64,7 @@ void RescuePopUpView::refresh() {
     m_cryLabel->setString(mayFly ? lang("77004029") : lang("77004025", getRequireLevel()));
     m_heroShadow->setSpriteFrame(CCLoadSprite::loadResource(mayFly ? pictureOf(kBusts, quests.heroToSave, "image") : "guide_jiaoguan.png"));
     m_heroShadow->setColor(mayFly ? Color3B{255, 255, 255} : Color3B{0, 0, 0});
-    m_timeLabel->setString(CC_SECTOA(quests.rescueNeedTime));
+    m_timeLabel->setString(written::countdown(quests.rescueNeedTime));
     Rewards rewards;
     for (const HelicopterController::Item& item : helicopter().items) rewards.push_back(Reward::item(item.id, item.count));
     RewardGrid::in(m_rwdNode, rewards, {.size = 88, .centred = true});

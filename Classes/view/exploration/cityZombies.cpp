@@ -333,9 +333,9 @@ void ZombieManager::kill(CityZombie* zombie) {
                                                                            : buildingTypes::kOilWell,
                                            int(reward->count) * (reward->type == Reward::kGold ? 100 : 1));
     }
-    SoundController::sharedSound()->playEffects("zombie_die");
-    SoundController::sharedSound()->playEffects(randomInt(0, 1) ? "jiangshi_dead1" : "jiangshi_dead2");
-    GATrackingController::getInstance()->changeScreen("Zombie");
+    sounds().playEffects("zombie_die");
+    sounds().playEffects(randomInt(0, 1) ? "jiangshi_dead1" : "jiangshi_dead2");
+    tracking().changeScreen("Zombie");
     zombie->die([this, zombie, wasMarked] { removeZombie(zombie, wasMarked); });
 }
 

@@ -1,4 +1,5 @@
 // Lonely places on the map, which a march explores: their ring of buttons, and what is going on there.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
 #include "commands/marches/WorldCommands.h"
 #include "controller/marches/WorldController.h"
@@ -46,7 +47,7 @@ bool QJDiscoverLayer::init(const WorldCityInfo& tile) {
     m_end = tile.discovery.time * 1000 + m_length;
     closeOutside(m_mainNode);
     m_titleLb->setString(lang(factOf(tile, "title")));
-    m_nameLabel->setString(isBig ? lang("171059", data().playerInfo->discoveryRemainCount) : lang("145506"));
+    m_nameLabel->setString(isBig ? lang("171059", player().discoveryRemainCount) : lang("145506"));
     m_hintText->setString(lang(isBig ? "145508" : "145507"));
     m_hintText->setColor(isBig ? palette::red : palette::green);
     m_desNode->setVisible(false);
@@ -94,7 +95,7 @@ void QJDiscoverLayer::onGameTick() {
     const int left = int((m_end - ::world().getTime()) / 1000);
     if (left == std::exchange(m_shownLeft, left)) return;
     if (left < 1) return closeSelf();
-    m_timeLabel->setString(CC_SECTOA(left));
+    m_timeLabel->setString(written::countdown(left));
     m_timeBar->setScaleX(m_length > 0 ? float(std::clamp(1 - left * 1000. / m_length, 0., 1.)) : 0);
 }
 
@@ -112,7 +113,7 @@ public:
 
 private:
     bool isCostly() const { return m_tile.type == kCostlyDiscoveryTile; }
-    bool isOwn() const { return !m_tile.ownerName.empty() && m_tile.ownerName == data().playerInfo->name; }
+    bool isOwn() const { return !m_tile.ownerName.empty() && m_tile.ownerName == player().name; }
     std::string favoriteName() const override { return lang(factOf(m_tile, "name")); }
 
     void requestDetail() {
@@ -132,7 +133,7 @@ private:
 
     void refreshView() override {
         if (const std::string before = std::exchange(m_holder, m_tile.ownerName); before != m_holder) {
-            if (before == data().playerInfo->name && m_holder.empty()) return closeThis();  // the exploration is over
+            if (before == player().name && m_holder.empty()) return closeThis();  // the exploration is over
             requestDetail();
         }
         setTitle(favoriteName());
@@ -169,7 +170,7 @@ private:
     void attack() {
         noteWantToFight();
         const int index = m_tile.index;
-        if (data().playerInfo->protectEndTime > worldNow()) askPastOwnShield([index] { setOut(index, 1); });
+        if (player().protectEndTime > worldNow()) askPastOwnShield([index] { setOut(index, 1); });
         else if (::world().haveMarchToIndex(index)) confirm(lang("145510"), holding(index, [](int target) { setOut(target, 0); }));
         else setOut(index, 1);
     }

@@ -1,7 +1,7 @@
 // How this feature plugs in: its sections of the init reply and its windows.
 #include "controller/Features.h"
 #include "controller/exploration/ExploreQuestController.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/exploration/CloneController.h"
 #include "controller/exploration/HelicopterController.h"
 #include "controller/exploration/PrisonController.h"
@@ -17,7 +17,7 @@
 constexpr InitRow explorationInit[] = {
     {25, "effectArr",
      [](Ref* effects, Dictionary*) {
-         eachDictionary(effects, [](const Dictionary& effect) { PrisonController::getInstance()->initData(effect); });
+         eachDictionary(effects, [](const Dictionary& effect) { prison().initData(effect); });
      }},
     {47, "helicopter_info",
      [](Ref* section, Dictionary*) {
@@ -42,10 +42,10 @@ constexpr WindowRow explorationWindows[] = {
 constexpr ShowRow explorationShows[] = {{"QJMusicZombieIcon", showMusicZombie}};
 
 Node* makeHeroTimer(int buildingType) {
-    constexpr BuildingTimerLook prison{"PrisonState", [] { return PrisonController::getInstance()->getCountDownTime(); }},
-        lab{"CloneState", clones::getCountDownTime, clones::partDone};
-    return buildingType == buildingTypes::kPrison     ? BuildingTimer::create(prison)
-           : buildingType == buildingTypes::kCloneLab ? BuildingTimer::create(lab)
+    constexpr BuildingTimerLook ofPrison{"PrisonState", [] { return prison().getCountDownTime(); }},
+        ofLab{"CloneState", clones::getCountDownTime, clones::partDone};
+    return buildingType == buildingTypes::kPrison     ? BuildingTimer::create(ofPrison)
+           : buildingType == buildingTypes::kCloneLab ? BuildingTimer::create(ofLab)
                                                       : nullptr;
 }
 

@@ -1,4 +1,5 @@
 // The two small zombies of the HUD who dance to a radio. One counts down to the next supplies, the other leads to the city's defence.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/CCVQTouchNode.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/screenOwner.h"
@@ -67,7 +68,7 @@ private:
             play("loop");
             return m_tick.stop();
         }
-        m_timeLabel->setString(CC_SECTOA(m_left = left));
+        m_timeLabel->setString(written::countdown(m_left = left));
     }
 
     // A window stops the battle around the supplies' crate. With this icon there it goes on.

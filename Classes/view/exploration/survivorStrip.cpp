@@ -1,4 +1,5 @@
 #include "survivorStrip.h"
+#include "Ext/utils/written.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
@@ -99,7 +100,7 @@ void ExploreSOSPersonView::refreshPersonInfor(int person) {
         const RescuedPeople* shown = exploreQuests().survivor(m_chosen);
         if (!shown) return refreshPersonInfor(0);
         const double now = data().getTimeStamp();
-        m_timelabel->setString(CC_SECTOA((long long)(std::max(0., shown->finishTime - now))));
+        m_timelabel->setString(written::countdown((long long)(std::max(0., shown->finishTime - now))));
         m_timeBar->setScaleX(float(shown->partLeft(now)));
     };
     showTime();

@@ -36,7 +36,7 @@ class ZombieAttackWin : public PopupBaseView {
 public:
     static ZombieAttackWin* create() { return make<ZombieAttackWin>(); }
     bool init() override {
-        TalentController::getInstance()->makeEndowment();
+        talents().makeEndowment();
         if (!load("ZombieAttackGift", {common(109), common(15), itemIcons()})) return false;
         setModelLayerTouchCallback([this](Touch*) { closeSelf(); });
         setTouchEnabled(true);
@@ -78,7 +78,7 @@ private:
             m_posTxt->setString(lang("105521", int(hunt->point.x), int(hunt->point.y)));
             m_tipText->setString(lang("103757", level, name));
         } else {
-            if (Node* own = CCCommonUtils::getPlayerSpine(data().playerInfo->pic)) {
+            if (Node* own = CCCommonUtils::getPlayerSpine(player().pic)) {
                 own->setPositionY(0);
                 own->setScale(0.55f);  // all of him is in the picture
                 m_iconNode->addChild(own);
@@ -95,7 +95,7 @@ private:
                      {m_numTitleText, m_numText, "108600", hunt.total},
                      {m_woundedTitleText, m_woundedText, "105545", hunt.hurt},
                      {m_killTitleText, m_killText, "105544", hunt.dead}};
-        for (auto& line : lines) line.title->setString(lang(line.caption)), line.value->setString(CC_CMDITOA(line.count));
+        for (auto& line : lines) line.title->setString(lang(line.caption)), line.value->setString(written::count(line.count));
     }
 
     bool onTouchBegan(Touch* touch, Event*) override {
@@ -131,7 +131,7 @@ public:
     using CCVQTouchNode::init;
     bool init(bool isWarning) {
         m_isWarning = isWarning;
-        const bool isOverWindow = PopupViewController::getInstance()->getCurrViewCount() > 0;
+        const bool isOverWindow = popups().getCurrViewCount() > 0;
         if (!load(isOverWindow ? "ZombieAttackLine" : "ZombieAttackCCB", {common(109)})) return false;
         setName("ZombieAttack_new");
         setTouchEnabled(true);

@@ -5,7 +5,7 @@
 #include "controller/items/ToolController.h"
 #include "heroTabs.h"
 
-static int held(int item) { return ToolController::getInstance()->getToolInfoById(item).getCNT(); }
+static int held(int item) { return tools().getToolInfoById(item).getCNT(); }
 
 class HeroPart : public Node, public LayoutView {
 public:

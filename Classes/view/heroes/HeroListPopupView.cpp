@@ -55,7 +55,7 @@ private:
         const int need = isGift ? 1 : byStars ? config.starsNeeded : config.shards.count;
         const int held = isGift    ? 0
                          : byStars ? std::min(heroState().stars, need)
-                                   : ToolController::getInstance()->getToolInfoById(config.shards.item).getCNT();
+                                   : tools().getToolInfoById(config.shards.item).getCNT();
         m_progress->setScaleX(shareOf(held, need));
         m_cardNumLabel->setString(isGift ? lang("190984") : fmt::format("{}/{}", held, need));
         m_progresshighlight->setVisible(held >= need);

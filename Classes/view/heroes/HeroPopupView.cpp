@@ -16,7 +16,7 @@ public:
         m_item = item;
         m_heroId = heroId;
         setName(fmt::format("item{}", item));
-        const ToolInfo& tool = ToolController::getInstance()->getToolInfoById(item);
+        const ToolInfo& tool = tools().getToolInfoById(item);
         ItemCell::in(m_picNode, Reward::item(item, tool.getCNT()), 94);
         m_nameLabel->setString(tool.getName());
         m_des2Label->setString(lang(tool.description));
@@ -57,12 +57,12 @@ private:
         m_recruitmentLabel->setString(lang(heroConfig(m_heroId).name));
         m_lvText->setString(written::level(hero->heroLevel));
         m_progrossBar->setScaleX(shareOf(hero->heroCurrentExp, hero->heroLvMaxExp));
-        m_timeText->setString(CC_CMDITOA(hero->heroCurrentExp) + "/" + CC_CMDITOA(hero->heroLvMaxExp));
+        m_timeText->setString(written::count(hero->heroCurrentExp) + "/" + written::count(hero->heroLvMaxExp));
         std::vector<int> items;
         for (auto& slot : QJHeroController::expItems())
             for (auto& item : slot)
                 if (item.count > 0) items.push_back(item.id);
-        std::ranges::stable_sort(items, {}, [](int id) { return ToolController::getInstance()->getToolInfoById(id).orderNum; });
+        std::ranges::stable_sort(items, {}, [](int id) { return tools().getToolInfoById(id).orderNum; });
         m_list.show(int(items.size()), [items, id = m_heroId](UseExpItemCell* cell, int i) { cell->setData(items[i], id); });
     }
     std::string m_heroId;
@@ -107,10 +107,10 @@ private:
         m_nameTxt->setString(lang(config.name));
         m_lv_lable->setString(hero ? written::level(hero->heroLevel) : lang("200519"));
         m_lable2->setString(lang(config.description));
-        const int have = hero ? hero->heroCurrentExp : ToolController::getInstance()->getToolInfoById(config.shards.item).getCNT(),
+        const int have = hero ? hero->heroCurrentExp : tools().getToolInfoById(config.shards.item).getCNT(),
                   need = hero ? hero->heroLvMaxExp : config.shards.count;
         m_bar->setScaleX(shareOf(have, need));
-        m_expTxt->setString(CC_CMDITOA(have) + "/" + CC_CMDITOA(need));
+        m_expTxt->setString(written::count(have) + "/" + written::count(need));
         showSkills(m_heroSkillNode, config.skills, config, hero ? hero->quality : 0, hero ? hero->star : 0);
         m_clickSkill->setVisible(hero);
         m_leaderNode->removeAllChildren();

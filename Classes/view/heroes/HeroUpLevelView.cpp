@@ -55,7 +55,7 @@ public:
         showUsed(0);
     }
     void showUsed(int count) {
-        m_numLabel->setString(item.count > 0 ? CC_CMDITOA(item.count - count) : "");
+        m_numLabel->setString(item.count > 0 ? written::count(item.count - count) : "");
         m_itemNumLabel->setString(count > 0 ? written::times(count) : "");
     }
     QJHeroController::ExpItem item;
@@ -120,7 +120,7 @@ private:
         const HeroInfo& hero = *this->hero();
         const long long needed = hero.heroLvMaxExp, held = hero.heroCurrentExp + more;
         m_progrossBar->setScaleX(shareOf(double(held), double(needed)));
-        m_timeText->setString(CC_CMDITOA(held) + "/" + CC_CMDITOA(needed));
+        m_timeText->setString(written::count(held) + "/" + written::count(needed));
         m_currentLevel->setString(written::level(hero.heroLevel));
         m_currentLevelValue->setString(lang("192087", config().levelCap(hero.quality)));
     }
@@ -130,7 +130,7 @@ private:
     // --- using them. One request at a time: the counts that the next one needs come with its answer.
 
     void use(int item, int count) {
-        CommandBase* request = ToolController::getInstance()->useTool(item, count, true, false, m_heroId);
+        CommandBase* request = tools().useTool(item, count, true, false, m_heroId);
         if (!request) return letGo();
         ++m_asking;
         request->atEnd(this, [this] {
@@ -193,7 +193,7 @@ private:
     }
 
     void cantUpLevel() {
-        if (dynamic_cast<YesNoDialog*>(PopupViewController::getInstance()->getCurrentPopupView())) return;
+        if (dynamic_cast<YesNoDialog*>(popups().getCurrentPopupView())) return;
         YesNoDialog::open({.text = lang("192086"), .ok = lang("192020"), .hasCancel = true, .onOk = live([] {
                                                                                                 postNotification("enterHeroAdvanceView");
                                                                                             })});

@@ -1,7 +1,8 @@
 // A stake: chosen, working for a day, ready to be taken. The window shows what the server says of it.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/Bars.h"
 #include "commands/items/ItemCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "heroParts.h"
 #include "records/data.h"
 #include "records/lord/GeneralState.h"
@@ -18,7 +19,7 @@ public:
         setName(fmt::format("stake{}", resource));
         icon(m_resource_icon_node, CCCommonUtils::getResourceIconByType(resource), 56);
         m_resource_name->setString(CCCommonUtils::getResourceNameByType(resource));
-        m_resource_num->setString(CC_ITOA_K(most));
+        m_resource_num->setString(written::brief(most));
         return true;
     }
     // Of one that may be chosen. Another slider that has left 0 shuts it.
@@ -38,8 +39,8 @@ public:
 
 private:
     BIND_ALL(m_resource_icon_node, m_resource_name, m_resource_num, m_sliderNode);
-    long long held() const { return m_resource == 5 ? data().playerInfo->gold : CCCommonUtils::getCurResourceByType(m_resource); }
-    void show() { m_resource_num->setString(CC_ITOA_K(m_slider.amount()) + "/" + CC_ITOA_K(m_most)); }
+    long long held() const { return m_resource == 5 ? player().gold : CCCommonUtils::getCurResourceByType(m_resource); }
+    void show() { m_resource_num->setString(written::brief(m_slider.amount()) + "/" + written::brief(m_most)); }
     int m_resource = 0;
     long long m_most = 0;
     CCSafeObject<Node> m_resource_icon_node, m_sliderNode;
@@ -78,7 +79,7 @@ private:
         m_skill_status_des->setString(lang("131954"));
         const auto& times = GlobalData::state<SkillCDState>().skillCDMap;
         const auto skill = times.find("650005");
-        m_left.start([this](int left) { m_investment_status_des->setString(lang("131952") + "  " + CC_SECTOA(left)); },
+        m_left.start([this](int left) { m_investment_status_des->setString(lang("131952") + "  " + written::countdown(left)); },
                      skill == times.end() ? 0 : skill->second.endTime,
                      [this, gains = state.getLong("gainsVal")] {
                          const int resource = m_cells.front()->resource();

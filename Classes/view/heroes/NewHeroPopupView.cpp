@@ -33,10 +33,9 @@ private:
 
     // The lord's outfit: whoever is in play wears it.
     void showEquipment(const HeroInfo& hero) {
-        QJEquipmentController& equipment = *QJEquipmentController::getInstance();
         m_equipAllNode->removeAllChildren();
         m_equipAllNode->setVisible(hero.isAvailable());
-        const auto worn = equipment.getSelfEquipPosList();
+        const auto worn = equipment().getSelfEquipPosList();
         const bool isAway = hero.getHeroState() == HERO_MARCH;
         for (int slot = 1; slot <= 8; ++slot) {
             Node* place = Node::create();
@@ -44,12 +43,12 @@ private:
             place->setPosition(38 + (slot - 1) * 76, 37);
             m_equipAllNode->addChild(place);
             const auto uuid = worn.find(slot);
-            const EQUIP_ON_INFO* piece = uuid == worn.end() ? nullptr : equipment.getEquipmentByUuid(uuid->second);
+            const EQUIP_ON_INFO* piece = uuid == worn.end() ? nullptr : equipment().getEquipmentByUuid(uuid->second);
             if (piece) ItemCell::in(place, {Reward::kEquip, piece->itemId, 0}, 70, {.tip = false, .gray = isAway});
             else icon(place, "bgKuang_3.png", 70);
-            if (slot == 8 && !equipment.isEighthOpen)
+            if (slot == 8 && !equipment().isEighthOpen)
                 place->addChild(CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite("iron_lock.png"), 40, true));
-            else if (!piece && !isAway && !equipment.findEquipmentsByType(std::min(slot, 5)).empty()) {
+            else if (!piece && !isAway && !equipment().findEquipmentsByType(std::min(slot, 5)).empty()) {
                 Node* corner = Node::create();
                 corner->setPosition(26, 26);
                 place->addChild(corner);
@@ -60,10 +59,9 @@ private:
     }
 
     void onClickEquip(int slot) {
-        QJEquipmentController& equipment = *QJEquipmentController::getInstance();
         if (!hero() || hero()->getHeroState() == HERO_MARCH) return toast("77100080");
-        if (slot == 8 && !equipment.isEighthOpen) return toast("77100000");
-        if (equipment.findEquipmentsByType(std::min(slot, 5)).empty())
+        if (slot == 8 && !equipment().isEighthOpen) return toast("77100000");
+        if (equipment().findEquipmentsByType(std::min(slot, 5)).empty())
             ask(std::to_string(77100089 + std::min(slot, 5)), [] { goToBuildingOf(buildingTypes::kArmory); });
         else openWardrobe(slot);
     }

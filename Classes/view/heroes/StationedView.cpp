@@ -2,7 +2,7 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "heroParts.h"
 #include "records/data.h"

@@ -1,7 +1,9 @@
 // The skills that are used by hand: the lord's, and one of each hero.
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
 #include "commands/heroes/HeroCommands.h"
 #include "commands/lord/GeneralCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/heroes/skillResults.h"
 #include "controller/marches/WorldController.h"
@@ -156,7 +158,7 @@ private:
         m_timeTxt->setString(!step.isLearned    ? lang("118005")
                              : step.isBusy      ? lang("200499")
                              : runs             ? lang("130899")
-                             : step.cooling > 0 ? CC_SECTOA(step.cooling)
+                             : step.cooling > 0 ? written::countdown(step.cooling)
                                                 : lang("105460"));
         m_timeTxt->setColor(isLocked ? palette::dim : runs ? palette::amber : step.cooling > 0 ? palette::dim : palette::green);
         if (std::exchange(m_glows, runs) == runs) return;
@@ -212,7 +214,7 @@ private:
         if (!step.isReady()) return;
         if (const std::string why = conflictOf(skill); !why.empty()) {
             closeDetail();
-            CCCommonUtils::flyText(why);
+            tellText(why);
         }
     }
 
@@ -220,10 +222,10 @@ private:
         if (m_skill.empty() || !m_useSkillNode->isVisible()) return;
         const SkillStep step = stepOf(m_skill);
         m_tipsTxt->setString(!step.isLearned      ? lang("118005")
-                             : step.running > 0   ? lang("130898", CC_SECTOA(step.running))
+                             : step.running > 0   ? lang("130898", written::countdown(step.running))
                              : m_skill == kInvest ? ""
-                             : step.cooling > 0   ? lang("105459", CC_SECTOA(step.cooling))
-                                                  : lang("105459", CC_SECTOA(coolingOf(m_skill))));
+                             : step.cooling > 0   ? lang("105459", written::countdown(step.cooling))
+                                                  : lang("105459", written::countdown(coolingOf(m_skill))));
         const bool canLearn = !step.isLearned && !step.isHeroes;
         CCCommonUtils::setButtonTitle(m_useBtn, lang(step.isLearned ? "105460" : canLearn ? "118009" : "118006").c_str());
         m_useBtn->setEnabled(canLearn || (step.isReady() && !m_isAsking));
@@ -241,7 +243,7 @@ private:
             closeSelf();
             return tell("200546");
         }
-        if (const std::string why = conflictOf(skill); !why.empty()) return CCCommonUtils::flyText(why);
+        if (const std::string why = conflictOf(skill); !why.empty()) return tellText(why);
         if (std::exchange(m_isAsking, true)) return;
         m_useBtn->setEnabled(false);
         (step.isHeroes ? useHeros(skill) : useLords(skill))

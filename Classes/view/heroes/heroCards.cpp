@@ -52,8 +52,7 @@ private:
 };
 
 PopupBaseView* openHeroUpgrade(const std::string& heroId, bool promoted) {
-    PopupViewController* popups = PopupViewController::getInstance();
-    if (auto* before = dynamic_cast<HeroUpgradeView*>(popups->getCurrentPopupView())) before->closeSelf();
+    if (auto* before = dynamic_cast<HeroUpgradeView*>(popups().getCurrentPopupView())) before->closeSelf();
     return asDialog(HeroUpgradeView::create(heroId, promoted));
 }
 

@@ -43,7 +43,7 @@ private:
         m_lable2->setString(lang(hero.description));
         showSkills(m_heroSkillNode, hero.skills, hero, kTopQuality, 0);
         icon(m_cardIcon, CCCommonUtils::getIcon(std::to_string(hero.shards.item)), 54);
-        const int held = ToolController::getInstance()->getToolInfoById(hero.shards.item).getCNT();
+        const int held = tools().getToolInfoById(hero.shards.item).getCNT();
         m_progressBar->setScaleX(shareOf(held, hero.shards.count));
         m_lable4->setString(held >= hero.shards.count ? lang("200537") : fmt::format("{}/{}", held, hero.shards.count));
         m_StoreBtn->setEnabled(held < hero.shards.count);

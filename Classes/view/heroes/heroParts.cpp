@@ -122,8 +122,8 @@ void HeroAttributeRow::setCellSize(Size size) {
 void HeroAttributeRow::setData(const HeroAttributeLine& line) {
     icon(m_picNode, fmt::format("attr_{}.png", line.attribute), 28);
     m_name->setString(lang(QJHeroController::getHeroAttributeName(line.attribute)));
-    m_value->setString(CC_CMDITOA(line.value));
-    m_gain->setString(line.gain > 0 ? "+" + CC_CMDITOA(line.gain) : "");
+    m_value->setString(written::count(line.value));
+    m_gain->setString(line.gain > 0 ? "+" + written::count(line.gain) : "");
     m_value->setPositionX(getContentSize().width - (line.gain > 0 ? 72 : 12));
     for (auto& [bar, share] : {std::pair(&m_nextBar, line.nextShare), {&m_bar, line.share}}) {
         (*bar)->setVisible(line.share >= 0);
@@ -228,7 +228,7 @@ bool CaptorPanel::init(const HeroInfo& hero) {
     const double whole = hero.cdTime / 1000, end = hero.captureTime > 0 ? data().changeTime((hero.captureTime + hero.cdTime) / 1000) : 0;
     const auto show = [this, whole](int left) {
         m_progress->setScaleX(whole > 0 ? float(1 - std::min(1., left / whole)) : 1);  // a full bar when nobody knows
-        m_timeTxt->setString(CC_SECTOA(left));
+        m_timeTxt->setString(written::countdown(left));
     };
     show(0);
     if (end > 0) m_left.start(show, end);

@@ -108,7 +108,7 @@ private:
              m_goToBtn, onGoToBtnClicked);
 
     void refresh() {
-        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(m_itemId);
+        const ToolInfo& item = tools().getToolInfoById(m_itemId);
         const bool byStars = m_mode == Sources::stars;
         if (byStars) icon(m_itemNode, "star.png", 80);
         else ItemCell::in(m_itemNode, Reward::item(m_itemId, 0), 100, {.tip = false});
@@ -134,7 +134,7 @@ private:
             goToDefence();
         } else if (source.kind == Source::kStage) TDStageSelectScene::open(source.value);
         else if (source.kind != Source::kPurchase) goToHordes(source.kind == Source::kHordes);
-        else openSupply(ToolController::getInstance()->getToolInfoById(id).sales.empty() ? Supply::heroItem : Supply::heroCard, id);
+        else openSupply(tools().getToolInfoById(id).sales.empty() ? Supply::heroItem : Supply::heroCard, id);
     }
     void onGoToBtnClicked() {
         closeSelf();
@@ -165,6 +165,6 @@ PopupBaseView* openSourcesOf(const std::string& heroId) {
 
 PopupBaseView* openCards(const std::string& heroId) {
     const int card = heroConfig(heroId).shards.item;
-    const bool isSold = !ToolController::getInstance()->getToolInfoById(card).sales.empty();
+    const bool isSold = !tools().getToolInfoById(card).sales.empty();
     return isSold ? openSupply(Supply::heroCard, card, heroId) : openSourcesOf(heroId);
 }

@@ -1,4 +1,5 @@
 // The jesters' exchange: a list of the day, bought from the top down with their tokens.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "controller/items/ToolController.h"
@@ -8,16 +9,15 @@
 #include "view/kit/kit.h"
 
 namespace {
-AprilFoolActController& exchange() { return *AprilFoolActController::getInstance(); }
-int tokensHeld() { return ToolController::getInstance()->getToolInfoById(itemIds::kJesterToken).getCNT(); }
+int tokensHeld() { return tools().getToolInfoById(itemIds::kJesterToken).getCNT(); }
 
 class AprilFoolActCell : public LayoutCell<AprilFoolActCell> {
 public:
     static constexpr Size kSize{620, 152};
     bool init() override { return load("AprilFoolActCell", {itemIcons()}); }
     void setData(int level) {
-        const AprilFoolInfo& entry = exchange().levels[level];
-        const int next = exchange().nextLevel();
+        const AprilFoolInfo& entry = aprilFool().levels[level];
+        const int next = aprilFool().nextLevel();
         const bool isDone = level < next;
         setName("level" + std::to_string(level));
         m_price = entry.needNum;
@@ -34,7 +34,7 @@ private:
     BIND_ALL(m_picHead, m_btnNode, m_titleTxt, m_numTTF, m_desLabel, m_btnReward, onRewardBtnClick);
     void onRewardBtnClick() {
         if (tokensHeld() < m_price) return tell("102198");
-        exchange().exchangeReward()->busy(m_btnReward)->sendAndRelease();
+        aprilFool().exchangeReward()->busy(m_btnReward)->sendAndRelease();
     }
     CCSafeObject<Node> m_picHead, m_btnNode;
     CCSafeObject<CCLabelVQ> m_titleTxt, m_numTTF, m_desLabel;
@@ -50,7 +50,7 @@ public:
         icon(m_iconNode, CCCommonUtils::getIcon(std::to_string(itemIds::kJesterToken)), 44);
         m_list.make(m_infoList, AprilFoolActCell::kSize);
         m_observers.on("APRILFOOL_REFRESHDATA", [this] { showLevels(); });
-        m_observers.on("msg.tool.change", [this] { m_numTTF->setString(CC_CMDITOA(tokensHeld())); });
+        m_observers.on("msg.tool.change", [this] { m_numTTF->setString(written::count(tokensHeld())); });
         m_tick.every(1, [this] { tick(); });
         return true;
     }
@@ -63,14 +63,14 @@ public:
 private:
     BIND_ALL(m_infoList, m_iconNode, m_numTTF, m_timeTTF, onAskClick, onBuyClick);
     void showLevels() {
-        m_list.show(int(exchange().levels.size()), [](AprilFoolActCell* cell, int row) { cell->setData(row + 1); });
-        m_numTTF->setString(CC_CMDITOA(tokensHeld()));
+        m_list.show(int(aprilFool().levels.size()), [](AprilFoolActCell* cell, int row) { cell->setData(row + 1); });
+        m_numTTF->setString(written::count(tokensHeld()));
     }
     void tick() {
-        const int left = exchange().refreshTime - data().getWorldTime();
-        m_timeTTF->setString(exchange().levels.empty() ? "" : lang("133073") + "  " + CC_SECTOA(std::max(0, left)));
-        if ((exchange().levels.empty() || exchange().isNewListDue()) && !m_list.isWaiting())
-            exchange().startExchangeData()->fills(m_list)->orElse(this, [this] { m_tick.stop(); })->sendAndRelease();
+        const int left = aprilFool().refreshTime - data().getWorldTime();
+        m_timeTTF->setString(aprilFool().levels.empty() ? "" : lang("133073") + "  " + written::countdown(std::max(0, left)));
+        if ((aprilFool().levels.empty() || aprilFool().isNewListDue()) && !m_list.isWaiting())
+            aprilFool().startExchangeData()->fills(m_list)->orElse(this, [this] { m_tick.stop(); })->sendAndRelease();
     }
     void onAskClick() { openDialog(TipsView::create(lang("133074"))); }
     void onBuyClick() { openBatchBuy(itemIds::kJesterToken, 0); }

@@ -1,4 +1,5 @@
 // The alliance's Halloween march: where it is, and what to do when it stands at the gate.
+#include "Ext/utils/written.h"
 #include "holidays.h"
 #include "controller/core/SceneController.h"
 #include "controller/world/WorldMap.h"
@@ -46,9 +47,9 @@ private:
         const bool isOut = masks().allianceMarchST > 0 && masks().allianceMarchED <= 0, isOver = masks().allianceMarchED > 0;
         const int ahead = now < masks().startTime ? masks().startTime - now : isOver ? next - now : 0;
         const bool mayStart = !isOut && ahead <= 0 && !(isOver && next == 0);
-        m_jumpBtn->setEnabled(mayStart && !m_isSent && data().playerInfo->isInAlliance() && ownAlliance().rank >= kOfficer);
+        m_jumpBtn->setEnabled(mayStart && !m_isSent && player().isInAlliance() && ownAlliance().rank >= kOfficer);
         if (isOut) m_timeLabel->setString(lang("171603"));
-        else if (ahead > 0) m_timeLabel->setString(lang("171601", CC_SECTOA(ahead)));
+        else if (ahead > 0) m_timeLabel->setString(lang("171601", written::countdown(ahead)));
         else m_timeLabel->setString(lang(mayStart ? "171602" : "halloween_once"));  // the last one of this year
     }
     void onJumpClick() {

@@ -80,7 +80,7 @@ private:
     BIND_ALL(m_scrollNode, m_rewardNode, m_txt1, m_readyTime, m_linkLabel);
     void onLinkClicked() {
         CCCommonUtils::recordStepByHttp("7", "function");
-        GameController::getInstance()->goTurntoUrl(lang("79010009"));
+        game().goTurntoUrl(lang("79010009"));
     }
     CCSafeObject<CCLabelVQ> m_linkLabel;
 };

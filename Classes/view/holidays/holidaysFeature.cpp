@@ -8,7 +8,7 @@
 #include "scene/cropscene/CityFeatures.h"
 
 static void readExchange(Ref* config, Dictionary*) {
-    AprilFoolActController& exchange = *AprilFoolActController::getInstance();
+    AprilFoolActController& exchange = aprilFool();
     exchange = {};
     if (const auto* section = dynamic_cast<Dictionary*>(config)) exchange.isOpen = section->getInt("activityOn") == 1;
 }

@@ -11,7 +11,6 @@
 #include "view/kit/kit.h"
 
 namespace {
-ChristmasActController& winterGames() { return *ChristmasActController::getInstance(); }
 
 class SnowBallActivityViewPopUp : public CCAniNode, public LayoutView {
 public:
@@ -28,7 +27,7 @@ public:
     }
     void questData() {
         m_isAsking = true;  // also after a refusal, or it would ask each second
-        winterGames().startGetSnowActData()->then(this, [this] { m_isAsking = false; })->sendAndRelease();
+        christmas().startGetSnowActData()->then(this, [this] { m_isAsking = false; })->sendAndRelease();
     }
 
 private:
@@ -41,9 +40,9 @@ private:
              onResThrowClick, onGoldThrowClick, onHelpClick);
 
     void redraw() {
-        const Snowman& snowman = winterGames().snowman;
+        const Snowman& snowman = christmas().snowman;
         m_resThrowBtnName->setString(lang("101329", 1));
-        m_throwBtnResNum->setString(CC_CMDITOA(snowman.resourceNum));
+        m_throwBtnResNum->setString(written::count(snowman.resourceNum));
         icon(m_resourceSprite, CCCommonUtils::getResourceIconByType(snowman.resourceType), 32);
         m_goldThrowBtnName->setString(lang("101329", snowman.goldThrowMultiply));
         m_throwBtnGoldNum->setString(written::count(snowman.goldCostThrow));
@@ -51,7 +50,7 @@ private:
         m_buyNode->setVisible(!snowman.isFree);
         m_buyBtnName->setPositionY(m_buyBtn->getContentSize().height / 2 + (snowman.isFree ? 0 : 14));
         m_leftThrowCountLabel->setString(fmt::format("{} {}/{}", lang("101301"), snowman.throwsLeft(), snowman.maxThrowCount));
-        m_expLabel->setString(lang("107054", CC_CMDITOA(snowman.expLevels[snowman.curLevel - 1])));
+        m_expLabel->setString(lang("107054", written::count(snowman.expLevels[snowman.curLevel - 1])));
         const bool mayThrow = snowman.throwsLeft() > 0;
         m_buyBtn->setEnabled(mayThrow && snowman.curLevel < kLevels);
         m_resThrowBtn->setEnabled(mayThrow);
@@ -74,9 +73,9 @@ private:
     }
 
     void showTime() {
-        const Snowman& snowman = winterGames().snowman;
+        const Snowman& snowman = christmas().snowman;
         const int left = snowman.curLevel >= kLevels ? 0 : int(snowman.refreshTime / 1000 - data().getTimeStamp());
-        m_leftTimeLabel->setString(CC_SECTOA(std::max(0, left)));
+        m_leftTimeLabel->setString(written::countdown(std::max(0, left)));
         if (left < 0 && !m_isAsking && !m_isThrowing) questData();
     }
 
@@ -88,20 +87,20 @@ private:
     // --- throwing
 
     void onResThrowClick() {
-        const Snowman& snowman = winterGames().snowman;
-        if (const int* held = RewardController::getInstance()->amount(snowman.resourceType); held && *held < snowman.resourceNum)
+        const Snowman& snowman = christmas().snowman;
+        if (const int* held = rewarder().amount(snowman.resourceType); held && *held < snowman.resourceNum)
             return toast("102197");
         send(false, 1);
     }
     void onGoldThrowClick() {
-        const Snowman& snowman = winterGames().snowman;
-        if (data().playerInfo->gold < snowman.goldCostThrow) return void(YesNoDialog::gotoPayTips());
+        const Snowman& snowman = christmas().snowman;
+        if (player().gold < snowman.goldCostThrow) return void(YesNoDialog::gotoPayTips());
         send(true, snowman.goldThrowMultiply);
     }
     void send(bool forGold, int balls) {
         if (std::exchange(m_isThrowing, true)) return;
-        const int level = winterGames().snowman.curLevel, exp = winterGames().snowman.expLevels[0];  // the factor is shown behind it
-        winterGames()
+        const int level = christmas().snowman.curLevel, exp = christmas().snowman.expLevels[0];  // the factor is shown behind it
+        christmas()
             .throwSnowball(forGold)
             ->busy(forGold ? m_goldThrowBtn : m_resThrowBtn)
             ->then(this, [=, this] { fly(balls, level, exp); })
@@ -127,7 +126,7 @@ private:
         showPose(true);
         m_snowManNode->runAction(Sequence::create(ScaleTo::create(0.1f, 1.03f), ScaleTo::create(0.1f, 1)));
         m_rewardTxt->stopAllActions();
-        m_rewardTxt->setString("EXP: " + CC_CMDITOA(exp));
+        m_rewardTxt->setString("EXP: " + written::count(exp));
         m_rewardTxt->setOpacity(0);
         m_rewardTxt->runAction(Sequence::create(FadeIn::create(0.2f), DelayTime::create(1), FadeOut::create(0.5f)));
         if (ballsLeft > 0) return m_next.once(0.5f, [=, this] { fly(ballsLeft, level, exp); });
@@ -151,9 +150,9 @@ private:
 
     void onClickBuyBtn() {
         if (m_isThrowing) return;
-        const Snowman& snowman = winterGames().snowman;
+        const Snowman& snowman = christmas().snowman;
         auto grow = [panel = CCSafeObject<SnowBallActivityViewPopUp>(this)] {
-            if (panel->isRunning()) winterGames().buySnowLevel()->busy(panel->m_buyBtn)->sendAndRelease();
+            if (panel->isRunning()) christmas().buySnowLevel()->busy(panel->m_buyBtn)->sendAndRelease();
         };
         if (snowman.isFree) grow();
         else confirm(lang("101340"), grow, snowman.goldCostRecover);

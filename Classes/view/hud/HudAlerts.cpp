@@ -194,7 +194,7 @@ void HudAlerts::updateAllianceStatus() {
 void HudAlerts::refreshGoodsStatus() {
     m_bagBGNode3->stopAllActions();
     m_bagBGNode3->setPosition(m_goodsHome);
-    showCount(m_bagBGNode3, m_storeNum, int(ToolController::getInstance()->newGoodsList.size()));
+    showCount(m_bagBGNode3, m_storeNum, int(tools().newGoodsList.size()));
     if (!m_bagBGNode3->isVisible()) return;
     auto hop = [this](float by) {
         return Sequence::create(EaseExponentialIn::create(MoveTo::create(0.2f, m_goodsHome + Vec2(0, by))),

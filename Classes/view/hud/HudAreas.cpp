@@ -1,3 +1,4 @@
+#include "Ext/tell.h"
 #include "view/quests/quests.h"
 #include "controller/battle/BattleManager.h"
 #include "controller/quests/QuestController.h"
@@ -217,22 +218,21 @@ void HudAreas::OnHomeBackBtnClick() {
 }
 
 void HudAreas::goTofudao() {
-    if (const int needed = FunBuildController::getInstance()->getFuDaoOpenLv(); mainLevel() < needed) return hint(lang("102118", needed));
-    auto* packs = DynamicResourceFuDaoController::getInstance();
-    if (packs->getNeedDownLoadFileNume(kIslandPacks) > 0) return void(packs->onCheckResReady(kIslandPacks));
-    SceneController::getInstance()->setPreSceneId(kIslandScene);
+    if (const int needed = buildings().getFuDaoOpenLv(); mainLevel() < needed) return hint(lang("102118", needed));
+    if (supportPacks().getNeedDownLoadFileNume(kIslandPacks) > 0) return void(supportPacks().onCheckResReady(kIslandPacks));
+    sceneSwitch().setPreSceneId(kIslandScene);
     OnHomeBackBtnClick();
 }
 
 void HudAreas::onAchievementClick() {
     onShowCountryView();
-    BattleManager::shared()->requestBattleInfo();
+    battles().requestBattleInfo();
 }
 void HudAreas::onShowCountryView() {
     m_hud.onCancelMoveBuild();
     confirmSound();
 }
-void HudAreas::onDaibiBtnClick() { CCCommonUtils::flyText(lang("5000303")); }
+void HudAreas::onDaibiBtnClick() { tell("5000303"); }
 
 void HudAreas::onGoHomeClick() { postNotification("world.go.home"); }
 

@@ -75,7 +75,7 @@ void popUp(Node* layer, const FlownRewards& rewards, float bottom, float scale, 
         const Vec2 place(window.width / 2 + std::floor(155 * (i % 4 - (inRow - 1) / 2.f)), bottom - window.height + 140 * (i / 4));
 
         Sprite* plate = CCLoadSprite::createSprite("main_ui/heidi2.png");
-        auto* amount = CCLabelVQBMFont::create(CC_ITOA_K(reward.amount), "pve_fnt_boss.fnt");
+        auto* amount = CCLabelVQBMFont::create(written::brief(reward.amount), "pve_fnt_boss.fnt");
         amount->setAnchorPoint(kAnchorMiddle);
         amount->setScale(0.7f);
         amount->setPosition(plate->getContentSize().width / 2, 10);

@@ -54,9 +54,8 @@ void HudEntries::start() {
         for (const char* key : {kStartShown, kEndShown}) settings().setBoolForKey(key, false);
     m_icons = UIComponentView::create(m_rechargeInfoNode, m_ArrowNode);
     const auto showScientist = [this] {
-        ScienceController& research = *ScienceController::getInstance();
-        setCrazyScientistShow(research.showsScientist());
-        if (sceneId() == kCityScene && !isInNewGuide() && research.takeScientistNews()) openScientistTalk();
+        setCrazyScientistShow(sciences().showsScientist());
+        if (sceneId() == kCityScene && !isInNewGuide() && sciences().takeScientistNews()) openScientistTalk();
     };
     m_observers.on(scienceNotices::kScientist, showScientist);
     showScientist();
@@ -77,7 +76,7 @@ void HudEntries::start() {
     m_observers.on("MFBFeedDialogResult", [this] {
         m_shareTip.once(0.1f, [] {
             hint(lang("105552"));
-            GameController::getInstance()->callJWApi("action=fbShare");
+            game().callJWApi("action=fbShare");
         });
     });
 }
@@ -217,5 +216,5 @@ void HudEntries::hideGoogleLogin(float seconds) {
 
 void HudEntries::setTestFBFlame() {
     CCLoadSprite::setTexture(m_testFeedBackIcon,
-                             TestFeedBackController::shared()->getHasAtLeastOne() ? "testFBIcon_h.png" : "testFBIcon_g.png");
+                             feedback().getHasAtLeastOne() ? "testFBIcon_h.png" : "testFBIcon_g.png");
 }

@@ -153,7 +153,7 @@ void HudGuide::checkHelpHint() {
     const int perDay = data().guideHintK1, highestLevel = data().guideHintK2, minutes = data().guideHintK3;
     if (!m_newuserHelpNode->isVisible() || !helpsWithHints() || mainLevel() > highestLevel) return;
     auto works = [](BuildQueueCell* cell) { return cell && cell->getCurrState() == BuildQueueCell::kWorking && !cell->isFree(); };
-    auto hasRoom = [](int type) { return QueueController::getInstance()->canMakeItemByType(type, 1) != QUEUE_NONE; };
+    auto hasRoom = [](int type) { return queues().canMakeItemByType(type, 1) != QUEUE_NONE; };
     const bool busy = works(m_hud.getBuildQueueCell1()) || works(m_hud.getBuildQueueCell2());
     const bool room =
         world().getCurrentMarchCount() >= world().getMaxMarchCount() || hasRoom(queueTypes::kResearch) || hasRoom(queueTypes::kBuilding);

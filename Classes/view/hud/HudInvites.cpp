@@ -131,7 +131,7 @@ void HudInvites::checkBanner() {
                    delay);
     };
     if (stage() == 3) return fromLeader("77000065", "77000066", 2);
-    if (!offersRenaming() || ToolController::getInstance()->getToolInfoById(itemIds::kNameCard).getCNT() < 1)
+    if (!offersRenaming() || tools().getToolInfoById(itemIds::kNameCard).getCNT() < 1)
         return fromLeader("77000051", "77000052", 5);
     renameStage() = 1;
     fromLeader("170334", "170335", 5);
@@ -197,7 +197,7 @@ void HudInvites::onJoinAllianceBtnClick() {
         } else sayHello();
         saveSanBuQuStage(2);
     } else if (stage() == 3) {
-        if (ToolController::getInstance()->getToolInfoById(itemIds::kAllianceRelocation).getCNT() > 0)
+        if (tools().getToolInfoById(itemIds::kAllianceRelocation).getCNT() > 0)
             (new QJAlPointFindCommand(0))->sendAndRelease();
         else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0)
             showOnWorldMap(point, world().getSelfServerId(), true);

@@ -48,13 +48,12 @@ void HudQueueBar::start() {
 BuildQueueCell* HudQueueBar::buildCell(int index) const { return static_cast<BuildQueueCell*>(m_slots[index].cell.get()); }
 
 void HudQueueBar::updateBuildState(bool shown, int) {
-    QueueController* queues = QueueController::getInstance();
     std::vector<int> research;
-    queues->getAllQidByTypeAll(queueTypes::kResearch, research);
+    queues().getAllQidByTypeAll(queueTypes::kResearch, research);
     research.resize(2, QUEUE_NONE);
-    const bool researches = shown && FunBuildController::getInstance()->getBuildNumByType(buildingTypes::kInstitute) > 0;
+    const bool researches = shown && buildings().getBuildNumByType(buildingTypes::kInstitute) > 0;
     fill(0, shown ? BuildQueueCell::kFirst : 0);
-    fill(1, shown && mainLevel() >= 3 && queues->getQueueInfoById(BuildQueueCell::kSecond) ? BuildQueueCell::kSecond : 0);
+    fill(1, shown && mainLevel() >= 3 && queues().getQueueInfoById(BuildQueueCell::kSecond) ? BuildQueueCell::kSecond : 0);
     fill(2, researches ? research[0] : 0);
     fill(3, researches && data().monthlyCardSwitch ? research[1] : 0);
     SortQueuePosition();
@@ -144,8 +143,7 @@ void HudQueueBar::onQueueWorkingNum() {
 }
 
 void HudQueueBar::onGoToBuilding() {
-    QueueController* queues = QueueController::getInstance();
-    const QueueInfo* first = queues->getQueueInfoById(queues->getMinTimeQidByType(queueTypes::kBuilding));
+    const QueueInfo* first = queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::kBuilding));
     if (auto* city = DozizedoBaseScene::shown(); city && first) city->onMoveToBuildAndOpen(toInt(first->key), kMoveKeepScale, 0.25f, false);
 }
 
@@ -191,11 +189,11 @@ void HudQueueBar::onCDExpansion() {
 
 void HudQueueBar::onShowMoveBuild() {
     m_MoveBuildMsgNode->setVisible(true);
-    m_moveBuildLabel->setString(lang(FunBuildController::getInstance()->getMovePositions().empty() ? "102366" : "102368"));
+    m_moveBuildLabel->setString(lang(buildings().getMovePositions().empty() ? "102366" : "102368"));
 }
 
 void HudQueueBar::onCancelMoveBuild() {
     if (!m_MoveBuildMsgNode->isVisible()) return;
     m_MoveBuildMsgNode->setVisible(false);
-    FunBuildController::getInstance()->CancelMoveBuild();
+    buildings().CancelMoveBuild();
 }

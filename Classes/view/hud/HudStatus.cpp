@@ -1,3 +1,4 @@
+#include "Ext/utils/written.h"
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/HFHeadImgNode.h"
 #include "UIComponentGold.h"
@@ -36,7 +37,7 @@ bool isFull(int buildingType) {
     bool any = false;
     for (auto& [id, building] : cityState().buildingMap) {
         if (buildingIds::typeOf(id) != buildingType) continue;
-        if (!FunBuildController::getInstance()->isFullOutPut(id)) return false;
+        if (!buildings().isFullOutPut(id)) return false;
         any = true;
     }
     return any;
@@ -146,14 +147,14 @@ void HudStatus::updateGold(int gold) {
 void HudStatus::updateResStatus() {
     showLevel();
     if (!isWelcomeDrawOpen()) showStock();
-    LuaController::getInstance()->tellScripts("update.res", "");
+    scripting().tellScripts("update.res", "");
 }
 
 void HudStatus::showStock() {
     m_gold->setGoldValue(player().gold);
     for (int resource = 0; Store & store : m_stores) {
         store.amount = CCCommonUtils::getCurResourceByType(resource++);
-        store.label->setString(CC_ITOA_K(store.amount));
+        store.label->setString(written::brief(store.amount));
     }
 }
 
@@ -178,7 +179,7 @@ void HudStatus::showStores(bool atPopupPlaces) {
     for (size_t i = 0; i < m_stores.size(); ++i) {
         Store& store = m_stores[i];
         const auto openLevel = storeRows[i].openLevel;
-        store.bar->setVisible(!openLevel || mainLevel() >= (FunBuildController::getInstance()->*openLevel)());
+        store.bar->setVisible(!openLevel || mainLevel() >= (buildings().*openLevel)());
         store.bar->setPosition(atPopupPlaces ? store.popupPlace->getPosition() : store.home);
         store.background->setVisible(!atPopupPlaces);
         if (Node* underline = store.bar->getChildByTag(kUnderlineTag)) underline->setVisible(!atPopupPlaces);
@@ -232,7 +233,7 @@ void HudStatus::setUserData() {
 
 void HudStatus::showPower(double power) {
     m_shownPower = power;
-    m_power->setString(CC_CMDITOAL((long long)power));
+    m_power->setString(written::count((long long)power));
     m_power->setFontSize(getIsPlayingPowerAni() ? kCountingFont : kPowerFont);
 }
 
@@ -281,7 +282,7 @@ void HudStatus::updateHealth() {
 
 void HudStatus::refreshVIPStatus() {
     const int left = player().vipEndTime - data().getWorldTime();
-    FunBuildController::getInstance()->checkFreeTime(true);
+    buildings().checkFreeTime(true);
     m_vipText->setString(lang("103001", VipUtil::getVipLevel(player().vipScore)));
     m_vipText->setColor(left < 1 ? Color3B{200, 200, 200} : Color3B{253, 208, 43});
     CCCommonUtils::setSpriteGray(m_sprVip, left < 1);

@@ -1,4 +1,5 @@
 #include "UIComponentGold.h"
+#include "Ext/utils/written.h"
 #include "Ext/utils/formatUtils.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
@@ -12,7 +13,7 @@ void UIComponentGold::bindLayout(const Layout& layout) {
 bool UIComponentGold::init(long gold) {
     if (!load("gameUICoin")) return false;
     m_target = m_shown = std::max(0L, gold);
-    m_goldNum->setString(CC_CMDITOAL(m_shown));
+    m_goldNum->setString(written::count(m_shown));
     return true;
 }
 
@@ -29,7 +30,7 @@ void UIComponentGold::step() {
     const long left = m_target - m_shown, far = std::abs(left);
     if (far > 0) {
         m_shown += far >= 26 ? left / 2 : far >= 16 ? 5 * left / far : left / far;
-        return m_goldNum->setString(CC_CMDITOAL(m_shown));
+        return m_goldNum->setString(written::count(m_shown));
     }
     for (Node* node : {m_goldIcon.get(), static_cast<Node*>(m_goldNum)}) {
         node->stopAllActions();

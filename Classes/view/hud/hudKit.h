@@ -1,5 +1,6 @@
 #pragma once
 // What the HUD's own sources share.
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -17,15 +18,13 @@
 namespace hud {
 using W = UIComponent;
 
-inline PlayerInfo& player() { return *data().playerInfo; }
-inline PopupViewController& popups() { return *PopupViewController::getInstance(); }
-inline int mainLevel() { return FunBuildController::getInstance()->getMainCityLv(); }
-inline int sceneId() { return SceneController::getInstance()->currentSceneId; }
+inline int mainLevel() { return buildings().getMainCityLv(); }
+inline int sceneId() { return sceneSwitch().currentSceneId; }
 inline bool isWindowOpen() { return popups().getCurrViewCount() > 0; }
 
-inline void confirmSound() { SoundController::sharedSound()->playEffects("ui_confirm"); }
-inline void reportScreen(const char* name) { GATrackingController::getInstance()->changeScreen(name); }
-inline void hint(const std::string& text) { CCCommonUtils::flyHint("", "", text); }
+inline void confirmSound() { sounds().playEffects("ui_confirm"); }
+inline void reportScreen(const char* name) { tracking().changeScreen(name); }
+inline void hint(const std::string& text) { toastText(text); }
 
 // For tables that name their nodes; as in binding tables, one that the layout lacks gets a stand-in.
 template <class T = Node> T* member(const Layout& layout, const char* name) {

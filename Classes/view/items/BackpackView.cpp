@@ -14,7 +14,7 @@ public:
     void setData(int itemId) {
         m_picNode->removeAllChildren();
         if (itemId == kEmpty) return;
-        ItemCell::in(m_picNode, Reward::item(itemId, ToolController::getInstance()->getToolInfoById(itemId).getCNT()), 92, {.tip = false});
+        ItemCell::in(m_picNode, Reward::item(itemId, tools().getToolInfoById(itemId).getCNT()), 92, {.tip = false});
     }
 
 private:
@@ -45,10 +45,9 @@ private:
     BIND_ALL(m_infoList, m_warBtn, m_spdBtn, m_resBtn, m_othBtn);
 
     void refreashData(bool keepPlace) {
-        ToolController& tools = *ToolController::getInstance();
-        const ToolController::Ids* const pages[] = {&tools.pageList1, &tools.pageList2, &tools.pageList3, &tools.pageList4};
+        const ToolController::Ids* const pages[] = {&tools().pageList1, &tools().pageList2, &tools().pageList3, &tools().pageList4};
         m_ids.clear();
-        std::ranges::copy_if(*pages[m_tabs.selected()], std::back_inserter(m_ids), [&](int id) { return tools.isHaveToolByID(id); });
+        std::ranges::copy_if(*pages[m_tabs.selected()], std::back_inserter(m_ids), [&](int id) { return tools().isHaveToolByID(id); });
         const size_t page = size_t(m_infoList->getContentSize().height / kSlot.height) * kColumns;
         if (m_ids.size() < page) m_ids.resize(page, BackpackCell::kEmpty);
         m_grid.show(m_ids, keepPlace);

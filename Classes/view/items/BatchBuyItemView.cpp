@@ -1,4 +1,5 @@
 // Buying what an upgrade lacks, in the item's bundles.
+#include "Ext/tell.h"
 #include "BatchItemCell.h"
 #include "Ext/utils/written.h"
 #include "controller/items/ToolController.h"
@@ -7,31 +8,30 @@
 
 void BatchItemCell::setData(const Bundle& bundle) {
     m_bundle = bundle;
-    const ToolInfo& tool = ToolController::getInstance()->getToolInfoById(bundle.itemId);
+    const ToolInfo& tool = tools().getToolInfoById(bundle.itemId);
     ItemCell::in(m_picNode, Reward::item(bundle.itemId), 100, {.counted = false, .tip = false});
     m_nameLabel->setString(tool.getName() + (bundle.count > 1 ? " " + written::times(bundle.count) : ""));
     m_desLabel->setString(lang(tool.description));
     centreBlock({m_nameLabel, m_desLabel});
-    m_inBtnGoldNum->setString(CC_CMDITOA((long long)bundle.price));
+    m_inBtnGoldNum->setString(written::count((long long)bundle.price));
     const float listPrice = tool.price * float(bundle.count);
     const bool isCheaper = (bundle.showsListPrice || bundle.asks) && listPrice != bundle.price;
-    m_hotpriceLabel1->setString(isCheaper ? CC_CMDITOA((long long)listPrice) : "");
+    m_hotpriceLabel1->setString(isCheaper ? written::count((long long)listPrice) : "");
     m_hotLineSpr1->setVisible(isCheaper);
 }
 
 void BatchItemCell::onClickBuyBtn() {
     if (!m_bundle.asks) return buy(m_bundle);
-    const std::string name = ToolController::getInstance()->getToolInfoById(m_bundle.itemId).getName();
+    const std::string name = tools().getToolInfoById(m_bundle.itemId).getName();
     askText(lang("200500", fmt::format("{:.0f}", m_bundle.price), m_bundle.count, name), [this, bundle = m_bundle] { buy(bundle); });
 }
 
 void BatchItemCell::buy(const Bundle& bundle) {
     auto bought = [bundle] {
         const std::string what = std::to_string(bundle.count) + " " + CCCommonUtils::getNameById(std::to_string(bundle.itemId));
-        if (bundle.showsListPrice || bundle.asks) CCCommonUtils::flyHint("", "", lang("77113005", what));
+        if (bundle.showsListPrice || bundle.asks) toast("77113005", what);
     };
-    ToolController* tools = ToolController::getInstance();
-    if (CommandBase* request = tools->buyTool(bundle.itemId, bundle.count, bought, bundle.price, false, false, "BatchBuyItemView"))
+    if (CommandBase* request = tools().buyTool(bundle.itemId, bundle.count, bought, bundle.price, false, false, "BatchBuyItemView"))
         request->busy(m_buyBtn);
 }
 
@@ -64,9 +64,9 @@ public:
 
 private:
     BIND_ALL(m_infoList, m_nameLabel);
-    const ToolInfo& tool() const { return ToolController::getInstance()->getToolInfoById(m_itemId); }
+    const ToolInfo& tool() const { return tools().getToolInfoById(m_itemId); }
     void refreashData() {
-        m_nameLabel->setString(lang("104911", tool().getName(), CC_CMDITOA(tool().getCNT()), CC_CMDITOA(m_needed)));
+        m_nameLabel->setString(lang("104911", tool().getName(), written::count(tool().getCNT()), written::count(m_needed)));
         m_nameLabel->setColor(tool().getCNT() < m_needed ? palette::red : palette::green);
     }
 

@@ -16,7 +16,7 @@ static void showCodeResult(const Dictionary& reply) {
     const bool isReturning = reply.getInt("exchangeType") == 1;
     if (isReturning) {
         eachDictionary(reply.getArray("reward"), [](const Dictionary& buff) {
-            if (const Dictionary* states = buff.getDictionary("value")) ToolController::getInstance()->applyStates(*states);
+            if (const Dictionary* states = buff.getDictionary("value")) tools().applyStates(*states);
         });
         closeAllWindows();
         openVeteranImport();

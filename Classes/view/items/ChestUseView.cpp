@@ -1,5 +1,6 @@
 // What a chest or a claim has given, and the plain list of what could be won.
 #include "ChestUseView.h"
+#include "records/data.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/written.h"
 #include "controller/chat/ChatController.h"
@@ -32,7 +33,7 @@ void ChestUseViewCell::setData(const Rewards& rewards) {
         slots[i].slot->setPositionX(kSize.width / 2 + (i - (rewards.size() - 1) / 2.f) * 190);  // fewer stand in the middle
         ItemCell::in(slots[i].picture, rewards[i], 100, {.counted = false});
         slots[i].name->setString(rewardName(rewards[i]));
-        slots[i].count->setString("+" + CC_CMDITOA(rewards[i].count));
+        slots[i].count->setString("+" + written::count(rewards[i].count));
     }
 }
 
@@ -43,7 +44,7 @@ static Rewards gainsOf(const Array* entries) {
         Reward gain = Reward::from(entry);
         const Dictionary* thing = entry.getDictionary("value");
         if (gain.type == Reward::kGoods && thing && thing->has("count") && !thing->has("rewardAdd"))
-            gain.count -= ToolController::getInstance()->getToolInfoById(gain.id).getCNT();
+            gain.count -= tools().getToolInfoById(gain.id).getCNT();
         if (gain.type == Reward::kEquip && thing) gain = {Reward::kEquip, thing->getInt("equipId", gain.id), 1};
         if (gain.type != Reward::kQueue) gains.push_back(gain);
     });
@@ -51,12 +52,12 @@ static Rewards gainsOf(const Array* entries) {
 }
 
 static void applyChestRewards(Array* entries) {
-    RewardController::getInstance()->retReward(entries, false, false);
-    Array* equipment = Array::create();
+    rewarder().retReward(entries, false, false);
+    Array* pieces = Array::create();
     eachDictionary(entries, [&](const Dictionary& entry) {
-        if (entry.getInt("type") == Reward::kEquip && entry.getDictionary("value")) equipment->addObject(entry.objectForKey("value"));
+        if (entry.getInt("type") == Reward::kEquip && entry.getDictionary("value")) pieces->addObject(entry.objectForKey("value"));
     });
-    if (equipment->count()) QJEquipmentController::getInstance()->addEquip(*equipment);
+    if (pieces->count()) equipment().addEquip(*pieces);
 }
 
 class ChestUseView : public PopupBaseView {
@@ -87,7 +88,7 @@ private:
     void onClickShareBtn() {
         std::vector<std::string> lines;
         for (const Reward& gain : m_gains) lines.push_back(rewardName(gain) + " " + written::times(gain.count));
-        const std::string head = lang(ToolController::getInstance()->getToolInfoById(m_sharedChest).getPara());
+        const std::string head = lang(tools().getToolInfoById(m_sharedChest).getPara());
         chats().sendCountryChat(fmt::format("{}\n{}", head, fmt::join(lines, " , ")), chatChannel::alliance, chatPost::chest);
         closeSelf();
     }
@@ -109,7 +110,7 @@ PopupBaseView* openChest(const Dictionary& reply, bool closeNotice) {
     const Dictionary& effects = *CCCommonUtils::castDict(reply.objectForKey("itemEffectObj"));
     const Rewards gains = gainsOf(effects.getArray("reward"));
     applyChestRewards(effects.getArray("reward"));
-    const bool canShare = effects.getInt("canShare") == 1 && GlobalData::shared()->playerInfo->isInAlliance() && !gains.empty();
+    const bool canShare = effects.getInt("canShare") == 1 && player().isInAlliance() && !gains.empty();
     return asDialog(ChestUseView::create(gains, canShare ? reply.getInt("itemId") : 0, closeNotice));
 }
 

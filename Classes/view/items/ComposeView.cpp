@@ -23,7 +23,7 @@ public:
 private:
     BIND_ALL(m_bg, m_picNode, m_target, m_numText, m_targetdes, m_materialposNode, m_leftBtn, m_rightBtn, onLeftBtnClick, onRightBtnClick,
              onClickFuseBtnClick);
-    static const ToolInfo& tool(int id) { return ToolController::getInstance()->getToolInfoById(id); }
+    static const ToolInfo& tool(int id) { return tools().getToolInfoById(id); }
 
     void setviewByType(int index) {
         if (index < 0 || index >= int(m_recipes.size())) return;

@@ -1,4 +1,5 @@
 // Fireworks, and items that fly.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/shorthands.h"
 #include "controller/core/SceneController.h"
@@ -25,7 +26,7 @@ void addFireworks(Node* window, float delay, float lasting) {
 // In the middle of the screen, over the windows. Null without a scene.
 static Node* addFlyer(const Reward& reward, float size) {
     constexpr int kPopupLevel = 4;
-    Node* layer = SceneController::getInstance()->getCurrentLayerByLevel(kPopupLevel);
+    Node* layer = sceneSwitch().getCurrentLayerByLevel(kPopupLevel);
     if (!layer) return nullptr;
     Node* flyer = Node::create();
     flyer->setName("flying reward");
@@ -33,7 +34,7 @@ static Node* addFlyer(const Reward& reward, float size) {
     flyer->setScale(0);
     flyer->addChild(ItemCell::create(reward, size, {.counted = false, .tip = false}), 1);
     addText(flyer, "gain", {0, -size / 2 - 16}, {.font = 24, .color = palette::green, .anchor = 0.5f})
-        ->setString("+" + CC_CMDITOA(reward.count));
+        ->setString("+" + written::count(reward.count));
     layer->addChild(flyer, 1000);
     return flyer;
 }

@@ -10,10 +10,10 @@
 #include "itemWindows.h"
 #include "records/fillRecord.h"
 
-static void readMerchant(Dictionary* merchant) { ToolController::getInstance()->initMerchanteInfo(*merchant); }
+static void readMerchant(Dictionary* merchant) { tools().initMerchanteInfo(*merchant); }
 
 constexpr InitRow itemInitRows[] = {
-    {6, "effectState", [](Ref*, Dictionary*) { ToolController::getInstance()->checkMaincityCustom(); }},
+    {6, "effectState", [](Ref*, Dictionary*) { tools().checkMaincityCustom(); }},
     {12, "businessMan",
      [](Ref*, Dictionary* init) {
          if (Dictionary* merchant = init->getDictionary("businessMan")) readMerchant(merchant);
@@ -23,7 +23,7 @@ constexpr InitRow itemInitRows[] = {
 
 constexpr PushRow itemPushes[] = {
     {"push.businessman.refresh", withParams<readMerchant>},
-    {"status.push", withParams<[](Dictionary* params) { ToolController::getInstance()->applyStates(*params); }>},
+    {"status.push", withParams<[](Dictionary* params) { tools().applyStates(*params); }>},
 };
 
 constexpr const char* kSampleChest = R"({"itemEffectObj": {"reward": [{"type": 5, "value": 200}, {"type": 3, "value": 12500},
@@ -47,7 +47,7 @@ void registerItems() {
     itemHooks().openChest = openChest;
     itemHooks().flyMadeItem = [](int itemId, bool isMaterial) { isMaterial ? flyMateReward(itemId) : flyToolReward(itemId); };
     utilHooks().speedUpEnd = [](int kind) {
-        const ItemState* state = ToolController::getInstance()->runningState(kind);
+        const ItemState* state = tools().runningState(kind);
         return state ? state->endTime : 0;
     };
     // They answer no question yet, but scripts may ask.

@@ -1,4 +1,5 @@
 #include "PlayerHead.h"
+#include "records/data.h"
 #include "Ext/GUI/HFHeadImgNode.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/utils/lookupUtils.h"
@@ -16,7 +17,7 @@ LordFace LordFace::of(const PlayerInfo& player) {
     return {player.uid, player.name, player.isInAlliance() ? player.allianceInfo->abbr : "", player.pic, player.picVer};
 }
 
-LordFace LordFace::own() { return of(*GlobalData::shared()->playerInfo); }
+LordFace LordFace::own() { return of(player()); }
 
 std::string LordFace::picture() const {
     const std::string stem = pic.substr(0, pic.find(".png"));

@@ -1,11 +1,12 @@
 #include "RankList.h"
+#include "Ext/utils/written.h"
 #include "Ext/GUI/WindowKit.h"
 #include "records/fillRecord.h"
 
 constexpr float kRankX = 48, kRankHeadX = 132, kRankNameX = 178, kRankValueWidth = 150;
 
 RankEntry RankEntry::mine(int rank, long long value) {
-    return {.rank = rank, .lord = LordFace::own(), .value = CC_CMDITOA(value), .own = true};
+    return {.rank = rank, .lord = LordFace::own(), .value = written::count(value), .own = true};
 }
 
 std::vector<RankEntry> rankEntriesOf(const Array* list, const std::string& valueKey) {
@@ -14,7 +15,7 @@ std::vector<RankEntry> rankEntriesOf(const Array* list, const std::string& value
     eachDictionary(list, [&](const Dictionary& entry) {
         entries.push_back({.rank = entry.getInt("rank", int(entries.size()) + 1),
                            .lord = LordFace::from(entry),
-                           .value = CC_CMDITOA(entry.getLong(valueKey)),
+                           .value = written::count(entry.getLong(valueKey)),
                            .own = entry.getString("uid") == ownUid});
     });
     return entries;

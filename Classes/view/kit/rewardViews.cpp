@@ -15,19 +15,19 @@ static std::string propertyOf(const Reward& reward, const char* key) {
 
 std::string rewardName(const Reward& reward) {
     return reward.isThing() ? CCCommonUtils::getNameById(std::to_string(reward.id))
-                            : RewardController::getInstance()->getNameByType(reward.type);
+                            : rewarder().getNameByType(reward.type);
 }
 
 std::string rewardPicture(const Reward& reward) {
     constexpr const char* large[] = {"ui_wood_max.png", "ui_stone_max.png", "ui_iron_max.png", "ui_food_max.png"};
     if (reward.type >= Reward::kWood && reward.type <= Reward::kFood) return large[reward.type];
     return reward.isThing() ? CCCommonUtils::getIcon(std::to_string(reward.id))
-                            : RewardController::getInstance()->getPicByType(reward.type, 0);
+                            : rewarder().getPicByType(reward.type, 0);
 }
 
 std::string rewardDescription(const Reward& reward) {
     const std::string key = propertyOf(reward, "description");
-    return key.empty() ? "" : lang(key, CC_CMDITOA(toLong(propertyOf(reward, "para"))));
+    return key.empty() ? "" : lang(key, written::count(toLong(propertyOf(reward, "para"))));
 }
 
 int rewardQuality(const Reward& reward) {
@@ -77,7 +77,7 @@ void ItemCell::addPicture() {
     // Packs of one kind share a picture: what one holds tells them apart.
     const int itemType = m_reward.type == Reward::kGoods ? toInt(propertyOf(m_reward, "type")) : 0;
     const long long amount = itemType == 3 || itemType == 6 ? toLong(propertyOf(m_reward, "para")) : 0;
-    const std::string size = amount > 0 ? CC_ITOA_K(amount) : itemType == 2 ? written::span(speedUpSecondsOf(m_reward)) : "";
+    const std::string size = amount > 0 ? written::brief(amount) : itemType == 2 ? written::span(speedUpSecondsOf(m_reward)) : "";
     if (size.empty() || m_size < 56) return;
     const float height = std::clamp(m_size * 0.24f, 17.f, 26.f);
     addPlate(this, "BG_quatnity.png", {{4 - m_size / 2, m_size / 2 - 4 - height}, {m_size - 8, height}})->setOpacity(170);
@@ -88,7 +88,7 @@ void ItemCell::addPicture() {
 void ItemCell::addCount(bool brief) {
     const float font = std::clamp(m_size * 0.24f, 16.f, 24.f);
     addText(this, "m_itemCount", {m_size / 2 - 7, font / 2 + 5 - m_size / 2}, {.font = font, .anchor = 1, .max = m_size - 12})
-        ->setString(m_reward.count < (brief ? 1000 : 100000) ? CC_CMDITOA(m_reward.count) : CC_ITOA_K(m_reward.count));
+        ->setString(m_reward.count < (brief ? 1000 : 100000) ? written::count(m_reward.count) : written::brief(m_reward.count));
 }
 
 Node* showTipAt(Node* thing, float height, const std::string& id, const std::string& name, const std::string& description) {
@@ -107,7 +107,7 @@ Node* showTipAt(Node* thing, float height, const std::string& id, const std::str
 void ItemCell::showTip(std::string description) {
     if (description.empty()) description = rewardDescription(m_reward);
     m_tip = showTipAt(this, m_size, std::to_string(m_reward.id), rewardName(m_reward),
-                      description.empty() ? CC_CMDITOA(m_reward.count) : description);
+                      description.empty() ? written::count(m_reward.count) : description);
 }
 
 void ItemCell::onExit() {

@@ -8,7 +8,7 @@
 #include "records/data.h"
 
 Node* ownFigure() {
-    const std::string& picture = data().playerInfo->pic;
+    const std::string& picture = player().pic;
     return data().checkSpecialHeroPic(picture) ? CCCommonUtils::getPlayerSpine(picture == "g026" ? picture : "g044") : nullptr;
 }
 

@@ -1,4 +1,5 @@
 // A lord's profile: the player's own, with all that he can do here, or another's.
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/ParticleController.h"
@@ -6,7 +7,6 @@
 #include "Ext/LocalController.h"
 #include "commands/lord/ProfileCommands.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/core/GameController.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
@@ -110,11 +110,11 @@ private:
 
 class GeneralsPopupViewNew : public PopupBaseView {
 public:
-    static GeneralsPopupViewNew* create(PlayerInfo* player = nullptr) { return make<GeneralsPopupViewNew>(player); }
+    static GeneralsPopupViewNew* create(PlayerInfo* lord = nullptr) { return make<GeneralsPopupViewNew>(lord); }
     using PopupBaseView::init;
-    bool init(PlayerInfo* player) {  // null: the player himself
-        m_isOwn = !player || player->uid == data().playerInfo->uid;
-        m_player = m_isOwn ? data().playerInfo.get() : player;
+    bool init(PlayerInfo* lord) {  // null: the player himself
+        m_isOwn = !lord || lord->uid == player().uid;
+        m_player = m_isOwn ? &player() : lord;
         if (!load("GeneralsPopupView", {common(12), common(13), common(17), common(26), itemIcons(), equipIcons()})) return false;
         m_equipmentAt = m_equipAllNode->getPositionY(), m_doorHeight = m_doorNode->getContentSize().height;
         for (const char* name :
@@ -136,7 +136,7 @@ public:
         TapArea::over(m_showPowerNode, [this] { showNumbers(kPowerParts); });
         TapArea::over(m_showKillEnemyNode, [this] { showNumbers(kBattleRecord); });
         TapArea::over(m_showKillZombieNode, [this] {
-            if (m_isOwn) YesNoDialog::showYesDialog(lang("170626"));
+            if (m_isOwn) tell("170626");
         });
         return true;
     }
@@ -144,7 +144,7 @@ public:
         setTitleName(lang("105000"));
         refreshView();
         askTroubles();
-        if (m_isOwn && data().playerInfo->chNameCount == 0 && takeRenamingHint())
+        if (m_isOwn && player().chNameCount == 0 && takeRenamingHint())
             ParticleController::burst(m_nameChange, "UIGlow_", 3, {22, 22}, 0, false);
         showDoors();
     }
@@ -188,9 +188,9 @@ private:
             m_isOwn ? CCCommonUtils::isBuyMonthCard(kBrandCard) : player.monthCardBrand == 1 || player.monthCardBubble == 1;
         m_monthCardBrandIcon->setVisible(data().monthlyCardSwitch && (m_isOwn || hasCard));
         CCCommonUtils::setSpriteGray(m_monthCardBrandIcon, !hasCard);
-        m_powerValueTxt->setString(CC_CMDITOA((long long)(m_isOwn ? player.getTotalPower() : player.power)));
-        m_killZombieValueTxt->setString(CC_CMDITOA(player.zombieBattleWin));
-        m_killEnemyValueTxt->setString(CC_CMDITOA(player.armyKill));
+        m_powerValueTxt->setString(written::count((long long)(m_isOwn ? player.getTotalPower() : player.power)));
+        m_killZombieValueTxt->setString(written::count(player.zombieBattleWin));
+        m_killEnemyValueTxt->setString(written::count(player.armyKill));
         showLevel();
         showOffice();
         showTroubles();
@@ -208,7 +208,7 @@ private:
 
     void showLevel() {
         const std::string level = written::level(m_player->level);
-        m_expLabel->setString(m_isOwn ? level + "    " + CC_CMDITOA(m_player->exp) + "/" + CC_CMDITOA(m_player->maxExp) : level);
+        m_expLabel->setString(m_isOwn ? level + "    " + written::count(m_player->exp) + "/" + written::count(m_player->maxExp) : level);
         fillBar(m_expProgress, m_player->exp, m_player->maxExp);
         m_expNode->setVisible(m_isOwn);
         m_stamineProNode->setVisible(m_isOwn);
@@ -272,8 +272,7 @@ private:
         m_equipAllNode->removeAllChildren();
         m_equipAllNode->setVisible(m_isOwn);
         if (!m_isOwn) return;
-        QJEquipmentController& equipment = *QJEquipmentController::getInstance();
-        const QJEquipmentController::Worn worn = equipment.getSelfEquipPosList();
+        const QJEquipmentController::Worn worn = equipment().getSelfEquipPosList();
         const Size size = m_equipAllNode->getContentSize();
         for (int slot = 1; slot <= kSlots; ++slot) {
             Node* holder = Node::create();
@@ -281,15 +280,15 @@ private:
             holder->setName(fmt::format("m_equipNode{}", slot));
             m_equipAllNode->addChild(holder);
             const auto piece = worn.find(slot);
-            const bool isClosed = slot == kSlots && !equipment.isEighthOpen;
-            const QJEquipmentInfo* record = piece == worn.end() ? nullptr : equipment.getEquipmentInfoByUuid(piece->second);
+            const bool isClosed = slot == kSlots && !equipment().isEighthOpen;
+            const QJEquipmentInfo* record = piece == worn.end() ? nullptr : equipment().getEquipmentInfoByUuid(piece->second);
             if (record) showPiece(holder, *record);
             else {
                 addPicture(holder, "bgKuang_3.png", 68);
                 if (!isClosed) addPicture(holder, fmt::format("equip_place_{}.png", std::min(slot, kAccessory)), 44)->setOpacity(80);
             }
             if (isClosed) addPicture(holder, "general_equipment_lock.png", 36);
-            else if (!record && !equipment.findEquipmentsByType(std::min(slot, kAccessory)).empty()) {
+            else if (!record && !equipment().findEquipmentsByType(std::min(slot, kAccessory)).empty()) {
                 Node* dot = addPicture(holder, "hud_count.png", 20);
                 dot->setPosition({28, 28});
             }
@@ -300,10 +299,10 @@ private:
     void onClickEquip(int slot) {
         constexpr int kAccessory = 5, kLast = 8;
         constexpr const char* questions[] = {"77100090", "77100091", "77100092", "77100093", "77100094"};
-        SoundController::sharedSound()->playEffects("ui_confirm");
+        sounds().playEffects("ui_confirm");
         if (slot == kLast) return toast("115359");
         const int position = std::min(slot, kAccessory);
-        if (!QJEquipmentController::getInstance()->findEquipmentsByType(position).empty()) return void(openWardrobe(slot));
+        if (!equipment().findEquipmentsByType(position).empty()) return void(openWardrobe(slot));
         confirm(lang(questions[position - 1]), [] { goToBuildingOf(buildingTypes::kArmory); });
     }
 
@@ -345,7 +344,7 @@ private:
         const std::vector<int> ids = goodsOf(m_goods);
         const Size size = m_allGoodsNode->getContentSize();
         for (size_t i = 0; i < ids.size(); ++i) {
-            const int held = ToolController::getInstance()->getToolInfoById(ids[i]).getCNT();
+            const int held = tools().getToolInfoById(ids[i]).getCNT();
             Node* holder = Node::create();
             holder->setPosition({size.width / float(ids.size()) * (float(i) + 0.5f), size.height / 2 + 18});
             holder->setName("goods" + std::to_string(ids[i]));
@@ -356,8 +355,8 @@ private:
     }
 
     void useGoods(int id) {
-        if (ToolController::getInstance()->getToolInfoById(id).getCNT() < 1) return void(openItemSources(id, 1));
-        if (CommandBase* request = ToolController::getInstance()->useTool(id)) request->busy(m_allGoodsNode);
+        if (tools().getToolInfoById(id).getCNT() < 1) return void(openItemSources(id, 1));
+        if (CommandBase* request = tools().useTool(id)) request->busy(m_allGoodsNode);
     }
 
     // --- where it leads to
@@ -376,8 +375,8 @@ private:
         doors.push_back({isSignedIn ? "7801003" : "7801002", "icon_google-play.png",
                          [isSignedIn] { isSignedIn ? CCDevice::logout_Platform(kPlatform) : CCDevice::login_Platform(kPlatform); }});
         if (!isSignedIn) return;
-        doors.push_back({"137401", "Contribution_icon.png", [] { AchievementController::getInstance()->doOpenGooglePlayAchievement(); }});
-        doors.push_back({"108100", "icon_google-play.png", [] { AchievementController::getInstance()->doOpenGooglePlay(); }});
+        doors.push_back({"137401", "Contribution_icon.png", [] { achievements().doOpenGooglePlayAchievement(); }});
+        doors.push_back({"108100", "icon_google-play.png", [] { achievements().doOpenGooglePlay(); }});
     }
 
     std::vector<Door> ownDoors() const {
@@ -387,13 +386,13 @@ private:
             {"77100070", "icon_factilitiesEffect_0.png",
              [] { data().newProfileSwitch ? void(openPanel(makePropertyView())) : toast("102192"); }},
         };
-        if (AchievementController& achievements = *AchievementController::getInstance(); achievements.openFlag == 1)
+        if (achievements().openFlag == 1)
             doors.push_back({"137400", "Contribution_icon.png",
-                             [&achievements] {
-                                 achievements.firstOpenPopup();
+                             [] {
+                                 achievements().firstOpenPopup();
                                  openAchievements();
                              },
-                             achievements.claimable()});
+                             achievements().claimable()});
         doors.push_back({"108100", "u_rank_icon03.png", [] { openRankings(); }});
         doors.push_back(statisticsDoor());
         doors.push_back({"lord_settings", "hud_settings.png", [] { openSettings(); }});
@@ -412,9 +411,9 @@ private:
                              "friend_pop_star.png", [uid = m_player->uid] { useFriendButton(uid); }});
         doors.push_back({"105308", "allianceFunMail.png",
                          [player = m_player] { MailController::getInstance()->openMailDialogViewFirst(player->name, player->uid); }});
-        if (!AchievementController::getInstance()->getOtherMedalInfo().empty())
+        if (!achievements().getOtherMedalInfo().empty())
             doors.push_back({"200539", "Contribution_icon.png", [] {
-                                 GameController::getInstance()->callJWApi("action=clickFriendMedal");
+                                 game().callJWApi("action=clickFriendMedal");
                                  openMedalWall();
                              }});
         doors.push_back(statisticsDoor());
@@ -454,7 +453,7 @@ static PlayerInfo* lordFrom(const Dictionary& reply) {
             player->allianceInfo->serverId = player->serverId;
         }
     readTroubles(*player, reply);
-    AchievementController::getInstance()->getOtherMedalInfo(reply.getArray("medalList"));
+    achievements().getOtherMedalInfo(reply.getArray("medalList"));
     return player;
 }
 
@@ -462,7 +461,7 @@ PopupBaseView* openProfile() { return asPanel(GeneralsPopupViewNew::create()); }
 
 void openProfile(const std::string& uid) {
     if (uid.empty()) return;
-    if (uid == data().playerInfo->uid) return void(openProfile());
+    if (uid == player().uid) return void(openProfile());
     (new GetUserInfoCommand(uid))
         ->then([](const Dictionary& reply) { openPanel(GeneralsPopupViewNew::create(lordFrom(reply))); })
         ->sendAndRelease();

@@ -1,10 +1,11 @@
 // A new level: what it brings, to be claimed by a tap. Of several levels each has its window, one after the other.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/FlyReward.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/formatUtils.h"
 #include "commands/lord/GeneralCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/platform/SoundController.h"
 #include "controller/social/FBUtilies.h"
 #include "controller/social/sharing.h"
@@ -37,7 +38,7 @@ public:
         m_level = std::max(1, data().levelUpReward) + 1;
         const Dictionary &now = recordOf(m_level), &before = recordOf(m_level - 1);
         m_lvLabel->setString(std::to_string(m_level) + (m_level >= data().playerMaxK1 && data().playerMaxK1 > 0 ? lang("102183") : ""));
-        m_powNumLabel->setString("+" + CC_CMDITOA(now.getInt("power") - before.getInt("power")));
+        m_powNumLabel->setString("+" + written::count(now.getInt("power") - before.getInt("power")));
         m_skillNumLabel->setString("+" + std::to_string(now.getInt("endowment") - before.getInt("endowment")));
         Rewards rewards;
         const std::string items = before.getString("level_item"), counts = before.getString("level_num");
@@ -45,7 +46,7 @@ public:
         for (size_t i = 0; i < std::min(ids.size(), numbers.size()); ++i) rewards.push_back(Reward::item(toInt(ids[i]), toInt(numbers[i])));
         RewardGrid::in(m_rewardlist, rewards, {.size = 96, .gap = 18, .centred = true});
         const Dictionary* share = sharing::record("level_up");
-        m_likeNode->setVisible(share && share->getInt("ON") == 1 && data().playerInfo->level > 3);
+        m_likeNode->setVisible(share && share->getInt("ON") == 1 && player().level > 3);
         celebrate();
     }
     bool onTouchBegan(Touch*, Event*) override { return true; }
@@ -65,7 +66,7 @@ private:
         m_sparks.once(0.15f, [this] {
             ParticleController::burst(m_LvAnimNode, "Capacity_", 3);
             ParticleController::burst(m_hatAnimNode, "LevelUp_", 9);
-            SoundController::sharedSound()->playEffects("ui_levelup");
+            sounds().playEffects("ui_levelup");
             for (int i = 0; i < 5; ++i) {
                 const Size size = getContentSize();
                 const Vec2 spot(float(data().getRand(40, int(size.width) - 40)),
@@ -78,8 +79,8 @@ private:
     void collect() {
         if (std::exchange(m_isClaimed, true)) return;
         s_levelUpWaits = false;  // the answer may ask for the next one at once
-        SoundController::sharedSound()->playEffects("ui_collect");
-        if (data().playerInfo->level >= m_level) (new UserLevelRewardCommand(m_level))->sendAndRelease();
+        sounds().playEffects("ui_collect");
+        if (player().level >= m_level) (new UserLevelRewardCommand(m_level))->sendAndRelease();
         closeSelf();
     }
 
@@ -92,12 +93,11 @@ private:
         m_afterShare.once(kNoAnswer, [this] { collect(); });
         const auto text = [&](const char* key, const char* usual) { return share->getString(key, usual); };
         FBUtilies::fbPublishFeedDialog(lang(text("name", "105000")), lang(text("caption", "107088")),
-                                       lang(text("linkDescription", "107087"), data().playerInfo->level), sharing::pageOf(*share),
+                                       lang(text("linkDescription", "107087"), player().level), sharing::pageOf(*share),
                                        sharing::pictureOf(*share), 1, share->getString("ref"));
-        const PlayerInfo& player = *data().playerInfo;
-        FBUtilies::appEventShareLog(std::to_string(player.serverId), player.level, buildings().getMainCityLv(),
+        FBUtilies::appEventShareLog(std::to_string(player().serverId), player().level, buildings().getMainCityLv(),
                                     text("linkDescription", "107087"));
-        FBUtilies::appEventLevelUp(player.level);
+        FBUtilies::appEventLevelUp(player().level);
     }
 
     CCSafeObject<CCLabelVQ> m_lvLabel, m_powNumLabel, m_skillNumLabel;
@@ -111,6 +111,6 @@ private:
 };
 
 PopupBaseView* makeLevelUpView() {
-    const bool isDue = data().levelUpReward != -1 && data().levelUpReward < data().playerInfo->level;
+    const bool isDue = data().levelUpReward != -1 && data().levelUpReward < player().level;
     return s_levelUpWaits || !isDue ? nullptr : UserUpgradeView::create();
 }

@@ -25,7 +25,7 @@ static std::string dateOf(double seconds) {
 
 static double hourlyOutput() {
     double sum = 0;
-    for (int resource = 0; resource < 4; ++resource) sum += FunBuildController::getInstance()->getOutPutRate(resource) * 3600;
+    for (int resource = 0; resource < 4; ++resource) sum += buildings().getOutPutRate(resource) * 3600;
     return sum;
 }
 
@@ -50,7 +50,7 @@ public:
         if (!load("PlayerCoursePopUp", {common(15)})) return false;
         closeOutside(m_mainNode);
         PlayerHead::in(m_ImageNode, LordFace::own(), 104);
-        m_NameLabel->setString(data().playerInfo->name);
+        m_NameLabel->setString(player().name);
         m_list.make(m_InfoList, {500, 92});
         if (const Dictionary* story = yearStory()) tellStory(*story);
         return true;
@@ -71,7 +71,7 @@ private:
     // Only what has happened is told.
     void tellStory(const Dictionary& story) {
         m_TimeLabel->setString(dateOf(story.getDouble("regTime")));
-        m_list.add<PlayerCourseCell>(92, std::string(), lang("79010405", data().playerInfo->name, story.getInt("regDays")));
+        m_list.add<PlayerCourseCell>(92, std::string(), lang("79010405", player().name, story.getInt("regDays")));
         const auto tellIf = [&](const char* key, const std::string& text) {
             if (const double time = story.getDouble(key); time > 0) m_list.add<PlayerCourseCell>(92, dateOf(time), text);
         };

@@ -32,9 +32,9 @@
 // --- pushes
 
 static void onLeaderExp(Dictionary* params) {
-    storeValue(data().playerInfo->exp, params->objectForKey("exp"));
-    GeneralManager::getInstance()->followPlayer();
-    GeneralManager::getInstance()->updateGenerals(params->getArray("userGenerals"));
+    storeValue(player().exp, params->objectForKey("exp"));
+    generals().followPlayer();
+    generals().updateGenerals(params->getArray("userGenerals"));
 }
 
 // What a hero's skill brought, or cost.
@@ -42,7 +42,7 @@ static void onHeroResource(Dictionary* params) {
     if (Array* rewards = params->getArray("reward")) {
         WhipQuestController::getInstance()->setRewardList(rewards);
         if (params->getString("increaseOrDecrease") == "decrease") {
-            RewardController::getInstance()->retReward(rewards, true, false);
+            rewarder().retReward(rewards, true, false);
             postNotification(PrisonController::kLootCame);
         }
     }
@@ -51,17 +51,17 @@ static void onHeroResource(Dictionary* params) {
 
 static void onHeroScience(Dictionary* params) {
     heroState().stars = params->getInt("skillPointlimit", heroState().stars);  // one for each star of a stage
-    TowerTalentController::getInstance()->readPush(*params, abilityGroups::kHeroes);
+    turretTalents().readPush(*params, abilityGroups::kHeroes);
 }
 
 constexpr PushRow lordPushes[] = {
     {"heroscience.init", withParams<onHeroScience>, true},
     {"plantscience.init",
-     withParams<[](Dictionary* params) { TowerTalentController::getInstance()->readPush(*params, abilityGroups::kTurrets); }>, true},
+     withParams<[](Dictionary* params) { turretTalents().readPush(*params, abilityGroups::kTurrets); }>, true},
     {"push.hero.resource", withParams<onHeroResource>},
     {"push.hero.skill.use", withParams<[](Dictionary* params) { keepSkillCooldown(*params); }>},
     {"push.leader.exp", withParams<onLeaderExp>},
-    {"push.skill.cd", withParams<[](Dictionary* params) { GeneralManager::getInstance()->refershSkillCDAndEffect(*params); }>},
+    {"push.skill.cd", withParams<[](Dictionary* params) { generals().refershSkillCDAndEffect(*params); }>},
     {"push.skill.use.CollectionOfEmergencySkill", withParams<UseSkillCommand::handleSkillPush>},
     {"push.skill.use.PlunderSkill", withParams<UseSkillCommand::handleSkillPush>},
     {"push.skill.use.RushHarvestSkill", withParams<UseSkillCommand::handleSkillPush>},
@@ -74,12 +74,11 @@ static void readGenerals(Ref* section, Dictionary*) {
     auto* list = dynamic_cast<Array*>(section);
     if (!list || lordGeneral()) return;  // read once
     if (data().newLocalHeroSkillXml) LocalController::shared()->loadNewLocalHeroSkill();
-    GeneralManager& manager = *GeneralManager::getInstance();
-    eachDictionary(list, [&](const Dictionary& entry) { manager.addGeneral(entry); });
+    eachDictionary(list, [&](const Dictionary& entry) { generals().addGeneral(entry); });
     if (const Dictionary* first = list->count() ? list->getDictionary(0) : nullptr)
         eachDictionary(first->getArray("skill"), keepSkillCooldown);
-    TowerTalentController::getInstance()->UpdateTalentLevel();
-    manager.resetGeneralSkillEffectValue();
+    turretTalents().UpdateTalentLevel();
+    generals().resetGeneralSkillEffectValue();
 }
 
 static void readYear(Ref* section, Dictionary*) {
@@ -90,7 +89,7 @@ static void readYear(Ref* section, Dictionary*) {
 
 constexpr InitRow lordInit[] = {
     {27, "userGenerals", readGenerals},
-    {38, "talent", [](Ref*, Dictionary* init) { TalentController::getInstance()->initController(*init); }},
+    {38, "talent", [](Ref*, Dictionary* init) { talents().initController(*init); }},
     {20, "anniversaryData", readYear},
 };
 
@@ -107,12 +106,12 @@ static PopupBaseView* sampleReportTree() {
 }
 static PopupBaseView* topView(void (*open)()) {
     open();
-    return PopupViewController::getInstance()->getCurrentPopupView();
+    return popups().getCurrentPopupView();
 }
 
 static PopupBaseView* sampleLevelUp() {  // it may have come by itself
     if (PopupBaseView* view = makeLevelUpView()) return asDialog(view);
-    return PopupViewController::getInstance()->getCurrentPopupView();
+    return popups().getCurrentPopupView();
 }
 
 constexpr const char* kProfileSample =
@@ -128,7 +127,7 @@ constexpr WindowRow lordWindows[] = {
     {"PlayerCoursePopUp", openHistory, "server anniversary; login"},
     {"PlayerInfoBtnPopUpView", [] { return topView([] { openPlayerMenu({.uid = "1", .name = "Marguerite", .allianceRank = 1}); }); }},
     {"QJRolePropertyView", [] { return asPanel(makePropertyView()); }},
-    {"RoleInfoView", [] { return openRoleInfo(data().playerInfo); }},
+    {"RoleInfoView", [] { return openRoleInfo(&player()); }},
     {"ShowPalyerAttackInfoView", [] { return asDialog(makeNumbersView(0)); }},
     {"ShowPalyerAttackInfoView.power", [] { return asDialog(makeNumbersView(1)); }},
     {"TalentPopUpView", openTalents, "server learn 5701 3; server learn 5705 1; login"},
@@ -145,12 +144,12 @@ bool isLordAway() {
 }
 
 bool canLearnTowerTalent() {
-    return lordGeneral() && GeneralManager::getInstance()->canLearnNewItem(*lordGeneral(), abilityGroups::kTurrets);
+    return lordGeneral() && generals().canLearnNewItem(*lordGeneral(), abilityGroups::kTurrets);
 }
 
 void registerLord() {
     gameHooks().makeLevelUpView = makeLevelUpView;
-    utilHooks().generalEffect = [](int effect) { return GeneralManager::getInstance()->getValueByEffect(effect); };
+    utilHooks().generalEffect = [](int effect) { return generals().getValueByEffect(effect); };
     constexpr int kHistoryIcon = 4;
     hudIcons()[kHistoryIcon] = {.make = [] { return makeDailyIcon("history", "PlayerCourseIcon", "79010427"); },
                                 .tap = [] { openHistory(); },

@@ -1,4 +1,6 @@
 #include "lordParts.h"
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
 #include "controller/chat/ChatController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/SoundController.h"
@@ -10,9 +12,9 @@
 #include "view/alliance/alliance.h"
 #include "view/social/social.h"
 
-template <int PlayerInfo::* member> static std::string count(const PlayerInfo& player) { return CC_CMDITOA(player.*member); }
+template <int PlayerInfo::* member> static std::string count(const PlayerInfo& player) { return written::count(player.*member); }
 template <double PlayerInfo::* member> static std::string power(const PlayerInfo& player) {
-    return CC_CMDITOA((long long)(player.*member));
+    return written::count((long long)(player.*member));
 }
 
 static std::string winRate(const PlayerInfo& player) {
@@ -34,7 +36,7 @@ const std::vector<RecordRow>& battleRecord() {
 std::vector<RecordRow> powerRecord() {
     using P = PlayerInfo;
     std::vector<RecordRow> rows = {
-        {"77770052", [](const P& player) { return CC_CMDITOA((long long)player.getTotalPower()); }},
+        {"77770052", [](const P& player) { return written::count((long long)player.getTotalPower()); }},
         {"77770053", power<&P::playerPower>},
         {"77100073", power<&P::equipPower>},
         {"105024", power<&P::armyPower>},
@@ -43,8 +45,7 @@ std::vector<RecordRow> powerRecord() {
         {"105027", power<&P::fortPower>},
         {"109124", power<&P::trooptranPower>},
     };
-    const FunBuildController& city = *FunBuildController::getInstance();
-    if (city.getMainCityLv() >= city.getFuDaoOpenLv()) rows.push_back({"79010329", power<&P::firstAreaPower>});
+    if (buildings().getMainCityLv() >= buildings().getFuDaoOpenLv()) rows.push_back({"79010329", power<&P::firstAreaPower>});
     return rows;
 }
 
@@ -85,7 +86,7 @@ void placeDoors(Node* area, const std::vector<Door>& doors) {
             addText(badge, "m_doorCount", {}, {.font = 18, .anchor = 0.5f})->setString(std::to_string(doors[i].count));
         }
         TapArea::over(holder, [open = doors[i].open] {
-            SoundController::sharedSound()->playEffects("ui_confirm");
+            sounds().playEffects("ui_confirm");
             open();
         });
     }
@@ -93,28 +94,27 @@ void placeDoors(Node* area, const std::vector<Door>& doors) {
 
 // --- the alliance
 
-static bool mayInvite(const PlayerInfo& player) {
-    const PlayerInfo& own = *data().playerInfo;
-    return own.isInSelfServer() && !player.isInAlliance() && own.isInAlliance() && player.serverId == own.serverId;
+static bool mayInvite(const PlayerInfo& lord) {
+    return player().isInSelfServer() && !lord.isInAlliance() && player().isInAlliance() && lord.serverId == player().serverId;
 }
 
-std::string allianceButtonText(const PlayerInfo& player) {
-    if (player.isInAlliance()) return "102161";
-    return mayInvite(player) && ownAlliance().rank >= 3 ? "115178" : "";
+std::string allianceButtonText(const PlayerInfo& lord) {
+    if (lord.isInAlliance()) return "102161";
+    return mayInvite(lord) && ownAlliance().rank >= 3 ? "115178" : "";
 }
 
-void useAllianceButton(const PlayerInfo& player) {
+void useAllianceButton(const PlayerInfo& lord) {
     constexpr int kInvites = 3;
-    if (player.isInAlliance() && player.allianceId == data().playerInfo->allianceId) return void(openAllianceHome());
-    if (player.isInAlliance()) return void(openAlliancePage(player.allianceInfo));
-    if (!mayInvite(player) || ownAlliance().rank < kInvites) return void(YesNoDialog::showYesDialog(lang("170381")));
-    chats().inviteJoinAlliance(player.uid, player.name);
+    if (lord.isInAlliance() && lord.allianceId == player().allianceId) return void(openAllianceHome());
+    if (lord.isInAlliance()) return void(openAlliancePage(lord.allianceInfo));
+    if (!mayInvite(lord) || ownAlliance().rank < kInvites) return void(tell("170381"));
+    chats().inviteJoinAlliance(lord.uid, lord.name);
 }
 
 // --- friendship
 
 std::string friendButtonText(const std::string& uid) {
-    if (!friends().m_friendEnabled || uid.empty() || uid == data().playerInfo->uid) return "";
+    if (!friends().m_friendEnabled || uid.empty() || uid == player().uid) return "";
     return friends().isMyFriend(uid) ? "132102" : friends().isBeingAppliedByMe(uid) ? "132101" : "132100";
 }
 

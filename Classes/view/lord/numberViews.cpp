@@ -1,4 +1,5 @@
 // The player's record and power in figures, and the list of his bonuses.
+#include "Ext/utils/written.h"
 #include "commands/lord/ProfileCommands.h"
 #include "controller/lord/GeneralManager.h"
 #include "lordParts.h"
@@ -35,7 +36,7 @@ public:
         const std::vector<RecordRow> rows = mode == 0 ? battleRecord() : powerRecord();
         m_list.make(m_infoList, {500, 44}, nullptr, {.plate = m_buildBG});
         m_list.show(int(rows.size()), [rows](ShowPalyerAttackInfoCell* cell, int index) {
-            cell->setData(lang(rows[index].key), rows[index].value(*data().playerInfo), index % 2 == 0);
+            cell->setData(lang(rows[index].key), rows[index].value(player()), index % 2 == 0);
         });
         return true;
     }
@@ -66,7 +67,7 @@ public:
                            : bonus.value < 0 || attribute.buff == 1                     ? "-"
                                                                                         : "+";
         m_nameTxt->setString(lang(attribute.name));
-        m_valueTxt->setString(sign + (attribute.show ? CC_CMDITOA((long long)size) : fmt::format("{:.1f}%", size)));
+        m_valueTxt->setString(sign + (attribute.show ? written::count((long long)size) : fmt::format("{:.1f}%", size)));
         m_valueTxt->setColor(bonus.value < 0 && attribute.buff == 2 ? palette::red : palette::bone);
         m_bg->setVisible(!isOdd);
         fillBar(m_speed_bar, attribute.buff == 1 ? size : bonus.value, std::max(1, attribute.max));
@@ -127,7 +128,7 @@ private:
                 if (const auto parts = CCCommonUtils::splitString(key, ":"); parts.size() >= 2 && parts[1] == m_hero)
                     addTo(sums, heroes->getDictionary(key));
         std::vector<Bonus> list;
-        const auto& attributes = GeneralManager::getInstance()->attributes;
+        const auto& attributes = generals().attributes;
         for (auto [id, value] : sums)
             if (const auto known = attributes.find(id); known != attributes.end()) list.push_back({value, &known->second});
         std::ranges::sort(list, {}, [](const Bonus& bonus) { return std::pair(bonus.attribute->order, bonus.attribute->id); });

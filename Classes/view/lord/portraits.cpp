@@ -1,4 +1,5 @@
 // Choosing a portrait, and looking at another lord's.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/HFHeadImgNode.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "commands/lord/ProfileCommands.h"
@@ -85,7 +86,7 @@ public:
         askText(
             lang("105225", price),
             [this, pic, price] {
-                if (data().playerInfo->gold < price) return void(YesNoDialog::gotoPayTips());
+                if (player().gold < price) return void(YesNoDialog::gotoPayTips());
                 send(pic);
             },
             price);
@@ -106,8 +107,8 @@ private:
         else openDialog(GeneralCustomPicView::create());
     }
 
-    static std::string ownPic() { return CCCommonUtils::splitString(data().playerInfo->getPic(), ".")[0]; }
-    static bool hasCard() { return ToolController::getInstance()->isHaveToolByID(itemIds::kPortraitCard); }
+    static std::string ownPic() { return CCCommonUtils::splitString(player().getPic(), ".")[0]; }
+    static bool hasCard() { return tools().isHaveToolByID(itemIds::kPortraitCard); }
 
     void turnTo(int index) {
         m_index = std::clamp(index, 0, int(std::size(portraits)) - 1);
@@ -127,7 +128,7 @@ private:
             dot->setPosition({30 * (float(i) - float(std::size(portraits) - 1) / 2), 0});
             m_pageNode->addChild(dot);
         }
-        const bool isOwn = shown.pic == ownPic(), isOffered = !isOwn || data().playerInfo->isUseCustomPic(), costs = !isOwn && !hasCard();
+        const bool isOwn = shown.pic == ownPic(), isOffered = !isOwn || player().isUseCustomPic(), costs = !isOwn && !hasCard();
         m_resetPicBtn->setVisible(isOffered);
         const float middle = m_bgColor->getContentSize().width / 2, apart = isOffered && m_setUserPicBtn->isVisible() ? 126 : 0;
         m_resetPicBtn->setPositionX(middle - apart);
@@ -135,7 +136,7 @@ private:
         m_btnText->setString(lang("104249"));
         m_goldNum->setVisible(costs);
         m_goldIcon->setVisible(costs);
-        m_goldNum->setString(CC_CMDITOA(CCCommonUtils::getGoldBuyItem(std::to_string(itemIds::kPortraitCard))));
+        m_goldNum->setString(written::count(CCCommonUtils::getGoldBuyItem(std::to_string(itemIds::kPortraitCard))));
         m_btnText->setPositionY(m_resetPicBtn->getContentSize().height / 2 + (costs ? 14 : 0));
     }
 
@@ -143,7 +144,7 @@ private:
         const bool usesCard = pic != ownPic() && hasCard();
         (new ChangePicCommand(pic))
             ->then([usesCard](const Dictionary&) {
-                if (usesCard) ToolController::getInstance()->useTool(itemIds::kPortraitCard, 1, false);
+                if (usesCard) tools().useTool(itemIds::kPortraitCard, 1, false);
             })
             ->sendAndRelease();
     }

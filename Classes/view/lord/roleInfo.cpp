@@ -22,19 +22,18 @@
 
 class RoleInfoView : public PopupBaseView {
 public:
-    static RoleInfoView* create(PlayerInfo* player) { return make<RoleInfoView>(player); }
+    static RoleInfoView* create(PlayerInfo* lord) { return make<RoleInfoView>(lord); }
     using PopupBaseView::init;
-    bool init(PlayerInfo* player) {
-        m_player = player;
-        m_isOwn = player->uid == data().playerInfo->uid;
+    bool init(PlayerInfo* lord) {
+        m_player = lord;
+        m_isOwn = lord->uid == player().uid;
         if (!load("RoleInfoView", {common(6), common(102)})) return false;
         m_list.make(m_infoList, {608, 40});
         TapArea::over(m_head, {-60, -60, 120, 120},
                       [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
         TapArea::over(m_clickNode, [this] {
-            AchievementController& achievements = *AchievementController::getInstance();
-            if (!m_isOwn || achievements.openFlag != 1) return;
-            achievements.firstOpenPopup();
+            if (!m_isOwn || achievements().openFlag != 1) return;
+            achievements().firstOpenPopup();
             openAchievements();
         });
         TranscripBtn_shan->runAction(RepeatForever::create(Sequence::create(FadeOut::create(1), FadeIn::create(1))));
@@ -67,9 +66,9 @@ private:
         m_nameSpr->setPositionX(m_nameTxt->getPositionX() + m_nameTxt->getContentSize().width * m_nameTxt->getScaleX() + 26);
         m_serverTxt->setString(lang("108755") + std::to_string(player.serverId));
         m_levelTxt->setString(written::level(player.level));
-        m_expTxt->setString(CC_CMDITOA(player.exp) + "/" + CC_CMDITOA(player.maxExp));
+        m_expTxt->setString(written::count(player.exp) + "/" + written::count(player.maxExp));
         fillBar(m_expBar, player.exp, player.maxExp);
-        const auto line = [](CCLabelVQ& label, const char* key, long long value) { label.setString(lang(key) + "  " + CC_CMDITOA(value)); };
+        const auto line = [](CCLabelVQ& label, const char* key, long long value) { label.setString(lang(key) + "  " + written::count(value)); };
         line(*m_powerTxt, "105022", (long long)(m_isOwn ? player.getTotalPower() : player.power));
         line(*m_killTxt, "77770054", player.armyKill);
         line(*m_ZomTxt, "77770050", player.zombieBattleWin);
@@ -77,8 +76,8 @@ private:
         line(*m_liveTimeTxt, "3200000", player.aliveDays);
         if (m_isOwn)
             m_achieveTTF->setString(
-                fmt::format("{}{:.2f}%", lang("137409"), 100 * AchievementController::getInstance()->getAchieveProgress()));
-        TranscripBtn_shan->setVisible(m_isOwn && AchievementController::getInstance()->claimable() > 0);
+                fmt::format("{}{:.2f}%", lang("137409"), 100 * achievements().getAchieveProgress()));
+        TranscripBtn_shan->setVisible(m_isOwn && achievements().claimable() > 0);
 
         m_msgBtn->setVisible(!m_isOwn);
         const std::string text = allianceButtonText(player);
@@ -107,11 +106,10 @@ private:
 
     // What the worn pieces give; of several effects with one name the first.
     void listEquipment() {
-        QJEquipmentController& equipment = *QJEquipmentController::getInstance();
         std::set<std::string> names;
-        for (int effect : equipment.getEquipAllEffectID()) {
-            const std::string name = lang(equipment.getEquipEffectName(effect));
-            const float value = equipment.getEquipEffect(effect);
+        for (int effect : equipment().getEquipAllEffectID()) {
+            const std::string name = lang(equipment().getEquipEffectName(effect));
+            const float value = equipment().getEquipEffect(effect);
             if (!names.insert(name).second) continue;
             if (names.size() == 1) m_list.add<HeadingRow>(44, lang("77100074"));
             m_list.add<RoleCell>(40, name, forging::isPlainNumber(effect) ? fmt::format("+{:.0f}", value) : fmt::format("{:.2f}%", value));
@@ -204,7 +202,7 @@ private:
 };
 
 void openPlayerMenu(const PlayerMenu& menu) {
-    if (menu.uid == data().playerInfo->uid) return void(openRoleInfo(data().playerInfo));
+    if (menu.uid == player().uid) return void(openRoleInfo(&player()));
     openDialog(PlayerInfoBtnPopUpView::create(menu));
 }
 
@@ -229,9 +227,9 @@ private:
     void fill(const Dictionary& reply) {
         PlayerHead::in(m_head, {.pic = reply.getString("pic")}, 140);
         m_nameTxt->setString(nameWithTag(lang(reply.getString("name")), reply.getString("abbr")));
-        m_powerValueTxt->setString(CC_CMDITOA(reply.getLong("power")));
-        m_killEnemyValueTxt->setString(CC_CMDITOA(reply.getInt("killEnemyAmount")));
-        m_killZombieValueTxt->setString(CC_CMDITOA(reply.getInt("killZombieAmount")));
+        m_powerValueTxt->setString(written::count(reply.getLong("power")));
+        m_killEnemyValueTxt->setString(written::count(reply.getInt("killEnemyAmount")));
+        m_killZombieValueTxt->setString(written::count(reply.getInt("killZombieAmount")));
     }
     CCSafeObject<Node> m_head;
     CCSafeObject<CCLabelVQ> m_nameTxt, m_powerValueTxt, m_killEnemyValueTxt, m_killZombieValueTxt;

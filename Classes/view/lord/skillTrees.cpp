@@ -1,4 +1,5 @@
 // The trees: the lord's own, one of a report, a hero's, and those of the last line. They are one window; a table says what differs.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -34,7 +35,6 @@ constexpr TreeTab defenceTabs[] = {{abilityGroups::kHeroes, "192392", "SkillBG_R
                                    {abilityGroups::kTurrets, "201002", "SkillBG_B_", {0x1c, 0x3a, 0x58}}};
 std::span<const TreeTab> tabsOf(TreeUse use) { return use == TreeUse::defence ? std::span<const TreeTab>(defenceTabs) : lordTabs; }
 
-GeneralManager& manager() { return *GeneralManager::getInstance(); }
 
 // A tree with its general: what window, nodes and study ask alike.
 struct Tree {
@@ -43,11 +43,11 @@ struct Tree {
 
     bool isLocked(const GeneralSkillInfo& skill) const { return skill.isLocked(use != TreeUse::own, general); }
     int freePoints(const std::string& ability) const {
-        if (use == TreeUse::defence) return manager().getTotalFreeEnergyPoint(*general, ability);
-        return manager().getTotalFreeSkillPoint(*general, use == TreeUse::hero);
+        if (use == TreeUse::defence) return generals().getTotalFreeEnergyPoint(*general, ability);
+        return generals().getTotalFreeSkillPoint(*general, use == TreeUse::hero);
     }
     int usedPoints(const std::string& ability) const {
-        return use == TreeUse::defence ? manager().getTotalUsedEnergyPoint(*general, ability) : general->getUsePoint(ability);
+        return use == TreeUse::defence ? generals().getTotalUsedEnergyPoint(*general, ability) : general->getUsePoint(ability);
     }
     bool canLearn(const GeneralSkillInfo& skill) const {
         return !skill.isComplete() && !isLocked(skill) && freePoints(skill.abilityId()) >= skill.getUpgradeSkillPointNeed();
@@ -161,7 +161,7 @@ public:
     }
 
     void onSkillReset() {
-        const bool hasItem = ToolController::getInstance()->isHaveToolByID(itemIds::kFreshStart);
+        const bool hasItem = tools().isHaveToolByID(itemIds::kFreshStart);
         YesNoDialog::show(lang("105453"), live([this] { reset(); }), hasItem ? 0 : resetPrice(), lang("105447").c_str());
     }
 
@@ -170,10 +170,10 @@ public:
         constexpr int kStagesToBegin = 5;
         const bool needsStages = m_ability == abilityGroups::kHeroes;
         const int scene = needsStages ? kStageMapScene : kWorldScene;
-        if (SceneController::getInstance()->currentSceneId == scene) return closeSelf();
+        if (sceneSwitch().currentSceneId == scene) return closeSelf();
         if (needsStages && stageState().stageSelectMap[1].size() <= kStagesToBegin) return toast("192395");
         closeAllWindows();
-        SceneController::getInstance()->gotoScene(scene);
+        sceneSwitch().gotoScene(scene);
     }
 
 private:
@@ -216,7 +216,7 @@ private:
             m_nodes[config->skillId] = node;
             if (m_tree.use != TreeUse::shown)
                 TapArea::over(node->touchArea(), [this, skill = CCSafeObject<GeneralSkillInfo>(skill)] {
-                    SoundController::sharedSound()->playEffects("ui_confirm");
+                    sounds().playEffects("ui_confirm");
                     openStudy(m_tree, skill);
                 });
         }
@@ -296,17 +296,17 @@ private:
         if (!isMine) return;
         m_expTxt->setString(m_tree.use != TreeUse::defence ? lang("105031")
                                                            : lang(m_ability == abilityGroups::kHeroes ? "192397" : "192389"));
-        m_expNum->setString(CC_CMDITOA(m_tree.freePoints(m_ability)));
+        m_expNum->setString(written::count(m_tree.freePoints(m_ability)));
         m_skillResetBtn->setEnabled(m_tree.hasPoints(m_ability));
-        const bool hasItem = ToolController::getInstance()->isHaveToolByID(itemIds::kFreshStart);
+        const bool hasItem = tools().isHaveToolByID(itemIds::kFreshStart);
         icon(m_resetNode, hasItem ? CCCommonUtils::getIcon(std::to_string(itemIds::kFreshStart)) : "ui_gold.png", 34);
-        m_btnReseValue->setString(hasItem ? "1" : CC_CMDITOA(resetPrice()));
+        m_btnReseValue->setString(hasItem ? "1" : written::count(resetPrice()));
     }
 
     void reset() {
-        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(itemIds::kFreshStart);
+        const ToolInfo& item = tools().getToolInfoById(itemIds::kFreshStart);
         const std::string uuid = item.getCNT() > 0 ? item.uuid : "";
-        if (uuid.empty() && data().playerInfo->gold < resetPrice()) return void(YesNoDialog::gotoPayTips());
+        if (uuid.empty() && player().gold < resetPrice()) return void(YesNoDialog::gotoPayTips());
         m_skillResetBtn->setEnabled(false);
         CommandBase* request = nullptr;
         if (m_tree.use == TreeUse::defence)
@@ -411,9 +411,9 @@ public:
             return toast(why);
         }
         m_updateBtn->setEnabled(false);
-        if (m_tree.use == TreeUse::defence) return manager().TowerTalentStudy(skill.abilityId(), skill.skillId());
+        if (m_tree.use == TreeUse::defence) return generals().TowerTalentStudy(skill.abilityId(), skill.skillId());
         ++skill.level;
-        if (m_tree.use == TreeUse::own) return manager().saveSkill(skill.abilityId(), skill.skillId());
+        if (m_tree.use == TreeUse::own) return generals().saveSkill(skill.abilityId(), skill.skillId());
         if (skill.isComplete()) saveHero();
         else postNotification("saveSkillSuccess", String::create(skill.skillId()));
     }
@@ -434,7 +434,7 @@ private:
     // One request, however many levels. Refused, all of them go back.
     void saveHero() {
         m_isSaved = true;
-        manager().saveSkillForMultiHero(m_skill->abilityId(), m_skill->skillId(), *m_tree.general, m_levelBefore)->sendAndRelease();
+        generals().saveSkillForMultiHero(m_skill->abilityId(), m_skill->skillId(), *m_tree.general, m_levelBefore)->sendAndRelease();
     }
 
     void answered() {

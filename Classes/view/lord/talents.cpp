@@ -10,12 +10,11 @@
 #include "lordParts.h"
 #include "records/data.h"
 
-static TalentController& talentsOfLord() { return *TalentController::getInstance(); }
 static std::string talentName(int id) { return CCCommonUtils::getNameById(std::to_string(id)); }
 
 static void showTalent(Node* holder, const TalentInfo& talent, float size) {
     Sprite* picture = icon(holder, CCCommonUtils::getIcon(std::to_string(talent.id)), size);
-    CCCommonUtils::setSpriteGray(picture, !talentsOfLord().isOpen(talent));
+    CCCommonUtils::setSpriteGray(picture, !talents().isOpen(talent));
 }
 
 class TalentUpdatePopUpView : public PopupBaseView {
@@ -30,16 +29,16 @@ public:
         refreshView();
         return true;
     }
-    void onUpdateClick() { talentsOfLord().updateTalentLevel(m_id); }
+    void onUpdateClick() { talents().updateTalentLevel(m_id); }
 
 private:
     BIND_ALL(m_plate, m_picContainer, m_curNumLabel, m_nextNumLabel, m_updateBtn, m_hintText, m_levelText, m_descriptionText, m_nameLabel,
              m_lockSpr, onUpdateClick);
 
     void refreshView() {
-        const TalentInfo& talent = talentsOfLord().talents.at(m_id);
-        const bool isOpen = talentsOfLord().isOpen(talent), isComplete = talent.level >= talent.levelMax,
-                   hasPoints = talentsOfLord().freePoints > 0;
+        const TalentInfo& talent = talents().talents.at(m_id);
+        const bool isOpen = talents().isOpen(talent), isComplete = talent.level >= talent.levelMax,
+                   hasPoints = talents().freePoints > 0;
         showTalent(m_picContainer, talent, 100);
         m_nameLabel->setString(talentName(m_id));
         m_descriptionText->setString(lang(CCCommonUtils::getPropById(std::to_string(m_id), "description")));
@@ -55,8 +54,8 @@ private:
     static std::string needs(const TalentInfo& talent) {
         std::string text;
         for (auto& need : talent.open)
-            if (const auto other = talentsOfLord().talents.find(need.id);
-                other == talentsOfLord().talents.end() || other->second.level < need.level)
+            if (const auto other = talents().talents.find(need.id);
+                other == talents().talents.end() || other->second.level < need.level)
                 text += (text.empty() ? "" : ", ") + lang("talent_need", talentName(need.id), need.level);
         return lang("talent_needs", text);
     }
@@ -75,7 +74,7 @@ public:
     bool init(const TalentInfo& talent) {
         if (!load("TalentPicCell")) return false;
         setName("talent " + std::to_string(talent.id));
-        const bool isOpen = talentsOfLord().isOpen(talent);
+        const bool isOpen = talents().isOpen(talent);
         showTalent(m_picNode, talent, 104);
         m_nameLabel->setString(talentName(talent.id));
         m_lvLabel->setString(fmt::format("{}/{}", talent.level, talent.levelMax));
@@ -96,7 +95,7 @@ public:
     static TalentPopUpView* create() { return make<TalentPopUpView>(); }
     bool init() override {
         if (!load("TalentPopUpView", {common(104)})) return false;
-        talentsOfLord().makeEndowment();
+        talents().makeEndowment();
         m_scroll = ScrollView::create(m_infoList->getContentSize());
         m_scroll->setDirection(ScrollView::vertical);
         m_infoList->addChild(m_scroll);
@@ -115,7 +114,7 @@ public:
 
     void onResetClick() {
         save();
-        const bool hasItem = ToolController::getInstance()->isHaveToolByID(itemIds::kFreshStart);
+        const bool hasItem = tools().isHaveToolByID(itemIds::kFreshStart);
         YesNoDialog::show(lang("105453"), live([this] { reset(); }), hasItem ? 0 : price(), lang("105447").c_str());
     }
 
@@ -124,20 +123,20 @@ private:
 
     static int price() { return data().generalConfig.abilityCostK3; }
     static void save() {
-        if (CommandBase* request = talentsOfLord().saveTalentData()) request->sendAndRelease();
+        if (CommandBase* request = talents().saveTalentData()) request->sendAndRelease();
     }
     void reset() {
-        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(itemIds::kFreshStart);
+        const ToolInfo& item = tools().getToolInfoById(itemIds::kFreshStart);
         const std::string uuid = item.getCNT() > 0 ? item.uuid : "";
-        if (uuid.empty() && data().playerInfo->gold < price()) return void(YesNoDialog::gotoPayTips());
-        CommandBase* request = talentsOfLord().reSetTalentData(uuid);
+        if (uuid.empty() && player().gold < price()) return void(YesNoDialog::gotoPayTips());
+        CommandBase* request = talents().reSetTalentData(uuid);
         request->busy(m_resetBtn)->atEnd(this, [this] { refresh(true); });
         request->sendAndRelease();
     }
 
     void refresh(bool keepPlace) {
         constexpr float kColumn = 148, kRow = 190;
-        const auto& all = talentsOfLord().talents;
+        const auto& all = talents().talents;
         const Vec2 offset = m_scroll->getContentOffset();
         m_scroll->getContainer()->removeAllChildren();
         int rows = 1;
@@ -155,11 +154,11 @@ private:
             m_scroll->addChild(cell, 2);
         }
         m_scroll->setContentOffset(m_scroll->clampedOffset(keepPlace ? offset : Vec2(0, m_scroll->getViewSize().height - height)));
-        const bool hasItem = ToolController::getInstance()->isHaveToolByID(itemIds::kFreshStart);
-        m_pointLabel->setString(written::titled(lang("105031"), std::to_string(talentsOfLord().freePoints)));
+        const bool hasItem = tools().isHaveToolByID(itemIds::kFreshStart);
+        m_pointLabel->setString(written::titled(lang("105031"), std::to_string(talents().freePoints)));
         m_resetBtn->setEnabled(std::ranges::any_of(all, [](auto& entry) { return entry.second.level > 0; }));
         icon(m_priceNode, hasItem ? CCCommonUtils::getIcon(std::to_string(itemIds::kFreshStart)) : "ui_gold.png", 34);
-        m_priceLabel->setString(hasItem ? "1" : CC_CMDITOA(price()));
+        m_priceLabel->setString(hasItem ? "1" : written::count(price()));
     }
 
     void drawLine(Vec2 from, Vec2 to) {

@@ -1,4 +1,5 @@
 // The range: nine targets, a shot at each for diamonds, and a row of what they gave. Multipliers count for the next real prize.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/GainAnimations.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -50,8 +51,8 @@ private:
     static bool isOver() { return luckyDraw().shots.size() >= kDrawPrizes; }
 
     void showDiamonds() {
-        m_cosNum->setString(isOver() ? "-" : CC_CMDITOA(luckyDraw().getLotteryCost2()));
-        m_totalNum->setString(CC_CMDITOA(data().resourceInfo.diamond));
+        m_cosNum->setString(isOver() ? "-" : written::count(luckyDraw().getLotteryCost2()));
+        m_totalNum->setString(written::count(data().resourceInfo.diamond));
         const auto& shots = luckyDraw().shots;
         // A first multiplier would be lost.
         m_stripNode->setVisible(!shots.empty());
@@ -82,7 +83,7 @@ private:
         const int price = luckyDraw().getLotteryCost2();
         if (data().resourceInfo.diamond < price) askDiamonds("170101", lang("170102"), getDiamonds);
         else if (price == 0) fire(position);
-        else askDiamonds("170193", CC_CMDITOA(price), live([this, position] { fire(position); }));
+        else askDiamonds("170193", written::count(price), live([this, position] { fire(position); }));
     }
     static void askDiamonds(const char* question, const std::string& button, std::function<void()> yes) {
         auto* answer = CallFunc::create(std::move(yes));
@@ -188,7 +189,7 @@ private:
 
     static void getDiamonds() {
         constexpr int kLeastGold = 10;
-        if (data().playerInfo->gold < kLeastGold) return void(YesNoDialog::gotoPayTips());
+        if (player().gold < kLeastGold) return void(YesNoDialog::gotoPayTips());
         Dictionary* params = Dictionary::create();
         params->set("cost", luckyDraw().getLotteryCost2());
         openUseTool("qj.lottery.buy", params);

@@ -1,4 +1,5 @@
 // The lucky draw's board: nine prizes, a new board for gold, and the way to the range. Also a board to look at and to share.
+#include "Ext/tell.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/shorthands.h"
@@ -103,17 +104,17 @@ private:
     }
     void showPrice() {
         const int price = luckyDraw().getLotteryCost1();
-        m_infoTTF->setString(price > 0 ? CC_CMDITOA(price) : lang("170110"));
+        m_infoTTF->setString(price > 0 ? written::count(price) : lang("170110"));
         m_refreshTime->setString("");
         m_free.stop();
         if (price > 0)
-            m_free.start([this](int left) { m_refreshTime->setString(lang("170097", CC_SECTOA(left))); },
+            m_free.start([this](int left) { m_refreshTime->setString(lang("170097", written::countdown(left))); },
                          data().changeTime(nextDailyReset()), [this] { showPrice(); });
     }
 
     void onRefreshBtnClick() {
         const int price = luckyDraw().getLotteryCost1();
-        if (data().playerInfo->gold < price) return void(YesNoDialog::gotoPayTips());
+        if (player().gold < price) return void(YesNoDialog::gotoPayTips());
         const std::string today = CC_ITOA(nextDailyReset());
         if (price < 1 || settings().getStringForKey(kAskedUntil) == today) return draw();
         settings().setStringForKey(kAskedUntil, today);
@@ -163,7 +164,7 @@ public:
 
 private:
     BIND_ALL(m_touchNode, m_desLabel, m_allShareBtn, m_kingShareBtn, onClickAllSharBtn, onClickKingShareBtn, onCloseClick);
-    static void report(const char* what) { GameController::getInstance()->callJWApi(std::string("action=lottery_share_") + what); }
+    static void report(const char* what) { game().callJWApi(std::string("action=lottery_share_") + what); }
     void share(const char* channel, const char* what) {
         auto* request = new CountryChatCommand(channel, lang("170155"), chatPost::lottery, "", "170155");
         request->with("lotteryInfo", luckyDraw().shareText());
@@ -173,8 +174,8 @@ private:
     }
     void onClickAllSharBtn() {
         report("alliance_click");
-        if (data().playerInfo->isInAlliance()) return share("al.msg", "alliance");
-        CCCommonUtils::flyText(lang("170157"));
+        if (player().isInAlliance()) return share("al.msg", "alliance");
+        tell("170157");
         closeSelf();
     }
     void onClickKingShareBtn() { share("chat.country", "king"); }

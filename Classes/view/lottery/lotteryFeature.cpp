@@ -24,9 +24,8 @@ static PopupBaseView* openSampleShooting() {
     return event ? openShooting(*event) : nullptr;
 }
 static PopupBaseView* openSampleRewards() {
-    ShootingRewardController& contest = *ShootingRewardController::getInstance();
-    contest.shootingTotal = 420;
-    contest.stages = {{"1", 100, {Reward::item(itemIds::kSpeedUp5m, 5), Reward::item(itemIds::kFuel50k)}},
+    shootingPrizes().shootingTotal = 420;
+    shootingPrizes().stages = {{"1", 100, {Reward::item(itemIds::kSpeedUp5m, 5), Reward::item(itemIds::kFuel50k)}},
                       {"2", 300, {Reward::item(itemIds::kSpeedUp15m, 3), {Reward::kGold, 0, 50}}},
                       {"3", 700, {Reward::item(itemIds::kSpeedUp1h, 3), Reward::item(itemIds::kFood50k, 3), {Reward::kGold, 0, 100}}},
                       {"4", 1500, {Reward::item(itemIds::kSpeedUp3h, 3)}},

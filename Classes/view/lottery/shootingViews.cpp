@@ -1,4 +1,5 @@
 // The shooting contest: its time and rules, and the stages that points reach.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
 #include "controller/lottery/ShootingRewardController.h"
 #include "lottery.h"
@@ -6,18 +7,17 @@
 #include "view/items/itemWindows.h"
 #include "view/kit/kit.h"
 
-static ShootingRewardController& shooting() { return *ShootingRewardController::getInstance(); }
 
 class ShoottingRewardCell : public LayoutCell<ShoottingRewardCell> {
 public:
     bool init() override { return load("ShoottingRewardCell"); }
     void setData(int index) {
-        const LadderStage& stage = shooting().stages.at(m_index = index);
-        const int left = stage.Node - shooting().total();
-        const bool isTaken = shooting().isHasExchange(stage.id), isReady = shooting().isCanExchange(stage.id);
+        const LadderStage& stage = shootingPrizes().stages.at(m_index = index);
+        const int left = stage.Node - shootingPrizes().total();
+        const bool isTaken = shootingPrizes().isHasExchange(stage.id), isReady = shootingPrizes().isCanExchange(stage.id);
         setName("stage " + std::to_string(index + 1));
-        m_titleLabel->setString(left < 1 ? lang("170132") : lang("170130", index + 1, CC_CMDITOA(left)));
-        m_costNum->setString(CC_CMDITOA(stage.Node));
+        m_titleLabel->setString(left < 1 ? lang("170132") : lang("170130", index + 1, written::count(left)));
+        m_costNum->setString(written::count(stage.Node));
         CCCommonUtils::setButtonTitle(m_rwdBtn, lang(isTaken ? "7000006" : isReady ? "7000007" : "170133"));
         m_rwdBtn->setEnabled(isReady);
         m_selected->setVisible(isReady);
@@ -27,7 +27,7 @@ public:
 private:
     BIND_ALL(m_titleLabel, m_costNum, m_rewardNode, m_rwdBtn, m_selected, onClickRwdBtn);
     void onClickRwdBtn() {
-        CommandBase* request = shooting().startReward(m_index);
+        CommandBase* request = shootingPrizes().startReward(m_index);
         if (!request) return;
         request->busy(m_rwdBtn)->then([](const Dictionary& reply) {
             Dictionary *chest = Dictionary::create(), *effect = Dictionary::create();
@@ -62,22 +62,22 @@ private:
     static float progress() {
         int below = 0;
         float done = 0;
-        for (const LadderStage& stage : shooting().stages) {
-            if (shooting().total() < stage.Node) {
-                done += float(shooting().total() - below) / float(stage.Node - below);
+        for (const LadderStage& stage : shootingPrizes().stages) {
+            if (shootingPrizes().total() < stage.Node) {
+                done += float(shootingPrizes().total() - below) / float(stage.Node - below);
                 break;
             }
             below = stage.Node;
             ++done;
         }
-        return shooting().stages.empty() ? 0 : done / float(shooting().stages.size());
+        return shootingPrizes().stages.empty() ? 0 : done / float(shootingPrizes().stages.size());
     }
     void refreshView() {
-        const int left = shooting().getLeftToNextStage(true);
-        m_contentLabel1->setString(left < 0 ? lang("170134") : lang("170127", CC_CMDITOA(left)));
-        m_contentLabel3->setString(CC_CMDITOA(shooting().total()));
+        const int left = shootingPrizes().getLeftToNextStage(true);
+        m_contentLabel1->setString(left < 0 ? lang("170134") : lang("170127", written::count(left)));
+        m_contentLabel3->setString(written::count(shootingPrizes().total()));
         m_bar->setScaleX(progress());
-        m_list.show(int(shooting().stages.size()), [](ShoottingRewardCell* cell, int index) { cell->setData(index); });
+        m_list.show(int(shootingPrizes().stages.size()), [](ShoottingRewardCell* cell, int index) { cell->setData(index); });
     }
     void onCloseClick() { closeSelf(); }
     void onIinfoBtnClick() { openDialog(TipsView::create(lang("170129"))); }
@@ -98,7 +98,7 @@ public:
         putInMiddle(m_picNode, eventBanner(event, m_picNode->getContentSize()), "picture");
         m_btnCheck->setEnabled(false);
         m_observers.on("SHOOTING_ACT_START_RET", [this] { m_btnCheck->setEnabled(true); });
-        shooting().askForStages();
+        shootingPrizes().askForStages();
         closeOutside(m_clickArea);
         m_tick.every(1, [this] { showTime(); });
         showTime();

@@ -46,7 +46,6 @@ namespace U = CCCommonUtils;
 
 static const std::string kEmpty;
 
-static PopupViewController* popups() { return PopupViewController::getInstance(); }
 static PopupBaseView* window(Node* node) { return dynamic_cast<PopupBaseView*>(node); }
 
 // One that hangs somewhere else can't be opened as well.
@@ -143,14 +142,14 @@ static void bindTroops(ScriptEngine& scripts) {
                      {"addSoldierInfoView", &L::addSoldierInfoView},
                      {"addSoldierSkillInfoPopUpView", [](int type, Text point) { openRefitSkill(type, toInt(point), false); }},
                      {"addSoldierSkillInfoPopUpView2", [](Text a, Text b, Text c, int) { openSkillTexts(a, b, c); }},
-                     {"bIsHireArmyState", [] { return QueueController::getInstance()->bIsHireArmyState(); }},
+                     {"bIsHireArmyState", [] { return queues().bIsHireArmyState(); }},
                      {"getArmyInfoByArmyID", S::getArmyInfoByArmyID},
                      {"getBuildingInforByItemID", S::getBuildingInforByItemID},
                      {"getDiamondImm", &L::getDiamondImm},
                      {"getHireArmyShopData", [] { return toJson(hireArmyShop()); }},
                      {"getHireQueueInfo", S::getHireQueueInfo},
                      {"getResData", S::getResData},
-                     {"getRescueINfoData", [] { return RescueController::getInstance()->toJson(); }},
+                     {"getRescueINfoData", [] { return rescues().toJson(); }},
                      {"getSkillInfoBySoldierType",
                       [](int type, Text point) {
                           const SkillInfo* skill = refits().findSkill(type, toInt(point));
@@ -168,7 +167,7 @@ static void bindTroops(ScriptEngine& scripts) {
 
 static void bindWindows(ScriptEngine& scripts) {
     const auto setTitle = [](Text title) {
-        if (PopupBaseView* top = popups()->getCurrentPopupView()) top->setTitleName(title);
+        if (PopupBaseView* top = popups().getCurrentPopupView()) top->setTitleName(title);
     };
     bindClass<L>(
         scripts, {"LuaController"},
@@ -190,10 +189,10 @@ static void bindWindows(ScriptEngine& scripts) {
             {"openBagView", [](int storeTab) { openStore(storeTab ? StoreTab::mall : StoreTab::bag); }},
             {"removeAllPopup", [] { closeAllWindows(); }},
             {"removeAllPopupView", [] { closeAllWindows(); }},
-            {"removeLastPopup", [] { popups()->removeLastPopupView(); }},
+            {"removeLastPopup", [] { popups().removeLastPopupView(); }},
             {"removePopupView",
              [](Node* node) {
-                 if (window(node)) popups()->removePopupView(window(node));
+                 if (window(node)) popups().removePopupView(window(node));
              }},
             {"setPopupTitleName", setTitle},
             {"setTitleName", setTitle},
@@ -204,7 +203,7 @@ static void bindWindows(ScriptEngine& scripts) {
              {1.}},
             {"showToastDescription", S::showToastDescription, {nullptr, nullptr, kEmpty, kEmpty}, 1},
             {"showUpgradeUnlockDetailView", [](Text id) { openDialog(UpgradeUnlockDetailView::create(id, 0)); }},
-            {"showWaitInterface", [](Node* node) { return node ? GameController::getInstance()->showWaitInterface(node, 64) : nullptr; }},
+            {"showWaitInterface", [](Node* node) { return node ? game().showWaitInterface(node, 64) : nullptr; }},
 
             // drawing
             {"ShowInfoCellSprite",
@@ -270,12 +269,12 @@ static void bindData(ScriptEngine& scripts) {
             {"getResGlodByType", U::getResGlodByType},
             {"getResourceNameByType", U::getResourceNameByType},
             {"getTimeStamp", [] { return data().getTimeStamp(); }},
-            {"getToolInfoById", [](Text id) { return ToolController::getInstance()->getToolInfoById(toInt(id)).toJson(); }},
+            {"getToolInfoById", [](Text id) { return tools().getToolInfoById(toInt(id)).toJson(); }},
             {"getWorldTime", [] { return data().getWorldTime(); }},
-            {"isGM", [] { return data().playerInfo->gmFlag == 1; }},
+            {"isGM", [] { return player().gmFlag == 1; }},
             {"isPad", U::isPad},
-            {"playEffects", [](Text name) { SoundController::sharedSound()->playEffects(name); }},
-            {"retReward", [](Array* rewards) { return rewards ? RewardController::getInstance()->retReward(rewards, true, false) : ""; }},
+            {"playEffects", [](Text name) { sounds().playEffects(name); }},
+            {"retReward", [](Array* rewards) { return rewards ? rewarder().retReward(rewards, true, false) : ""; }},
         });
 }
 

@@ -14,8 +14,6 @@
 #include "view/hud/UIComponent.h"
 #include "view/queue/AcceleratePropsView.h"
 
-static LuaController* scripts() { return LuaController::getInstance(); }
-static RescueController* rescue() { return RescueController::getInstance(); }
 
 // --- sections of the init reply
 
@@ -23,18 +21,18 @@ static void readOffers(Ref*, Dictionary* init) {
     if (!storeState().exchangeLoaded)
         eachDictionary(init->getArray("exchange"), [](Dictionary& dict) {
             const auto offer = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem(&dict));
-            if (offer->type == "10") scripts()->pushResItemToVec(offer->popup_image, offer->md5_v3, offer->type);
-            else if (offer->amount != 0) scripts()->setMarkedItem(storeState().goldExchangeMap[offer->id]);
+            if (offer->type == "10") scripting().pushResItemToVec(offer->popup_image, offer->md5_v3, offer->type);
+            else if (offer->amount != 0) scripting().setMarkedItem(storeState().goldExchangeMap[offer->id]);
         });
     if (const Dictionary* gift = init->getDictionary("randomGift"); gift && CCCommonUtils::checkIsOpenByKey("random_gift_switch"))
         readRandomGift(*gift);
-    scripts()->initExchangeGiftInfo(init->getArray("exchange_gift"));
+    scripting().initExchangeGiftInfo(init->getArray("exchange_gift"));
 }
 
 constexpr InitRow initRows[] = {
-    {33, "rescueCenterInfo", [](Ref* section, Dictionary*) { rescue()->initRescueList(*CCCommonUtils::castDict(section)); }},
+    {33, "rescueCenterInfo", [](Ref* section, Dictionary*) { rescues().initRescueList(*CCCommonUtils::castDict(section)); }},
     {34, "", readOffers},
-    {51, "hireArmyShop", [](Ref*, Dictionary*) { scripts()->tellScripts("hire.army.refresh"); }},
+    {51, "hireArmyShop", [](Ref*, Dictionary*) { scripting().tellScripts("hire.army.refresh"); }},
 };
 
 // --- pushes
@@ -47,20 +45,20 @@ constexpr PushRow pushes[] = {
     {"push.random.gift",
      [](Dictionary* push) {
          if (push) replaceRandomGift(*push);
-         scripts()->setIsPaying(false);
+         scripting().setIsPaying(false);
      }},
     {"push.rescuecenter.collect",
      [](Dictionary* push) {
-         if (push) rescue()->onCollected(*push);
+         if (push) rescues().onCollected(*push);
      }},
     {"push.rescuecenter.modify",
      [](Dictionary* push) {
-         if (push) rescue()->onModified(*push);
+         if (push) rescues().onModified(*push);
      }},
 };
 
 constexpr LogoutRow logouts[] = {
-    {100, [] { scripts()->forgetPlayer(); }},
+    {100, [] { scripting().forgetPlayer(); }},
     {100, RescueController::purgeData},
 };
 
@@ -69,9 +67,9 @@ constexpr LogoutRow logouts[] = {
 static PopupBaseView* panel(Node* made) { return asPanel(dynamic_cast<PopupBaseView*>(made)); }
 
 constexpr WindowRow windows[] = {
-    {"AllHireSoldiersView", [] { return panel(scripts()->showAllHireSoldiers()); }},
-    {"HireArmyView", [] { return panel(scripts()->showHireArmyView()); }},
-    {"RescueView", [] { return panel(scripts()->showRescueView()); }},
+    {"AllHireSoldiersView", [] { return panel(scripting().showAllHireSoldiers()); }},
+    {"HireArmyView", [] { return panel(scripting().showHireArmyView()); }},
+    {"RescueView", [] { return panel(scripting().showRescueView()); }},
 };
 
 void registerScriptSamples();
@@ -84,8 +82,8 @@ void registerScripts() {
     registerScriptSamples();
 
     luaHooks().openSpeedUps = [](int kind, int building, int qid) { openPanel(AcceleratePropsView::create(kind, building, qid)); };
-    uiHooks().scriptMessage = [](const std::string& json) { scripts()->recvLuaNetMessage(json); };
+    uiHooks().scriptMessage = [](const std::string& json) { scripting().recvLuaNetMessage(json); };
     utilHooks().systemBanner = [](double end, bool atOnce, const std::string& text, int type, const std::string& icon) {
-        scripts()->addSystemUpdate(end, atOnce, text, type, icon);
+        scripting().addSystemUpdate(end, atOnce, text, type, icon);
     };
 }

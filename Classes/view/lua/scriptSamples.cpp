@@ -85,33 +85,33 @@ static Node* place(Node* page, float x, float y, Node* node = Node::create()) {
 
 static void fillOffer(Node* page) {
     const GoldExchangeItem offer = sampleOffer("3", "7");
-    if (LuaController::getInstance()->checkResValid(offer.popup_image, offer.md5_v3, offer.type))
-        LuaController::getInstance()->showExchangeSale(page, toString(offer), "false", "false", "");
+    if (scripting().checkResValid(offer.popup_image, offer.md5_v3, offer.type))
+        scripting().showExchangeSale(page, toString(offer), "false", "false", "");
 }
 
 static void fillGift(Node* page) {
     const GoldExchangeItem gift = sampleOffer("10", "rand");
-    LuaController::getInstance()->showGoldRandView(page, toString(gift),
-                                                   LuaController::getInstance()->checkResValid(gift.popup_image, gift.md5_v3, gift.type));
+    scripting().showGoldRandView(page, toString(gift),
+                                                   scripting().checkResValid(gift.popup_image, gift.md5_v3, gift.type));
 }
 
 static void fillEvent(Node* page) {
-    if (LuaController::getInstance()->checkActLuaValid(sampleEvent()))
-        place(page, 0, 0, LuaController::getInstance()->createActivityView(sampleEvent()));
+    if (scripting().checkActLuaValid(sampleEvent()))
+        place(page, 0, 0, scripting().createActivityView(sampleEvent()));
 }
 
 // What other windows show in their lists and boxes.
 static void fillCells(Node* page) {
     const GoldExchangeItem offer = sampleOffer("3", "7");
-    if (!LuaController::getInstance()->checkResValid(offer.popup_image, offer.md5_v3, offer.type) ||
-        !LuaController::getInstance()->checkActLuaValid(sampleEvent()))
+    if (!scripting().checkResValid(offer.popup_image, offer.md5_v3, offer.type) ||
+        !scripting().checkActLuaValid(sampleEvent()))
         return;
-    LuaController::getInstance()->createExchangeAdvCell(place(page, 20, 640), toString(offer), false);
-    place(page, 0, 360, LuaController::getInstance()->createActivityAdCell(sampleEvent()));
-    place(page, 20, 150, LuaController::getInstance()->createActivityRwdView(sampleEvent()));
-    LuaController::getInstance()->createExchangeIcon(place(page, 90, 80), toString(offer));
-    LuaController::getInstance()->createExchangeRandIcon(place(page, 220, 80), toString(sampleOffer("10", "rand")), false);
-    place(page, 480, 80, LuaController::getInstance()->createActivityListCellSprite(sampleEvent()));
+    scripting().createExchangeAdvCell(place(page, 20, 640), toString(offer), false);
+    place(page, 0, 360, scripting().createActivityAdCell(sampleEvent()));
+    place(page, 20, 150, scripting().createActivityRwdView(sampleEvent()));
+    scripting().createExchangeIcon(place(page, 90, 80), toString(offer));
+    scripting().createExchangeRandIcon(place(page, 220, 80), toString(sampleOffer("10", "rand")), false);
+    place(page, 480, 80, scripting().createActivityListCellSprite(sampleEvent()));
 }
 
 constexpr WindowRow samples[] = {

@@ -59,7 +59,7 @@ std::string scriptServices::getResData() {
 }
 
 std::string scriptServices::getHireQueueInfo() {
-    const Dictionary* queue = QueueController::getInstance()->getHireArmyStateData();
+    const Dictionary* queue = queues().getHireArmyStateData();
     Value json = Value::map();
     if (queue->count() == 0) return json.toJson();
     json.set("uuid", queue->getString("uuid"));
@@ -73,12 +73,12 @@ std::string scriptServices::getArmyInfoByArmyID(Text id) {
 }
 
 std::string scriptServices::getBuildingInforByItemID(int type) {
-    const FunBuildInfo* building = FunBuildController::getInstance()->getBuildingInforByItemID(type);
+    const FunBuildInfo* building = buildings().getBuildingInforByItemID(type);
     return building ? building->toJson() : "";
 }
 
 Dictionary* scriptServices::getGoodsInfo(Text id) {
-    const ToolInfo& item = ToolController::getInstance()->getToolInfoById(toInt(id));
+    const ToolInfo& item = tools().getToolInfoById(toInt(id));
     return item.getCNT() > 0 ? item.toDic() : nullptr;
 }
 
@@ -93,7 +93,7 @@ static void addIcon(Node* node, const std::string& id, Label* name, bool isEquip
     if (!node) return;
     const int number = toInt(id);
     const bool isResource = !isEquipment && number <= kLastResource;
-    const ToolInfo& item = ToolController::getInstance()->getToolInfoById(number);
+    const ToolInfo& item = tools().getToolInfoById(number);
     if (name) name->setString(isResource ? getResourceNameByType(number) : item.itemId ? item.getName() : getNameById(id));
     if (!isResource && !isEquipment) return CCCommonUtils::createGoodsIcon(number, node, Size(groundSize, groundSize));
     const std::string quality = getPropById(id, "color");
@@ -126,7 +126,7 @@ void scriptServices::addSkeletonAnimation(Node* node, Text json, Text atlas, Tex
 
 Sprite* scriptServices::getPlayerCountryFlag(Node*) {
     Node* sheetHolder = Node::create();
-    SpriteFrame* frame = CCLoadSprite::loadNationalFlag(data().playerInfo->countryFlag, sheetHolder);
+    SpriteFrame* frame = CCLoadSprite::loadNationalFlag(player().countryFlag, sheetHolder);
     Sprite* flag = frame ? CCFlagWaveSprite::create(frame) : nullptr;
     if (!flag) return nullptr;
     flag->addChild(sheetHolder);

@@ -26,7 +26,7 @@ protected:
     // The mail counts as answered, and the reader closes, only when the server agrees.
     void answer(CommandBase* request) {
         request->withSpinner()->then([mail = m_info](const Dictionary&) { markAnswered(*mail); });
-        request->then(this, [] { PopupViewController::getInstance()->goBackPopupView(); })->sendAndRelease();
+        request->then(this, [] { popups().goBackPopupView(); })->sendAndRelease();
     }
     CCSafeObject<MailInfo> m_info;
 };
@@ -79,9 +79,8 @@ public:
         m_inviteNode->setVisible(isInvitation());
         m_applyNode->setVisible(!isInvitation());
         if (!isInvitation()) showApplicant();
-        const PlayerInfo& player = *data().playerInfo;
-        if (!player.isInAlliance()) TapArea::over(m_clickArea, [this] { openInvitingAlliance(m_info->allianceId, m_info->allianceName); });
-        m_btnNode->setVisible(mail.deal == 0 && (isInvitation() || (player.isInAlliance() && player.allianceInfo->rank >= kOfficerRank)));
+        if (!player().isInAlliance()) TapArea::over(m_clickArea, [this] { openInvitingAlliance(m_info->allianceId, m_info->allianceName); });
+        m_btnNode->setVisible(mail.deal == 0 && (isInvitation() || (player().isInAlliance() && player().allianceInfo->rank >= kOfficerRank)));
         return true;
     }
 
@@ -101,7 +100,7 @@ private:
     void onJoinAllianceBtnClick() {
         if (CCCommonUtils::isKuaFuWangZhan()) return toast("79000005");
         if (!isInvitation()) return answer(new AcceptAllianceApplyCommand(m_info->applicantId, m_info->uid));
-        if (data().playerInfo->isInAlliance()) return toast("E100081");
+        if (player().isInAlliance()) return toast("E100081");
         (new AllianceAcceptInviteCommand(m_info->uid))
             ->then([mail = m_info](const Dictionary&) {
                 markAnswered(*mail);

@@ -163,7 +163,7 @@ private:
 
     void showTitle() {
         const std::string name = resizeString(m_info->senderWithTag(), 24);
-        const bool ofModerator = mailType::isModLine(m_info->type) && !data().playerInfo->isMOD();
+        const bool ofModerator = mailType::isModLine(m_info->type) && !player().isMOD();
         setTitleName(ofModerator ? fmt::format("[Mod] {} [{}]", name, getModLangeage(m_info->modLanguage)) : name);
     }
 
@@ -211,19 +211,18 @@ private:
 
     CommandBase* sendMessage(const std::string& text) {
         if (m_info->isRoom()) return text.empty() ? (tell("105540"), nullptr) : mails().sendChatRoomMsg(text, m_info->uid);
-        const PlayerInfo& player = *data().playerInfo;
-        const bool toAlliance = m_info->fromUid == player.uid;
+        const bool toAlliance = m_info->fromUid == player().uid;
         return mails().sendMail({.name = m_info->senderName,
                                  .title = Utf8Utils::strlen(text.c_str()) > 10 ? CCCommonUtils::subStrByUtf8(text, 0, 10) + "..." : text,
                                  .contents = text,
                                  .targetUid = toAlliance ? "" : m_info->fromUid,
-                                 .allianceId = toAlliance ? player.getAllianceId() : "",
+                                 .allianceId = toAlliance ? player().getAllianceId() : "",
                                  .type = m_info->type,
                                  .getUnread = m_info->dialogs.empty()});
     }
 
     void onPostBtnClick() {
-        if (m_info->fromUid == data().playerInfo->uid && !data().playerInfo->isInAlliance()) return toast("E100068");
+        if (m_info->fromUid == player().uid && !player().isInAlliance()) return toast("E100068");
         const std::string text(trimmed(m_input->getText()));
         CommandBase* request = sendMessage(text);
         if (!request) return;

@@ -70,8 +70,7 @@ private:
 
     void onReplyClick() {
         if (isFromLord()) return mails().openMailDialogViewFirst(m_info->senderName, m_info->fromUid);
-        const PlayerInfo& player = *data().playerInfo;
-        GameController::getInstance()->platformCollectUserInfo(player.uid, player.name, std::to_string(player.level));
+        game().platformCollectUserInfo(player().uid, player().name, std::to_string(player().level));
         askSupport();
     }
 
@@ -87,11 +86,10 @@ private:
     }
 
     void onShareBtnClick() {
-        const PlayerInfo& player = *data().playerInfo;
         const bool ofThrone = data().getRand(0, 10000) % 2;
         data().supportViewOpened = true;
         FBUtilies::fbPublishFeedDialog(sharing::kPostName, lang(ofThrone ? "110147" : "110146"),
-                                       ofThrone ? lang("110158") : lang("110157", player.name, player.serverId), service::text("feedLink"),
+                                       ofThrone ? lang("110158") : lang("110157", player().name, player().serverId), service::text("feedLink"),
                                        service::text("feedPictureBase") + "King_Feed_1.png", 1, "");
     }
 
@@ -137,8 +135,8 @@ private:
     }
 
     void onUpdateBtnClick() {
-        if (needsUpdate()) return GameController::getInstance()->updateVersion();
-        SoundController::sharedSound()->playEffects("ui_reward");
+        if (needsUpdate()) return game().updateVersion();
+        sounds().playEffects("ui_reward");
         claim(m_updateBtn);
     }
     void onQuestionBtnClick() { askSupport(); }

@@ -80,7 +80,7 @@ void LetterWindow::addBody(const std::string& text, bool withLinks) {
     label->setName("m_bodyText");
     for (size_t i = 0; i < linked.urls.size(); ++i)
         label->setLinkTarget(int(i), CallFunc::create([url = linked.urls[i]] {
-                                 if (!url.empty()) GameController::getInstance()->goTurntoUrl(url);
+                                 if (!url.empty()) game().goTurntoUrl(url);
                              }));
     m_column.add(label);
     m_column.addGap(12);
@@ -141,7 +141,6 @@ void MailWindow::claim(Node* button) {
 }
 
 void LetterWindow::askSupport() {
-    const PlayerInfo& player = *data().playerInfo;
     const std::string server = UserDefault::getInstance().getStringForKey("server_id");
     Value tags = Value::list(), metadata = Value::map(), config = Value::map();
     for (const std::string& tag : {CCCommonUtils::timeStampToYMD(m_info->createTime), std::string("mailreply"), m_info->title,
@@ -151,6 +150,6 @@ void LetterWindow::askSupport() {
     metadata.set("hs-tags", tags);
     config.set("hs-custom-metadata", metadata);
     data().supportViewOpened = true;
-    ECServiceNative::setUserName(player.name);
-    ECServiceNative::showConversation(player.uid, player.serverId, config);
+    ECServiceNative::setUserName(player().name);
+    ECServiceNative::showConversation(player().uid, player().serverId, config);
 }

@@ -9,7 +9,7 @@
 #include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
 
-static ToolInfo& giftItem(int id) { return ToolController::getInstance()->getToolInfoById(id); }
+static ToolInfo& giftItem(int id) { return tools().getToolInfoById(id); }
 
 class MailGiftItemCell : public LayoutCell<MailGiftItemCell> {
 public:
@@ -39,10 +39,9 @@ private:
     BIND_ALL(m_touchNode, m_nodeList);
 
     static std::vector<int> generateData() {
-        const ToolController& bag = *ToolController::getInstance();
-        std::vector<int> items = bag.bagList;
+        std::vector<int> items = tools().bagList;
         std::ranges::stable_sort(items, {}, [](int id) { return giftItem(id).orderNum; });
-        std::ranges::copy_if(bag.giftItemList, std::back_inserter(items), [&](int id) { return std::ranges::count(bag.bagList, id) == 0; });
+        std::ranges::copy_if(tools().giftItemList, std::back_inserter(items), [&](int id) { return std::ranges::count(tools().bagList, id) == 0; });
         std::erase_if(items, [](int id) { return id == itemIds::kGiftBox || giftItem(id).getCNT() < 1 || !giftItem(id).notGift; });
         return items;
     }

@@ -1,6 +1,5 @@
 // A march in the HUD's strip: what it does, how far it is, and one thing to do about it.
 #include "Ext/utils/written.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/world/marchActions.h"
 #include "marches.h"

@@ -1,4 +1,5 @@
 // A whole kingdom in small, with its neighbours around it. Of the launch centre it shows the square that is fought for.
+#include "records/data.h"
 #include "Ext/GUI/BAMovieClip.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/QJCommonUtils.h"
@@ -30,8 +31,8 @@ public:
         hudRecord().mode = HudMode::plain;
         m_serverId = ::world().getCurrentServerId();
         m_pan = PanArea::in(m_mapNode, kMinimapScene, [this](Vec2 point) { onSingleTouchEnd(point); });
-        m_memberBtn->setVisible(data().playerInfo->isInAlliance());
-        m_allyLegend->setVisible(data().playerInfo->isInAlliance());
+        m_memberBtn->setVisible(player().isInAlliance());
+        m_allyLegend->setVisible(player().isInAlliance());
         m_territoryLegend->setVisible(::world().switches.hasTerritories);
         m_zoneBtn->setVisible(!isLaunchCentre());
         m_settingBtn->setVisible(m_zoneBtn->isVisible() || m_memberBtn->isVisible());
@@ -44,7 +45,7 @@ public:
         m_observers.on(worldNotices::kServerList, [this] { draw(), onShown(); });
         m_second.every(0.5f, [this] { showThroneTime(); });
         if (::world().serverList.empty()) ::world().getServerList();
-        if (data().playerInfo->isInAlliance())
+        if (player().isInAlliance())
             (new GetAllianceMemberPointCommand)
                 ->then(this, [this](const Dictionary& params) { onMemberDataBack(params); })
                 ->sendAndRelease();

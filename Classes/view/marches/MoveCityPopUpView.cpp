@@ -1,10 +1,10 @@
 // A likeness of the city, which the player drags to its new place. Four tiles under it show whether it may stand there.
+#include "records/data.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/written.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "PlacingView.h"
 #include "controller/alliancewar/QJTerritoryController.h"
@@ -17,21 +17,20 @@
 namespace {
 
 bool isAbroad() { return !world().isInSelfServer(world().getCurrentServerId()); }
-bool holdsItem(int id) { return ToolController::getInstance()->isHaveToolByID(id); }
+bool holdsItem(int id) { return tools().isHaveToolByID(id); }
 bool isYoungCity() { return buildings().getMainCityLv() <= data().beginnerMoveLevel; }
 
 bool isCanRelocationTile(worldGrid::Tile place) {
     constexpr int kClaimsBarUpTo = 5;  // level of the headquarters
-    const WorldController& map = world();
     if (!worldGrid::isInside(place)) return false;
-    if (map.isInGreatLaunchCenter() && worldGrid::fromMiddle(place) > map.getGreatLaunchCenterRange() / 2) return false;
+    if (world().isInGreatLaunchCenter() && worldGrid::fromMiddle(place) > world().getGreatLaunchCenterRange() / 2) return false;
     const WorldCityInfo tile = world().tileOrLand(worldGrid::indexOf(place));
-    if (tile.type == kCityTile && tile.ownerName == data().playerInfo->name) return true;
+    if (tile.type == kCityTile && tile.ownerName == player().name) return true;
     return tile.isFreeLand() && (buildings().getMainCityLv() > kClaimsBarUpTo || tile.territory.allianceId.empty());
 }
 
 int secondsUntilLeaderMove() {
-    const auto& ends = ToolController::getInstance()->cdTimeMap;
+    const auto& ends = tools().cdTimeMap;
     return ends.contains(itemIds::kAllianceRelocation) ? std::max(0, int(ends.at(itemIds::kAllianceRelocation) - worldNow() / 1000)) : 0;
 }
 
@@ -43,13 +42,13 @@ struct Relocation {
 void moveAbroad(const Relocation& move) {
     using Move = WorldCrossCityMoveCommand;
     const int kingdom = world().getCurrentServerId();
-    const bool comesHome = kingdom == data().playerInfo->crossFightSrcServerId;
+    const bool comesHome = kingdom == player().crossFightSrcServerId;
     const Move::Type type = comesHome && CCCommonUtils::isKuaFuWangZhan() ? Move::kToFight
                             : comesHome                                   ? Move::kHome
                             : world().isInGreatLaunchCenter()             ? Move::kToLaunchCentre
                             : movesForGood()                              ? Move::kForGood
                                                                           : Move::kToFight;
-    auto uuidOf = [](int id) { return ToolController::getInstance()->getToolInfoById(id).uuid; };
+    auto uuidOf = [](int id) { return tools().getToolInfoById(id).uuid; };
     const int ticket = type == Move::kToLaunchCentre ? launchCentre().crossTicket : 0;
     if (ticket && !holdsItem(ticket)) return toast("171777");
     auto send = [=] {
@@ -57,7 +56,7 @@ void moveAbroad(const Relocation& move) {
             ->sendAndRelease();
     };
     if (move.item) send();
-    else ToolController::getInstance()->buyTool(itemIds::kRelocation, 1, send, 0, true);
+    else tools().buyTool(itemIds::kRelocation, 1, send, 0, true);
 }
 
 void relocate(const Relocation& move) {
@@ -77,7 +76,7 @@ public:
     }
     bool init() override {
         if (!load("crossserveralert")) return false;
-        const bool leavesAlliance = movesForGood() && data().playerInfo->isInAlliance();
+        const bool leavesAlliance = movesForGood() && player().isInAlliance();
         m_hintText->setString(lang(::world().canBattle_kill() ? "79000010" : leavesAlliance ? "move_leaves_alliance" : "108750"));
         resizeOnPlate(m_bg, m_hintText, m_hintText->getTextSize().height);
         return true;
@@ -103,7 +102,7 @@ public:
     bool init(int index, const std::string& mail) {
         if (!view() || !load("MoveCityPopUpView", {itemIcons()})) return false;
         m_move.mail = mail;
-        makeLikeness(citySprite(findPlayerTile(data().playerInfo->name)), index, 2);
+        makeLikeness(citySprite(findPlayerTile(player().name)), index, 2);
         m_second.every(1, [this] { showPrice(); });
         return true;
     }
@@ -123,7 +122,7 @@ private:
     // To the leader's side, or onto land around an alliance's building.
     bool takesLeaderMove() const {
         if (isAbroad() || !holdsItem(itemIds::kAllianceRelocation)) return false;
-        const bool isLeader = data().playerInfo->allianceInfo->leaderUid == data().playerInfo->uid;
+        const bool isLeader = player().allianceInfo->leaderUid == player().uid;
         return countTiles([isLeader](const WorldCityInfo& tile) {
                    return (!isLeader && ::world().isInALeaderRang(tile.index)) || territoryAround(tile.index);
                }) == 4;
@@ -157,7 +156,7 @@ private:
             openCrossServerAlert([self = CCSafeObject<MoveCityPopUpView>(this)] {
                 if (!self->isClosingNow()) self->confirmMove();
             });
-        else if (data().playerInfo->isInAlliance() && inArea % 4 != 0) ask("115468", [this] { confirmMove(); });
+        else if (player().isInAlliance() && inArea % 4 != 0) ask("115468", [this] { confirmMove(); });
         else confirmMove();
     }
     void confirmMove() {
@@ -188,5 +187,5 @@ void offerMoveTo(int index, const std::string& invitationMail) {
 
 bool movesForGood() {
     return isAbroad() && !world().canBattle_kill() && !world().isInGreatLaunchCenter() &&
-           world().getCurrentServerId() != data().playerInfo->crossFightSrcServerId;
+           world().getCurrentServerId() != player().crossFightSrcServerId;
 }

@@ -1,4 +1,5 @@
 // The map of all kingdoms, and what shows while the world map changes to another.
+#include "records/data.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "PanArea.h"
 #include "engine/ui/edit_box.h"
@@ -28,7 +29,7 @@ public:
         m_zEdit->setInputMode(InputMode::numeric);
         const WorldController& map = ::world();
         m_zEdit->setText(std::to_string(map.gotoServer != -1          ? map.gotoServer
-                                        : map.isInGreatLaunchCenter() ? data().playerInfo->crossFightSrcServerId
+                                        : map.isInGreatLaunchCenter() ? player().crossFightSrcServerId
                                                                       : map.getCurrentServerId()));
         closeOutside(m_touchNode);
         return true;

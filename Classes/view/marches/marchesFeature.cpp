@@ -1,6 +1,6 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
 #include "controller/Features.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/research/ScienceController.h"

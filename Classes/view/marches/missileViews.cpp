@@ -1,4 +1,5 @@
 // The silo's window, and the choice of a missile for a strike.
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/QJMissileController.h"
@@ -23,7 +24,7 @@ Rewards priceOfMissile(const std::string& id) {
 }
 
 bool isAtHand(const Reward& part) {
-    return part.isThing() ? ToolController::getInstance()->isItemEnough(part.id, int(part.count))
+    return part.isThing() ? tools().isItemEnough(part.id, int(part.count))
                           : CCCommonUtils::isEnoughResourceByType(part.type, int(part.count));
 }
 
@@ -123,7 +124,7 @@ private:
     static void produce(const std::string& id, Node* button) {
         const Rewards price = priceOfMissile(id);
         if (const auto lacking = std::ranges::find_if_not(price, isAtHand); lacking != price.end())
-            return CCCommonUtils::flyHint("", "", lang("missile_lacks", rewardName(*lacking)));
+            return toast("missile_lacks", rewardName(*lacking));
         Silo::makeMissile(id)->busy(button);
     }
     Countdown m_left{this};
@@ -158,9 +159,9 @@ PopupBaseView* openMissileAttack(int index, int serverId) { return asPanel(QJMis
 
 void aimMissileAt(int index, int serverId, int level, bool hasAirDefence) {
     constexpr int kAirDefenceKind = 90;
-    if (level <= Silo::getattackLv()) return CCCommonUtils::flyHint("", "", lang("109510", Silo::getattackLv()));
+    if (level <= Silo::getattackLv()) return toast("109510", Silo::getattackLv());
     if (hasAirDefence) return toast("109511");
     auto choose = [=] { openMissileAttack(index, serverId); };
-    if (ToolController::getInstance()->runningState(kAirDefenceKind)) confirm(lang("109551"), choose);
+    if (tools().runningState(kAirDefenceKind)) confirm(lang("109551"), choose);
     else askPastOwnShield(choose);
 }

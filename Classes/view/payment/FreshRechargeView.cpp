@@ -1,4 +1,5 @@
 // The first purchases' event: its stages, its icon on the HUD, and the count of what can be claimed.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
@@ -8,15 +9,14 @@
 #include "paymentWindows.h"
 #include "records/data.h"
 
-static FreshRechargeController& freshRecharge() { return *FreshRechargeController::getInstance(); }
 
 std::string freshRechargeProgress() {
-    if (freshRecharge().isCanRewardAll()) return lang("7000005");
-    return lang("7000004", CC_CMDITOA(freshRecharge().getLeftToNextStage(true)), freshRecharge().getLeftToNextStage(false));
+    if (firstPurchases().isCanRewardAll()) return lang("7000005");
+    return lang("7000004", written::count(firstPurchases().getLeftToNextStage(true)), firstPurchases().getLeftToNextStage(false));
 }
 
 static void leaveForGoldStore() {
-    PopupViewController::getInstance()->removeLastPopupView();
+    popups().removeLastPopupView();
     openGoldStore();
 }
 
@@ -24,7 +24,7 @@ Node* makeFreshRechargeTip() {
     Node *tip = Node::create(), *hopping = Node::create();
     tip->setName("FreshRechargeTip");
     tip->addChild(hopping);
-    Badge::on(hopping, [] { return freshRecharge().getCanExchangeCnt(); },
+    Badge::on(hopping, [] { return firstPurchases().getCanExchangeCnt(); },
               {"MSG_FRESH_RECHARGE_TOTAL_CHANGED", "FRESH_RECHARGE_REWARD_END"});
     std::vector<FiniteTimeAction*> steps;
     for (int i = 0; i < 3; ++i)
@@ -59,10 +59,10 @@ public:
     bool init() override { return load("FreshRechargeCell", {itemIcons()}); }
 
     void setData(int index) {
-        const LadderStage& stage = freshRecharge().stages.at(m_index = index);
-        const bool isTaken = freshRecharge().isHasExchange(stage.id), isReady = freshRecharge().isCanExchange(stage.id);
+        const LadderStage& stage = firstPurchases().stages.at(m_index = index);
+        const bool isTaken = firstPurchases().isHasExchange(stage.id), isReady = firstPurchases().isCanExchange(stage.id);
         m_groupLabel->setString(lang("7000031", index + 1));
-        m_diaNumLabel->setString(CC_CMDITOA(stage.Node));
+        m_diaNumLabel->setString(written::count(stage.Node));
         RewardGrid::in(m_rewardNode, stage.gifts, {.size = 88, .gap = 8, .oneLine = true, .item = {.gray = isTaken}});
         m_rwdedBg->setVisible(isTaken);
         m_rwdBtn->setVisible(isReady);
@@ -78,7 +78,7 @@ public:
 private:
     BIND_ALL(m_groupLabel, m_diaNumLabel, m_rewardNode, m_rwdedBg, m_rwdBtn, m_buyBtn, m_guangquan, onClickRwdBtn, onBuyBtnClick);
     void onClickRwdBtn() {
-        if (CommandBase* request = freshRecharge().startReward(m_index)) request->busy(m_rwdBtn);
+        if (CommandBase* request = firstPurchases().startReward(m_index)) request->busy(m_rwdBtn);
     }
     void onBuyBtnClick() { leaveForGoldStore(); }
 
@@ -99,15 +99,15 @@ public:
         return true;
     }
     void onShown() override {
-        m_list.show(int(freshRecharge().stages.size()), [](FreshRechargeCell* cell, int index) { cell->setData(index); });
+        m_list.show(int(firstPurchases().stages.size()), [](FreshRechargeCell* cell, int index) { cell->setData(index); });
         m_label->setString(freshRechargeProgress());
-        m_goldNum->setString(CC_CMDITOA(data().playerInfo->gold));
+        m_goldNum->setString(written::count(player().gold));
     }
 
 private:
     BIND_ALL(m_listNode, m_titleBg, m_label, m_goldNum, onTipClick, onCloseClick, onGoldClick);
     void showNextStage() {
-        const int next = freshRecharge().getLeftToNextStage(false) - 1;
+        const int next = firstPurchases().getLeftToNextStage(false) - 1;
         if (next >= 0) m_list.scrollTo(next, false);
         for (int i = 0; i < m_list.count(); ++i)
             if (FreshRechargeCell* cell = m_list.cellAt(i)) cell->showRing(i == next);

@@ -1,4 +1,5 @@
 // The gold store's carousel of sale packs, and the strip of offers for a resource window.
+#include "Ext/utils/written.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/lua/LuaController.h"
 #include "controller/payment/PayController.h"
@@ -15,7 +16,7 @@ public:
     bool init(const GoldExchangeItem& offer) {
         m_packageId = offer.id;
         if (!load("GoldAdvertisingCommonCell", {itemIcons()})) return false;
-        m_getGoldNumText->setString(CC_CMDITOA(toInt(offer.gold_doller)));
+        m_getGoldNumText->setString(written::count(toInt(offer.gold_doller)));
         m_percentLabel->setString(offer.percent + "%");
         m_desLabel->setString(descriptionOf(offer));
         m_newPriceLabel->setString(priceOf(offer));
@@ -50,13 +51,12 @@ static bool hasEmptyPage(const GoldExchangeItem& offer) {
 
 static Node* makeAdvertPage(const std::string& id) {
     const GoldExchangeItem* offer = storeState().find(id);
-    LuaController& scripts = *LuaController::getInstance();
     if (!offer || hasEmptyPage(*offer)) return nullptr;
-    if (!scripts.checkResValid(offer->popup_image, offer->md5_v3, offer->type)) return GoldExchangeAdvertisingCommCell::create(*offer);
+    if (!scripting().checkResValid(offer->popup_image, offer->md5_v3, offer->type)) return GoldExchangeAdvertisingCommCell::create(*offer);
     Node* page = Node::create();
     page->setPosition(20, 15);
-    const Rect price = scripts.createExchangeAdvCell(page, toString(*offer), false);
-    TapArea::over(page, {{}, {price.origin.x, 190}}, [id] { LuaController::getInstance()->showDetailPopup(id); });
+    const Rect price = scripting().createExchangeAdvCell(page, toString(*offer), false);
+    TapArea::over(page, {{}, {price.origin.x, 190}}, [id] { scripting().showDetailPopup(id); });
     return page;
 }
 
@@ -109,7 +109,7 @@ public:
         if (!load("ResourceAdCell", {itemIcons(), common(8)})) return false;
         m_nowCost->setString(priceOf(offer));
         m_beforeCost->setString(oldPriceOf(offer));
-        m_goldTxt->setString(CC_CMDITOA(toInt(offer.gold_doller)) + " " + lang("107518"));
+        m_goldTxt->setString(written::count(toInt(offer.gold_doller)) + " " + lang("107518"));
         m_adTxt->setString(descriptionOf(offer));
         showResource();
         TapArea::over(m_touchNode, [this] { openOffer(kAnyOffer, m_packageId); });
@@ -140,7 +140,7 @@ private:
     void onTrainBtnClick() {
         buy("RechargeADVCell", [resource = m_resource] {
             if (resource != kChips) openResourceItems(resource);
-            else if (auto* hiring = dynamic_cast<PopupBaseView*>(LuaController::getInstance()->showHireArmyView())) openPanel(hiring);
+            else if (auto* hiring = dynamic_cast<PopupBaseView*>(scripting().showHireArmyView())) openPanel(hiring);
         });
     }
 

@@ -75,7 +75,7 @@ static PopupBaseView* openOfferDetail(const Dictionary& record, bool isHero) {
 PopupBaseView* openHeroOffer(const std::string& what) {
     const auto parts = CCCommonUtils::splitString(what, ";");
     if (parts.size() < 2 || (parts[0] != "1" && parts[0] != "5")) return nullptr;
-    if (dynamic_cast<GoldExchangeHeroPopUp*>(PopupViewController::getInstance()->getCurrentPopupView())) return nullptr;
+    if (dynamic_cast<GoldExchangeHeroPopUp*>(popups().getCurrentPopupView())) return nullptr;
     return openOfferDetail(*LocalController::shared()->getObjectByKey(parts[1]), parts[0] == "1");
 }
 

@@ -1,4 +1,5 @@
 // The gold store: adverts, the first purchases' progress, and a row for each plain package.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "commands/payment/PaymentCommands.h"
 #include "controller/payment/PayController.h"
@@ -41,11 +42,11 @@ public:
         const bool invites = isInvitation(*offer), hasBonus = offer->type == "2" || offer->type == "3";
         const int bonus = hasBonus ? int(offer->price) : 0;
         icon(m_iconNode, invites ? "shangchang_friends.png" : heap, 84);
-        m_goldNum->setString(invites ? lang("105037") : CC_CMDITOA(toInt(offer->gold_doller) - bonus));
+        m_goldNum->setString(invites ? lang("105037") : written::count(toInt(offer->gold_doller) - bonus));
         m_dollerNum->setString(invites ? lang("102153") : priceOf(*offer));
         m_saleNode->setVisible(hasBonus || invites);
         m_saleText->setString(lang(invites ? "115062" : "101224"));
-        m_goldAddNum->setString(hasBonus && !invites ? "+ " + CC_CMDITOA(bonus) : "");
+        m_goldAddNum->setString(hasBonus && !invites ? "+ " + written::count(bonus) : "");
         m_desText->setString(hasBonus && !invites ? lang(offer->type == "2" ? "101238" : "101237") : "");
     }
 
@@ -113,7 +114,7 @@ private:
         if (!offer || offer->isSoldOut()) return;
         closeAllWindows();
         if (isInvitation(*offer)) openInvitations();
-        else PayController::getInstance()->callPayment(offer, "GoldExchangeItemView");
+        else payments().callPayment(offer, "GoldExchangeItemView");
     }
 
     void onCloseClick() { closeSelf(); }

@@ -1,4 +1,5 @@
 // The pages that sell one offer each, and the two windows that show them: one page, or all of them to leaf through.
+#include "Ext/utils/written.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -16,7 +17,7 @@
 #include "view/lua/services.h"
 #include "controller/events/monthCardOffer.h"
 
-static void closeTopWindow() { PopupViewController::getInstance()->removeLastPopupView(); }
+static void closeTopWindow() { popups().removeLastPopupView(); }
 
 // A tap beside a page's plate closes the window that the page is in. A swipe is the pager's.
 class BesidePlate : public Touchable<Node> {
@@ -53,8 +54,8 @@ public:
         m_percentLabel->setString(offer.percent + "%");
         m_newPriceLabel->setString(priceOf(offer));
         m_oldPriceLabel->setString(oldPriceOf(offer));
-        m_getGoldNumText->setString(CC_CMDITOA((long long)gold * factor));
-        m_undoubleGlodNum->setString(CC_CMDITOA(gold));
+        m_getGoldNumText->setString(written::count((long long)gold * factor));
+        m_undoubleGlodNum->setString(written::count(gold));
         m_doubleNode->setVisible(factor > 1);
         m_btnGivePackage->setVisible(offer.send_mail);
         if (offer.send_mail) m_timeNode->setPositionY(m_btnGivePackage->getPositionY() + 38);
@@ -90,7 +91,7 @@ private:
     }
 
     void onClickCostBtn() { buy("GoldExchangePopupView"); }
-    void onClickGivePackageBtn() { LuaController::getInstance()->toSelectUser(m_packageId, true, 1); }
+    void onClickGivePackageBtn() { scripting().toSelectUser(m_packageId, true, 1); }
 
     // A returning player who leaves without buying is reminded of his gifts, once.
     void onCloseBtnClick() {
@@ -117,8 +118,8 @@ public:
         constexpr int kWorth = 1600;  // per cent
         m_packageId = offer.id;
         if (!load("GoldExchangeFirstPayActView", {itemIcons()})) return false;
-        m_percentLabel->setString(CC_CMDITOA(kWorth));
-        m_getGoldNumText->setString(CC_CMDITOA(toInt(offer.gold_doller)));
+        m_percentLabel->setString(written::count(kWorth));
+        m_getGoldNumText->setString(written::count(toInt(offer.gold_doller)));
         m_priceLabel3->setString(lang("101245", priceOf(offer)));
         RewardGrid::in(m_rewardNode, packageRewards(offer.item, offer.equipment), {.size = 88, .gap = 12, .centred = true});
         addButtonLight(m_costBtn);
@@ -145,7 +146,7 @@ public:
         m_packageId = offer.id;
         if (!load("MonthCardSaleActView", {itemIcons()})) return false;
         m_priceLabel->setString(lang("101245", priceOf(offer)));
-        if (const MonthCardInfo* card = MonthCardController::getInstance()->getMonthCardInfo(offer.id)) {
+        if (const MonthCardInfo* card = monthCards().getMonthCardInfo(offer.id)) {
             m_percentLabel->setString(lang("88160035", card->getCount()));
             RewardGrid::in(m_rewardNode, rewardsOf(card->reward), {.size = 88, .centred = true});
         }
@@ -158,7 +159,7 @@ private:
     void onClickCostBtn() {
         const CCSafeObject<GoldExchangeItem> card = package();
         closeTopWindow();
-        PayController::getInstance()->callPayment(card, "GoldExchangeView");
+        payments().callPayment(card, "GoldExchangeView");
     }
     void onCloseBtnClick() { closeTopWindow(); }
     void onTipClick() { explainMonthCard(); }
@@ -182,12 +183,11 @@ private:
 Node* makeOfferPage(GoldExchangeItem& offer, bool isPopup) {
     if (offer.type == "5") return MonthCardAdvertisingCell::create(offer);
     if (offer.popup_image == "new_recharge") return GoldExchangeFirstPayCell::create(offer);
-    LuaController& scripts = *LuaController::getInstance();
-    const bool hasScript = scripts.checkResValid(offer.popup_image, offer.md5_v3, offer.type);
+    const bool hasScript = scripting().checkResValid(offer.popup_image, offer.md5_v3, offer.type);
     if (offer.type != "10" && (!hasScript || (data().exchangeSwitch && !offer.isBig))) return GoldExchangeSaleView::create(offer);
     ScriptedOfferPage* page = ScriptedOfferPage::create();
-    if (offer.type == "10") scripts.showGoldRandView(page->m_scriptNode, toString(offer), hasScript);
-    else scripts.showExchangeSale(page->m_scriptNode, toString(offer), isPopup ? "true" : "false", "false", "");
+    if (offer.type == "10") scripting().showGoldRandView(page->m_scriptNode, toString(offer), hasScript);
+    else scripting().showExchangeSale(page->m_scriptNode, toString(offer), isPopup ? "true" : "false", "false", "");
     return page;
 }
 
@@ -214,17 +214,16 @@ GoldExchangeItem* cardToOffer() {
     GoldExchangeItem* card = nullptr;
     for (auto& [id, package] : storeState().goldExchangeMap)
         if (package->type == "5") card = package;
-    const MonthCardInfo* state = card ? MonthCardController::getInstance()->getMonthCardInfo(card->id) : nullptr;
+    const MonthCardInfo* state = card ? monthCards().getMonthCardInfo(card->id) : nullptr;
     if (!state || state->canReward() || !showMonthCard()) return nullptr;
     card->popup_image = "month";
     return card;
 }
 
 static GoldExchangeItem* chooseOffer(int kind, const std::string& id) {
-    LuaController& scripts = *LuaController::getInstance();
-    if (kind == kRandomOffer && scripts.getRandItem()) return scripts.getRandItem();
-    if (GoldExchangeItem* topUp = scripts.getMarkedItem(); kind == kTopUpOffer && topUp)
-        if (scripts.checkResValid(topUp->popup_image, topUp->md5_v3, topUp->type)) return topUp;
+    if (kind == kRandomOffer && scripting().getRandItem()) return scripting().getRandItem();
+    if (GoldExchangeItem* topUp = scripting().getMarkedItem(); kind == kTopUpOffer && topUp)
+        if (scripting().checkResValid(topUp->popup_image, topUp->md5_v3, topUp->type)) return topUp;
     if (GoldExchangeItem* named = storeState().find(id); named && named->end > data().getWorldTime()) return named;
     if (GoldExchangeItem* ofKind = storeState().find(std::to_string(kind))) return ofKind;
     return bestSaleOffer() ? bestSaleOffer() : cardToOffer();

@@ -109,14 +109,14 @@ void OfferNode::onExit() {
 }
 
 void OfferNode::startCountdown(Label* label, int period) {
-    if (package()) label->setString(CC_SECTOA(package()->secondsLeft(period)));
+    if (package()) label->setString(written::countdown(package()->secondsLeft(period)));
     m_ticks.every(1, [=, this] {
         if (!package()) return;
-        label->setString(CC_SECTOA(package()->secondsLeft(period)));
+        label->setString(written::countdown(package()->secondsLeft(period)));
         if (package()->hasEnded()) closeAllWindows();
     });
 }
 
 bool OfferNode::buy(const char* source, std::function<void()> success) {
-    return PayController::getInstance()->callPayment(storeState().onSale(m_packageId), source, std::move(success));
+    return payments().callPayment(storeState().onSale(m_packageId), source, std::move(success));
 }

@@ -1,4 +1,5 @@
 // What a package holds, before and after it is bought.
+#include "Ext/utils/written.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/payment/PayController.h"
 #include "engine/base/convert.h"
@@ -16,7 +17,7 @@ public:
     bool init(const GoldExchangeItem& offer) {
         if (!load("GoldExchangeMoreListView", {itemIcons(), equipIcons()})) return false;
         m_packageId = offer.id;
-        m_goldNumText->setString(CC_CMDITOA(toInt(offer.gold_doller)));
+        m_goldNumText->setString(written::count(toInt(offer.gold_doller)));
         m_newPriceLabel->setString(priceOf(offer));
         m_oldPriceLabel->setString(oldPriceOf(offer));
         m_oldPriceNode->setVisible(offer.type != "2" && offer.popup_image != "close" && !offer.oldPrice.empty());  // theirs is a bonus
@@ -33,7 +34,7 @@ public:
 private:
     BIND_ALL(m_buildBG, m_infoList, m_oldPriceNode, m_soleOutSpr, m_goldNumText, m_oldPriceLabel, m_newPriceLabel, m_costBtn,
              onClickCostBtn);
-    void onClickCostBtn() { PayController::getInstance()->callPayment(storeState().onSale(m_packageId), "GoldExchangeView"); }
+    void onClickCostBtn() { payments().callPayment(storeState().onSale(m_packageId), "GoldExchangeView"); }
     void onRemoveAnimationPlayBack(bool flag) override {
         PopupBaseView::onRemoveAnimationPlayBack(flag);
         data().supportViewOpened = false;
@@ -63,7 +64,7 @@ public:
         if (!load("FreeListView", {itemIcons(), equipIcons(), general(100)})) return false;
         m_closed = std::move(closed);
         m_titleNode->setVisible(gold > 0);
-        m_goldNumText->setString(CC_CMDITOA(gold));
+        m_goldNumText->setString(written::count(gold));
         m_list.make(m_infoList, ChestUseViewCell::kSize, nullptr, {.plate = m_touchNode});
         m_list.show(ChestUseViewCell::rowsOf(rewards));
         closeOutside(m_touchNode);

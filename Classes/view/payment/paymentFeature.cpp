@@ -43,15 +43,14 @@ constexpr PushRow paymentPushes[] = {
     {"exchange.new", withParams<onPackages>},
     {"mycard.push", [](Dictionary*) {}},
     {"push.fresh.recharge", withParams<onFirstPurchases>},
-    {"push.month.card", withParams<[](Dictionary* params) { MonthCardController::getInstance()->updateMonthCardInfo(*params); }>},
+    {"push.month.card", withParams<[](Dictionary* params) { monthCards().updateMonthCardInfo(*params); }>},
     {"push.pay", withParams<onPaid>},
 };
 
 static void readFirstPurchases(Ref*, Dictionary* init) {
-    FreshRechargeController& event = *FreshRechargeController::getInstance();
-    event.initFreshRecharge(*init);
-    event.initFreshRechargeRewardedIds(*init);
-    if (event.hasRwdedAll()) data().freshRechargeOpen = false;
+    firstPurchases().initFreshRecharge(*init);
+    firstPurchases().initFreshRechargeRewardedIds(*init);
+    if (firstPurchases().hasRwdedAll()) data().freshRechargeOpen = false;
 }
 
 constexpr InitRow paymentInitRows[] = {{14, "", readFirstPurchases}};
@@ -80,9 +79,9 @@ void registerPayment() {
     uiHooks().hasGoldStore = [] { return data().publishRegion != "common"; };
     uiHooks().openGoldStore = openGoldStore;
     utilHooks().pay = [](const std::string& id, const std::string& source) {
-        PayController::getInstance()->callPayment(storeState().onSale(id), source);
+        payments().callPayment(storeState().onSale(id), source);
     };
-    utilHooks().takeMonthCardReward = [](const std::string& card) { MonthCardController::getInstance()->rewardMonthCard(card); };
+    utilHooks().takeMonthCardReward = [](const std::string& card) { monthCards().rewardMonthCard(card); };
     luaHooks().makeOfferList = makeOfferStrip;
     luaHooks().openHeroOffer = openHeroOffer;
     luaHooks().openOfferItems = [](int id) { openPackageContents(std::to_string(id)); };

@@ -41,7 +41,7 @@ private:
     BIND_ALL(m_descTxt, m_rewardListNode, onRewardBtnClick);
     void onRewardBtnClick() {  // of layouts that have such a button
         claim(*m_quest);
-        PopupViewController::getInstance()->goBackPopupView();
+        popups().goBackPopupView();
     }
     CCSafeObject<QuestInfo> m_quest;
     CCSafeObject<CCLabelVQ> m_descTxt;

@@ -11,7 +11,6 @@
 #include "records/data.h"
 #include "view/lord/lordParts.h"
 
-static AchievementController& achievements() { return *AchievementController::getInstance(); }
 
 class AchieveNodeViewCell : public LayoutCell<AchieveNodeViewCell> {
 public:
@@ -24,7 +23,7 @@ public:
         m_rdMsgLabel->setString(m_step.getDesc());
         icon(m_iconNode, m_step.iconMain, 96);
         m_progress->setScaleX(m_step.progress());
-        m_progressTxt->setString(CC_CMDITOA((long long)std::min(m_step.num, m_step.para1)) + "/" + CC_CMDITOA((long long)m_step.para1));
+        m_progressTxt->setString(written::count((long long)std::min(m_step.num, m_step.para1)) + "/" + written::count((long long)m_step.para1));
         m_rewardbBtn->setVisible(m_step.state == AchievementInfo::kComplete);
         m_rewardbBtn->setEnabled(true);
         for (Node* reward : {m_reward0.get(), m_reward1.get()}) reward->setPositionY(m_rewardbBtn->isVisible() ? 0 : -36);
@@ -111,12 +110,12 @@ private:
 
 class StatisticsView : public PopupBaseView {
 public:
-    static StatisticsView* create(PlayerInfo* player) { return make<StatisticsView>(player); }
+    static StatisticsView* create(PlayerInfo* lord) { return make<StatisticsView>(lord); }
     using PopupBaseView::init;
-    bool init(PlayerInfo* player) {
+    bool init(PlayerInfo* lord) {
         if (!load("StatisticsNode")) return false;
-        m_player = player;
-        m_isOwn = player->uid == data().playerInfo->uid;
+        m_player = lord;
+        m_isOwn = lord->uid == player().uid;
         m_list.make(m_listNode, {608, kLine});
         m_medalBtn->setVisible(m_isOwn);
         if (m_isOwn) (new GetPowerInfoCommand)->then(this, [this] { initPlayerStats(); })->sendAndRelease();

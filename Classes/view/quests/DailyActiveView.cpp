@@ -1,4 +1,6 @@
 // The day's tasks: a bar of points with crates along it, and below it a card for each task.
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/platform/SoundController.h"
@@ -12,7 +14,6 @@
 
 namespace {
 
-DailyActiveController& days() { return *DailyActiveController::shared(); }
 
 // --- a crate
 
@@ -21,7 +22,7 @@ public:
     static DailyActiveBoxInfoView* create(int points) { return make<DailyActiveBoxInfoView>(points); }
     using PopupBaseView::init;
     bool init(int points) {
-        if (!days().boxes.contains(points) || !load("DailyActiveBoxInfoView", {itemIcons()})) return false;
+        if (!dailyTasks().boxes.contains(points) || !load("DailyActiveBoxInfoView", {itemIcons()})) return false;
         m_points = points;
         closeOutside(m_touchNode);
         m_list.make(m_listNode, {520, 72}, nullptr, {.plate = m_touchNode});
@@ -32,9 +33,9 @@ public:
 
 private:
     BIND_ALL(m_listNode, m_touchNode, m_particleNode1, m_particleNode2, m_titleTTF, m_okBtn, onOkClick);
-    const DailyActiveBoxInfo& box() const { return days().boxes[m_points]; }
+    const DailyActiveBoxInfo& box() const { return dailyTasks().boxes[m_points]; }
     void initBoxInfo() {
-        const int number = int(std::distance(days().boxes.begin(), days().boxes.find(m_points))) + 1;
+        const int number = int(std::distance(dailyTasks().boxes.begin(), dailyTasks().boxes.find(m_points))) + 1;
         const bool isReady = box().state == DailyActiveBoxInfo::kReady, isTaken = box().state == DailyActiveBoxInfo::kTaken;
         m_titleTTF->setString(isTaken ? lang("133109") : lang("133267", number));
         CCCommonUtils::setButtonTitle(m_okBtn, lang(isReady ? "137403" : isTaken ? "101312" : "133268"));
@@ -46,7 +47,7 @@ private:
         ParticleController::burst(m_particleNode1, "DailyActivity_", 3, {}, 0, false);
         for (int i = 4; i <= 6; ++i)
             if (Node* effect = ParticleController::createParticle(fmt::format("DailyActivity_{}", i))) m_particleNode2->addChild(effect);
-        SoundController::sharedSound()->playEffects("daily_active_effect");
+        sounds().playEffects("daily_active_effect");
         m_fireworks.every(0.2f, [this, left = 6]() mutable {
             const Size screen = getContentSize();
             ParticleController::burst(this, "Fireworks_", 4,
@@ -55,7 +56,7 @@ private:
         });
     }
     void onOkClick() {
-        if (box().state == DailyActiveBoxInfo::kReady) days().getBoxReward(m_points)->sendAndRelease();
+        if (box().state == DailyActiveBoxInfo::kReady) dailyTasks().getBoxReward(m_points)->sendAndRelease();
         closeSelf();
     }
     int m_points = 0;
@@ -76,9 +77,9 @@ public:
         if (!load("DailyActiveBoxInfoCell")) return false;
         setName(fmt::format("activity crate {}", points));
         m_points = points;
-        m_pointTTF->setString(CC_CMDITOA(points));
+        m_pointTTF->setString(written::count(points));
         TapArea::over(this, [this] {
-            if (days().boxes[m_points].state == DailyActiveBoxInfo::kTaken) toast("133192");
+            if (dailyTasks().boxes[m_points].state == DailyActiveBoxInfo::kTaken) toast("133192");
             else openDialog(DailyActiveBoxInfoView::create(m_points));
         });
         m_observers.on("DAILYQEUST_BOX_INIT", [this] { updateInfo(); });
@@ -89,8 +90,8 @@ public:
 private:
     BIND_ALL(m_particleNode, m_rewardSp, m_pointTTF);
     void updateInfo() {
-        const auto box = days().boxes.find(m_points);
-        if (box == days().boxes.end()) return;  // the list is on its way
+        const auto box = dailyTasks().boxes.find(m_points);
+        if (box == dailyTasks().boxes.end()) return;  // the list is on its way
         const bool isReady = box->second.state == DailyActiveBoxInfo::kReady;
         m_particleNode->removeAllChildren();
         if (isReady) ParticleController::burst(m_particleNode, "Feedback_", 4, {}, 0, false);
@@ -111,10 +112,10 @@ public:
     static DailyActiveItemInfoView* create(const std::string& id) { return make<DailyActiveItemInfoView>(id); }
     using PopupBaseView::init;
     bool init(const std::string& id) {
-        if (!days().items.contains(id) || !load("DailyActiveItemInfoView", {common(15)})) return false;
+        if (!dailyTasks().items.contains(id) || !load("DailyActiveItemInfoView", {common(15)})) return false;
         closeOutside(m_touchNode);
-        m_task = days().items[id];
-        m_titleTTF->setString(lang(m_task.nameKey, CC_CMDITOA(m_task.totalNum)));
+        m_task = dailyTasks().items[id];
+        m_titleTTF->setString(lang(m_task.nameKey, written::count(m_task.totalNum)));
         m_descripTTF->setString(lang(m_task.desc));
         const std::string target = targetOf(m_task);
         m_infoTTF1->setString(target == m_titleTTF->getString() ? "" : target);
@@ -131,7 +132,7 @@ private:
     BIND_ALL(m_touchNode, m_titleTTF, m_descripTTF, m_infoTTF1, m_infoTTF11, m_jinduTTF, m_goBtn, onGoClick);
     static std::string targetOf(const DailyActiveItemInfo& task) {
         if (task.desc2 == 1) return lang(task.target, task.totalTimes * task.totalNum, task.totalNum);
-        return lang(task.target, CC_CMDITOA(task.desc2 == 2 ? task.totalNum : task.totalTimes));
+        return lang(task.target, written::count(task.desc2 == 2 ? task.totalNum : task.totalTimes));
     }
     void onGoClick() {
         const DailyActiveItemInfo task = m_task;
@@ -148,12 +149,12 @@ class DailyActiveCell : public LayoutCell<DailyActiveCell> {
 public:
     bool init() override { return load("DailyactiveViewCell"); }
     void setData(const std::string& id) {
-        const DailyActiveItemInfo& task = days().items[id];
+        const DailyActiveItemInfo& task = dailyTasks().items[id];
         setName("task:" + id);
         const bool isShut = task.locked || task.newUnlocked;
         m_icon->setOpacity(255);
         CCCommonUtils::setSpriteGray(icon(m_icon, task.icon, 84), isShut);
-        m_titleTTF->setString(lang(task.nameKey, CC_CMDITOA(task.totalNum)));
+        m_titleTTF->setString(lang(task.nameKey, written::count(task.totalNum)));
         m_levelTTF->setString(fmt::format("+{}", task.point));
         m_numTTF->setString(fmt::format("{}/{}", task.times, task.totalTimes));
         m_jingdutiao->setScaleX(std::clamp(task.progress(), 0.f, 1.f));
@@ -168,7 +169,7 @@ public:
 private:
     BIND_ALL(m_icon, m_titleTTF, m_levelTTF, m_numTTF, m_jingdutiao, m_lockNode, m_completeNode);
     void unlock(const std::string& id) {  // once: the lock springs open
-        days().items[id].newUnlocked = false;
+        dailyTasks().items[id].newUnlocked = false;
         m_lockNode->runAction(Sequence::create(DelayTime::create(0.5f), EaseBackIn::create(ScaleTo::create(0.5f, 0)),
                                                CallAction::create([this, id] { setData(id); })));
     }
@@ -189,8 +190,8 @@ public:
         m_observers.on("DAILYQEUST_INIT", [this] { reloadData(); });
         onGameTick();
         m_tick.every(1, [this] { onGameTick(); });
-        if (days().hasInit) reloadData();
-        else days().getDataFormServer();
+        if (dailyTasks().hasInit) reloadData();
+        else dailyTasks().getDataFormServer();
         return true;
     }
 
@@ -198,21 +199,21 @@ private:
     BIND_ALL(m_listNode, m_scrollNode, m_titleTTF0, m_numTTF1, m_progress, m_headNode, m_particleNode);
 
     void onGameTick() {
-        m_titleTTF0->setString(lang("133106", CC_SECTOA(int(std::max(0., days().tomorrowTime - data().getTimeStamp())))));
-        for (auto& [id, task] : days().items)
+        m_titleTTF0->setString(lang("133106", written::countdown(int(std::max(0., dailyTasks().tomorrowTime - data().getTimeStamp())))));
+        for (auto& [id, task] : dailyTasks().items)
             if (task.justCompleted) return flyToBar();
     }
     void reloadData() {
         m_scrollNode->removeAllChildren();
         float x = kFirst;
-        for (auto& [points, box] : days().boxes) {
+        for (auto& [points, box] : dailyTasks().boxes) {
             Node* crate = DailyActiveBoxInfoCell::create(points);
             crate->setPosition(std::exchange(x, x + kStep), 0);
             m_scrollNode->addChild(crate);
         }
-        m_ids = days().getSortItemArr();
+        m_ids = dailyTasks().getSortItemArr();
         m_tasks.show(m_ids);
-        showPoints(days().preActPoint);
+        showPoints(dailyTasks().preActPoint);
         fill();
     }
 
@@ -220,7 +221,7 @@ private:
     float getGoWidth(int points) const {
         float x = 0, before = 0;
         int least = 0;
-        for (auto& [needed, box] : days().boxes) {
+        for (auto& [needed, box] : dailyTasks().boxes) {
             x = before == 0 ? kFirst + kStep / 2 : before + kStep;
             if (points <= needed) return before + (x - before) * float(points - least) / float(std::max(1, needed - least));
             before = x, least = needed;
@@ -229,7 +230,7 @@ private:
     }
     void showPoints(int points) {
         m_shown = points;
-        m_numTTF1->setString(CC_CMDITOA(points));
+        m_numTTF1->setString(written::count(points));
         const float end = getGoWidth(points);
         m_progress->setPreferredSize({std::max(1.f, end), m_progress->getContentSize().height});
         m_progress->setVisible(points > 0);
@@ -237,17 +238,17 @@ private:
     }
     void fill() {  // from what the player saw last to what he has
         m_growth.stop();
-        days().preActPoint = days().activePoints;
-        if (m_shown == days().activePoints) return;
+        dailyTasks().preActPoint = dailyTasks().activePoints;
+        if (m_shown == dailyTasks().activePoints) return;
         m_growth.every(0.04f, [this] {
-            if (m_shown == days().activePoints) return m_growth.stop();
-            showPoints(m_shown < days().activePoints ? m_shown + 1 : days().activePoints);
+            if (m_shown == dailyTasks().activePoints) return m_growth.stop();
+            showPoints(m_shown < dailyTasks().activePoints ? m_shown + 1 : dailyTasks().activePoints);
         });
     }
     // What has just been finished flies to the bar's end, which then goes on.
     void flyToBar() {
         for (int place = 0; place < int(m_ids.size()); ++place) {
-            DailyActiveItemInfo& task = days().items[m_ids[place]];
+            DailyActiveItemInfo& task = dailyTasks().items[m_ids[place]];
             if (!std::exchange(task.justCompleted, false)) continue;
             m_tasks.refresh();
             Node* card = m_tasks.cellAt(place);
@@ -263,11 +264,10 @@ private:
         m_land.once(1, [this] { fill(); });
     }
     void onTaskTapped(int place) {
-        const DailyActiveItemInfo& task = days().items[m_ids[place]];
+        const DailyActiveItemInfo& task = dailyTasks().items[m_ids[place]];
         if (task.locked) tellText(lang("133108", task.accept1));
         else openDialog(DailyActiveItemInfoView::create(task.id));
     }
-    static void tellText(const std::string& text) { CCCommonUtils::flyText(text); }
 
     CCSafeObject<Node> m_listNode, m_scrollNode, m_headNode, m_particleNode;
     CCSafeObject<Scale9Sprite> m_progress;
@@ -282,8 +282,8 @@ private:
 
 Node* makeDailyActivity() { return DailyActiveView::create(); }
 PopupBaseView* openDailyBox() {
-    return days().boxes.empty() ? nullptr : asDialog(DailyActiveBoxInfoView::create(days().boxes.begin()->first));
+    return dailyTasks().boxes.empty() ? nullptr : asDialog(DailyActiveBoxInfoView::create(dailyTasks().boxes.begin()->first));
 }
 PopupBaseView* openDailyTask() {
-    return days().items.empty() ? nullptr : asDialog(DailyActiveItemInfoView::create(days().items.begin()->first));
+    return dailyTasks().items.empty() ? nullptr : asDialog(DailyActiveItemInfoView::create(dailyTasks().items.begin()->first));
 }

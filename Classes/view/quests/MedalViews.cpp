@@ -1,4 +1,5 @@
 // Medals on their shelves: those of the player, who picks the one that he wears, or another lord's.
+#include "Ext/tell.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/utils/written.h"
 #include "achievements.h"
@@ -9,13 +10,12 @@
 
 enum class MedalsOf { player, other };
 
-static AchievementController& medalBook() { return *AchievementController::getInstance(); }
 
 class MedalCell : public LayoutCell<MedalCell> {
 public:
     bool init() override { return load("MedalCell"); }
     void setData(const std::string& id, MedalsOf whose, const std::string& chosen) {
-        m_medal = (whose == MedalsOf::player ? medalBook().myMedals : medalBook().otherMedals)[id];
+        m_medal = (whose == MedalsOf::player ? achievements().myMedals : achievements().otherMedals)[id];
         m_rectSp->setVisible(id == chosen);
         m_medalIcon->setSpriteFrame(CCLoadSprite::loadResource(CCLoadSprite::getSF(m_medal.iconMain) ? m_medal.iconMain : "medal_1.png"));
         CCCommonUtils::setSpriteGray(m_medalIcon, !m_medal.owned);
@@ -35,7 +35,7 @@ private:
         m_glowNode->removeAllChildren();
         if (!m_medal.owned) return;
         int number = 0;
-        for (const auto& colours : medalBook().getMedalIconColor(id)) {
+        for (const auto& colours : achievements().getMedalIconColor(id)) {
             auto* glow = ParticleController::createParticle("Achievement_" + std::to_string(++number));
             if (!glow) continue;
             glow->setStartColor({colours[0], colours[1], colours[2], colours[3]});
@@ -66,12 +66,12 @@ public:
     }
     void onEnter() override {
         Node::onEnter();
-        m_ids = m_whose == MedalsOf::player ? medalBook().getMyMedalInfo() : medalBook().getOtherMedalInfo();
+        m_ids = m_whose == MedalsOf::player ? achievements().getMyMedalInfo() : achievements().getOtherMedalInfo();
         m_chosen = m_whose == MedalsOf::player ? data().medal : "";
         refresh();
     }
     void onExit() override {  // the choice is told once, when he leaves
-        if (m_whose == MedalsOf::player && m_chosen != data().medal) medalBook().changePlayerMedalId(m_chosen);
+        if (m_whose == MedalsOf::player && m_chosen != data().medal) achievements().changePlayerMedalId(m_chosen);
         Node::onExit();
     }
 
@@ -84,13 +84,13 @@ private:
 
     void choose(const std::string& id) {
         const bool isOwn = m_whose == MedalsOf::player;
-        const MedalInfo& medal = (isOwn ? medalBook().myMedals : medalBook().otherMedals)[id];
+        const MedalInfo& medal = (isOwn ? achievements().myMedals : achievements().otherMedals)[id];
         if (isOwn && medal.owned) {
             m_chosen = id;
             refresh();
-            return CCCommonUtils::flyHint("", "", lang("137407", medal.getName()));
+            return toast("137407", medal.getName());
         }
-        CCCommonUtils::flyHint("", "", lang("137408", lang(CCCommonUtils::getPropById(medal.achievement, "type"))));
+        toast("137408", lang(CCCommonUtils::getPropById(medal.achievement, "type")));
     }
 
     MedalsOf m_whose = MedalsOf::player;

@@ -1,4 +1,5 @@
 // The running chapter: its tasks, what each pays, and what the whole brings.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/screenOwner.h"
@@ -25,7 +26,7 @@ public:
         m_expLabel->setString("");
         if (!task->reward.empty()) {
             icon(m_iconNode, rewardPicture(task->reward[0]), 44);
-            m_expLabel->setString(CC_ITOA_K(std::max(1LL, task->reward[0].count)));
+            m_expLabel->setString(written::brief(std::max(1LL, task->reward[0].count)));
         }
         showState(task->state);
     }
@@ -144,7 +145,7 @@ private:
                        {5, "harvest_mithril", "Diamond", {window.width - 100, -50}}};
         for (auto& flight : flights) {
             if (flight.resource != resource) continue;
-            SoundController::sharedSound()->playEffects(flight.sound);
+            sounds().playEffects(flight.sound);
             for (int i = 0; i < 10; ++i)
                 m_collectNode->addChild(FlyCell::create({window.width / 2, 350 - window.height}, flight.target, resource, flight.picture, 4,
                                                         m_collectNode, 0.2f * float(i)));

@@ -11,7 +11,6 @@
 #include "view/hud/UIComponent.h"
 #include "view/items/itemWindows.h"
 
-static SoundController& sounds() { return *SoundController::sharedSound(); }
 
 // --- the rewards
 
@@ -200,7 +199,7 @@ public:
             m_btnOK->setVisible(true);
             m_labOK->setString(lang("107533"));
             play("Loop");
-            SoundController::sharedSound()->playEffects("phone_call");
+            sounds().playEffects("phone_call");
             m_ringing.every(4, [] { sounds().playEffects("phone_call"); });
         });
         return true;
@@ -247,5 +246,5 @@ private:
 void playPhoneCall(std::function<void()> then) {
     constexpr int kOverWindows = 8;
     TaskAnimation* call = TaskAnimation::create(std::move(then));
-    if (Layer* layer = SceneController::getInstance()->getCurrentLayerByLevel(kOverWindows)) layer->addChild(call);
+    if (Layer* layer = sceneSwitch().getCurrentLayerByLevel(kOverWindows)) layer->addChild(call);
 }

@@ -1,4 +1,5 @@
 #include "questKit.h"
+#include "Ext/utils/written.h"
 #include "Ext/GUI/GainAnimations.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
@@ -15,7 +16,7 @@ void showQuestIcon(Node* holder, const QuestInfo& quest, float size) {
 }
 
 void showQuestProgress(const QuestInfo& quest, CCLabelVQ* text, Node* bar) {
-    text->setString(CC_CMDITOA(quest.shownNum()) + "/" + CC_CMDITOA(quest.para2));
+    text->setString(written::count(quest.shownNum()) + "/" + written::count(quest.para2));
     if (bar) bar->setScaleX(quest.progress());
 }
 

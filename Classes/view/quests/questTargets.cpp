@@ -1,4 +1,5 @@
 // Where a quest leads: a row for each kind of target.
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -30,7 +31,6 @@
 #include "view/tutorial/tutorial.h"
 
 namespace {
-FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 
 void goToMap() {
     closeAllWindows();
@@ -208,7 +208,7 @@ void goToDailyTask(const DailyActiveItemInfo& task) {
     } else if (city && task.gotype == kBuilding) {
         const int building = buildings().getMaxLvBuildByType(task.go);
         if (building > 0) city->onMoveToBuildAndPlay(building, false);
-        else CCCommonUtils::flyHint("", "", lang("133250"));
+        else toast("133250");
     }
 }
 

@@ -17,8 +17,6 @@
 #include "view/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
 
-static AchievementController& achievements() { return *AchievementController::getInstance(); }
-static DailyActiveController& daily() { return *DailyActiveController::shared(); }
 
 void openQuests() {
     CCCommonUtils::checkIsOpenByKey("new_mission_switch") ? openQuestGroups() : openShortQuestList();
@@ -39,11 +37,11 @@ static void onChapter(Dictionary* params) {
 }
 
 static void onDailyTasks(Dictionary* params) {
-    const Array* tasks = daily().isOn() ? params->getArray("quest") : nullptr;
+    const Array* tasks = dailyTasks().isOn() ? params->getArray("quest") : nullptr;
     if (!tasks) return;
-    eachDictionary(tasks, [](const Dictionary& task) { daily().updateItemInfo(task.getString("id"), task, true); });
-    daily().updateActivePoint();
-    daily().updateBoxInfo();
+    eachDictionary(tasks, [](const Dictionary& task) { dailyTasks().updateItemInfo(task.getString("id"), task, true); });
+    dailyTasks().updateActivePoint();
+    dailyTasks().updateBoxInfo();
 }
 
 constexpr PushRow questPushes[] = {
@@ -64,7 +62,7 @@ static void readSwitches(Ref*, Dictionary* init) {
     const Dictionary *first = config ? config->getDictionary("function_on") : nullptr,
                      *third = config ? config->getDictionary("function_on3") : nullptr;
     if (first) achievements().openFlag = first->getInt("k9");
-    if (third) daily().dailyActiveOpenFlag = third->getInt("k3");
+    if (third) dailyTasks().dailyActiveOpenFlag = third->getInt("k3");
 }
 
 static void readQuests(Ref*, Dictionary* init) {
@@ -75,7 +73,7 @@ static void readQuests(Ref*, Dictionary* init) {
 static void askForTheRest(Ref*, Dictionary*) {
     achievements().getDataFromServer();
     achievements().getMedalDataFormServer();
-    if (!g_useSmallLogin) daily().getDataFormServer();
+    if (!g_useSmallLogin) dailyTasks().getDataFormServer();
 }
 
 constexpr InitRow questInit[] = {{20, "", readSwitches}, {40, "", readQuests}, {45, "", askForTheRest}};
@@ -87,7 +85,7 @@ constexpr WindowRow questWindowRows[] = {
     {"DailyActiveBoxInfoView", openDailyBox},
     {"DailyActiveItemInfoView", openDailyTask},
     {"MedalNewView", openMedals},
-    {"StatisticsView", [] { return openStatistics(data().playerInfo); }},
+    {"StatisticsView", [] { return openStatistics(&player()); }},
     {"MedalNewView.other",
      [] {
          constexpr const char* kMedals = R"({"medalList": [{"id": "9301", "level": 7}, {"id": "9303", "level": 4}]})";
@@ -109,13 +107,13 @@ constexpr WindowRow questWindowRows[] = {
          const QuestInfo* quest = quests().recommended();
          if (!quest) return nullptr;
          openQuestRewards(*quest);
-         return PopupViewController::getInstance()->getCurrentPopupView();
+         return popups().getCurrentPopupView();
      }},
     {"TaskChapterView_New", openChapter, "", 4},
     {"TaskChapterView_New.waits", openChapter, "", 6},
 };
 
-void openDailyTasks() { data().playerInfo->isInAlliance() ? openAllianceSign(0) : openAlliance(); }
+void openDailyTasks() { player().isInAlliance() ? openAllianceSign(0) : openAlliance(); }
 
 void registerQuests() {
     features::add(questPushes);

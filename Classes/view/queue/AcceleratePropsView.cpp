@@ -22,7 +22,6 @@
 #include "view/alliance/alliance.h"
 
 using SpeedUpView = AcceleratePropsView;
-static ToolController* tools() { return ToolController::getInstance(); }
 
 constexpr int kSendAfterSeconds = 60;
 
@@ -94,7 +93,7 @@ void AcceleratePropsCell::setNewData(int row, AcceleratePropsView* view) {
     m_row = row;
     m_view = view;
     const bool isItem = row != SpeedUpView::kFreeRow && row != SpeedUpView::kAllianceRow, isFree = view->isFreeNow();
-    const bool isHeld = isItem && tools()->isHaveToolByID(row);
+    const bool isHeld = isItem && tools().isHaveToolByID(row);
     m_picNode->removeAllChildren();
     m_particleNode->removeAllChildren();
     for (Node* part : std::initializer_list<Node*>{m_diamond, m_goldKuang, m_inBtnGoldNum, m_titleBg, m_numLabel, m_textLabel, m_showTime1})
@@ -103,9 +102,9 @@ void AcceleratePropsCell::setNewData(int row, AcceleratePropsView* view) {
     m_useBtn->setVisible(isHeld);
     m_buyNode->setVisible(!isHeld);
 
-    if (isItem) showItem(tools()->getToolInfoById(row));
+    if (isItem) showItem(tools().getToolInfoById(row));
     else if (row == SpeedUpView::kAllianceRow) showOffer(0, "alliances_help.png", "102613", lang("102614"), "102613");
-    else showOffer(1, "item200.png", "102611", isFree ? lang("102616") : lang("102615", CC_SECTOA(view->freeSeconds())), "103672");
+    else showOffer(1, "item200.png", "102611", isFree ? lang("102616") : lang("102615", written::countdown(view->freeSeconds())), "103672");
     centreBlock({m_nameLabel, m_des2Label});
     if (row == SpeedUpView::kFreeRow && isFree) sparkle();
     const char* look = row == SpeedUpView::kFreeRow && !isFree ? "btn_dark.png" : "btn_green.png";  // dark, it still tells when
@@ -125,7 +124,7 @@ void AcceleratePropsCell::showOffer(int quality, const char* picture, const char
 void AcceleratePropsCell::showItem(const ToolInfo& item) {
     CCCommonUtils::createGoodsIcon(item.itemId, m_picNode, {95, 95}, m_nameLabel, m_des2Label, m_numLabel);
     m_showTime1->setString(item.para1Map.empty() ? "" : written::span(item.getSpeedUpSeconds()));
-    m_inBtnGoldNum->setString(CC_CMDITOA(int(item.price)));
+    m_inBtnGoldNum->setString(written::count(int(item.price)));
     m_buyBtn->setEnabled(item.isForSale());
     CCCommonUtils::setButtonTitle(m_buyBtn, "");
 }
@@ -194,12 +193,12 @@ void AcceleratePropsView::onExit() {
 
 Node* AcceleratePropsView::getGuideNode(const std::string& name) {
     if (name == "AV_back") return hudReturnButton();
-    const auto held = std::ranges::find_if(m_rows, [](int row) { return row > 0 && tools()->isHaveToolByID(row); });
+    const auto held = std::ranges::find_if(m_rows, [](int row) { return row > 0 && tools().isHaveToolByID(row); });
     AcceleratePropsCell* cell = static_cast<Rows&>(*m_list).cellAt(int(held - m_rows.begin()));
     return cell ? cell->useButton() : nullptr;  // what is bought costs gold, and no lesson does
 }
 
-QueueInfo* AcceleratePropsView::queue() const { return QueueController::getInstance()->getQueueInfoById(m_qid); }
+QueueInfo* AcceleratePropsView::queue() const { return queues().getQueueInfoById(m_qid); }
 int AcceleratePropsView::secondsLeft() const { return queue() ? int(queue()->finishTime - data().getWorldTime()) : 0; }
 int AcceleratePropsView::freeSeconds() const {
     return m_kind == kBuilding ? QJCommonUtils::getBuildingFreeTime() : m_kind == kResearch ? QJCommonUtils::getNewScienceFreeTime() : 0;
@@ -212,8 +211,8 @@ static std::vector<int> itemsFor(int kind) {
         for (auto& item : CCCommonUtils::splitString(CCCommonUtils::castDict(record)->getString("speedup_goods"), ";"))
             offered.insert(toInt(item));
     std::vector<int> ids;
-    for (int id : tools()->typeMap[ToolInfo::kSpeedUp]) {
-        const ToolInfo& item = tools()->getToolInfoById(id);
+    for (int id : tools().typeMap[ToolInfo::kSpeedUp]) {
+        const ToolInfo& item = tools().getToolInfoById(id);
         if (item.speedsUp(kind) && (item.getCNT() > 0 || offered.contains(id))) ids.push_back(id);
     }
     return ids;
@@ -222,7 +221,7 @@ static std::vector<int> itemsFor(int kind) {
 void AcceleratePropsView::reloadView() {
     m_rows = itemsFor(m_kind);
     if (freeSeconds() > 0) m_rows.insert(m_rows.begin(), kFreeRow);
-    if (kindOf(m_kind).alliesHelp && !data().playerInfo->isInAlliance()) m_rows.insert(m_rows.begin(), kAllianceRow);
+    if (kindOf(m_kind).alliesHelp && !player().isInAlliance()) m_rows.insert(m_rows.begin(), kAllianceRow);
     if (QueueInfo* job = queue()) {
         m_lastTime = job->finishTime;
         job->helpReduceTime = 0;
@@ -235,7 +234,7 @@ void AcceleratePropsView::showTime() {
     const int left = secondsLeft();
     if (left <= 0) return;
     if (m_total <= 0) m_total = std::max(left, int(queue()->finishTime - queue()->startTime));
-    m_timeText->setString(CC_SECTOA(left));
+    m_timeText->setString(written::countdown(left));
     m_progrossBar->setColor(isFreeNow() ? Color3B{157, 255, 22} : Color3B{255, 255, 255});
     m_progrossBar->stopAllActions();
     m_progrossBar->runAction(ScaleTo::create(0.1f, std::max(0.0001f, 1 - float(left) / m_total), m_progrossBar->getScaleY()));
@@ -244,27 +243,25 @@ void AcceleratePropsView::showTime() {
 void AcceleratePropsView::tick() {
     if (!queue() || isClosing()) return;
     if (secondsLeft() <= 0) {
-        PopupViewController* windows = PopupViewController::getInstance();
         flush();
-        if (windows->getCurrentPopupView() == this) windows->goBackPopupView();  // else when the dialog above is gone
+        if (popups().getCurrentPopupView() == this) popups().goBackPopupView();  // else when the dialog above is gone
         return;
     }
     showTime();
-    const bool hasPending = !tools()->accPropMap.empty();
+    const bool hasPending = !tools().accPropMap.empty();
     if (std::exchange(m_wasFree, isFreeNow()) != isFreeNow() && m_wasFree) {
         postNotification(hasPending ? "msg_queue_time_particle" : "MSG_FREE_UPDATE");
         flush();
-    } else if (hasPending && data().getWorldTime() >= tools()->lastTapTime + kSendAfterSeconds) flush();
+    } else if (hasPending && data().getWorldTime() >= tools().lastTapTime + kSendAfterSeconds) flush();
 }
 
 void AcceleratePropsView::flush() {
-    if (tools()->accPropMap.empty()) return;
+    if (tools().accPropMap.empty()) return;
     // Barracks may be upgraded while they train: the queue says whose time this is, not the building's state.
     const QueueInfo* job = queue();
-    FunBuildController* buildings = FunBuildController::getInstance();
-    if (job && job->type == queueTypes::kBuilding && buildings->getFunbuildById(toInt(job->key))) buildings->NewcostCD(toInt(job->key));
-    else QueueController::getInstance()->newStartCCDQueue(m_qid, false);
-    tools()->accPropMap.clear();
+    if (job && job->type == queueTypes::kBuilding && buildings().getFunbuildById(toInt(job->key))) buildings().NewcostCD(toInt(job->key));
+    else queues().newStartCCDQueue(m_qid, false);
+    tools().accPropMap.clear();
 }
 
 // The push has stored the server's end, which knows nothing of the taps here.
@@ -277,19 +274,19 @@ void AcceleratePropsView::onHelped(int key) {
 
 void AcceleratePropsView::useItem(int itemId, bool buy) {
     if (secondsLeft() <= 0) return;
-    if (buy && data().playerInfo->gold < tools()->getToolInfoById(itemId).price) return void(YesNoDialog::gotoPayTips());
-    if (!tools()->useSpeedUp(m_qid, itemId, buy)) return;
+    if (buy && player().gold < tools().getToolInfoById(itemId).price) return void(YesNoDialog::gotoPayTips());
+    if (!tools().useSpeedUp(m_qid, itemId, buy)) return;
     m_lastTime = queue()->finishTime;
-    if (tools()->isHaveToolByID(itemId) || buy) m_list->refresh();
+    if (tools().isHaveToolByID(itemId) || buy) m_list->refresh();
     else postNotification(cityNotices::kQueueTime);  // its row goes, or offers more
     showTime();
 }
 
 void AcceleratePropsView::finishForFree() {
     if (!isFreeNow()) return void(openDialog(AccelerateFreeTips::create()));
-    if (!tools()->accPropMap.empty()) return flush();  // the server must know of them before it grants the rest
-    if (queue()->type == queueTypes::kBuilding) FunBuildController::getInstance()->costCD(toInt(queue()->key), "", 1, 0);
-    else QueueController::getInstance()->startCCDQueue(m_qid, "", false, 0, "", 1, 1);
+    if (!tools().accPropMap.empty()) return flush();  // the server must know of them before it grants the rest
+    if (queue()->type == queueTypes::kBuilding) buildings().costCD(toInt(queue()->key), "", 1, 0);
+    else queues().startCCDQueue(m_qid, "", false, 0, "", 1, 1);
 }
 
 // --- the bubble

@@ -1,4 +1,6 @@
 #include "BuildQueueCell.h"
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
 #include "AcceleratePropsView.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
@@ -10,7 +12,6 @@
 #include "Ext/QJCommonUtils.h"
 #include "HireWorkerView.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/platform/SoundController.h"
@@ -156,7 +157,7 @@ void BuildQueueCell::become(State state, bool free, int rentLeft) {
 void BuildQueueCell::showTime() {
     const int gap = m_showTime - m_leftTime;
     m_showTime -= gap > 10 ? gap / 10 : gap > 0 ? 1 : gap;
-    if (std::exchange(m_writtenTime, m_showTime) != m_showTime) m_timeLabel->setString(CC_SECTOA(m_showTime));
+    if (std::exchange(m_writtenTime, m_showTime) != m_showTime) m_timeLabel->setString(written::countdown(m_showTime));
 }
 
 // The locked builder offers himself when the first one's state changes; in between the player may fold the column.
@@ -165,7 +166,7 @@ void BuildQueueCell::unfoldForLocked() {
     if (!first || std::exchange(m_firstSeen, first->m_currState) == first->m_currState) return;
     if (m_firstSeen == kWorking) {
         setVisible(true);
-        if (ToolController::getInstance()->isHaveToolByID(itemIds::kSecondBuilder) && !std::exchange(queues().hireCardMentioned, true))
+        if (tools().isHaveToolByID(itemIds::kSecondBuilder) && !std::exchange(queues().hireCardMentioned, true))
             showBubble(10);
     }
     if (m_firstSeen == kIdle || m_firstSeen == kWorking) postNotification(kUnfold);
@@ -186,7 +187,7 @@ void BuildQueueCell::remindOfRent(const QueueInfo& queue, int rentLeft) {
 }
 
 void BuildQueueCell::blinkRent(int rentLeft, float seconds) {
-    m_hand3Label->setString(CC_SECTOA(rentLeft));
+    m_hand3Label->setString(written::countdown(rentLeft));
     m_info2Node->setVisible(true);
     for (Node* part : std::initializer_list<Node*>{m_hand2BG1, m_hand2BG3, m_hand2Label, m_hand3Label}) {
         part->stopAllActions();
@@ -201,10 +202,9 @@ void BuildQueueCell::blinkRent(int rentLeft, float seconds) {
 // --- bubbles
 
 void BuildQueueCell::addIntroTip() {
-    if (m_introTip || FunBuildController::getInstance()->getMainCityLv() <= 4) return;
-    const PlayerInfo& player = *data().playerInfo;
-    const bool isVip = player.vipEndTime > data().getWorldTime();
-    if (isVip && (player.vipScore <= 0 || VipUtil::getVipLevel(player.vipScore) > 9)) return;
+    if (m_introTip || buildings().getMainCityLv() <= 4) return;
+    const bool isVip = player().vipEndTime > data().getWorldTime();
+    if (isVip && (player().vipScore <= 0 || VipUtil::getVipLevel(player().vipScore) > 9)) return;
     AllianceIntroTip* tip = AllianceIntroTip::createAutoAdjust(kTipRight, lang(isVip ? "170350" : "103046"), 360);
     tip->setPositionX(60);
     addChild(m_introTip = tip);
@@ -236,7 +236,7 @@ void BuildQueueCell::onGuideShowVipInfo() {
 void BuildQueueCell::onRevAllianceHelp(int building) {
     const QueueInfo* queue = queues().getQueueInfoById(m_qid);
     if (!queue || !queue->hasJob() || toInt(queue->key) != building) return;
-    SoundController::sharedSound()->playEffects("ui_loteryrwd");
+    sounds().playEffects("ui_loteryrwd");
     Node* sparks = Node::create();
     sparks->setScale(0.45f);
     ParticleController::burst(sparks, "MallBagUse_", 3);
@@ -260,11 +260,11 @@ void BuildQueueCell::onTouchEnded(Touch* touch, Event*) {
         hideBubble();
         if (m_qid == kFirst) return void(openVip(true));
     }
-    SoundController::sharedSound()->playEffects("city_building");
+    sounds().playEffects("city_building");
     tellGuide("BQC_cd");
     const QueueInfo* queue = queues().getQueueInfoById(m_qid);
     if (!queue) return;
-    GATrackingController::getInstance()->changeScreen(m_qid == kFirst ? "BuildQ1" : "BuildQ2");
+    tracking().changeScreen(m_qid == kFirst ? "BuildQ1" : "BuildQ2");
     if (m_currState == kLocked) return offerHire(m_qid);
     if (m_currState == kWorking) return tapWorking(toInt(queue->key), touch);
     if (m_lastRentLeft > 0) blinkRent(m_lastRentLeft, 3);
@@ -277,11 +277,11 @@ void BuildQueueCell::tapWorking(int building, Touch* touch) {
     if (wantsWindow && !m_isFree) openPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, building, m_qid));
     else if (city)
         city->onMoveToBuildAndOpen(building, m_speedupSwitch == kOpensRing && !m_isFree ? kMoveAndOpen : kMoveKeepScale, 0.25f, true);
-    if (m_isFree) FunBuildController::getInstance()->costCD(building, "", 1, 0);
+    if (m_isFree) buildings().costCD(building, "", 1, 0);
 }
 
 void BuildQueueCell::tapIdle() {
     if (goToNextBuilding() || m_hintPause.isRunning()) return;
-    CCCommonUtils::flyHint("", "", lang("102295"));
+    toast("102295");
     m_hintPause.once(1.6f, [] {});
 }

@@ -18,7 +18,7 @@ void HireWorkerView::bindLayout(const Layout& layout) {
 bool HireWorkerView::init(std::function<void()> onRent) {
     if (!load("HireWorker")) return false;
     m_onRent = std::move(onRent);
-    const auto& rules = FunBuildController::getInstance()->buildingBase;
+    const auto& rules = buildings().buildingBase;
     const int seconds = rules[FunBuildController::kRentSeconds];
     m_labWorkTime->setString(CC_ITOA(seconds > 0 ? (seconds + 3599) / 3600 : 48) + lang("105591"));  // what gold buys, else the card
     m_labUseDiamondCost->setString(written::count(rules[FunBuildController::kRentPrice]));
@@ -29,21 +29,20 @@ bool HireWorkerView::init(std::function<void()> onRent) {
     return true;
 }
 
-void HireWorkerView::onUpdateInfo() { m_btnUseCard->setEnabled(ToolController::getInstance()->isHaveToolByID(itemIds::kSecondBuilder)); }
+void HireWorkerView::onUpdateInfo() { m_btnUseCard->setEnabled(tools().isHaveToolByID(itemIds::kSecondBuilder)); }
 
 void HireWorkerView::onBtnUseDiamondClicked() {
     closeSelf();
     if (m_onRent) m_onRent();
 }
 
-void HireWorkerView::onBtnUseCardClicked() { ToolController::getInstance()->useTool(itemIds::kSecondBuilder, 1); }
+void HireWorkerView::onBtnUseCardClicked() { tools().useTool(itemIds::kSecondBuilder, 1); }
 
 // The popup may outlive who opened it: the HUD makes its cells anew at each notice of a queue.
 void offerHire(int qid) {
     if (CCCommonUtils::checkMonthCardStates(1, true)) return;
     openDialog(HireWorkerView::create([qid] {
-        FunBuildController* buildings = FunBuildController::getInstance();
-        QueueController::getInstance()->rentQueue(qid, buildings->buildingBase[FunBuildController::kRentSeconds], true);
-        FBUtilies::appEventHireWorker(buildings->getMainCityLv(), data().playerInfo->level);
+        queues().rentQueue(qid, buildings().buildingBase[FunBuildController::kRentSeconds], true);
+        FBUtilies::appEventHireWorker(buildings().getMainCityLv(), player().level);
     }));
 }

@@ -9,7 +9,7 @@ constexpr WindowRow windows[] = {
     {"AccelerateFreeTips", [] { return asDialog(AccelerateFreeTips::create()); }},
     {"AcceleratePropsView",
      [] {
-         const int qid = QueueController::getInstance()->getMinTimeQidByType(queueTypes::kBuilding);
+         const int qid = queues().getMinTimeQidByType(queueTypes::kBuilding);
          return asPanel(AcceleratePropsView::create(AcceleratePropsView::kBuilding, -1, qid));
      }},
     {"HireWorkerView", [] { return asDialog(HireWorkerView::create(nullptr)); }},

@@ -1,4 +1,6 @@
 // The reader of a battle.
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
 #include "battleCells.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
@@ -23,7 +25,7 @@ protected:
 
     void fillHeader() override {
         m_roundNum->setString(std::to_string(m_info->roundNum));
-        m_shareBtn->setVisible(!isOfHorde() && !data().playerInfo->getAllianceId().empty());
+        m_shareBtn->setVisible(!isOfHorde() && !player().getAllianceId().empty());
         m_shareWorldBtn->setVisible(!isOfHorde() && CCCommonUtils::checkIsOpenByKey("mail_share_to_world"));
         setTitleName(lang(m_info->isSharedReport ? "115281" : "105513"));
         if (m_info->isReadContent) showEventOfBattle();
@@ -57,7 +59,7 @@ protected:
 
     void fillReport() override {
         if (!m_info->atkUser || m_info->atkUser->count() == 0) return addNote(lang("115282"));
-        if (data().playerInfo->gmFlag == 1) m_column.add(m_gmNode);
+        if (player().gmFlag == 1) m_column.add(m_gmNode);
         if (!BattleReport::tookPlace(*m_info)) return addNote(lang("105535"));
         if (isOfHorde()) addPoints();
         if (m_info->msReport == 1) return;
@@ -116,11 +118,11 @@ private:
         };
         if (mail.msReport == 1) {
             addLine(lang("133081"), "");
-            addLine(lang("133084"), CC_CMDITOA(mail.killRound));
-            addLine(lang("105855"), CC_CMDITOA(mail.userScore));
+            addLine(lang("133084"), written::count(mail.killRound));
+            addLine(lang("105855"), written::count(mail.userScore));
         } else {
             const bool hasHeld = mail.winner == CCCommonUtils::castDict(mail.defUser)->getString("uid");
-            addLine(hasHeld ? lang("133095") : lang("133057", mail.failTimes), CC_CMDITOA(mail.userScore));
+            addLine(hasHeld ? lang("133095") : lang("133057", mail.failTimes), written::count(mail.userScore));
         }
         addLine(lang("133056"), "");
         m_column.add(section, 10);
@@ -145,7 +147,7 @@ private:
     void onShareWorldClick() override {
         const int price = data().reportShareGold;
         const auto share = [this] { shareReport(*m_info, shareOf(true), m_shareWorldBtn); };
-        if (price > data().playerInfo->gold) CCCommonUtils::flyText(lang("104912"));
+        if (price > player().gold) tell("104912");
         else if (price <= 0) share();
         else askText(lang("171623", price), share, price);
     }

@@ -1,4 +1,5 @@
 // What a scout has seen, and the notice that another one has been here.
+#include "Ext/utils/written.h"
 #include "ReportView.h"
 #include "controller/alliancewar/QJTerritoryController.h"
 #include "engine/base/convert.h"
@@ -63,14 +64,14 @@ void addResources(DetectBgCell& section, const Dictionary& seen) {
     for (const auto& [key, type] : kinds) {
         if (!stores.has(key)) continue;
         const long long lies = stores.getLong(std::string(key) + "_not_collected");
-        section.addRow(RewardLine::create({type, 0, stores.getLong(key)}, lies > 0 ? " + " + CC_CMDITOA(lies) : ""));
+        section.addRow(RewardLine::create({type, 0, stores.getLong(key)}, lies > 0 ? " + " + written::count(lies) : ""));
     }
     if (stores.getBool("isResourceShieldState")) section.addRow(TextRow::create(lang("103766"), "", palette::amber));
 }
 
 void addWall(DetectBgCell& section, const Dictionary& seen) {
     const Dictionary& stores = partOf(seen, "resource");
-    section.setNumTitle(lang("102206"), CC_CMDITOA(stores.getLong("cityDefValue")) + "/" + CC_CMDITOA(stores.getLong("cityDefMax")));
+    section.setNumTitle(lang("102206"), written::count(stores.getLong("cityDefValue")) + "/" + written::count(stores.getLong("cityDefMax")));
 }
 
 void addDefence(DetectBgCell& section, const Dictionary& seen) {
@@ -217,7 +218,7 @@ private:
     void addNotice() {
         const LordFace scout{.uid = m_info->fromUid, .name = m_info->noticeTarget, .pic = m_info->pic, .picVer = m_info->picVer};
         PlayerHead::in(m_playHeadNode, scout, 92, {.tapped = [scout] {
-                           if (scout.uid == data().playerInfo->uid) openProfile();
+                           if (scout.uid == player().uid) openProfile();
                            else if (!scout.uid.empty()) openPlayerMenu({.uid = scout.uid, .name = scout.name});
                        }});
         m_tipText->setString(m_info->showContent);

@@ -1,4 +1,5 @@
 #include "ReportCard.h"
+#include "Ext/utils/written.h"
 #include "battleCells.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/mail/MailController.h"
@@ -174,10 +175,10 @@ ReportCardData cardOf(const MailMonsterInfo& hunt, MailGroupInfo&) {
     if (hunt.resultKind == MailMonsterInfo::kMissed) {
         card.lines.push_back(textLine(lang("103787", name), 107));
     } else {
-        card.lines.push_back(figureLine({{lang("108600"), CC_CMDITOA(hunt.total)},
-                                         {lang("102163"), CC_CMDITOA(-(long long)hunt.atkPowerLost)},
-                                         {lang("105546"), CC_CMDITOA(hunt.survived)},
-                                         {lang("105545"), CC_CMDITOA(hunt.hurt)}},
+        card.lines.push_back(figureLine({{lang("108600"), written::count(hunt.total)},
+                                         {lang("102163"), written::count(-(long long)hunt.atkPowerLost)},
+                                         {lang("105546"), written::count(hunt.survived)},
+                                         {lang("105545"), written::count(hunt.hurt)}},
                                         107));
     }
     if (hunt.resultKind == MailMonsterInfo::kMissed || hunt.resultKind == MailMonsterInfo::kSurvived) {
@@ -211,10 +212,10 @@ ReportCardData cardOf(const MailHeiqishiInfo& wave, MailGroupInfo&) {
                                        .server = wave.warServerId,
                                        .showPicture = portrait(wave.defUser)},
                                       104));
-        card.lines.push_back(figureLine({{lang("133101"), CC_CMDITOA(-(long long)wave.defPowerLost)},
-                                         {lang("105545"), CC_CMDITOA(sumOf(wave.defReport, "hurt"))},
-                                         {lang("105544"), CC_CMDITOA(sumOf(wave.defReport, "dead"))},
-                                         {lang("133114"), CC_CMDITOA(wave.userScore)}},
+        card.lines.push_back(figureLine({{lang("133101"), written::count(-(long long)wave.defPowerLost)},
+                                         {lang("105545"), written::count(sumOf(wave.defReport, "hurt"))},
+                                         {lang("105544"), written::count(sumOf(wave.defReport, "dead"))},
+                                         {lang("133114"), written::count(wave.userScore)}},
                                         84));
     }
     if (wave.atkUser) {
@@ -227,7 +228,7 @@ ReportCardData cardOf(const MailHeiqishiInfo& wave, MailGroupInfo&) {
         const long long dead = sumOf(wave.atkReport, "dead");
         const long long all = dead + sumOf(wave.atkReport, "num") + sumOf(wave.atkReport, "hurt");
         card.lines.push_back(figureLine(
-            {{lang("133096"), CC_CMDITOA(all)}, {lang("133097"), CC_CMDITOA(dead)}, {lang("133098"), percentOf(dead, all)}}, 84));
+            {{lang("133096"), written::count(all)}, {lang("133097"), written::count(dead)}, {lang("133098"), percentOf(dead, all)}}, 84));
     }
     const std::string strength = lang("133093", std::to_string(wave.winPercent) + "%");
     card.lines.push_back(textLine(wave.failTimes < 1 ? strength : strength + "\n" + lang("133057", wave.failTimes), 72));
@@ -286,8 +287,8 @@ ReportCardData cardOf(const MailMissileInfo& strike, MailGroupInfo& group) {
     for (Reward reward : lost) reward.count = -std::abs(reward.count), card.lines.push_back(rewardLine(reward));
     if (!lost.empty())
         card.lines.push_back(
-            {RewardLine::kHeight, [chips = strike.delChip] { return TextRow::create(lang("report_chips"), CC_CMDITOA(-chips)); }});
+            {RewardLine::kHeight, [chips = strike.delChip] { return TextRow::create(lang("report_chips"), written::count(-chips)); }});
     if (strike.delCityDef > 0)
-        card.lines.push_back({TextRow::kHeight, [wall = strike.delCityDef] { return TextRow::create(lang("102206"), CC_CMDITOA(-wall)); }});
+        card.lines.push_back({TextRow::kHeight, [wall = strike.delCityDef] { return TextRow::create(lang("102206"), written::count(-wall)); }});
     return card;
 }

@@ -1,4 +1,5 @@
 #include "ReportView.h"
+#include "Ext/tell.h"
 #include "reportRows.h"
 #include "commands/chat/ChatCommands.h"
 #include "controller/world/WorldMap.h"
@@ -134,7 +135,7 @@ void openLordOf(const Dictionary* user) {
 void shareReport(MailInfo& mail, const ReportShare& share, Node* button) {
     constexpr int kLocked = 599;
     const int now = data().getWorldTime(), left = mail.shareLockUntil - now;
-    if (!share.toWorld && left >= 0) return CCCommonUtils::flyHint("", "", lang("115276", left / 60 + 1));
+    if (!share.toWorld && left >= 0) return toast("115276", left / 60 + 1);
     auto* request = new CountryChatCommand(share.toWorld ? "chat.country" : "al.msg", share.text, share.post);
     request->with("reportUid", mail.uid)->with("reportLang", share.textKey);
     if (share.toWorld) request->with("gold", std::to_string(data().reportShareGold));

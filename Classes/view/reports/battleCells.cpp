@@ -1,4 +1,5 @@
 #include "battleCells.h"
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "reportRows.h"
 #include "engine/base/convert.h"
@@ -22,7 +23,7 @@ static int homeOf(const Dictionary& user) {
 // Where the two come from different States, that of whoever isn't the reader.
 static std::string kingdomSuffix(const MailInfo& mail, const Dictionary& user) {
     const int attacker = homeOf(*CCCommonUtils::castDict(mail.atkUser)), defender = homeOf(*CCCommonUtils::castDict(mail.defUser));
-    const bool isForeign = attacker > 0 && defender > 0 && attacker != defender && user.getString("uid") != data().playerInfo->uid;
+    const bool isForeign = attacker > 0 && defender > 0 && attacker != defender && user.getString("uid") != player().uid;
     return isForeign ? fmt::format("  #{}", homeOf(user)) : "";
 }
 
@@ -38,7 +39,7 @@ bool PlayerInfoCell_New::init(const MailInfo& mail, const ReportSide& side, cons
     showParty(m_picNode, side, 76);
     m_nameText->setString(side.name(mail) + kingdomSuffix(mail, *side.user));
     placeLink(m_posText, tileOf(side), mail.warServerId);
-    m_powerText->setString(written::titled(lang("102163"), side.powerLost ? CC_CMDITOA(-side.powerLost) : lang("105508")));
+    m_powerText->setString(written::titled(lang("102163"), side.powerLost ? written::count(-side.powerLost) : lang("105508")));
     const struct {
         CCLabelVQ *caption, *number;
         const char* key;
@@ -51,7 +52,7 @@ bool PlayerInfoCell_New::init(const MailInfo& mail, const ReportSide& side, cons
     float y = 154 - step / 2 - 13;
     for (const auto& [caption, number, key, amount] : figures) {
         caption->setString(lang(key));
-        number->setString(CC_CMDITOA(amount));
+        number->setString(written::count(amount));
         const bool isShown = caption == m_trapLossTxt ? side.hasTraps && !side.attacks : caption != m_woundedText2 || side.rescued > 0;
         if (Node* row = caption->getParent()) row->setVisible(isShown), row->setPositionY(y);
         if (isShown) y -= step;
@@ -85,8 +86,8 @@ bool MonsterInfoCell_New::init(const MailInfo& mail, const ReportSide& side) {
     const long long all = side.dead + side.standing + side.wounded;
     const bool isHorde = side.attacks;
     const char* keys[2][3] = {{"133101", "105545", "105544"}, {"133096", "133097", "133098"}};
-    const std::string values[2][3] = {{CC_CMDITOA(-side.powerLost), CC_CMDITOA(side.wounded), CC_CMDITOA(side.dead)},
-                                      {CC_CMDITOA(all), CC_CMDITOA(side.dead), percentOf(side.dead, all)}};
+    const std::string values[2][3] = {{written::count(-side.powerLost), written::count(side.wounded), written::count(side.dead)},
+                                      {written::count(all), written::count(side.dead), percentOf(side.dead, all)}};
     const std::array captions = {m_txt1, m_txt2, m_txt3}, numbers = {m_txtv1, m_txtv2, m_txtv3};
     for (int i = 0; i < 3; ++i) {
         captions[i]->setString(lang(keys[isHorde][i]));
@@ -131,7 +132,7 @@ DetectBgCell* lootSection(const MailInfo& mail) {
         ring->addChild(picture);
         addText(ring, "m_loot" + std::to_string(i), {0, -72},
                 {.font = 22, .color = amount < 0 ? palette::red : palette::green, .anchor = 0.5f, .max = step - 10})
-            ->setString(amount ? CC_CMDITOA(amount) : rewardName(reward));
+            ->setString(amount ? written::count(amount) : rewardName(reward));
         row->addChild(ring);
     }
     auto* section = DetectBgCell::create(lang("104904"));
@@ -193,7 +194,7 @@ public:
 
 private:
     BIND_ALL(m_leftValueTxt, m_rightValueTxt, m_speed_bar_left, m_speed_bar_right, m_propertyPic, m_propertyTouch);
-    void showName(const std::string& name) { CCCommonUtils::flyHint("", "", name); }
+    void showName(const std::string& name) { toastText(name); }
     CCSafeObject<CCLabelVQ> m_leftValueTxt, m_rightValueTxt;
     CCSafeObject<Node> m_speed_bar_left, m_speed_bar_right, m_propertyPic, m_propertyTouch;
 };

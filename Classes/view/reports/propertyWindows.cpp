@@ -1,4 +1,5 @@
 // What the signs of a battle's attributes mean, and for game masters the fight's own figures.
+#include "Ext/tell.h"
 #include "battleCells.h"
 #include "Ext/CCDevice.h"
 #include "Ext/LocalController.h"
@@ -125,7 +126,7 @@ private:
             {m_attText, "Copy Att Eff"}, {m_defText, "Copy Def Eff"}, {m_attText + " \n\n " + m_defText, "Copy Both Att and Def Eff"}};
         const auto& [text, hint] = copies[m_copyCount++ % 3];
         CCDevice::clipboardSetText(text);
-        CCCommonUtils::flyHint("", "", hint);
+        toastText(hint);
     }
 
     std::string m_attText, m_defText;

@@ -1,4 +1,5 @@
 #include "reportRows.h"
+#include "Ext/utils/written.h"
 #include "ReportView.h"
 #include "records/fillRecord.h"
 
@@ -36,7 +37,7 @@ RewardLine* RewardLine::create(const Reward& reward, const std::string& more, fl
     line->addChild(picture);
     addText(line, "m_nameText", {76, kHeight / 2}, {.font = 20, .max = width / 2 - 80})->setString(rewardName(reward));
     addText(line, "m_nunText", {width - 20, kHeight / 2}, {.font = 20, .color = palette::amber, .anchor = 1, .max = width / 2 - 20})
-        ->setString((reward.count   ? CC_CMDITOA(reward.count)
+        ->setString((reward.count   ? written::count(reward.count)
                      : more.empty() ? ""
                                     : "0") +
                     more);
@@ -93,6 +94,6 @@ MailItemCell* MailItemCell::create(const std::string& name, const std::string& p
 PictureRow* DetectGeneralInfoCell::create(const Dictionary& general) {
     const std::string id = general.getString("genId");
     return PictureRow::create(CCCommonUtils::getPropById(id, "pic") + ".png", CCCommonUtils::getNameById(id),
-                              general.has("num") ? CC_CMDITOA(general.getLong("num")) : lang("102272", general.getInt("level")),
+                              general.has("num") ? written::count(general.getLong("num")) : lang("102272", general.getInt("level")),
                               CCCommonUtils::getToolBgByColor(toInt(CCCommonUtils::getPropById(id, "color"))));
 }

@@ -28,7 +28,7 @@ static PopupBaseView* openSampleHarvest() {
     return asPanel(makeSingleHarvest(*mail));
 }
 
-static PopupBaseView* topWindow() { return PopupViewController::getInstance()->getCurrentPopupView(); }
+static PopupBaseView* topWindow() { return popups().getCurrentPopupView(); }
 static PopupBaseView* openSampleEffects() {
     viewBattleDetail(R"({"att": [{"initEffect": {"800": 12.4, "801": 0.6, "802": 5}}], "def": [{"initEffect": {"810": 7}}]})");
     return topWindow();

@@ -1,4 +1,5 @@
 // Reports that stand alone: camps, bosses and their rewards, and one harvest or hunt without its group.
+#include "Ext/utils/written.h"
 #include "ReportCard.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
@@ -79,7 +80,7 @@ private:
 
         const Dictionary* own = nullptr;
         eachDictionary(fight().getArray("attList"), [&](const Dictionary& lord) {
-            if (lord.getString("uid") == data().playerInfo->uid) own = &lord;
+            if (lord.getString("uid") == player().uid) own = &lord;
         });
         if (own) showOwnPart(*own, life);
         addLoot();
@@ -91,8 +92,8 @@ private:
         PlayerHead::in(m_picNode, faceOf(&own), 80);
         m_nameTxt->setString(own.getString("name"));
         m_killTxt->setString(lang("105543")), m_killCountTxt->setString(percentOf(part.getLong("kill"), life));
-        m_deadTxt->setString(lang("105544")), m_deadCountTxt->setString(CC_CMDITOA(part.getLong("dead")));
-        m_woundTxt->setString(lang("105545")), m_woundCountTxt->setString(CC_CMDITOA(part.getLong("hurt")));
+        m_deadTxt->setString(lang("105544")), m_deadCountTxt->setString(written::count(part.getLong("dead")));
+        m_woundTxt->setString(lang("105545")), m_woundCountTxt->setString(written::count(part.getLong("hurt")));
         m_column.add(m_leftNode, 8);
     }
 

@@ -1,7 +1,8 @@
 #include "troopRows.h"
+#include "Ext/utils/written.h"
 #include "view/troops/unitParts.h"
 
-std::string countText(long long count, bool approximate) { return (approximate ? "~" : "") + CC_CMDITOA(count); }
+std::string countText(long long count, bool approximate) { return (approximate ? "~" : "") + written::count(count); }
 
 static void showAirBadge(Node* holder, const std::string& unit, Vec2 place) {
     if (!CCCommonUtils::isAirSolder(unit)) return;
@@ -25,7 +26,7 @@ bool DetailBattleCellCCBNew::init(const ReportRow& row, bool isStriped) {
     if (!load("DetailArmyCell")) return false;
     m_titleBG->setVisible(isStriped);
     const std::array labels = {m_numTxt, m_killTxt, m_lostTxt, m_hurtTxt};
-    for (int i = 0; i < ReportRow::figureCount; ++i) labels[i]->setString(row.has(ReportRow::Figure(i)) ? CC_CMDITOA(row.figures[i]) : "~");
+    for (int i = 0; i < ReportRow::figureCount; ++i) labels[i]->setString(row.has(ReportRow::Figure(i)) ? written::count(row.figures[i]) : "~");
     showUnit(row, m_picHead, m_levelSprNode, m_nameTxt);
     return true;
 }
@@ -57,7 +58,7 @@ bool DetailBattlePercentCell::init(const ReportRow& row, bool isStriped, const S
         bar->setScaleY(spacing.height);
         part("Spr")->setScale(spacing.icon);
         const long long figure = row.has(ReportRow::Figure(i)) ? row.figures[i] : 0;
-        number->setString(CC_CMDITOA(figure));
+        number->setString(written::count(figure));
         m_bars.push_back({bar, number, float(std::min(1.01, double(figure) / double(full) + 0.01))});
     }
     setProgress();

@@ -2,7 +2,6 @@
 #include "Ext/CCAsyncTask.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/utils/written.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/nine_slice.h"
@@ -14,7 +13,7 @@ constexpr int kOnCircle = 6;
 
 // 0: the slot is empty.
 int fieldInSlot(int slot) {
-    const std::vector<int>& fields = ScienceController::getInstance()->scienceTypes;
+    const std::vector<int>& fields = sciences().scienceTypes;
     return slot >= 0 && slot < std::ssize(fields) ? fields[slot] : 0;
 }
 
@@ -130,7 +129,7 @@ public:
     bool init(int instituteId) {
         if (!initPage("ScienceListView2", instituteId)) return false;
         const float pageHeight = CCCommonUtils::isPad() ? 500 : 650;
-        const int pages = (int(ScienceController::getInstance()->scienceTypes.size()) + kOnCircle - 1) / kOnCircle;
+        const int pages = (int(sciences().scienceTypes.size()) + kOnCircle - 1) / kOnCircle;
         const Size room = m_infoList->getContentSize();
         const float height = pageHeight * (pages - 1) + room.height;
         for (int i = 0; i < pages; ++i) {
@@ -145,7 +144,7 @@ public:
 
     void playClose(int slot, bool justClose, bool force) {
         if (force || (slot != 0 && !justClose)) return openTree(fieldInSlot(slot), -1, -1);
-        callLater(live([] { PopupViewController::getInstance()->goBackPopupView(); }));
+        callLater(live([] { popups().goBackPopupView(); }));
     }
     bool onBackKey() override { return playClose(0, true, false), true; }
     Node* getGuideNode(int fieldId) const { return m_ready && !m_items.empty() ? m_items[0]->getGuideNode(fieldId) : nullptr; }
@@ -166,7 +165,7 @@ private:
         m_desLabel->setVisible(!science);
         m_nameText->setString(science ? science->getName() : "");
         m_descriptionText->setString(science ? science->getDescription() : "");
-        m_timeText->setString(science ? CC_SECTOA(science->secondsLeft()) : "");
+        m_timeText->setString(science ? written::countdown(science->secondsLeft()) : "");
         if (science) m_progrossBar->setContentSize({kBarWidth * science->shareDone(), m_progrossBar->getContentSize().height});
     }
 

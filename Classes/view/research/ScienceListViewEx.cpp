@@ -1,10 +1,11 @@
 #include "ScienceListViewEx.h"
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
 #include "Ext/CCAsyncTask.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/shorthands.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/research/ScienceField.h"
@@ -82,7 +83,7 @@ private:
 
     // Each kind is celebrated once on a device.
     void checkIsNewUnlock() {
-        std::vector<int>& celebrated = ScienceController::getInstance()->unlockTypes;
+        std::vector<int>& celebrated = sciences().unlockTypes;
         if (std::ranges::count(celebrated, fieldId() % 100)) return;
         showUnlockEff();
         celebrated.push_back(fieldId() % 100);
@@ -102,7 +103,7 @@ private:
 
     void onTapped() {
         switch (m_field.checkScienceStatus()) {
-            case ScienceField::Access::oldApp: return CCCommonUtils::flyHint("", "", lang("102998", m_field.text("needvision")));
+            case ScienceField::Access::oldApp: return toast("102998", m_field.text("needvision"));
             case ScienceField::Access::otherServer: return toast("115359");
             case ScienceField::Access::locked: return void(openDialog(makeScienceUnLockLimit(fieldId(), m_page)));
             case ScienceField::Access::open:
@@ -142,11 +143,10 @@ void ScienceListViewEx::bindLayout(const Layout& layout) {
 
 bool ScienceListViewEx::init(int instituteId) {
     if (!initPage("ScienceListView", instituteId)) return false;
-    ScienceController& sciences = *ScienceController::getInstance();
-    if (sciences.unlockTypes.empty())
+    if (sciences().unlockTypes.empty())
         for (const std::string& kind : CCCommonUtils::splitString(settings().getStringForKey("ScUnlockType"), ";"))
-            sciences.unlockTypes.push_back(toInt(kind));
-    sciences.loadIfMissing();
+            sciences().unlockTypes.push_back(toInt(kind));
+    sciences().loadIfMissing();
     addTiles();
     m_scrollView->setBounceable(false);
     TapArea::over(this, [] {})->held = [this](bool down) {
@@ -160,7 +160,7 @@ void ScienceListViewEx::addTiles() {
     constexpr size_t kInRow = 4;
     const int level = buildings().getMainCityLv(), lastLevel = settings().getIntegerForKey("lastMainCitylv", -1);
     std::map<int, std::vector<Tile*>> sections;
-    for (int id : ScienceController::getInstance()->scienceTypes) {
+    for (int id : sciences().scienceTypes) {
         const ScienceField field(id);
         const int listedFrom = field.number("unlock_level");
         if (hidesLaterFields() && listedFrom > level) continue;
@@ -209,7 +209,7 @@ void ScienceListViewEx::Panel::show(const ScienceItemInfo& science, float y, flo
     name->setPositionY(nameY);
     tips->setString(science.getDescription());
     tips->setPositionY(nameY);
-    time->setString(CC_SECTOA(science.secondsLeft()));
+    time->setString(written::countdown(science.secondsLeft()));
     bar->setContentSize({kBarWidth * science.shareDone(), bar->getContentSize().height});
 }
 
@@ -232,7 +232,7 @@ void ScienceListViewEx::openDetails(const Panel& panel) {
 
 void ScienceListViewEx::playClose(int fieldId, bool justClose, bool force, int focusId) {
     if (force || (fieldId != 0 && !justClose)) return openTree(fieldId, focusId, std::exchange(m_handId, -1));
-    callLater(live([] { PopupViewController::getInstance()->goBackPopupView(); }));
+    callLater(live([] { popups().goBackPopupView(); }));
 }
 
 Node* ScienceListViewEx::getGuideNode(int fieldId) {

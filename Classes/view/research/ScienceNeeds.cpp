@@ -1,6 +1,5 @@
 #include "ScienceNeeds.h"
 #include "Ext/CCCommonUtils.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/research/ScienceController.h"
 #include "engine/base/convert.h"
@@ -17,7 +16,6 @@ static std::vector<std::pair<int, int>> sciencePairs(const std::string& list) {
 
 ScienceNeeds needsOf(const ScienceItemInfo& science) {
     constexpr int kScientistTime = 281;
-    const ScienceController& sciences = *ScienceController::getInstance();
     const auto effect = [](int number) { return CCCommonUtils::getEffectValueByNum(number); };
     ScienceNeeds needs;
     const auto add = [&](int kind, int id, int amount, bool detail, bool binds) {
@@ -25,9 +23,9 @@ ScienceNeeds needsOf(const ScienceItemInfo& science) {
         if (binds && !needs.rows.back().met) needs.isAllowed = false;
     };
 
-    needs.scientistShare = std::max(0.f, sciences.getCrazyScientistValue(kScientistTime));
+    needs.scientistShare = std::max(0.f, sciences().getCrazyScientistValue(kScientistTime));
     needs.seconds = int(researchRules::seconds(science.researchTime, effect) * std::max(0.1f, (100 - needs.scientistShare) / 100));
-    if (sciences.isStartAct(0)) add(Need::scientist, 0, 0, false, false);
+    if (sciences().isStartAct(0)) add(Need::scientist, 0, 0, false, false);
 
     auto resources = sciencePairs(science.researchNeed);
     std::ranges::stable_sort(resources, std::greater(), [](auto& entry) {
@@ -37,7 +35,7 @@ ScienceNeeds needsOf(const ScienceItemInfo& science) {
     for (auto [type, plain] : resources) {
         if (plain <= 0) continue;
         const int amount =
-            int(researchRules::amount(type, plain, effect) * (1 + sciences.getCrazyScientistValue(effectIds::kScientistCosts) / 100.));
+            int(researchRules::amount(type, plain, effect) * (1 + sciences().getCrazyScientistValue(effectIds::kScientistCosts) / 100.));
         add(Need::resource, type, amount, true, false);
         const int missing = amount - CCCommonUtils::getCurResourceByType(type);
         if (missing <= 0 || type < 0 || type > 3) continue;

@@ -1,4 +1,6 @@
 #include "SciencePopupView.h"
+#include "Ext/tell.h"
+#include "records/data.h"
 #include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
@@ -6,7 +8,6 @@
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/written.h"
 #include "controller/city/cityNotices.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
@@ -62,7 +63,7 @@ const ScienceItemInfo& SciencePopupView::science() const {
     return found ? *found : forgotten;
 }
 
-bool SciencePopupView::isWaiting() const { return m_speedsUp || ScienceController::getInstance()->isWaiting(m_scienceId); }
+bool SciencePopupView::isWaiting() const { return m_speedsUp || sciences().isWaiting(m_scienceId); }
 bool SciencePopupView::isFree() const { return science().secondsLeft() <= QJCommonUtils::getNewScienceFreeTime(); }
 
 // --- what it shows
@@ -107,7 +108,7 @@ void SciencePopupView::showNeeds() {
     const bool hasNeeds = m_mode == Mode::researchable || m_mode == Mode::locked;
     const ScienceNeeds before = std::exchange(m_needs, hasNeeds ? needsOf(science()) : ScienceNeeds());
     m_inBtnGoldNum->setString(written::count(m_needs.instantGold));
-    m_timeLabel->setString(CC_SECTOA(m_needs.seconds) +
+    m_timeLabel->setString(written::countdown(m_needs.seconds) +
                            (m_needs.scientistShare > 0 ? "  " + written::percentChange(-m_needs.scientistShare) : ""));
     if (m_needs.rows == before.rows) return;
 
@@ -132,7 +133,7 @@ void SciencePopupView::showNeeds() {
 void SciencePopupView::arrange() {
     constexpr float kSmallerBy = 125;  // at the top
     const bool researches = m_mode == Mode::researching, isBig = !researches && m_mode != Mode::complete;
-    const bool hasItems = std::ranges::any_of(ToolController::getInstance()->getTools(), [](auto& entry) {
+    const bool hasItems = std::ranges::any_of(tools().getTools(), [](auto& entry) {
         return entry.second.getCNT() > 0 && entry.second.speedsUp(AcceleratePropsView::kResearch);
     });
     const bool offersGold = researches && !hasItems && !isFree();
@@ -156,7 +157,7 @@ void SciencePopupView::arrange() {
 }
 
 void SciencePopupView::showTimeLeft() {
-    m_timeLabel2->setString(CC_SECTOA(science().secondsLeft()));
+    m_timeLabel2->setString(written::countdown(science().secondsLeft()));
     m_timeBar->setScaleX(science().shareDone());
     m_inBtnGoldNum->setString(written::count(CCCommonUtils::getGoldByTime(science().secondsLeft())));
 }
@@ -182,7 +183,7 @@ void SciencePopupView::onResearchBtnClick() {
         YesNoDialog::showTime(lang("102283"), CallFunc::create(live([this] { onOKCostCD(); })), science().secondsLeft(),
                               lang("104903").c_str(), false);
     } else if (queues().getScienceFreeNum() <= 0) {
-        CCCommonUtils::flyText(lang("102152"));
+        tell("102152");
     } else if (const auto [wood, stone, iron, food] = m_needs.missing; m_needs.missingGold > 0) {
         openDialog(ConfirmDialogView::create(food, wood, iron, stone, 0, m_needs.missingGold, live([this] { lastResearch(); }),
                                              lang("102314"), lang("121994")));
@@ -194,7 +195,7 @@ void SciencePopupView::onResearchBtnClick() {
 void SciencePopupView::lastResearch() {
     if (isWaiting() || ScienceController::queueOf(m_scienceId) > 0) return;
     m_pressed = m_upBtn;
-    ScienceController::getInstance()->startResearchScience(m_scienceId, m_needs.missingGold);
+    sciences().startResearchScience(m_scienceId, m_needs.missingGold);
     if (isInTutorial()) m_closing.once(2, [this] { closeSelf(); });
     tellGuide(fmt::format("SC3_{}_research", m_scienceId));
 }
@@ -207,9 +208,9 @@ void SciencePopupView::onInstantClick() {
 
 void SciencePopupView::onOKInstantResearch() {
     if (isWaiting() || m_mode != Mode::researchable) return;
-    if (m_needs.instantGold > GlobalData::shared()->playerInfo->gold) return void(YesNoDialog::gotoPayTips());
+    if (m_needs.instantGold > player().gold) return void(YesNoDialog::gotoPayTips());
     m_pressed = m_instantBtn;
-    ScienceController::getInstance()->startDirResearchScience(m_scienceId);
+    sciences().startDirResearchScience(m_scienceId);
 }
 
 void SciencePopupView::onYesCancel() {

@@ -1,10 +1,10 @@
 #include "ScienceQueueCell.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/research/ScienceController.h"
 #include "scene/cropscene/DozizedoScene.h"
@@ -46,7 +46,7 @@ void ScienceQueueCell::onEnterFrame(float seconds) {
         m_showTime = left;
     }
     m_showTime = m_showTime > left ? m_showTime - std::max(1, (m_showTime - left) / 10) : left;  // it runs down after a speed-up
-    m_timeLabel->setString(CC_SECTOA(m_showTime));
+    m_timeLabel->setString(written::countdown(m_showTime));
     const bool isFree = m_showTime <= QJCommonUtils::getNewScienceFreeTime();
     if (m_currState != kWorking || isFree != m_freeShown || (!isFree && (m_aniTimer += seconds) >= kWorkLoop)) become(kWorking, isFree);
 }

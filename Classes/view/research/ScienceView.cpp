@@ -112,10 +112,10 @@ private:
         if (Node* hand = m_picNode->getChildByTag(kHandTag)) hand->removeFromParent();
     }
     void openPopup() {
-        if (!dynamic_cast<ScienceView*>(PopupViewController::getInstance()->getCurrentPopupView()))
+        if (!dynamic_cast<ScienceView*>(popups().getCurrentPopupView()))
             return;  // a tap was quicker than the hand
         tellGuide(fmt::format("SC2_{}", m_scienceId));
-        SoundController::sharedSound()->playEffects("ui_confirm");
+        sounds().playEffects("ui_confirm");
         openSciencePopup(m_scienceId, m_buildingId);
     }
 
@@ -134,7 +134,7 @@ private:
 void goToScience(int scienceId) {
     const ScienceItemInfo* science = scienceInfo().find(scienceId);
     if (!science) return;
-    auto* tree = dynamic_cast<ScienceView*>(PopupViewController::getInstance()->getCurrentPopupView());
+    auto* tree = dynamic_cast<ScienceView*>(popups().getCurrentPopupView());
     if (tree && tree->fieldId() == science->tab) return postNotification(kGoToScience, Integer::create(scienceId));
     constexpr int kInstituteOnItsSite =
         buildingIds::of(buildingTypes::kInstitute, 6);  // while there is none, the popup's row leads to building it
@@ -175,7 +175,7 @@ bool ScienceView::init(int instituteId, int fieldId, int savedOffsetY, int focus
     });
     m_observers.on(kGoToScience, [this](Integer* science) { pointAt(science->getValue(), true); });
     if (scienceInfo().stateLoaded) updateInfo();
-    ScienceController::getInstance()->loadIfMissing();
+    sciences().loadIfMissing();
     return true;
 }
 

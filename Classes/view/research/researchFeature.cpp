@@ -11,7 +11,7 @@
 
 // One that was completed while the player was away is told of behind the login, and waits for the city.
 static void celebrateField(int fieldId) {
-    if (SceneController::getInstance()->currentSceneId != kLoadingScene) return void(openDialog(makeScienceMaxView(fieldId)));
+    if (sceneSwitch().currentSceneId != kLoadingScene) return void(openDialog(makeScienceMaxView(fieldId)));
     static int tries = 0;
     Scheduler::getInstance().schedule(
         ScienceController::getInstance(), fmt::format("celebrate {}", ++tries), [fieldId](float) { celebrateField(fieldId); }, 0, 0, 1);
@@ -20,18 +20,18 @@ static void celebrateField(int fieldId) {
 static void onFieldComplete(Dictionary* params) {
     const ScienceField field(params ? params->getInt("id") : 0);
     if (!field.hasSciences()) return;
-    data().playerInfo->maxPower = field.number("maxPower");
+    player().maxPower = field.number("maxPower");
     postNotification("msg_collect_soldier_add_power");
     celebrateField(field.id());
 }
 
 constexpr PushRow researchPushes[] = {
     {"push.MadScientist.buff",
-     [](Dictionary* params) { ScienceController::getInstance()->updateCrazyScientistData(params ? params : Dictionary::create(), true); }},
+     [](Dictionary* params) { sciences().updateCrazyScientistData(params ? params : Dictionary::create(), true); }},
     {"push.science.group.max", onFieldComplete},
 };
 
-constexpr InitRow researchInit[] = {{37, "", [](Ref*, Dictionary* init) { ScienceController::getInstance()->initScience(*init); }}};
+constexpr InitRow researchInit[] = {{37, "", [](Ref*, Dictionary* init) { sciences().initScience(*init); }}};
 constexpr LogoutRow researchLogout[] = {{50, ScienceController::purgeData}};
 
 static int sampleInstitute() { return ScienceController::instituteId(); }

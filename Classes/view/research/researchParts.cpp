@@ -3,7 +3,6 @@
 #include "ScienceView.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
-#include "controller/city/cityShorthands.h"
 #include "records/research/ScienceField.h"
 #include "research.h"
 #include "view/city/buildingTexts.h"

@@ -186,7 +186,7 @@ private:
         m_fbLoginNode->setVisible(!isReady && !m_isComparing);
         m_loginBtnTxt->setString(lang(linkedOutsideId().empty() ? "105287" : "107001"));
         m_lockNode->setVisible(isReady && rests);
-        m_timeTxt->setString(CC_SECTOA(mine.restLeft()));
+        m_timeTxt->setString(written::countdown(mine.restLeft()));
         m_helpTipNode->setVisible(isReady && !rests);
         m_helpDesc->setString(isFull ? lang("107058") : lang("107056", std::max(0, mine.xml_miner - mine.miner)));
         m_boxOpen->setVisible(isFull);

@@ -94,7 +94,7 @@ public:
         constexpr int kLongestCode = 16;
         if (!load("QJInviteView", {common(16)})) return false;
         m_codeBox->setMaxLength(kLongestCode);
-        m_invCode->setString(data().playerInfo->inviCode);
+        m_invCode->setString(player().inviCode);
         m_tabs.use({m_selInviteBtn, m_selBeInvitedBtn}, [this](int tab) {
             setTitleName(lang(tab == 0 ? "105359" : "105365"));
             sayOfCode("105049", palette::bone);

@@ -2,7 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/ParticleFireAni.h"
 #include "Ext/shorthands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/social/FBUtilies.h"
 #include "controller/social/sharing.h"
 #include "engine/base/convert.h"
@@ -87,10 +87,9 @@ public:
             if (m_people[person].isSelected) ids.push_back(m_people[person].id);
         if (ids.empty()) return;
         m_asked = ids;
-        const PlayerInfo& player = *data().playerInfo;
         data().supportViewOpened = true;
         FBUtilies::postFBSelectedFriendList(ids, lang("107087"), std::to_string(m_use));
-        FBUtilies::appEventShareLog(std::to_string(player.serverId), player.level, buildings().getMainCityLv(), "107087");
+        FBUtilies::appEventShareLog(std::to_string(player().serverId), player().level, buildings().getMainCityLv(), "107087");
         if (m_use == kCallsForHelp) publishCall();
     }
 

@@ -119,7 +119,7 @@ public:
         (new InviteRewardCommand(step))
             ->busy(m_rewardBtn)
             ->then(this, [this, step] { m_claimed = step, showTrack(); })
-            ->then([](const Dictionary& reply) { GCMRewardController::getInstance()->retReward2(reply.getArray("reward"), true); })
+            ->then([](const Dictionary& reply) { gcmRewards().retReward2(reply.getArray("reward"), true); })
             ->sendAndRelease();
     }
 
@@ -242,7 +242,7 @@ public:
     }
     void onGoTwitterClick() {
         closeSelf();
-        GameController::getInstance()->goTurntoUrl(service::text("twitterHome"));
+        game().goTurntoUrl(service::text("twitterHome"));
     }
 
 private:

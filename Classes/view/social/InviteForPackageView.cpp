@@ -1,4 +1,5 @@
 // A package that friends earn: so many of them must come into the game.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/lookupUtils.h"
@@ -65,7 +66,7 @@ public:
         else linkOutsideAccount(this, [this] { pickFriends(); });
     }
     void onBtnReceive() {
-        PayController::getInstance()->getFacebookReward(m_id);
+        payments().getFacebookReward(m_id);
         closeAllWindows();
     }
     void onInfoBtnClick() { CCCommonUtils::showSingleFAQ("45213"); }
@@ -104,7 +105,7 @@ private:
         const GoldExchangeItem* offer = package();
         const int left = offer ? offer->secondsLeft(offer->time) : -1;
         const bool isOver = left < 0 || !offer || offer->hasEnded();
-        m_timeLabel->setString(isOver ? lang("171037") : CC_SECTOA(left));
+        m_timeLabel->setString(isOver ? lang("171037") : written::countdown(left));
         m_rewardBtn->setEnabled(!isOver && m_needed > 0 && int(m_friends.size()) >= m_needed && !m_isRewarded);
     }
 

@@ -1,4 +1,5 @@
 // The mine's other windows: who has helped, the older entry with the gold for linking an account, and the workers.
+#include "Ext/utils/written.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
@@ -68,7 +69,7 @@ public:
     bool init() override {
         if (!load("FacebookCollectView", {common(35)})) return false;
         constexpr int kReward = 1;  // of the four numbers of "goldmine_fb"
-        m_rewardTxt->setString(CC_CMDITOA(data().goldmineFb[kReward]));
+        m_rewardTxt->setString(written::count(data().goldmineFb[kReward]));
         m_observers.on("UserBindOK", [this] { refresh(); });
         return true;
     }
@@ -203,10 +204,10 @@ private:
         m_workerNum->setString(digs ? "" : lang("107008", mine.miner, mine.xml_miner));
         m_progress->setScaleX(mine.expShare());
         m_btnNode->setVisible(!digs);
-        m_timeTxt->setString(digs ? lang("107017", CC_SECTOA(mine.restLeft())) : "");
+        m_timeTxt->setString(digs ? lang("107017", written::countdown(mine.restLeft())) : "");
         const bool rests = !mine.isFull() && mine.ownRestLeft() > 0;
         CCCommonUtils::setButtonTitle(m_btnSend, rests ? "" : lang(mine.isFull() ? "107016" : "107009"));
-        m_btnTime->setString(rests ? CC_SECTOA(mine.ownRestLeft()) : "");
+        m_btnTime->setString(rests ? written::countdown(mine.ownRestLeft()) : "");
         m_btnSendTxt->setString(rests ? lang("107015") : "");
         std::vector<Worker> workers = m_own;
         if (!mine.isFull()) workers.push_back({});

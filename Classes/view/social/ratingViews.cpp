@@ -93,7 +93,7 @@ public:
     }
     void onLaterClick() { closeSelf(); }
     void onRateClick() {
-        GameController::getInstance()->updateVersion();
+        game().updateVersion();
         data().scoreSwitch = false;
         closeSelf();
     }
@@ -185,10 +185,10 @@ PopupBaseView* makeRatingTask(bool likes) { return FiveStarTaskView::create(like
 
 void visitForTask(bool likes) {
     Request::make("praise.receive")->with("platforom", (likes ? likeTask : rateTask).platform)->silently()->sendAndRelease();
-    if (likes) return GameController::getInstance()->gotoFaceBookLike();
+    if (likes) return game().gotoFaceBookLike();
     settings().setBoolForKey("is.finished.commenting", true);
     settings().flush();
-    GameController::getInstance()->updateVersion();
+    game().updateVersion();
 }
 
 // --- a word about the game's page

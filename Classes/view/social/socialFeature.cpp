@@ -90,7 +90,7 @@ constexpr WindowRow socialWindows[] = {
 
 static void askForRating(bool likes) {  // behind what is open: a new level has its own news
     PopupBaseView* task = makeRatingTask(likes);
-    if (PopupViewController::getInstance()->pushPop(task, isInTutorial())) openDialog(task);
+    if (popups().pushPop(task, isInTutorial())) openDialog(task);
 }
 
 constexpr LogoutRow socialLogout[] = {{50, sharing::forgetLink}};

@@ -1,7 +1,6 @@
 // What a stage is, what it gives and what it takes; from here it is fought or swept.
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
@@ -81,7 +80,7 @@ private:
 
     void strike(bool ten) {
         constexpr int kVipForTen = 3, kStagesForOne = 5;
-        if (ten && VipUtil::getVipLevel(data().playerInfo->vipScore) < kVipForTen) return toast("190974");
+        if (ten && VipUtil::getVipLevel(player().vipScore) < kVipForTen) return toast("190974");
         if (!ten && stages().stageToPlay(1) <= kStagesForOne) return toast("190973");
         if (victory()->rate < 3) return toast("190978");
         if (!canBattle()) return;

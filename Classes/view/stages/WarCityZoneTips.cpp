@@ -3,7 +3,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/screenOwner.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/troops/ArmyController.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/written.h"
@@ -143,7 +143,7 @@ public:
 protected:
     void onRemoveAnimationPlayBack(bool keep) override {
         PopupBaseView::onRemoveAnimationPlayBack(keep);
-        settings().setBoolForKey(data().playerInfo->uid + "unlockFinished", true);
+        settings().setBoolForKey(player().uid + "unlockFinished", true);
         postNotification("onCityZoneWarReturn");
     }
 

@@ -2,7 +2,6 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/stages/TDGameController.h"
 #include "scene/cropscene/special/CityLand.h"
 #include "scene/stages/TDStageSelectScene.h"
@@ -120,7 +119,7 @@ public:
     void setData(const std::pair<int, int>& troops) {
         const auto found = buildings().zoneIcons.find(troops.first);
         icon(m_sp1, fmt::format("WarCityZone_icon_{}.png", found == buildings().zoneIcons.end() ? 1 : found->second), 100);
-        m_num1->setString(CC_CMDITOA(troops.second));
+        m_num1->setString(written::count(troops.second));
         m_name1->setString(lang(CCCommonUtils::getPropById(std::to_string(troops.first), "name")));
     }
 

@@ -5,7 +5,6 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/core/SceneController.h"
 #include "controller/stages/QHTDGameController.h"
 #include "engine/scene/actions.h"
@@ -91,7 +90,7 @@ private:
 
 PopupBaseView* openDefencePrize() { return asDialog(QHTDBattleResultView::create()); }
 void showDefencePrize() {
-    if (isInTutorial()) PopupViewController::getInstance()->pushPop(QHTDBattleResultView::create(), true);
+    if (isInTutorial()) popups().pushPop(QHTDBattleResultView::create(), true);
     else openDefencePrize();
 }
 
@@ -191,7 +190,7 @@ private:
         const bool isReady = left < 0;
         m_defBtn->setVisible(!isWhole);
         m_defBtn->setEnabled(isReady && !m_isAsking);
-        CCCommonUtils::setButtonTitle(m_defBtn, isReady ? "" : CC_SECTOA((long long)left));
+        CCCommonUtils::setButtonTitle(m_defBtn, isReady ? "" : written::countdown((long long)left));
         m_fireLabel->setString(isReady ? lang("190996") : "");
         m_defLabel->setString(isReady ? std::to_string(kFreeRepair) : "");
         m_fuFeiValue->setString(written::count(priceOfRepair(health())));

@@ -12,7 +12,7 @@
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "stageWindows.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "stages.h"
 #include "view/hud/hudIcons.h"
 #include "zones.h"
@@ -134,7 +134,7 @@ void registerStages() {
     features::add(stageWindows);
     gameHooks().pauseTowerDefense = [] {  // back from the background
         TDStageSelectScene* map = TDStageSelectScene::getInstance();
-        if (map && !PopupViewController::getInstance()->getCurrentPopupView()) map->pauseBattle();
+        if (map && !popups().getCurrentPopupView()) map->pauseBattle();
     };
     gameHooks().showStageResult = showMissedResult;
     gameHooks().isBattlePlaying = [] {

@@ -1,4 +1,5 @@
 // The small box in the HUD that stands for the best offer of the gold store.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/shorthands.h"
 #include "controller/lua/LuaController.h"
@@ -9,8 +10,7 @@
 #include "storeKit.h"
 #include "view/payment/paymentWindows.h"
 
-static LuaController& offerScripts() { return *LuaController::getInstance(); }
-static bool scriptsHave(const GoldExchangeItem& offer) { return offerScripts().checkResValid(offer.popup_image, offer.md5_v3, offer.type); }
+static bool scriptsHave(const GoldExchangeItem& offer) { return scripting().checkResValid(offer.popup_image, offer.md5_v3, offer.type); }
 static bool isOpenSale(const GoldExchangeItem& offer) {
     return offer.type == "3" && offer.end > data().getWorldTime() && !offer.bought && offer.popup_image != "close";
 }
@@ -33,13 +33,13 @@ private:
 
 bool ActivityBox::init(int kind, const std::string& id) {
     if (kind == kMonthCardBox && !CCCommonUtils::isBuyMonthCard("9007")) return load("ActivitiesNewMonth");
-    if (const GoldExchangeItem* random = kind == kRandomOfferBox ? offerScripts().getRandItem() : nullptr)
-        return offerScripts().createExchangeRandIcon(this, toString(*random), scriptsHave(*random)), true;
+    if (const GoldExchangeItem* random = kind == kRandomOfferBox ? scripting().getRandItem() : nullptr)
+        return scripting().createExchangeRandIcon(this, toString(*random), scriptsHave(*random)), true;
     const GoldExchangeItem* offer = storeState().find(id);
     if (!offer || !isOpenSale(*offer)) offer = bestSaleOffer() ? bestSaleOffer() : cardToOffer();
     if (!offer) return false;
     m_packageId = offer->id;
-    if (scriptsHave(*offer)) return offerScripts().createExchangeIcon(this, toString(*offer)), true;
+    if (scriptsHave(*offer)) return scripting().createExchangeIcon(this, toString(*offer)), true;
     if (offer->popup_image != "newyear") {
         load("ActivitiesCoin");
         if (Node* sparks = ParticleController::createParticle("libao_1")) addChild(sparks, 1);
@@ -58,7 +58,7 @@ void ActivityBox::showMonthTexts() {
 
 void ActivityBox::tick() {
     const GoldExchangeItem* offer = storeState().find(m_packageId);
-    if (offer && m_timeLabel) m_timeLabel->setString(CC_SECTOA(offer->secondsLeft(offer->time)));
+    if (offer && m_timeLabel) m_timeLabel->setString(written::countdown(offer->secondsLeft(offer->time)));
     if (getParent()) getParent()->setVisible(offer && isOpenSale(*offer));
 }
 

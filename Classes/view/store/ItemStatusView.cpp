@@ -1,9 +1,10 @@
 // The city's buffs: the list of their kinds, and for one kind the items that start it.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/LocalController.h"
 #include "Ext/QJCommonUtils.h"
 #include "commands/items/ItemCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "engine/base/convert.h"
 #include "storeKit.h"
 #include "records/core/EffectState.h"
@@ -46,8 +47,8 @@ constexpr StatusKind statusKinds[] = {
 const StatusKind* statusKindOf(int key) { return firstWith(statusKinds, key, &StatusKind::key); }
 
 std::string aboutStatus(int key, const char* attribute) {
-    const auto state = toolBox().stateMap.find(key);
-    return state == toolBox().stateMap.end() ? "" : CCCommonUtils::getPropById(std::to_string(state->second.stateId), attribute);
+    const auto state = tools().stateMap.find(key);
+    return state == tools().stateMap.end() ? "" : CCCommonUtils::getPropById(std::to_string(state->second.stateId), attribute);
 }
 
 bool stateRuns(int stateId) {
@@ -57,10 +58,10 @@ bool stateRuns(int stateId) {
 
 std::vector<int> goodsOfStatus(int key) {
     std::vector<int> ids;
-    for (auto& [id, item] : toolBox().getTools()) {
+    for (auto& [id, item] : tools().getTools()) {
         if (item.type2 != key || item.lv > buildings().getMainCityLv() || !item.startsState()) continue;
         const bool onlyWhileHeld = item.type == ToolInfo::kCostlyState || key == kResourceShieldStatus;
-        const bool isHiddenSkin = key == kSkinStatus && item.price <= 0 && !toolBox().runningState(key);
+        const bool isHiddenSkin = key == kSkinStatus && item.price <= 0 && !tools().runningState(key);
         if (onlyWhileHeld ? item.getCNT() > 0 : !isHiddenSkin) ids.push_back(id);
     }
     std::ranges::stable_sort(ids, {}, [](int id) { return toolOf(id).orderNum; });
@@ -70,7 +71,7 @@ std::vector<int> goodsOfStatus(int key) {
 // Such as a missile's: they have no items.
 std::vector<int> configuredStatuses() {
     std::vector<int> keys;
-    for (auto& [key, state] : toolBox().stateMap)
+    for (auto& [key, state] : tools().stateMap)
         if (key >= kFirstConfiguredStatus && state.stateId != stateIds::kDoubleGold && stateRuns(state.stateId)) keys.push_back(key);
     std::ranges::stable_sort(keys, {}, [](int key) { return toInt(aboutStatus(key, "order")); });
     return keys;
@@ -84,21 +85,21 @@ std::vector<int> listedStatuses() {
         if (!goodsOfStatus(key).empty()) keys.push_back(key);
     for (auto [state, key] : {std::pair(stateIds::kNoPlunder, 15), {501050, 16}})
         if (stateRuns(state)) keys.push_back(key);
-    if (toolBox().runningState(kPrankStatus)) keys.push_back(kPrankStatus);
+    if (tools().runningState(kPrankStatus)) keys.push_back(kPrankStatus);
     return keys;
 }
 
 void showStatusPicture(Node* holder, int key, float size) {
     const StatusKind* kind = statusKindOf(key);
     const std::vector<int> goods = goodsOfStatus(key);
-    const bool showsState = !kind || (toolBox().runningState(key) && (key == kResourceShieldStatus || goods.empty()));
+    const bool showsState = !kind || (tools().runningState(key) && (key == kResourceShieldStatus || goods.empty()));
     const char* picture = kind ? kind->picture : nullptr;
     holder->removeAllChildren();
     if (picture) icon(holder, picture, size);
     else if (showsState) {
-        icon(holder, toolBox().getColorSpName(key), size);
+        icon(holder, tools().getColorSpName(key), size);
         holder->addChild(
-            CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(toolBox().getStateSpName(key), true), int(size * 0.84f), true));
+            CCCommonUtils::setSpriteMaxSize(CCLoadSprite::createSprite(tools().getStateSpName(key), true), int(size * 0.84f), true));
     } else if (!goods.empty()) ItemCell::in(holder, Reward::item(goods.back(), 0), size, {.tip = false});
 }
 
@@ -107,7 +108,7 @@ class StatusBar {
 public:
     explicit StatusBar(Node* owner) : m_countdown(owner) {}
     void follow(int key, Node* holder, Node* bar, Label* time, Node* glow, std::function<void()> ended) {
-        const ItemState* state = toolBox().runningState(key);
+        const ItemState* state = tools().runningState(key);
         const bool counts = state && state->endTime > 0;
         holder->setVisible(counts);
         m_countdown.stop();
@@ -116,7 +117,7 @@ public:
         auto show = [=, total = std::max(1., (state->endTime - state->startTime) / 1000)](int left) {
             bar->setScaleX(float(std::min(1., left / total)));
             glow->setPositionX(bar->getPositionX() + bar->getScaleX() * bar->getContentSize().width);
-            time->setString(lang("105805", CC_SECTOA(left)));
+            time->setString(lang("105805", written::countdown(left)));
         };
         m_countdown.start(show, data().changeTime(std::ceil(state->endTime / 1000)), std::move(ended));
     }
@@ -149,7 +150,7 @@ public:
         showStatusPicture(m_iconNode, key, 100);
         m_bar.follow(key, m_barNode, m_progress, m_timeTxt, m_glowNode, [this] { setData(m_key); });
         centreBlock({m_nameTxt, m_descTxt, m_barNode});
-        m_receiveGlow->setVisible(toolBox().runningState(key));
+        m_receiveGlow->setVisible(tools().runningState(key));
     }
 
 private:
@@ -236,7 +237,7 @@ bool UseItemStatusView::init(const StatusKind* kind, bool fromList) {
 std::vector<int> UseItemStatusView::listedItems() {
     std::vector<int> ids;
     if (m_kind->key == kMarchSizeStatus && (!m_fromList || CCCommonUtils::checkIsOpenByKey("city_buff_marchitem")))
-        for (auto& [id, item] : toolBox().getTools())
+        for (auto& [id, item] : tools().getTools())
             if (isForOneMarch(id) && item.getCNT() > 0) ids.push_back(id);
     std::ranges::stable_sort(ids, {}, [](int id) { return toolOf(id).orderNum; });
     std::ranges::copy_if(goodsOfStatus(m_kind->key), std::back_inserter(ids), [](int id) {
@@ -254,12 +255,12 @@ void UseItemStatusView::refreshItems() {
 }
 
 void UseItemStatusView::afterPrisonersQuestion(int itemId, std::function<void()> go) {
-    if (toolBox().isProtectTool(itemId) && holdsPrisoners()) ask("78000190", std::move(go));
+    if (tools().isProtectTool(itemId) && holdsPrisoners()) ask("78000190", std::move(go));
     else go();
 }
 
 void UseItemStatusView::afterStateQuestion(int itemId, std::function<void()> go) {
-    if (!toolBox().checkUseStateTool(itemId, live(go))) go();
+    if (!tools().checkUseStateTool(itemId, live(go))) go();
 }
 
 void UseItemStatusView::use(int itemId) {
@@ -267,19 +268,19 @@ void UseItemStatusView::use(int itemId) {
         marchTroops().setSelectArmyMaxItem(marchTroops().getSelectArmyMaxItem() == itemId ? 0 : itemId);
         return postNotification("msg.select.army.max.item");
     }
-    if (!toolBox().mayBuyAndUse(itemId)) return;
+    if (!tools().mayBuyAndUse(itemId)) return;
     afterPrisonersQuestion(itemId, [=, this] { afterStateQuestion(itemId, [=, this] { waitFor(sendItemUse(itemId, 1, true)); }); });
 }
 
 void UseItemStatusView::buy(int itemId) {
-    if (!toolBox().mayBuyAndUse(itemId)) return;
+    if (!tools().mayBuyAndUse(itemId)) return;
     auto agreed = [=, this] { afterPrisonersQuestion(itemId, [=, this] { buyAndUse(itemId); }); };
     afterStateQuestion(itemId, [=, this] { confirmOneItem(itemId, live(agreed)); });
 }
 
 void UseItemStatusView::buyAndUse(int itemId) {
-    if (CCCommonUtils::checkIsOpenByKey("buy_and_use")) return void(waitFor(toolBox().buyAndUseTool(itemId)));
-    if (CommandBase* request = toolBox().mayBuyAndUse(itemId) ? sendItemPurchase(itemId, 1, "UseItemStatusView") : nullptr)
+    if (CCCommonUtils::checkIsOpenByKey("buy_and_use")) return void(waitFor(tools().buyAndUseTool(itemId)));
+    if (CommandBase* request = tools().mayBuyAndUse(itemId) ? sendItemPurchase(itemId, 1, "UseItemStatusView") : nullptr)
         waitFor(request)->then(this, [this] { refreshItems(); })->then(holding(itemId, [](int id) { sendItemUse(id, 1, true); }));
 }
 

@@ -22,7 +22,7 @@ Reward lotOf(const MerchantToolInfo& goods) {
 
 std::string describeLot(const Reward& lot) {
     constexpr const char* resources[] = {"170041", "170043", "170044", "170042"};
-    return lot.type <= Reward::kFood ? lang(resources[lot.type], CC_CMDITOA(lot.count)) : rewardDescription(lot);
+    return lot.type <= Reward::kFood ? lang(resources[lot.type], written::count(lot.count)) : rewardDescription(lot);
 }
 
 // What it would cost elsewhere; 0: there is nothing to compare.
@@ -32,7 +32,7 @@ long long referencePriceOf(const MerchantToolInfo& goods) {
 }
 
 bool isFeatured(const MerchantToolInfo& goods) {
-    const MerchantToolInfo& best = toolBox().merchantBestItem;
+    const MerchantToolInfo& best = tools().merchantBestItem;
     return best.itemId != 0 && goods.itemId == best.itemId && goods.itemNum == best.itemNum && goods.color == best.color;
 }
 }
@@ -57,7 +57,7 @@ private:
     BIND_ALL(m_glow, m_PurEff_box, m_picNode1, m_nameLabel1, m_hotNode, m_hotpriceLabel1, m_hotLineSpr1, m_costNode1, m_priceLabel1,
              m_superNode, m_lblSuper, onClickBuyBtn1);
     const MerchantToolInfo* goods() const {
-        return m_index < int(toolBox().merchantItems.size()) ? &toolBox().merchantItems[m_index] : nullptr;
+        return m_index < int(tools().merchantItems.size()) ? &tools().merchantItems[m_index] : nullptr;
     }
     void onClickBuyBtn1();
 
@@ -76,7 +76,7 @@ void MerchantCell::setData() {
     const bool featured = isFeatured(*offer), isRare = !featured && offer->color != 1 && offer->color != 2;
     ItemCell::in(m_picNode1, lot, 100, {.description = describeLot(lot)});
     m_nameLabel1->setString(rewardName(lot));
-    m_priceLabel1->setString(CC_CMDITOA(offer->price));
+    m_priceLabel1->setString(written::count(offer->price));
     showCurrency(m_costNode1, offer->priceType, 36);
     m_costNode1->setVisible(offer->priceType != Purchase::kGold || referencePriceOf(*offer) > 0);
     m_hotNode->setVisible(referencePriceOf(*offer) > 0);
@@ -101,8 +101,8 @@ void MerchantCell::onClickBuyBtn1() {
     const MerchantToolInfo offer = *goods();
     const Reward lot = lotOf(offer);
     auto buy = [offer, index = m_index](int) {
-        toolBox().merchantBuyIndex = index + 1;
-        return toolBox().buyMerchantTool(std::to_string(offer.itemId), int(offer.itemNum), offer.price, offer.priceType, nullptr);
+        tools().merchantBuyIndex = index + 1;
+        return tools().buyMerchantTool(std::to_string(offer.itemId), int(offer.itemNum), offer.price, offer.priceType, nullptr);
     };
     // The dialog may be closed before the answer; the goods change all the same.
     auto turn = live([this] { playAnimation(0); });
@@ -174,20 +174,20 @@ bool MerchantView::init() {
 
 void MerchantView::onShown() {
     if (m_dayEnd != nextDailyReset()) getHotItems(false);
-    m_day.start([this](int left) { m_timeLeftText->setString(written::titled(lang("102164"), CC_SECTOA(left))); },
+    m_day.start([this](int left) { m_timeLeftText->setString(written::titled(lang("102164"), written::countdown(left))); },
                 data().changeTime(nextDailyReset()), [this] { onNewDay(); });
 }
 
 void MerchantView::onNewDay() {
     closeBuyConfirmation();
-    toolBox().merchantBuyIndex = 0;
+    tools().merchantBuyIndex = 0;
     settings().setIntegerForKey(kLastRefreshCost, 0);
     onShown();
 }
 
 void MerchantView::getHotItems(bool refresh) {
     if (std::exchange(m_pending, true)) return;
-    if (refresh) settings().setIntegerForKey(kLastRefreshCost, toolBox().merchantGoldCost);
+    if (refresh) settings().setIntegerForKey(kLastRefreshCost, tools().merchantGoldCost);
     CommandBase* request = refresh ? new ToolMerchantRefreshCommand : new ToolMerchantGetCommand;
     request->busy(m_infoList)
         ->atEnd(this, [this] { m_pending = false; })
@@ -206,14 +206,14 @@ void MerchantView::showOffer(bool turns) {
 }
 
 void MerchantView::showRefreshPrice() {
-    const int cost = toolBox().merchantGoldCost;
+    const int cost = tools().merchantGoldCost;
     m_btnRefresh->setTitleForState(cost > 0 ? "" : lang("115062"), ControlState::normal);
     m_lblRefresh->setString(written::count(cost));
     for (Node* part : std::initializer_list<Node*>{m_lblRefresh, m_lblTitleRefresh, m_sprRefresh}) part->setVisible(cost > 0);
 }
 
 void MerchantView::showFeatured() {
-    const MerchantToolInfo& best = toolBox().merchantBestItem;
+    const MerchantToolInfo& best = tools().merchantBestItem;
     const bool exists = best.itemId != 0;
     m_itemNode1->setVisible(exists);
     m_timeNode->setVisible(exists);
@@ -224,7 +224,7 @@ void MerchantView::showFeatured() {
     ItemCell::in(m_itemPicNode1, lot, 100, {.description = describeLot(lot)});
     m_describTxet->setString(rewardName(lot));
     showCurrency(m_priceIcon, best.priceType, 36);
-    m_priceNum->setString(CC_CMDITOA(best.price));
+    m_priceNum->setString(written::count(best.price));
     for (Node* part : std::initializer_list<Node*>{m_priceIcon, m_priceNum}) part->setVisible(best.price > 0);
     strikeThrough(m_priceLable, m_price9Sprite, best.price > 0 ? referencePriceOf(best) : 0);
 }
@@ -239,9 +239,9 @@ void MerchantView::setTip(int index) {
 
 MerchantView::Warning MerchantView::refreshWarning() const {
     constexpr int kDearRefresh = 200;
-    if (std::ranges::any_of(toolBox().merchantItems, isFeatured)) return Warning::featuredGoods;
+    if (std::ranges::any_of(tools().merchantItems, isFeatured)) return Warning::featuredGoods;
     if (nextDailyReset() - toDouble(settings().getStringForKey(kDayOfRefreshQuestion)) > 0.1) return Warning::firstOfDay;
-    const int before = settings().getIntegerForKey(kLastRefreshCost), cost = toolBox().merchantGoldCost;
+    const int before = settings().getIntegerForKey(kLastRefreshCost), cost = tools().merchantGoldCost;
     return before == 0 || (cost == kDearRefresh && before != kDearRefresh) ? Warning::newPrice : Warning::none;
 }
 
@@ -249,7 +249,7 @@ void MerchantView::onRefreshClick() {
     if (m_pending || std::ranges::any_of(m_cells, &MerchantCell::isTurning)) return;
     if (m_dayEnd == 0) return getHotItems(false);  // the first offer never came
     const Warning warning = refreshWarning();
-    const int cost = toolBox().merchantGoldCost;
+    const int cost = tools().merchantGoldCost;
     const bool losesFeatured = warning == Warning::featuredGoods;
     if (warning == Warning::none || (cost < 1 && !losesFeatured)) return onOkRefresh(warning);
     CallFunc* yes = CallFunc::create(live([this, warning] { onOkRefresh(warning); }));
@@ -258,7 +258,7 @@ void MerchantView::onRefreshClick() {
 }
 
 void MerchantView::onOkRefresh(Warning warning) {
-    if (CCCommonUtils::isEnoughResourceByType(Purchase::kGold, toolBox().merchantGoldCost)) getHotItems(true);
+    if (CCCommonUtils::isEnoughResourceByType(Purchase::kGold, tools().merchantGoldCost)) getHotItems(true);
     else YesNoDialog::gotoPayTips();
     if (warning == Warning::firstOfDay) settings().setStringForKey(kDayOfRefreshQuestion, fmt::format("{:.0f}", nextDailyReset()));
 }

@@ -1,4 +1,5 @@
 // The month card: what it brings, buying it and claiming its days; and its owner's switches for badge and bubble.
+#include "records/data.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/fireBorder.h"
@@ -34,11 +35,11 @@ constexpr Welfare welfares[] = {  // by type, from 1
 };
 // clang-format on
 
-MonthCardInfo* monthCard() { return MonthCardController::getInstance()->getMonthCardInfo(kMonthCardId); }
+MonthCardInfo* monthCard() { return monthCards().getMonthCardInfo(kMonthCardId); }
 
 std::string welfareAmount(const MonthCardInfo& card, int type) {
     if (type == kHeroExpWelfare) return written::times(card.getTotalExp());
-    if (type == kSpeedUpWelfare) return lang("100926", CC_CMDITOA(card.getTotalTime()));
+    if (type == kSpeedUpWelfare) return lang("100926", written::count(card.getTotalTime()));
     long long sum = 0;
     for (const Reward& reward : rewardsOf(card.getReward(type))) sum += reward.count;
     return written::times(sum);
@@ -164,14 +165,14 @@ void MonthCardMainView::updateCtrlText() {
 
 void MonthCardMainView::showClaim(const MonthCardInfo& card) {
     auto show = [this, claims = card.getCanTimes()](int left) {
-        setButtonText(claims > 0 ? lang("77004019") + " " + written::times(claims) : lang("101285") + "  " + CC_SECTOA(left));
+        setButtonText(claims > 0 ? lang("77004019") + " " + written::times(claims) : lang("101285") + "  " + written::countdown(left));
     };
     m_nextClaim.start(show, data().changeTime(nextDailyReset()), [this] { updateCtrlText(); });
 }
 
 void MonthCardMainView::onClickCostBtn() {
-    if (!MonthCardController::getInstance()->isBuyMonthCard(kMonthCardId)) return CCCommonUtils::buyMonthCard(kMonthCardId);
-    if (CommandBase* request = MonthCardController::getInstance()->rewardMonthCard(kMonthCardId)) request->busy(m_costBtn);
+    if (!monthCards().isBuyMonthCard(kMonthCardId)) return CCCommonUtils::buyMonthCard(kMonthCardId);
+    if (CommandBase* request = monthCards().rewardMonthCard(kMonthCardId)) request->busy(m_costBtn);
 }
 
 PopupBaseView* openMonthCard(int benefit) {
@@ -203,8 +204,8 @@ private:
 bool MonthCardBrandPopUp::init(bool canChoose, int cardType) {
     if (!load("MonthCardBrandPopUp")) return false;
     if (const MonthCardInfo* card = canChoose ? CCCommonUtils::getBuyMonthCard(cardType) : nullptr) m_cardId = card->itemId;
-    m_unSelect1->setVisible(m_cardId.empty() || data().playerInfo->getMonthCardBubble() != 1);
-    m_unSelect2->setVisible(m_cardId.empty() || data().playerInfo->getMonthCardBrand() != 1);
+    m_unSelect1->setVisible(m_cardId.empty() || player().getMonthCardBubble() != 1);
+    m_unSelect2->setVisible(m_cardId.empty() || player().getMonthCardBrand() != 1);
     for (auto [box, cover] : {std::pair(m_switch1.get(), m_unSelect1.get()), {m_switch2, m_unSelect2}}) {
         box->setVisible(canChoose);
         TapArea::over(box, [cover] { cover->setVisible(!cover->isVisible()); });

@@ -12,7 +12,7 @@ public:
         ItemCell::in(m_picNode, Reward::item(itemId, 0), 104, {.tip = false});
         m_nameLabel->setString(toolOf(itemId).getName());
         m_desLabel->setString(rewardDescription(Reward::item(itemId)));
-        if (const PropGuideInfo* guide = toolBox().getGuidePropInfoById(itemId)) showGuide(*guide);
+        if (const PropGuideInfo* guide = tools().getGuidePropInfoById(itemId)) showGuide(*guide);
         closeOutside(m_touchNode);
         m_observers.on("msg_refreash_tool_data", [this] { closeSelf(); });
         return true;

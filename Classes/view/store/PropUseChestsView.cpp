@@ -42,7 +42,7 @@ void ChestsDialog::showChest(int chestId) {
     if (const auto key = splitText(chest.extraMap.contains(1) ? std::string_view(chest.extraMap.at(1)) : "", ";"); key.size() >= 2)
         m_keyId = toInt(key[0]), m_keysEach = toInt(key[1]);
     m_lblInfo->setString(chest.getName());
-    m_useMax->setString("/" + CC_CMDITOA(chest.getCNT()));
+    m_useMax->setString("/" + written::count(chest.getCNT()));
     m_keyNode->setVisible(m_keysEach > 0);
     if (m_keysEach > 0) ItemCell::in(m_picKey, Reward::item(m_keyId, toolOf(m_keyId).getCNT()), 88);
     m_keyName->setString(toolOf(m_keyId).getName());
@@ -53,7 +53,7 @@ void ChestsDialog::showChest(int chestId) {
 void ChestsDialog::keyIsEnough() {
     const ToolInfo& key = toolOf(m_keyId);
     const bool isShort = keysNeeded() > key.getCNT();
-    m_needKey->setString(CC_CMDITOA(keysNeeded()) + "/" + CC_CMDITOA(key.getCNT()));
+    m_needKey->setString(written::count(keysNeeded()) + "/" + written::count(key.getCNT()));
     m_needKey->setColor(isShort ? palette::red : palette::green);
     m_redKunag->setVisible(isShort);
     m_needBtn->setVisible(isShort && key.price > 0);

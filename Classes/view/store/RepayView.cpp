@@ -7,15 +7,14 @@
 #include "storeKit.h"
 #include "view/payment/paymentWindows.h"
 
-static RepayController& repay() { return *RepayController::getInstance(); }
-static std::string tierText(int tier, int points) { return lang("133258", tier, CC_CMDITOA(points)); }
+static std::string tierText(int tier, int points) { return lang("133258", tier, written::count(points)); }
 
 class RepayCell : public LayoutCell<RepayCell> {
 public:
-    static float heightOf(int tier) { return RewardGrid::heightOf(repay().tiers[tier].rewards.size(), kRewardsWidth, look()) + 66; }
+    static float heightOf(int tier) { return RewardGrid::heightOf(repays().tiers[tier].rewards.size(), kRewardsWidth, look()) + 66; }
     bool init() override { return load("RepayCell"); }
     void setData(int tier) {
-        const RepayRewardStruct& level = repay().tiers[tier];
+        const RepayRewardStruct& level = repays().tiers[tier];
         const float height = heightOf(tier), top = height - m_topNode->getContentSize().height;
         setName("tier" + std::to_string(tier));
         setContentSize({getContentSize().width, height});
@@ -23,7 +22,7 @@ public:
         m_topNode->setPositionY(top);
         m_nodeReward->setPositionY(top);
         m_lblTitle->setString(tierText(tier, level.point));
-        m_completeNode->setVisible(repay().getNewPayPoint() >= level.point);
+        m_completeNode->setVisible(repays().getNewPayPoint() >= level.point);
         RewardGrid::in(m_nodeReward, level.rewards, look());
     }
 
@@ -44,7 +43,7 @@ public:
 private:
     BIND_ALL(m_touchNode, m_lblTime, m_lblPointTitle, m_lblPointNum, m_progress, m_before_text, m_after_text, m_particleNode, m_box1,
              m_box2, m_box3, m_scrollNode, m_nodeRewards, onGoToPayClick, onTipClick, onCloseClick);
-    static int nextTier() { return repay().getLVIndexByPoint(repay().getNewPayPoint()); }
+    static int nextTier() { return repays().getLVIndexByPoint(repays().getNewPayPoint()); }
     void updateCurNode();
     void initPointNode();
     void onGoToPayClick() {
@@ -62,9 +61,9 @@ private:
 };
 
 bool RepayView::init() {
-    if (repay().tiers.size() < 2 || !load("RepayView", {itemIcons(), equipIcons()})) return false;
+    if (repays().tiers.size() < 2 || !load("RepayView", {itemIcons(), equipIcons()})) return false;
     m_list.make(m_nodeRewards, {584, 155}, nullptr, {.lengthOf = [](int row) { return RepayCell::heightOf(row + 1); }});
-    m_timeLeft.start([this](int left) { m_lblTime->setString(lang("105805", CC_SECTOA(left))); }, data().changeTime(repay().getEndTime()),
+    m_timeLeft.start([this](int left) { m_lblTime->setString(lang("105805", written::countdown(left))); }, data().changeTime(repays().getEndTime()),
                      [this] {
                          closeSelf();
                          postNotification("repay.info.init");
@@ -73,30 +72,30 @@ bool RepayView::init() {
     initPointNode();
     closeOutside(m_touchNode);
     m_observers.on("repay.info.init", [this] {
-        if (repay().tiers.size() < 2) closeSelf();
+        if (repays().tiers.size() < 2) closeSelf();
         else initPointNode();
     });
     return true;
 }
 
 void RepayView::updateCurNode() {
-    const RepayRewardStruct& next = repay().tiers[nextTier()];
+    const RepayRewardStruct& next = repays().tiers[nextTier()];
     (next.color == 2 ? m_box2 : next.color == 3 ? m_box3 : m_box1)->setVisible(true);
     RewardGrid::in(m_scrollNode, next.rewards, {.size = 90, .gap = 10, .oneLine = true});
-    m_lblPointTitle->setString(lang("80170017", nextTier(), CC_CMDITOA(std::max(0, next.point - repay().getNewPayPoint()))));
+    m_lblPointTitle->setString(lang("80170017", nextTier(), written::count(std::max(0, next.point - repays().getNewPayPoint()))));
     play("Loop");
     for (int number : {2, 3, 5, 6, 7, 8})
         if (Node* sparks = ParticleController::createParticle("RepayView1_" + std::to_string(number))) m_particleNode->addChild(sparks);
 }
 
 void RepayView::initPointNode() {
-    const int points = repay().getNewPayPoint(), from = repay().tiers[nextTier() - 1].point, to = repay().tiers[nextTier()].point;
-    m_lblPointNum->setString(written::titled(lang("133247"), CC_CMDITOA(points)));
-    m_before_text->setString(CC_CMDITOA(from));
-    m_after_text->setString(CC_CMDITOA(to));
+    const int points = repays().getNewPayPoint(), from = repays().tiers[nextTier() - 1].point, to = repays().tiers[nextTier()].point;
+    m_lblPointNum->setString(written::titled(lang("133247"), written::count(points)));
+    m_before_text->setString(written::count(from));
+    m_after_text->setString(written::count(to));
     m_progress->setScaleX(shareOf(points - from, std::max(to - from, 1)));
-    m_list.show(int(repay().tiers.size()) - 1, [](RepayCell* cell, int row) { cell->setData(row + 1); });
-    repay().resetChangeLV();
+    m_list.show(int(repays().tiers.size()) - 1, [](RepayCell* cell, int row) { cell->setData(row + 1); });
+    repays().resetChangeLV();
 }
 
 class RepayIcon : public Node, public LayoutView {
@@ -104,9 +103,9 @@ public:
     static RepayIcon* create() { return make<RepayIcon>(); }
     bool init() override {
         if (!load("M_RepayIcon")) return false;
-        m_timeLeft.start(m_lblTime, data().changeTime(repay().getEndTime()), [] { postNotification("repay.info.init"); });
-        showPartical(repay().getChangeLV());
-        m_observers.on("repay.info.init", [this] { showPartical(repay().getChangeLV()); });
+        m_timeLeft.start(m_lblTime, data().changeTime(repays().getEndTime()), [] { postNotification("repay.info.init"); });
+        showPartical(repays().getChangeLV());
+        m_observers.on("repay.info.init", [this] { showPartical(repays().getChangeLV()); });
         return true;
     }
 

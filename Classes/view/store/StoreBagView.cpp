@@ -1,4 +1,6 @@
 #include "StoreBagView.h"
+#include "Ext/utils/written.h"
+#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
@@ -40,7 +42,7 @@ private:
 
 void StoreBagCell::setData(std::span<const int> ids, StoreBagView* bag) {
     for (int place = 0; place < StoreBagView::kSlots; ++place) fillSlot(slot(place), place < int(ids.size()) ? ids[place] : 0, bag);
-    const auto chosen = std::ranges::find(ids, toolBox().bagSelectedItemId);
+    const auto chosen = std::ranges::find(ids, tools().bagSelectedItemId);
     const bool isOpen = chosen != ids.end();
     setContentSize({getContentSize().width, kBagRow + (isOpen ? kBagPanel : 0)});
     m_itemsNode->setPositionY(isOpen ? kBagPanel : 0);
@@ -55,7 +57,7 @@ void StoreBagCell::setData(std::span<const int> ids, StoreBagView* bag) {
 void StoreBagCell::fillSlot(Node* slot, int itemId, StoreBagView* bag) {
     const Reward held = Reward::item(itemId, toolOf(itemId).getCNT());
     auto* shown = dynamic_cast<ItemCell*>(slot->getChildByName("item" + std::to_string(itemId)));
-    const bool isNew = std::ranges::count(toolBox().newGoodsList, itemId);
+    const bool isNew = std::ranges::count(tools().newGoodsList, itemId);
     if (shown && shown->reward() == held && bool(shown->getChildByName("m_newNode")) == isNew) return;  // only the selection has moved
     slot->removeAllChildren();
     if (itemId == 0) return;
@@ -91,10 +93,10 @@ void StoreBagCell::showValidity(const ToolInfo& item) {
     m_leftTimeLabel->setVisible(isNewcomers);
     m_timeLabel->setVisible(expires);
     if (isNewcomers)
-        m_validity.start([this](int left) { m_leftTimeLabel->setString(left > 0 ? lang("170336", CC_SECTOA(left)) : lang("170348")); },
-                         data().changeTime(data().playerInfo->regTime + data().getTeleportLimitTime() * 3600.));
+        m_validity.start([this](int left) { m_leftTimeLabel->setString(left > 0 ? lang("170336", written::countdown(left)) : lang("170348")); },
+                         data().changeTime(player().regTime + data().getTeleportLimitTime() * 3600.));
     else if (expires)
-        m_validity.start([this](int left) { m_timeLabel->setString(lang("170336", left > 0 ? CC_SECTOA(left) : "0:0:0")); },
+        m_validity.start([this](int left) { m_timeLabel->setString(lang("170336", left > 0 ? written::countdown(left) : "0:0:0")); },
                          data().changeTime(item.vanishTime / 1000));
 }
 
@@ -106,7 +108,7 @@ StoreBagView::~StoreBagView() = default;
 bool StoreBagView::init() {
     if (!load("StoreBagView", {itemIcons()})) return false;
     auto lengthOf = [this](int row) {
-        const int chosen = indexIn(m_ids, toolBox().bagSelectedItemId);
+        const int chosen = indexIn(m_ids, tools().bagSelectedItemId);
         return kBagRow + (chosen >= 0 && chosen / kSlots == row ? kBagPanel : 0);
     };
     m_list = std::make_unique<ListOf<StoreBagCell>>();
@@ -121,7 +123,7 @@ bool StoreBagView::init() {
         if (UIComponent* hud = UIComponent::getInstance(); hud && m_guided) hud->shineOnBackBtn();
     });
     m_observers.on("addWaitInterface", [this](CommandBase* request) {
-        const int place = indexIn(m_ids, toolBox().bagSelectedItemId);
+        const int place = indexIn(m_ids, tools().bagSelectedItemId);
         if (StoreBagCell* row = place < 0 ? nullptr : m_list->cellAt(place / kSlots)) request->busy(row->useButton());
     });
     return true;
@@ -135,7 +137,7 @@ void StoreBagView::onEnter() {
 void StoreBagView::onExit() {
     if (UIComponent* hud = UIComponent::getInstance()) hud->removeShineOnBackBtn();
     m_guided = false;
-    toolBox().newGoodsList.clear();
+    tools().newGoodsList.clear();
     postNotification("msg.has.new.good");
     CCVQTouchNode::onExit();
 }
@@ -143,8 +145,8 @@ void StoreBagView::onExit() {
 bool StoreBagView::onTouchBegan(Touch* touch, Event*) { return !isTouchInside(m_infoList, touch); }
 
 void StoreBagView::onTouchEnded(Touch* touch, Event*) {
-    if (toolBox().bagSelectedItemId == 0 || touch->getLocation().distance(touch->getStartLocation()) > 10) return;
-    toolBox().bagSelectedItemId = 0;
+    if (tools().bagSelectedItemId == 0 || touch->getLocation().distance(touch->getStartLocation()) > 10) return;
+    tools().bagSelectedItemId = 0;
     refreshView();
 }
 
@@ -157,10 +159,10 @@ Node* StoreBagView::getGuideNode(const std::string& name) {
 void StoreBagView::refreshView() {
     constexpr int kLeastRows = 10;
     m_ids.clear();
-    std::ranges::copy_if(toolBox().bagList, std::back_inserter(m_ids),
+    std::ranges::copy_if(tools().bagList, std::back_inserter(m_ids),
                          [](int id) { return toolOf(id).getCNT() > 0 && toolOf(id).isShow != 1; });
     std::ranges::stable_sort(m_ids, {}, [](int id) { return toolOf(id).orderNum; });
-    if (indexIn(m_ids, toolBox().bagSelectedItemId) < 0) toolBox().bagSelectedItemId = 0;
+    if (indexIn(m_ids, tools().bagSelectedItemId) < 0) tools().bagSelectedItemId = 0;
     m_list->show(std::max(kLeastRows, (int(m_ids.size()) + kSlots - 1) / kSlots), [this](StoreBagCell* cell, int row) {
         const size_t first = std::min<size_t>(row * kSlots, m_ids.size());
         cell->setData(std::span(m_ids).subspan(first, std::min<size_t>(kSlots, m_ids.size() - first)), this);
@@ -169,8 +171,8 @@ void StoreBagView::refreshView() {
 
 void StoreBagView::select(int itemId) {
     playTapSound();
-    const bool opens = toolBox().bagSelectedItemId != itemId;
-    toolBox().bagSelectedItemId = opens ? itemId : 0;
+    const bool opens = tools().bagSelectedItemId != itemId;
+    tools().bagSelectedItemId = opens ? itemId : 0;
     refreshView();
     if (!opens) return;
     bringPanelIntoSight();
@@ -178,7 +180,7 @@ void StoreBagView::select(int itemId) {
 }
 
 void StoreBagView::bringPanelIntoSight() {
-    const int place = indexIn(m_ids, toolBox().bagSelectedItemId);
+    const int place = indexIn(m_ids, tools().bagSelectedItemId);
     if (place < 0) return;
     TableView* table = m_list->table();
     const float below = float(m_list->count() - 1 - place / kSlots) * kBagRow;

@@ -1,4 +1,6 @@
 // The question before every purchase. It sends nothing itself; when the caller's request has succeeded, the goods fly off.
+#include "Ext/tell.h"
+#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -15,7 +17,7 @@ Purchase Purchase::ofItem(int itemId) {
             .title = item.getName(),
             .description = rewardDescription(Reward::item(itemId)),
             .unitPrice = price,
-            .most = std::max(1, price > 0 ? data().playerInfo->gold / price : 1)};
+            .most = std::max(1, price > 0 ? player().gold / price : 1)};
 }
 
 static void topUp(int costType, int price) {
@@ -67,7 +69,7 @@ bool StoreBuyConfirmDialog::init(Purchase purchase) {
     if (m_purchase.most > 0) m_numNode->setVisible(true);
     else dropSelector();
     makePicker(m_purchase.most, m_purchase.proposed, [this](int) {
-        m_costNum->setString(CC_CMDITOA(total()));
+        m_costNum->setString(written::count(total()));
         m_costNum->setColor(canPay() ? Color3B{255, 255, 255} : palette::red);
     });
     closeOutside(m_sprBG);
@@ -114,7 +116,7 @@ void StoreBuyConfirmDialog::tellShortage() {
     const int type = m_purchase.costType;
     closeSelf();
     if (type == itemIds::kMergerToken) return toast("79001068");
-    if (type > Purchase::kStorePoints) return void(YesNoDialog::showYesDialog(lang("104957", toolOf(type).getName(), m_purchase.title)));
+    if (type > Purchase::kStorePoints) return void(tell("104957", toolOf(type).getName(), m_purchase.title));
     const std::string name = CCCommonUtils::getResourceNameByType(type);
     auto* yes = CallFunc::create([type, price = int(std::min<long long>(total(), INT_MAX))] { topUp(type, price); });
     YesNoDialog::open({.text = lang("104943", name, name), .ok = lang("104944", name), .yes = yes});
@@ -140,7 +142,7 @@ void StoreBuyConfirmDialog::playBuyEffect() {
 }
 
 void StoreBuyConfirmDialog::showEffect() {
-    SoundController::sharedSound()->playEffects("harvest_light");
+    sounds().playEffects("harvest_light");
     ParticleController::burst(m_nodeIcon, "MallBag_", 3, {}, -1);
     if (!m_target || m_purchase.shrinksInPlace) return;
     for (Node* part : {m_sprEffect.get(), m_lblEffect.get()}) part->setPosition(*m_target);
@@ -159,5 +161,5 @@ FiniteTimeAction* StoreBuyConfirmDialog::flight() {
 PopupBaseView* confirmPurchase(Purchase purchase) { return asDialog(StoreBuyConfirmDialog::create(std::move(purchase))); }
 
 void closeBuyConfirmation() {
-    if (auto* dialog = dynamic_cast<StoreBuyConfirmDialog*>(PopupViewController::getInstance()->getCurrentPopupView())) dialog->closeSelf();
+    if (auto* dialog = dynamic_cast<StoreBuyConfirmDialog*>(popups().getCurrentPopupView())) dialog->closeSelf();
 }

@@ -1,7 +1,8 @@
 // The item store: the mall, where gold buys items, and the bag.
+#include "Ext/utils/written.h"
 #include "StoreBagView.h"
 #include "commands/items/ItemCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "view/stages/defence.h"
 
 class StoreMallCell : public LayoutCell<StoreMallCell> {
@@ -14,7 +15,7 @@ public:
         ItemCell::in(m_picBG1, Reward::item(itemId, 0), 112, {.tip = false});
         showDetailsOnHold(m_picBG1, itemId);
         m_nameLabel1->setString(toolOf(itemId).getName());
-        m_priceLabel1->setString(CC_CMDITOA(int(toolOf(itemId).price)));
+        m_priceLabel1->setString(written::count(int(toolOf(itemId).price)));
     }
 
 private:
@@ -24,7 +25,7 @@ private:
         Purchase purchase = Purchase::ofItem(m_itemId);
         purchase.from = m_picBG1;
         purchase.target = m_bagTab;
-        purchase.buy = [id = m_itemId](int count) { return toolBox().buyTool(id, count, nullptr, 0, false, true, "StoreMall"); };
+        purchase.buy = [id = m_itemId](int count) { return tools().buyTool(id, count, nullptr, 0, false, true, "StoreMall"); };
         confirmPurchase(std::move(purchase));
     }
     int m_itemId = 0;
@@ -54,7 +55,7 @@ private:
         using T = ToolController;
         constexpr T::Ids T::* categories[] = {&T::mallHotList, &T::mallPage1List, &T::mallPage2List, &T::mallPage3List, &T::mallOtherList};
         std::vector<int> ids;
-        std::ranges::copy_if(toolBox().*categories[m_tabs.selected()], std::back_inserter(ids), [](int id) {
+        std::ranges::copy_if(tools().*categories[m_tabs.selected()], std::back_inserter(ids), [](int id) {
             return toolOf(id).showInShop && toolOf(id).price > 0 && toolOf(id).lv <= buildings().getMainCityLv();
         });
         m_list.show(int(ids.size()), [this, ids](StoreMallCell* cell, int index) { cell->setData(ids[index], m_bagTab); }, keepPlace);
@@ -73,12 +74,12 @@ public:
     using PopupBaseView::init;
     bool init(StoreTab tab, int category) {
         if (!load("StoreView", {itemIcons()})) return false;
-        toolBox().bagSelectedItemId = 0;
+        tools().bagSelectedItemId = 0;
         m_bag = StoreBagView::create();
         m_mall = StoreMallView::create(category, m_bagBtn);
         m_tabs.use({m_storeBtn, m_bagBtn}, [this](int chosen) { updateInfo(StoreTab(chosen)); });
-        m_tabs.select(tab == StoreTab::byBag ? toolBox().getTotalCountInBag() > 0 : int(tab));
-        Badge::on(m_bagBtn, [] { return int(toolBox().newGoodsList.size()); }, {"msg.has.new.good"});
+        m_tabs.select(tab == StoreTab::byBag ? tools().getTotalCountInBag() > 0 : int(tab));
+        Badge::on(m_bagBtn, [] { return int(tools().newGoodsList.size()); }, {"msg.has.new.good"});
         m_observers.on("port.store.end", [this] {
             if (m_bag->getParent()) m_tabs.select(int(StoreTab::mall));
         });

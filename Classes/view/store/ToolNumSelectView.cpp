@@ -1,4 +1,5 @@
 // How many of an item to use, or how often to run one of its recipes.
+#include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "storeKit.h"
 
@@ -17,7 +18,7 @@ public:
         m_send = std::move(choice.send);
         ItemCell::in(m_infoNode, Reward::item(choice.shownItem, 0), 112);
         m_infoLabel->setString(lang(choice.questionKey, toolOf(choice.shownItem).getName()));
-        m_numMaxText->setString("/" + CC_CMDITOA(choice.most));
+        m_numMaxText->setString("/" + written::count(choice.most));
         CCCommonUtils::setButtonTitle(m_useBtn, lang(choice.buttonKey));
         makePicker(choice.most, choice.proposed);
         closeOutside(m_touchNode);
@@ -52,6 +53,6 @@ PopupBaseView* openToolNumSelect(int itemId, int proposed, const std::string& he
 }
 
 PopupBaseView* openToolFuseSelect(int itemId, const std::string& target, int recipe) {
-    auto send = [=](int count) { return toolBox().useToolForFuse(itemId, count, 1, target, recipe); };
+    auto send = [=](int count) { return tools().useToolForFuse(itemId, count, 1, target, recipe); };
     return asDialog(ToolNumSelectView::create({toInt(target), "104963", "104959", getTotalFuseNum(toolOf(itemId), recipe), 1, send}));
 }

@@ -1,4 +1,5 @@
 // Speeds one march up, by items that the player holds or buys. All windows close when the march has arrived.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/QJCommonUtils.h"
 #include "commands/marches/WorldCommands.h"
@@ -49,7 +50,7 @@ private:
     }
     void showTime() {
         m_bar->setScaleX(float(1 - std::min(1., secondsLeft() / std::max(m_total, 1.))));
-        m_timeLabel->setString(CC_SECTOA(secondsLeft()));
+        m_timeLabel->setString(written::countdown(secondsLeft()));
     }
     void onEnterFrame() {
         if (secondsLeft() > 0) showTime();
@@ -58,7 +59,7 @@ private:
     std::vector<int> listedItems() override {
         constexpr int kForMarches = 2;
         std::vector<int> ids;
-        std::ranges::copy_if(toolBox().typeMap[ToolInfo::kSpeedUp], std::back_inserter(ids), [](int id) {
+        std::ranges::copy_if(tools().typeMap[ToolInfo::kSpeedUp], std::back_inserter(ids), [](int id) {
             const ToolInfo& item = toolOf(id);
             return item.type2 == kForMarches && (item.getCNT() > 0 || item.price > 0) &&
                    (QJCommonUtils::isInMergeServer() || !QJCommonUtils::isMergerSpedItem(id));

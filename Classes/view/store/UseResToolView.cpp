@@ -1,5 +1,6 @@
 // More of a resource, of stamina or of the stages' energy: from packs that the player holds, or buys and opens at once.
-#include "controller/city/cityShorthands.h"
+#include "Ext/utils/written.h"
+#include "controller/city/FunBuildController.h"
 #include "engine/base/convert.h"
 #include "records/payment/StoreState.h"
 #include "storeKit.h"
@@ -52,7 +53,7 @@ void ResourceItemsWindow::showResource(int resource) {
 
 std::vector<int> ResourceItemsWindow::listedItems() {
     std::vector<int> ids;
-    for (int id : toolBox().typeMap[ToolInfo::kResource]) {
+    for (int id : tools().typeMap[ToolInfo::kResource]) {
         const ToolInfo& item = toolOf(id);
         const bool isOffered = item.price > 0 ? buildings().getMainCityLv() >= item.lv : item.getCNT() > 0;
         if (item.type2 == m_resource && isOffered && isListed(item)) ids.push_back(id);
@@ -70,7 +71,7 @@ int ResourceItemsWindow::packsToCoverNeed(const ToolInfo& pack) const {
 void ResourceItemsWindow::use(int itemId) {
     const ToolInfo& pack = toolOf(itemId);
     if (pack.getCNT() < 2) waitFor(sendItemUse(itemId, 1));
-    else if (toolBox().mayBuyAndUse(itemId)) openToolNumSelect(itemId, packsToCoverNeed(pack));
+    else if (tools().mayBuyAndUse(itemId)) openToolNumSelect(itemId, packsToCoverNeed(pack));
 }
 
 void ResourceItemsWindow::buy(int itemId) {
@@ -78,7 +79,7 @@ void ResourceItemsWindow::buy(int itemId) {
     purchase.description = lang("102371");
     purchase.proposed = packsToCoverNeed(toolOf(itemId));
     purchase.buy = [itemId](int count) -> CommandBase* {
-        CommandBase* request = toolBox().mayBuyAndUse(itemId) ? sendItemPurchase(itemId, count, "UseResToolView") : nullptr;
+        CommandBase* request = tools().mayBuyAndUse(itemId) ? sendItemPurchase(itemId, count, "UseResToolView") : nullptr;
         return request ? request->then(holding(itemId, [](int id) { sendItemUse(id, toolOf(id).getCNT()); })) : nullptr;
     };
     confirmPurchase(std::move(purchase));
@@ -162,7 +163,7 @@ void UseResToolView::updateResInfo() {
     for (const Stock& stock : m_stocks)
         stock.amount->setString(stock.resource == kStaminaResource
                                     ? fmt::format("{}/{}", ::world().stamina.points, data().worldConfig.maxStamina)
-                                    : CC_ITOA_K(CCCommonUtils::getCurResourceByType(stock.resource)));
+                                    : written::brief(CCCommonUtils::getCurResourceByType(stock.resource)));
 }
 
 // --- energy

@@ -1,4 +1,5 @@
 // The items that complete one action, which a key names: held ones to use, the others to buy and use.
+#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/fireBorder.h"
 #include "engine/base/log.h"
@@ -32,7 +33,7 @@ CommandBase* useAllPieces(const ToolTask& task) { return sendItemUse(task.itemId
 CommandBase* recallMarch(const ToolTask& task) {
     return (new WorldMarchCancelCommand(task.params->getString("marchId"), toolOf(task.itemId).uuid))->sendAndRelease();
 }
-CommandBase* changePicture(const ToolTask& task) { return toolBox().useItemChnagePic(task.itemId, task.params->getString("pic")); }
+CommandBase* changePicture(const ToolTask& task) { return tools().useItemChnagePic(task.itemId, task.params->getString("pic")); }
 
 // clang-format off
 constexpr Purpose purposes[] = {
@@ -81,7 +82,7 @@ private:
     std::vector<int> listedItems() override;
     void refreshItems() override {
         ItemListWindow::refreshItems();
-        m_numTTF->setString(lang("170099", CC_CMDITOA(data().resourceInfo.diamond), m_params->getInt("cost")));
+        m_numTTF->setString(lang("170099", written::count(data().resourceInfo.diamond), m_params->getInt("cost")));
     }
 
     const Purpose* m_purpose = nullptr;
@@ -104,7 +105,7 @@ std::vector<int> UseToolView::listedItems() {
     if (isFor("march.cancel")) return {m_purpose->item, kRecallSkillRow};
     if (m_purpose->item) return {m_purpose->item};
     std::vector<int> ids;
-    std::ranges::copy_if(toolBox().typeMap[m_purpose->type], std::back_inserter(ids), [this](int id) {
+    std::ranges::copy_if(tools().typeMap[m_purpose->type], std::back_inserter(ids), [this](int id) {
         return toolOf(id).type2 == m_purpose->type2 && (toolOf(id).getCNT() > 0 || toolOf(id).price > 0);
     });
     return ids;

@@ -1,4 +1,6 @@
 // The player's VIP standing, and a page for what each level gives.
+#include "Ext/utils/written.h"
+#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/fireBorder.h"
@@ -32,7 +34,7 @@ constexpr VipBenefit vipBenefits[] = {
 
 std::string benefitText(const VipBenefit& benefit, int value) {
     switch (benefit.unit) {
-        case VipBenefit::number: return CC_CMDITOA(value);
+        case VipBenefit::number: return written::count(value);
         case VipBenefit::minutes: return CC_ITOA(value) + lang("103033");
         case VipBenefit::open: return value > 0 ? lang("115052") : "-";
         default: return CC_ITOA(value) + "%";
@@ -72,7 +74,7 @@ void VipEffectCell::setData(const VipBenefit* benefit, int level) {
     m_rightAddFlag->setVisible(next != now);
     m_vip10unlockBg->setVisible(!benefit);
     m_openBtn->setVisible(!benefit);
-    m_openBtn->setTitleForState(lang(data().playerInfo->vipStoreOpen ? "170222" : "170206"), ControlState::normal);
+    m_openBtn->setTitleForState(lang(player().vipStoreOpen ? "170222" : "170206"), ControlState::normal);
     m_leftValueText->setString(benefit ? benefitText(*benefit, now) : "");
     m_rightValueText->setString(!benefit                                     ? ""
                                 : isTop && benefit->unit != VipBenefit::open ? lang("80170012")
@@ -142,16 +144,15 @@ void VipDetailView::onShown() {
 }
 
 void VipDetailView::setVipProgress() {
-    const PlayerInfo& player = *data().playerInfo;
     const int level = std::clamp(VipUtil::ownLevel(), 1, VipUtil::kTopLevel);
     const int from = VipUtil::valueAtLevel(level, "point"), to = VipUtil::valueAtLevel(level + 1, "point");
-    m_desText->setString(lang("103045", player.vipNextDayScore));
+    m_desText->setString(lang("103045", player().vipNextDayScore));
     m_vipLvText->setString(lang("103001", VipUtil::ownLevel()));
-    m_vipLastPointNumText->setString(CC_CMDITOA(player.vipScore));
-    m_vipNextPointNumText->setString("/" + CC_CMDITOA(to));
+    m_vipLastPointNumText->setString(written::count(player().vipScore));
+    m_vipNextPointNumText->setString("/" + written::count(to));
     m_lblVIP2->setString("VIP" + CC_ITOA(level));
     m_lblVIP4->setString("VIP" + CC_ITOA(level + 1));
-    m_progress->setScaleX(shareOf(player.vipScore - from, std::max(to - from, 1)));
+    m_progress->setScaleX(shareOf(player().vipScore - from, std::max(to - from, 1)));
     m_barNode->setVisible(level < VipUtil::kTopLevel);
     m_vip10Node->setVisible(level >= VipUtil::kTopLevel);
     showStorePoints();
@@ -161,12 +162,11 @@ void VipDetailView::setVipProgress() {
 }
 
 void VipDetailView::showStorePoints() {
-    const PlayerInfo& player = *data().playerInfo;
-    const int missing = player.vipUpgradePoint - player.vipActivePoint;
+    const int missing = player().vipUpgradePoint - player().vipActivePoint;
     m_vip10_lab1->setString(lang("170200", ""));
-    m_vip10_point->setString(CC_CMDITOA(player.vipActivePoint));
-    m_vip10_lab2->setVisible(!player.vipStoreOpen);
-    m_vip10_lab2->setString(missing > 0 ? lang("170202", CC_CMDITOA(missing)) : lang("170201"));
+    m_vip10_point->setString(written::count(player().vipActivePoint));
+    m_vip10_lab2->setVisible(!player().vipStoreOpen);
+    m_vip10_lab2->setString(missing > 0 ? lang("170202", written::count(missing)) : lang("170201"));
 }
 
 void VipDetailView::setBtnState() {
@@ -178,7 +178,7 @@ void VipDetailView::setBtnState() {
     m_vipAnimNode->removeAllChildren();
     m_timeLeft.stop();
     if (!active) return m_vipLeftTimeText->setString(lang("103012"));
-    m_timeLeft.start(m_vipLeftTimeText, data().playerInfo->vipEndTime, [this] { setBtnState(); });
+    m_timeLeft.start(m_vipLeftTimeText, player().vipEndTime, [this] { setBtnState(); });
     if (Node* sparks = ParticleController::createParticle("VIPUI_1")) {
         sparks->setScale(0.65f);
         m_vipAnimNode->addChild(sparks);

@@ -1,4 +1,6 @@
 #include "VipStoreView.h"
+#include "Ext/utils/written.h"
+#include "records/data.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/dailyReset.h"
@@ -7,8 +9,7 @@
 #include "records/store/VipUtil.h"
 #include "storeKit.h"
 
-static VipStoreController& vipStore() { return *VipStoreController::getInstance(); }
-static bool hasPointsForNextStep() { return data().playerInfo->vipActivePoint >= data().playerInfo->vipUpgradePoint; }
+static bool hasPointsForNextStep() { return player().vipActivePoint >= player().vipUpgradePoint; }
 
 class VipStoreViewCell : public LayoutCell<VipStoreViewCell> {
 public:
@@ -38,7 +39,7 @@ void VipStoreViewCell::setData(const VipItem& goods) {
     strikeThrough(m_hotpriceLabel1, m_hotLineSpr1, goods.hot_price);
     showCurrency(m_costNode1, goods.currency, 34);
     CCCommonUtils::setAllSpriteGray(m_costNode1, isLocked);
-    m_priceLabel1->setString(CC_CMDITOA(goods.price));
+    m_priceLabel1->setString(written::count(goods.price));
     m_BuyBtn1->setEnabled(left > 0 && !isLocked);
 }
 
@@ -89,14 +90,13 @@ private:
 };
 
 void VipStoreView::refreshView() {
-    const PlayerInfo& player = *data().playerInfo;
     m_vipLab1->setString(lang("170200", ""));
-    m_vipPointLab->setString(CC_CMDITOA(player.vipActivePoint));
+    m_vipPointLab->setString(written::count(player().vipActivePoint));
     m_vipGradeLab->setString(CC_ITOA(vipStore().storeLevel));
-    m_vipPointsInNeed->setString(vipStore().storeLevel < player.vipMaxLevel ? CC_CMDITOA(player.vipUpgradePoint) : lang("80170012"));
+    m_vipPointsInNeed->setString(vipStore().storeLevel < player().vipMaxLevel ? written::count(player().vipUpgradePoint) : lang("80170012"));
     m_list.show(vipStore().goods);
     m_refreshNode->setVisible(true);
-    m_reset.start([this](int left) { m_refreshTime->setString(lang("170238", CC_SECTOA(left))); }, data().changeTime(nextDailyReset()),
+    m_reset.start([this](int left) { m_refreshTime->setString(lang("170238", written::countdown(left))); }, data().changeTime(nextDailyReset()),
                   [this] { m_refreshNode->setVisible(false); });
 }
 
@@ -129,7 +129,7 @@ private:
 bool VipstoreUpShowView::init(VipStorePreview mode) {
     m_mode = mode;
     const bool upgrades = mode == VipStorePreview::upgrade;
-    if (upgrades && vipStore().storeLevel >= data().playerInfo->vipMaxLevel) return false;
+    if (upgrades && vipStore().storeLevel >= player().vipMaxLevel) return false;
     if (!load(upgrades ? "VipstoreUpShowView" : "VipstoreLockShowView", {itemIcons()})) return false;
     initCtrlData();
     Rewards items;
@@ -142,7 +142,7 @@ bool VipstoreUpShowView::init(VipStorePreview mode) {
 }
 
 void VipstoreUpShowView::initCtrlData() {
-    const std::string points = CC_CMDITOA(data().playerInfo->vipUpgradePoint);
+    const std::string points = written::count(player().vipUpgradePoint);
     std::string button = lang("170218"), body;
     switch (m_mode) {
         case VipStorePreview::belowTopLevel:
@@ -151,7 +151,7 @@ void VipstoreUpShowView::initCtrlData() {
             break;
         case VipStorePreview::locked:
             if (hasPointsForNextStep()) button = lang("170206");
-            body = lang("170221", points) + "\n" + lang("170200", CC_CMDITOA(data().playerInfo->vipActivePoint));
+            body = lang("170221", points) + "\n" + lang("170200", written::count(player().vipActivePoint));
             break;
         case VipStorePreview::upgrade:
             if (hasPointsForNextStep()) button = lang("170216", points);
@@ -186,6 +186,6 @@ void enterVipStore() {
     if (VipUtil::ownLevel() < VipUtil::kTopLevel) openVipStorePreview(VipStorePreview::belowTopLevel);
     else if (!VipUtil::isActive())
         YesNoDialog::open({.text = lang("170223"), .ok = lang("170224"), .yes = CallFunc::create([] { openUseTool("use.vip.activity"); })});
-    else if (data().playerInfo->vipStoreOpen) openVipStore();
+    else if (player().vipStoreOpen) openVipStore();
     else openVipStorePreview(VipStorePreview::locked);
 }

@@ -1,4 +1,6 @@
 // What the bag's buttons do with an item: the first rule that applies ends it.
+#include "Ext/tell.h"
+#include "records/data.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "StoreBagView.h"
@@ -6,7 +8,8 @@
 #include "commands/alliance/AllianceCommands.h"
 #include "controller/chat/ChatController.h"
 #include "controller/city/cityNotices.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
 #include "controller/core/SceneController.h"
 #include "engine/base/find.h"
 #include "view/items/itemWindows.h"
@@ -30,7 +33,7 @@ std::vector<ItemWay>& itemWays() {
 }
 
 void hintOfBag(const std::string& text, int kind = 2) { CCCommonUtils::flyHint("", "", text, kind); }
-bool isAllied() { return data().playerInfo->isInAlliance(); }
+bool isAllied() { return player().isInAlliance(); }
 
 const ItemWay* wayOf(const ToolInfo& item) {
     return firstWhere(itemWays(), [&](const ItemWay& row) { return ItemMatch{row.id, row.type, row.type2}.fits(item); });
@@ -60,11 +63,11 @@ void moveAnywhere(const BagUse& use) {
 
 void moveToAllies(const BagUse&) {
     if (isAllied()) (new QJAlPointFindCommand(3))->sendAndRelease();
-    else CCCommonUtils::flyText(lang("114411"));
+    else tell("114411");
 }
 
 void moveBuilding(const BagUse&) {
-    if (SceneController::getInstance()->currentSceneId == kWorldScene) return hintOfBag(lang("108895"));
+    if (sceneSwitch().currentSceneId == kWorldScene) return hintOfBag(lang("108895"));
     closeAllWindows();
     buildings().OpenMoveBuild();
 }
@@ -111,7 +114,7 @@ int boostedTypeOf(int itemId) {
 void onBoostBuild(const std::pair<BagUse, int>& boost) {
     const auto& [use, buildingId] = boost;
     FunBuildInfo* building = buildings().getFunbuildById(buildingId);
-    if (!building || toolBox().takeLocally(use.id, 1) == 0) return;
+    if (!building || tools().takeLocally(use.id, 1) == 0) return;
     building->effectTime = data().getWorldTime() + 86399;
     auto* request = new BuildingAddOutPutCommand(building->uuid, buildingId, use.item().uuid);
     if (use.button) request->busy(use.button.get());
@@ -143,7 +146,7 @@ struct BagRule {
     void (*run)(const BagUse&);
 };
 template <int id> bool isItem(const ToolInfo& item) { return item.itemId == id; }
-bool isShield(const ToolInfo& item) { return toolBox().isProtectTool(item.itemId); }
+bool isShield(const ToolInfo& item) { return tools().isProtectTool(item.itemId); }
 // clang-format off
 constexpr BagRule bagRules[] = {
     {[](auto& item) { return isShield(item) && QueueController::checkMarchStatus(); }, [](auto&) { hintOfBag(lang("101439")); }},

@@ -1,4 +1,5 @@
 // How the store's windows plug in.
+#include "records/data.h"
 #include "VipStoreView.h"
 #include "controller/Features.h"
 #include "Ext/utils/utilHooks.h"
@@ -14,17 +15,16 @@
 #include "controller/marches/WorldController.h"
 
 static void readVipPush(Dictionary* params) {
-    PlayerInfo& player = *data().playerInfo;
-    player.vipScore = params->getInt("score");
-    storeValue(player.vipEndTime, params->objectForKey("vipEndTime"), worldSeconds);
-    player.updateVipEffect(false);
+    player().vipScore = params->getInt("score");
+    storeValue(player().vipEndTime, params->objectForKey("vipEndTime"), worldSeconds);
+    player().updateVipEffect(false);
     postNotification("vip.refresh");
 }
 constexpr PushRow storePushes[] = {{"push.vip.info", readVipPush}};
 
 static PopupBaseView* openSamplePurchase() {
     Purchase purchase = Purchase::ofItem(itemIds::kSpeedUp1h);
-    purchase.buy = [](int count) { return toolBox().buyTool(itemIds::kSpeedUp1h, count); };
+    purchase.buy = [](int count) { return tools().buyTool(itemIds::kSpeedUp1h, count); };
     return confirmPurchase(std::move(purchase));
 }
 
@@ -85,15 +85,15 @@ static void addOfferIcons() {
                                         },
                                     .tap =
                                         [] {
-                                            if (LuaController::getInstance()->getIsPaying()) tell("79022081");
+                                            if (scripting().getIsPaying()) tell("79022081");
                                             else openOffer(kRandomOffer);
                                         },
                                     .isOn =
                                         [] {
                                             return sellsOffers() && CCCommonUtils::checkIsOpenByKey("random_gift_switch") &&
-                                                   LuaController::getInstance()->getRandItem();
+                                                   scripting().getRandItem();
                                         }};
-    hudIcons()[kRepayIcon] = {.make = makeRepayIcon, .tap = openRepay, .isOn = [] { return RepayController::getInstance()->isBegin(); }};
+    hudIcons()[kRepayIcon] = {.make = makeRepayIcon, .tap = openRepay, .isOn = [] { return repays().isBegin(); }};
 }
 
 void registerStore() {

@@ -1,4 +1,5 @@
 #include "storeKit.h"
+#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
@@ -10,11 +11,11 @@
 #include "view/heroes/heroes.h"
 
 CommandBase* sendItemUse(int id, int count, bool stateConfirmed, const std::string& heroId) {
-    return toolBox().useTool(id, count, true, stateConfirmed, heroId);
+    return tools().useTool(id, count, true, stateConfirmed, heroId);
 }
 
 CommandBase* sendItemPurchase(int id, int count, const char* source) {
-    return toolBox().buyTool(id, count, nullptr, 0, true, false, source);
+    return tools().buyTool(id, count, nullptr, 0, true, false, source);
 }
 
 void confirmOneItem(int id, std::function<void()> yes) {
@@ -30,7 +31,7 @@ void showCurrency(Node* holder, int costType, float size) {
 void strikeThrough(Label* price, Node* line, long long amount) {
     price->setVisible(amount > 0);
     line->setVisible(amount > 0);
-    price->setString(CC_CMDITOA(amount));
+    price->setString(written::count(amount));
     line->setContentSize({price->getTextSize().width + 10, line->getContentSize().height});
 }
 
@@ -38,7 +39,7 @@ void tellItemUsed(int id) {
     CCCommonUtils::flyHintWithDefault(rewardPicture(Reward::item(id)), lang("104908"), lang("104909", toolOf(id).getName()), 1);
 }
 
-void playTapSound() { SoundController::sharedSound()->playEffects("ui_confirm"); }
+void playTapSound() { sounds().playEffects("ui_confirm"); }
 
 bool holdsPrisoners() { return !PrisonController::convicts().empty(); }
 
@@ -149,9 +150,9 @@ void UseToolCell::setData(int itemId, ItemListWindow* window) {
     ItemCell::in(m_picNode, Reward::item(itemId, 0), 104, {.tip = false});
     m_nameLabel->setString(item.getName());
     m_desLabel->setString(rewardDescription(Reward::item(itemId)));
-    m_numLabel->setString(isHeld ? lang("80170010", CC_CMDITOA(item.getCNT())) : "");
+    m_numLabel->setString(isHeld ? lang("80170010", written::count(item.getCNT())) : "");
     centreBlock({m_nameLabel, m_desLabel, m_numLabel}, 2);
-    m_inBtnGoldNum->setString(CC_CMDITOA(int(item.price)));
+    m_inBtnGoldNum->setString(written::count(int(item.price)));
     m_useBtn->setVisible(isHeld);
     m_buyNode->setVisible(!isHeld && item.price > 0);
     m_receiveGlow->setVisible(false);

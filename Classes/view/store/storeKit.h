@@ -5,8 +5,7 @@
 #include "store.h"
 #include "view/kit/kit.h"
 
-inline ToolController& toolBox() { return *ToolController::getInstance(); }
-inline const ToolInfo& toolOf(int id) { return toolBox().getToolInfoById(id); }
+inline const ToolInfo& toolOf(int id) { return tools().getToolInfoById(id); }
 
 // Each answers its request; null when a check has stopped it, and the player knows why.
 CommandBase* sendItemUse(int id, int count, bool stateConfirmed = false, const std::string& heroId = "");

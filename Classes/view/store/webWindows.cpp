@@ -1,4 +1,5 @@
 // Two pages of the web inside the game: the points store, and the provider who takes payments in the region "mol".
+#include "records/data.h"
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/CCWebView.h"
 #include "Ext/ciphers.h"
@@ -16,11 +17,10 @@ public:
     bool init() override { return load("PointMallWebView"); }
     // The phone lays the page where its node stands when it is made.
     void onShown() override {
-        const PlayerInfo& player = *data().playerInfo;
-        const std::string picture = player.getCustomPicUrl();
+        const std::string picture = player().getCustomPicUrl();
         const size_t scheme = picture.find("://");
         const service::Query query{
-            {"uid", player.uid}, {"name", player.name}, {"iconUrl", scheme == std::string::npos ? picture : picture.substr(scheme + 3)}};
+            {"uid", player().uid}, {"name", player().name}, {"iconUrl", scheme == std::string::npos ? picture : picture.substr(scheme + 3)}};
         m_listContainer->removeAllChildren();
         CCWebView::create({}, m_listContainer->getContentSize(), m_listContainer)
             ->loadUrl(service::pageAt("pointMallBase", "/shop/", query));
@@ -63,7 +63,7 @@ bool MolPaymentPopupView::init(const GoldExchangeItem* package, const std::strin
     m_itemId = package->id;
     m_productId = package->product_id;
     packagename->setString(CCDevice::getPackageName());
-    rolename->setString(data().playerInfo->name);
+    rolename->setString(player().name);
     price->setString(priceText);
     Node* const pictures[] = {channel0, channel1, channel2, channel3, channel4};
     for (size_t i = 0; i < std::size(pictures); ++i) {
@@ -101,7 +101,7 @@ void MolPaymentPopupView::onShown() {
 }
 
 std::string MolPaymentPopupView::addressOf(const std::string& channel) const {
-    const std::string serviceId = service::text("webPayServiceId"), &uid = data().playerInfo->uid;
+    const std::string serviceId = service::text("webPayServiceId"), &uid = player().uid;
     service::Query query{{"sid", serviceId}, {"channel", channel}, {"orderid", m_orderId}, {"uid", uid}};
     if (channel == kBySms) query.insert(query.end(), {{"for", "gold"}, {"price", m_amount}});
     const std::string order = channel == kBySms ? "gold" + m_orderId + m_amount : m_orderId;

@@ -266,7 +266,7 @@ constexpr WindowRow toolkitWindows[] = {
     {"YesNoDialog.two", []() -> PopupBaseView* { return YesNoDialog::marchAlertShow(sampleText(), nullptr, nullptr); }},
 };
 
-constexpr LogoutRow logouts[] = {{100, ExplainController::purgeData}, {100, [] { PopupViewController::getInstance()->clearPushPop(); }}};
+constexpr LogoutRow logouts[] = {{100, ExplainController::purgeData}, {100, [] { popups().clearPushPop(); }}};
 
 void registerToolkitWindows() {
     features::add(logouts);

@@ -1,9 +1,11 @@
 // The hospital: who is healed and for what, the healing under way, and the dismissal of wounded.
+#include "Ext/tell.h"
 #include "Dismissal.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/written.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
 #include "records/data.h"
 #include "troops.h"
 #include "troopsWindows.h"
@@ -192,11 +194,11 @@ private:
     void treat(bool atOnce) {
         if (isHealingLesson()) {
             postNotification("msg.guide.cure");
-            return void(PopupViewController::getInstance()->goBackPopupView());
+            return void(popups().goBackPopupView());
         }
         UnitBill bill;
         if (m_isAsking || armies().getTreatData(hero(), bill) == 0) return;
-        if (queues().canMakeItemByType(queueTypes::kHealing, bill.seconds()) == QUEUE_NONE) return CCCommonUtils::flyText(lang("102152"));
+        if (queues().canMakeItemByType(queueTypes::kHealing, bill.seconds()) == QUEUE_NONE) return tell("102152");
         WoundedCounts counts;
         for (auto& [id, wounded] : troopState().treatMap)
             if (wounded.toHeal > 0) counts[id] = wounded.toHeal;

@@ -1,4 +1,5 @@
 // The barracks and the trap works: a type is chosen and a number, and the batch is made with time or at once.
+#include "Ext/tell.h"
 #include "controller/quests/QuestController.h"
 #include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/ParticleController.h"
@@ -13,7 +14,8 @@
 #include "commands/troops/ArmyCommands.h"
 #include "controller/city/buildingJobs.h"
 #include "controller/city/cityNotices.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
@@ -166,7 +168,7 @@ private:
         const int index = m_carousel->getSelectedIndex();
         pressFigure(false);
         if (index < 0 || index >= int(m_ids.size()) || std::exchange(m_index, index) == index) return;
-        SoundController::sharedSound()->playEffects(m_trainer->soldierClass ? "btnClick" : "ui_confirm");
+        sounds().playEffects(m_trainer->soldierClass ? "btnClick" : "ui_confirm");
         showType();
     }
 
@@ -281,7 +283,7 @@ private:
             ->then(this, [this, atOnce] { batchBegan(atOnce); })
             ->sendAndRelease();
         if (!atOnce) m_watchdog.once(kPatience, [] { offerReload(); });
-        SoundController::sharedSound()->playEffects("city_train");
+        sounds().playEffects("city_train");
     }
 
     static void offerReload() {
@@ -295,7 +297,7 @@ private:
         postNotification(cityNotices::kTroopsReady, String::create(fmt::format("{};{:d}", m_buildingId, atOnce)));
         if (atOnce) collectTraining(m_buildingId, false);  // unless the city's bubble has done it
         else if (staysOpen() && buildings().getMainCityLv() >= kStaysFromLevel) tick();
-        else PopupViewController::getInstance()->goBackPopupView();
+        else popups().goBackPopupView();
     }
 
     int m_index = 0;
@@ -398,7 +400,7 @@ private:
     void onGoScience() {
         const ArmyInfo* type = getCurArmy();
         if (!type) return;
-        if (!buildings().getBuildingInforByItemID(buildingTypes::kInstitute)) return CCCommonUtils::flyText(lang("108866"));
+        if (!buildings().getBuildingInforByItemID(buildingTypes::kInstitute)) return tell("108866");
         goToScience(toInt(scienceOf(*type)));
     }
 
@@ -420,7 +422,7 @@ private:
         }
         if (!isInGuideTrain() || !CCCommonUtils::checkIsOpenByKey("fake_new_player_guide")) return false;
         postNotification("msg.guide.train", Integer::create(std::max(1, toInt(guideStepProperty("trainStep")))));
-        PopupViewController::getInstance()->goBackPopupView();
+        popups().goBackPopupView();
         return true;
     }
 
@@ -581,10 +583,10 @@ private:
 
     void closeHandle() {
         const int buildingId = m_buildingId;
-        const bool hasWayBack = PopupViewController::getInstance()->getGoBackViewCount() > 0;
+        const bool hasWayBack = popups().getGoBackViewCount() > 0;
         m_tick.stop();
         m_killCDBtn->setEnabled(false);
-        PopupViewController::getInstance()->goBackPopupView(this);
+        popups().goBackPopupView(this);
         if (!hasWayBack) openTraining(buildingId);
     }
 

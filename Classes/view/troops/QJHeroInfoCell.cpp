@@ -1,6 +1,6 @@
 #include "QJHeroInfoCell.h"
 #include "Ext/utils/written.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/troops/TroopsController.h"
 #include "records/data.h"

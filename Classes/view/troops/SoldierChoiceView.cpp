@@ -1,4 +1,5 @@
 #include "SoldierChoiceView.h"
+#include "Ext/tell.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/written.h"
 #include "MarchToop.h"
@@ -34,7 +35,7 @@ void SoldierCell::setData(const std::string& armyId, SoldierChoiceView* window) 
 
 void SoldierCell::valueChange(int count) {
     if (!m_window) return;
-    SoundController::sharedSound()->playEffects("ui_confirm");
+    sounds().playEffects("ui_confirm");
     const int chosen = m_window->choose(m_armyId, count);
     SoldierChoiceView* window = std::exchange(m_window, nullptr);
     m_picker.setAmount(chosen);
@@ -67,7 +68,7 @@ void SoldierChoiceView::makeList(bool includesMarching, bool showsHeroes) {
     for (const char* name : {"msg_troops_back", "armyNumChange"}) m_choiceObservers.on(name, [this] { updateArmyNumber(); });
     m_choiceObservers.on("msg_troops_soldier_update", [this] { showTotals(); });
     if (m_land1 && m_land2) scheduleUpdate();
-    SoundController::sharedSound()->playEffects("world_atcbutton");
+    sounds().playEffects("world_atcbutton");
 }
 
 void SoldierChoiceView::onEnter() {
@@ -114,9 +115,9 @@ int SoldierChoiceView::choose(const std::string& armyId, int count) {
     TroopsController& troops = marchTroops();
     const ArmyInfo* type = armies().getArmyInfo(armyId);
     if (!type) return 0;
-    if (!admits(armyId)) return CCCommonUtils::flyHint("", "", lang("200498")), 0;
+    if (!admits(armyId)) return toast("200498"), 0;
     const int most = mostOfType(armyId), before = troops.chosen(armyId);
-    if (count > most && m_warnedIds.insert(armyId).second) CCCommonUtils::flyText(lang("171084", written::count(most), type->getName()));
+    if (count > most && m_warnedIds.insert(armyId).second) tell("171084", written::count(most), type->getName());
     count = std::min(count, most);
     if (type->getImTroopAmount() > 0 && count < before) {  // the others may have had their room from these
         troops.setSelection({{armyId, count}});

@@ -4,7 +4,7 @@
 #include "Ext/shorthands.h"
 #include "Ext/utils/written.h"
 #include "commands/troops/ArmyCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "engine/scene/actions.h"
@@ -52,7 +52,7 @@ private:
 
     static constexpr int kIcons = 6, kValueIcons = 4, kLastOfFirstGroup = 10, kGuideParticles = 77;
     static int iconOf(int point) { return point <= kValueIcons ? point : point <= kLastOfFirstGroup ? 5 : 6; }
-    static int partsHeld() { return ToolController::getInstance()->getToolInfoById(itemIds::kRefitParts).getCNT(); }
+    static int partsHeld() { return tools().getToolInfoById(itemIds::kRefitParts).getCNT(); }
     const TransfromEventObj* refit() const { return refits().getTransfromEventObj(m_class); }
 
     Node* part(const char* name, int number) {
@@ -159,7 +159,7 @@ private:
     void onTrainBtnClick() {
         m_particleNode->removeAllChildren();
         if (!refit() || m_isAsking || m_raisedPoint > 0) return;
-        if (const int needed = data().playerInfo->baseBuildingLevel; buildings().getMainCityLv() < needed)
+        if (const int needed = player().baseBuildingLevel; buildings().getMainCityLv() < needed)
             return CCCommonUtils::flyHint("", "", lang("109101", written::count(needed)), 2);
         if (partsHeld() < refit()->singleCostAmount) {
             if (isFirstTime("FirstTransformSoldiersTools")) pointAt(m_tool, "9990081");

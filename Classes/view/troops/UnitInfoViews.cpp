@@ -3,7 +3,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/written.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "troops.h"
 
 namespace {

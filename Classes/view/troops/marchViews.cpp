@@ -1,4 +1,5 @@
 // The set-up of a march, that of a bounty march, and the editor of formations.
+#include "Ext/tell.h"
 #include "Ext/GUI/screenOwner.h"
 #include "controller/quests/QuestController.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -12,7 +13,7 @@
 #include "commands/troops/TroopsCommands.h"
 #include "controller/battle/BattleManager.h"
 #include "controller/battle/GmController.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
@@ -43,7 +44,7 @@ int marchSeconds(int target, WorldCityType targetType, MarchMethodType method) {
 // Null, and a word to the player, when nobody is chosen.
 Dictionary* soldiersToSend() {
     if (marchTroops().chosenTotal() > 0) return marchTroops().saveBattle();
-    YesNoDialog::showYesDialog(lang("105112"));
+    tell("105112");
     return nullptr;
 }
 
@@ -57,7 +58,7 @@ public:
         m_cityZone = cityZone;
         m_tile = ::world().tileOrLand(setUp.targetIndex);
         if (!::world().getWorldCityInfo(setUp.targetIndex)) m_tile.type = WorldCityType(setUp.targetType);
-        if (cityZone || !ToolController::getInstance()->isHaveToolByID(marchTroops().getSelectArmyMaxItem()))
+        if (cityZone || !tools().isHaveToolByID(marchTroops().getSelectArmyMaxItem()))
             marchTroops().setSelectArmyMaxItem(0);
 
         const bool takesHero = isOneOf(setUp.method, {-1, int(kRallyMarch), int(kJoinRallyMarch), int(kReinforceMarch)});
@@ -68,9 +69,9 @@ public:
         m_timeText->setString(lang(titleKey()));
         m_addNode->setVisible(cityZone == 0);
         TapArea::over(m_addNode, live([] { openItemStatus(kMarchSizeItems); }));
-        GmController::getInstance()->setDemoBattle(m_gmDemoBattle, true, GmController::getInstance()->getDemoBattle());
+        gameMaster().setDemoBattle(m_gmDemoBattle, true, gameMaster().getDemoBattle());
         TapArea::over(m_gmDemoBattle, live([this] {
-                          GmController::getInstance()->setDemoBattle(m_gmDemoBattle, true, !GmController::getInstance()->getDemoBattle());
+                          gameMaster().setDemoBattle(m_gmDemoBattle, true, !gameMaster().getDemoBattle());
                       }));
         showTarget();
         if (m_showsHeroes && hasVehicleSkill()) setHero(kVehicleHero, true);
@@ -216,7 +217,7 @@ private:
     bool setHero(const std::string& id, bool silently) {
         const HeroInfo* hero = m_showsHeroes ? ownHero(id) : nullptr;
         if (hero && hero->getHeroState() != HERO_FREE) {
-            if (!silently) CCCommonUtils::flyText(lang(hero->getHeroState() == HERO_MARCH ? "200605" : "200606"));
+            if (!silently) tell(hero->getHeroState() == HERO_MARCH ? "200605" : "200606");
             return false;
         }
         m_heroId = hero ? id : "";
@@ -237,11 +238,11 @@ private:
         const QJFormationInfo* formation = marchTroops().getFormatDataByIndex(index);
         if (!formation) {
             m_tabs.mark(0);
-            return CCCommonUtils::flyText(lang("103685"));
+            return tell("103685");
         }
         m_isApplyingFormation = true;
         if (!setHero(formation->heroId, true)) setHero("", true);
-        if (!applyFormation(*formation)) CCCommonUtils::flyText(lang("111610"));
+        if (!applyFormation(*formation)) tell("111610");
         refreshRows();
         m_isApplyingFormation = m_wasFull = false;
     }
@@ -287,11 +288,11 @@ private:
     void march() {
         if (worldLesson().fieldMonster) tellGuide("ED_attack");
         if (hasLimitedRoom() && marchTroops().chosenTotal() > m_setUp.troopLimit)
-            return void(YesNoDialog::showYesDialog(lang(m_setUp.method == kJoinRallyMarch ? "115194" : "115166", m_setUp.troopLimit)));
+            return void(tell(m_setUp.method == kJoinRallyMarch ? "115194" : "115166", m_setUp.troopLimit));
         Dictionary* soldiers = soldiersToSend();
         if (!soldiers) return;
-        SoundController::sharedSound()->playEffects("world_march");
-        if (GmController::getInstance()->getDemoBattle()) sendDemoBattle(soldiers);
+        sounds().playEffects("world_march");
+        if (gameMaster().getDemoBattle()) sendDemoBattle(soldiers);
         else if (m_cityZone) attackCityZone(soldiers);
         else sendMarch(soldiers);
     }
@@ -300,7 +301,7 @@ private:
         marchTroops().cancelSavedBattle();
         CommandBase* request = new Request("world.demo.battle");
         request->with("point", m_setUp.targetIndex)->with("type", std::max(0, m_setUp.method))->with("heroId", toInt(m_heroId));
-        request->then([](const Dictionary& reply) { BattleManager::shared()->parseBattleReport(&reply); });
+        request->then([](const Dictionary& reply) { battles().parseBattleReport(&reply); });
         ask(request->with("soldiers", soldiers)->then(this, [] { closeAllWindows(); }));
     }
 
@@ -315,7 +316,7 @@ private:
         const int item = marchTroops().getSelectArmyMaxItem();
         if (item > 0 && !settings().getBoolForKey("ArmyMaxItem")) {
             settings().setBoolForKey("ArmyMaxItem", true);
-            CCCommonUtils::flyHint("", "", lang("171020"));
+            toast("171020");
         }
         const int method = m_setUp.method, hero = toInt(m_heroId);
         if (method == -1 || (method != kRallyMarch && ::world().isInWorldScene())) {  // the map sends it, and tells what comes of it
@@ -384,7 +385,7 @@ private:
 
     int maximum() const override {
         constexpr int kUsual = 100;
-        const int told = ToolController::getInstance()->getToolInfoById(m_itemId).getPara(1);
+        const int told = tools().getToolInfoById(m_itemId).getPara(1);
         return told > 0 ? told : kUsual;
     }
 
@@ -400,7 +401,7 @@ private:
             ->then(this,
                    [] {
                        closeAllWindows();
-                       CCCommonUtils::flyText(lang("79010952"));
+                       tell("79010952");
                        goToWorld();
                    })
             ->sendAndRelease();
@@ -427,7 +428,7 @@ public:
         makeList(true, m_heroes.make(m_heroNode, QJHeroInfoCell::kPlain, [this](const std::string& id) { tapHero(id); }));
         m_observers.on("msg.troops.format.update", [this] {
             getFormationDetail(m_index);
-            CCCommonUtils::flyHint("", "", lang("111605"));
+            toast("111605");
         });
         return true;
     }

@@ -4,7 +4,7 @@
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/written.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
@@ -107,7 +107,7 @@ void ResourceNeeds::show(const UnitBill& bill) {
 }
 
 bool hasGoldOrOffer(long long gold) {
-    if (gold <= data().playerInfo->gold) return true;
+    if (gold <= player().gold) return true;
     YesNoDialog::gotoPayTips();
     return false;
 }

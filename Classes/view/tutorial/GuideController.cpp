@@ -6,7 +6,7 @@
 #include "GuideView.h"
 #include "commands/Request.h"
 #include "commands/hud/HudCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "controller/core/SceneController.h"
 #include "controller/net/NetController.h"
@@ -34,7 +34,7 @@
 constexpr const char* kFirstScene = "50000100";
 constexpr float kTick = 0.1f;
 
-static std::string ownKey(const char* name) { return data().playerInfo->uid + name; }
+static std::string ownKey(const char* name) { return player().uid + name; }
 static std::string ofStep(const std::string& step, const char* attribute) {
     return step.empty() ? std::string() : CCCommonUtils::getPropById(step, attribute);
 }
@@ -48,7 +48,7 @@ static CCSafeObject<GuideController>& kept() {
 GuideController& GuideController::share() {
     if (!kept()) kept() = createNode<GuideController>();
     // The levels are made anew with the window.
-    Node* level = SceneController::getInstance()->getCurrentLayerByLevel(6);
+    Node* level = sceneSwitch().getCurrentLayerByLevel(6);
     if (level && kept()->getParent() != level) {
         kept()->removeFromParentAndCleanup(false);
         level->addChild(kept(), 999);
@@ -77,7 +77,7 @@ void GuideController::purgeData() {
     kept()->m_levelUp = nullptr;
     kept()->dropStep();
     kept()->letGo();
-    PopupViewController::getInstance()->setPushPopEnabled(true);
+    popups().setPushPopEnabled(true);
     kept()->removeFromParent();
     kept() = nullptr;
 }
@@ -107,7 +107,7 @@ std::string GuideController::resumeStep() const {
     if (!saved.empty() && !isOn(saved)) logWarn("the tutorial's step {} no longer exists: it begins anew", saved);
     if (!isOn(saved)) return kFirstScene;
     constexpr int kBuilderQueue = 1101, kTamedZombies = 794100;
-    if (ofStep(saved, "checkScienceLv") == "1" && ScienceController::getInstance()->getScienceLevel(kTamedZombies) > 0) return "6570000";
+    if (ofStep(saved, "checkScienceLv") == "1" && sciences().getScienceLevel(kTamedZombies) > 0) return "6570000";
     const auto queue = queueState().queueMap.find(kBuilderQueue);
     const bool raisesHeadquarters = queue != queueState().queueMap.end() && queue->second.itemId == buildingTypes::kHeadquarters;
     if (ofStep(saved, "mainCityGuideFinished") == "1" && buildings().getMainCityLv() == 1 && raisesHeadquarters) return "15010100";
@@ -158,14 +158,14 @@ void GuideController::change(const std::string& step) {
     dropStep();
     const bool wasLed = !m_step.empty();
     m_step = step;
-    m_windowBefore = PopupViewController::getInstance()->getCurrentViewId();
+    m_windowBefore = popups().getCurrentViewId();
     if (step == "6080100") FBUtilies::appEventGuideComplete(1);
     if (step == kTruckIsOurs) settings().setBoolForKey(ownKey(kHasTruck), true);
-    if (step == "9990052") AprilFoolActController::getInstance()->showJokeReward();
+    if (step == "9990052") aprilFool().showJokeReward();
     if (ofStep(step, "mark") == "1") m_isOpening = true, save(step);
     tellMapOfLesson();
     if (!step.empty()) {
-        PopupViewController::getInstance()->setPushPopEnabled(false);  // windows that open by themselves wait
+        popups().setPushPopEnabled(false);  // windows that open by themselves wait
         m_isBusy = true;
         run();
         m_isBusy = false;
@@ -190,7 +190,7 @@ void GuideController::dropStep() {
 
 void GuideController::letGo() {
     if (UIComponent* hud = UIComponent::getInstance()) hud->setVisible(true);
-    if (auto window = std::exchange(m_levelUp, nullptr)) PopupViewController::getInstance()->addPopupView(window, false, true, true);
+    if (auto window = std::exchange(m_levelUp, nullptr)) popups().addPopupView(window, false, true, true);
 }
 
 void GuideController::next() {
@@ -265,7 +265,7 @@ static bool isShown(const Node* node) {  // on screen, up to the scene
 void GuideController::everyTenth() {
     constexpr const char* lasting[] = {"6031200", "6031300", "6031400", "6030300", "6030400", "6030500", "8190003"};
     constexpr int kBetweenWindows = 5;  // one may lead to the next
-    m_clearTicks = PopupViewController::getInstance()->getCurrentPopupView() ? 0 : m_clearTicks + 1;
+    m_clearTicks = popups().getCurrentPopupView() ? 0 : m_clearTicks + 1;
     if (m_waiting.empty() && !m_forSoldiers.empty() && armies().getTotalFree() > 0) m_waiting = std::exchange(m_forSoldiers, "");
     if (!m_waiting.empty() && m_clearTicks >= kBetweenWindows && m_step.empty() && DozizedoScene::shown() && !needGuide())
         setGuide(std::exchange(m_waiting, ""));
@@ -276,13 +276,12 @@ void GuideController::everyTenth() {
     }
     followTarget();
     standBack();
-    const bool isConnected = NetController::shared()->isConnected();
+    const bool isConnected = net().isConnected();
     if (m_limitLeft > 0 && isConnected && !hasNewWindow() && (m_limitLeft -= kTick) <= 0) cannotBeDone();
-    auto* popups = PopupViewController::getInstance();
-    if (m_step.empty() && !popups->isPushPopEnabled() && ++m_idleTicks >= 2) {
+    if (m_step.empty() && !popups().isPushPopEnabled() && ++m_idleTicks >= 2) {
         m_idleTicks = 0;
-        popups->setPushPopEnabled(true);
-        if (!popups->getCurrentPopupView()) popups->showPushPop();  // else it follows that one
+        popups().setPushPopEnabled(true);
+        if (!popups().getCurrentPopupView()) popups().showPushPop();  // else it follows that one
     }
     if (isConnected) watchOpening();
 }
@@ -296,19 +295,19 @@ bool isPartOf(const Node* node, const Node* whole) {
 // request is refused. The step goes on once it is answered.
 void GuideController::standBack() {
     if (!m_view) return;
-    PopupBaseView* top = PopupViewController::getInstance()->getCurrentPopupView();
-    const bool isCutOff = !NetController::shared()->isConnected() || !data().loggedIn;
-    const bool isUnderWindow = top && m_target && isPartOf(m_target, SceneController::getInstance()->getCurrentLayerByLevel(0));
+    PopupBaseView* top = popups().getCurrentPopupView();
+    const bool isCutOff = !net().isConnected() || !data().loggedIn;
+    const bool isUnderWindow = top && m_target && isPartOf(m_target, sceneSwitch().getCurrentLayerByLevel(0));
     const bool isCovered = m_view->hole().size.width > 0 && (hasNewWindow() || isUnderWindow);
     const bool isAsked = (dynamic_cast<YesNoDialog*>(top) || dynamic_cast<ConfirmDialogView*>(top)) && !isPartOf(m_target, top);
     m_view->setVisible(!isCovered && !isAsked && (!isCutOff || !netHooks().isAsking()));
 }
 
-bool GuideController::hasNewWindow() const { return PopupViewController::getInstance()->getCurrentViewId() > m_windowBefore; }
+bool GuideController::hasNewWindow() const { return popups().getCurrentViewId() > m_windowBefore; }
 
 bool GuideController::isSilent() const {
     const DozizedoScene* city = DozizedoScene::shown();
-    if (!city || !m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView()) return false;
+    if (!city || !m_step.empty() || popups().getCurrentPopupView()) return false;
     const CityGuide& events = city->part<CityGuide>();
     return !events.isInStartFight && !events.isInCargoBattle;
 }

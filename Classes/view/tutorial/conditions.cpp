@@ -4,7 +4,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "GuideController.h"
 #include "commands/core/smallCommands.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/loadingRecords.h"
 #include "controller/research/ScienceController.h"
@@ -27,7 +27,7 @@ bool GuideController::checkRequirement(const std::string& id) {
             return false;
     const long long build = toLong(of("build")), science = toLong(of("science"));
     if (build && buildings().getBuildLevelById(int(build / 1000)) < build % 1000) return false;
-    return !science || ScienceController::getInstance()->getScienceLevel(int(science / 1000)) >= science % 1000;
+    return !science || sciences().getScienceLevel(int(science / 1000)) >= science % 1000;
 }
 
 // What a step chooses in the list of buildings; "": it is no such step.
@@ -42,7 +42,7 @@ bool isPointless(const std::string& lesson) {
     for (int i = 0; i < kLongest && !step.empty(); ++i, step = CCCommonUtils::getPropById(step, "next")) {
         const std::string type = choiceOf(step);
         if (!type.empty() && buildings().getBuildNumByType(toInt(type)) >= toInt(CCCommonUtils::getPropById(type, "num"))) return true;
-        if (CCCommonUtils::getPropById(step, "area") == "UI_mail" && data().playerInfo->isInAlliance()) return true;
+        if (CCCommonUtils::getPropById(step, "area") == "UI_mail" && player().isInAlliance()) return true;
     }
     return false;
 }
@@ -89,7 +89,7 @@ void GuideController::checkSpeStepForRecord(int touch) {
 void GuideController::buildingUpdate(int id) {
     if (!id || !mayGuide()) return;
     m_changedBuilding = id;
-    if (!m_step.empty() || PopupViewController::getInstance()->getCurrentPopupView() || needGuide() || !DozizedoScene::shown())
+    if (!m_step.empty() || popups().getCurrentPopupView() || needGuide() || !DozizedoScene::shown())
         return;  // it waits
     m_changedBuilding = 0;
     const FunBuildInfo* building = buildings().getFunbuildById(id);

@@ -53,10 +53,10 @@ struct Key {
     const std::string& name() const { return parts[1]; }
 };
 
-int sceneNow() { return SceneController::getInstance()->currentSceneId; }
+int sceneNow() { return sceneSwitch().currentSceneId; }
 DozizedoScene* cityShown() { return sceneNow() == kCityScene ? DozizedoScene::shown() : nullptr; }
 PopupBaseView* topWindow() {  // the topmost, once it has come
-    PopupBaseView* top = PopupViewController::getInstance()->getCurrentPopupView();
+    PopupBaseView* top = popups().getCurrentPopupView();
     return top && top->isAniComplete() ? top : nullptr;
 }
 template <class View> View* open() { return dynamic_cast<View*>(topWindow()); }
@@ -120,7 +120,7 @@ constexpr Source sources[] = {
     {"BC",        [](const Key& key) -> Node* { auto* view = open<UpgradeWindow>(); return view ? view->getGuideNode(key.number()) : nullptr; }},
     {"BH_cure",   ofTroops},
     {"BQC",       [](const Key& key) { return key.all == "BQC_cd" ? ofHud(key) : ofRing(key); }},
-    {"BU_460000_soldier", [](const Key&) { return FoodShopController::getInstance()->getUpdateTouchNode(); }},
+    {"BU_460000_soldier", [](const Key&) { return foodShops().getUpdateTouchNode(); }},
     {"BU",        [](const Key& key) { return key.all == "BU_417000_fixradar" ? ofRadar(key) : ofRing(key); }},
     {"CARGO",     ofCargo},
     {"CZ",        ofTroops},

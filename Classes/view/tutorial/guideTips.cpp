@@ -5,7 +5,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "GuideController.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/research/ScienceController.h"
 #include "engine/base/convert.h"
 #include "Ext/shorthands.h"
@@ -33,7 +33,7 @@ static bool asksForScience(const Dictionary& stage) { return !asksForBuilding(st
 static bool isMet(const Dictionary& stage) {
     if (asksForBuilding(stage)) return levelOf(stage.getInt("buildReqkey")) >= stage.getInt("buildlv");
     return asksForScience(stage) &&
-           ScienceController::getInstance()->getScienceLevel(stage.getInt("scienceReqId")) >= stage.getInt("scienceLv");
+           sciences().getScienceLevel(stage.getInt("scienceReqId")) >= stage.getInt("scienceLv");
 }
 
 int guideTips::currentStage() {

@@ -8,7 +8,8 @@
 #include "GuideController.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "controller/alliance/AllianceManager.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/queue/QueueController.h"
 #include "controller/core/SceneController.h"
 #include "controller/marches/WorldController.h"
 #include "engine/base/random.h"
@@ -27,7 +28,7 @@
 namespace {
 enum Item { kBuild = 1000, kGather, kTrain, kResearch, kHordes, kAlliance, kRename, kMoveCity };
 
-DozizedoScene* cityNow() { return SceneController::getInstance()->currentSceneId == kCityScene ? DozizedoScene::shown() : nullptr; }
+DozizedoScene* cityNow() { return sceneSwitch().currentSceneId == kCityScene ? DozizedoScene::shown() : nullptr; }
 
 std::vector<int> idleBarracks() {
     std::vector<int> types;
@@ -37,8 +38,8 @@ std::vector<int> idleBarracks() {
     return types;
 }
 bool hasMarchLeft() { return world().getCurrentMarchCount() < world().getMaxMarchCount(); }
-int leaderTile() { return data().playerInfo->isInAlliance() ? ownAlliance().leaderWorldPoint : -1; }
-bool offersMove() { return settings().getBoolForKey(data().playerInfo->uid + "isFirstHelpMoveCity", true) && leaderTile() >= 0; }
+int leaderTile() { return player().isInAlliance() ? ownAlliance().leaderWorldPoint : -1; }
+bool offersMove() { return settings().getBoolForKey(player().uid + "isFirstHelpMoveCity", true) && leaderTile() >= 0; }
 
 bool canDo(int item) {
     constexpr int kBuilders = 0, kStudies = 6;
@@ -50,8 +51,8 @@ bool canDo(int item) {
         case kResearch:
             if (!buildings().getMaxLvBuildByType(buildingTypes::kInstitute)) return buildings().getMainCityLv() > 1;
             return queues().canMakeItemByType(kStudies, 1) != QUEUE_NONE && buildings().isNormalStateBuildByType(buildingTypes::kInstitute);
-        case kAlliance: return !data().playerInfo->isInAlliance();
-        case kRename: return data().playerInfo->chNameCount == 0;
+        case kAlliance: return !player().isInAlliance();
+        case kRename: return player().chNameCount == 0;
         case kMoveCity: return offersMove();
         default: return true;
     }
@@ -59,7 +60,7 @@ bool canDo(int item) {
 
 std::vector<HelpItem> itemsOf(int list) {
     constexpr int kSecond = 2;
-    const bool asks = list == kSecond && data().playerInfo->isInAlliance() && leaderTile() < 0;
+    const bool asks = list == kSecond && player().isInAlliance() && leaderTile() < 0;
     if (asks) (new GetLeaderPointCommand)->sendAndRelease();  // known by the next time
     struct Sorted {
         int place;

@@ -32,7 +32,7 @@ public:
     }
     void onExit() override {
         setTouchEnabled(false);
-        SceneController::getInstance()->addGUI();
+        sceneSwitch().addGUI();
         Layer::onExit();
     }
     void onTouchEnded(Touch* touch, Event*) override {
@@ -43,7 +43,7 @@ private:
     BIND_ALL(m_continueSpr, m_continueArea, onAnimationStage05);
     void onAnimationStage05() { changeToNextScene(); }
     void changeToNextScene() {  // a tap and the last page may come together
-        if (!std::exchange(m_isLeaving, true)) SceneController::getInstance()->gotoScene(kHelicopterScene);
+        if (!std::exchange(m_isLeaving, true)) sceneSwitch().gotoScene(kHelicopterScene);
     }
     bool m_isLeaving = false;
     CCSafeObject<Node> m_continueSpr, m_continueArea;
@@ -84,7 +84,7 @@ private:
         m_start.once(0.1f, [this] { play("FinishedAnimation", [this] { land(); }); });
     }
     void land() {
-        settings().setBoolForKey(data().playerInfo->uid + "firstTimeEnterGuideWorld", true);
+        settings().setBoolForKey(player().uid + "firstTimeEnterGuideWorld", true);
         settings().setStringForKey("onFixWatchTower", "watchTowerUnFixed");  // the radar is one of the first things to mend
         settings().flush();
         guide().setGuide("");
@@ -102,11 +102,11 @@ public:
     void onEnter() override {
         Layer::onEnter();
         CCCommonUtils::recordQHLog(4, "");
-        SceneController::getInstance()->removeGUI();
+        sceneSwitch().removeGUI();
         if (!getChildrenCount()) addChild(GuidePopupView::create(), 5);
     }
     void onExit() override {
-        SceneController::getInstance()->addGUI();
+        sceneSwitch().addGUI();
         Layer::onExit();
     }
 };

@@ -24,7 +24,7 @@ void GuideController::seekTarget() {
     m_sought = 0;
     m_seek.every(kSeek, [this] {
         constexpr float kPatience = 10, kForcedPatience = 30;
-        if (NetController::shared()->isConnected() && !hasNewWindow()) m_sought += kSeek;  // the player may be reading
+        if (net().isConnected() && !hasNewWindow()) m_sought += kSeek;  // the player may be reading
         if (m_sought >= (of("force") == "1" ? kForcedPatience : kPatience)) return cannotBeDone();
         const std::string key = area(), step = m_step;
         m_isBusy = true;  // looking may end the step: that waits until the look has ended
@@ -61,7 +61,7 @@ static bool isInSight(const Rect& box) {
 
 // Some lie elsewhere: the camera goes there first.
 void GuideController::found(const std::string& key) {
-    PopupViewController::getInstance()->setPushPopEnabled(false);
+    popups().setPushPopEnabled(false);
     const auto parts = CCCommonUtils::splitString(key, "_");
     DozizedoScene* city = DozizedoScene::shown();
     const auto placeAfter = [this](float seconds) {
@@ -147,7 +147,7 @@ void GuideController::place() {
     }
     if (!m_target->getParent()) return next();  // gone meanwhile
     m_view->hold(false);
-    m_windowBefore = PopupViewController::getInstance()->getCurrentViewId();
+    m_windowBefore = popups().getCurrentViewId();
     const Rect rect = targetRect();
     const int arrow = toInt(of("arrow")), misses = std::max(0, toInt(of("click")));
     if (key == "MC_9922" || key == "REWARD_9922")

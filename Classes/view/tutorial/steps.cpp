@@ -4,7 +4,7 @@
 #include "GuideController.h"
 #include "GuideView.h"
 #include "controller/city/buildingJobs.h"
-#include "controller/city/cityShorthands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/battle/BattleManager.h"
 #include "controller/core/SceneController.h"
 #include "controller/marches/WorldController.h"
@@ -96,12 +96,12 @@ void lookFromGate(float x, float y, float seconds, float scale) {
 void showPicture(GuideController& guide) {  // it goes by itself
     constexpr float kLongest = 30;
     if (quests().inChapter) openChapterPicture();
-    guide.nextWhen([] { return !PopupViewController::getInstance()->getCurrentPopupView(); }, kLongest);
+    guide.nextWhen([] { return !popups().getCurrentPopupView(); }, kLongest);
 }
 
 // Once for each player, as a card that names the film: this game has none.
 void showFilm(const char* flag, const char* file) {
-    const std::string key = data().playerInfo->uid + "skipVideo" + flag;
+    const std::string key = player().uid + "skipVideo" + flag;
     if (settings().getBoolForKey(key) || !UIComponent::getInstance()) return guide().next();
     settings().setBoolForKey(key, true);
     settings().flush();
@@ -161,13 +161,13 @@ constexpr Played scenes[] = {
     {"NHV_upgradeClick",        byItself, 0,    [](Guide guide) {  // the hero's page points at its button
          if (guide.view()) guide.view()->removeModelLayer();
          postNotification("msg_advance_add_guide");
-     }, [] { return heroGuideNode(PopupViewController::getInstance()->getCurrentPopupView(), "upgradeClick") != nullptr; }},
+     }, [] { return heroGuideNode(popups().getCurrentPopupView(), "upgradeClick") != nullptr; }},
     {"StartAnimationEnd",       byItself, 0,    [](Guide) { postNotification("ON_START_ANIMATION_POP_DIALOG_FINISH"); }},
     {"after_foodshop_build",    byItself, 1.5f, [](Guide) {}},
     {"backto_city",             atOnce,   0,    [](Guide) {}},
     {"backup_troop_choice",     byItself, 0,    [](Guide guide) { guide.view()->addChild(makeBackupTroopChoice(), 10); }},
     {"begin1",                  atOnce,   0,    [](Guide) { if (city()) city()->setUnMoveScence(false); }},
-    {"begin2",                  byName,   60,   [](Guide) {}, [] { return SceneController::getInstance()->currentSceneId == kSiegeScene; }},
+    {"begin2",                  byName,   60,   [](Guide) {}, [] { return sceneSwitch().currentSceneId == kSiegeScene; }},
     {"continue",                byName,   20,   [](Guide) {}, onMap},
     {"firstShowChapterTaskPicture", byItself, 0, showPicture},
     {"fixRadar",                byName,   40,   [](Guide) {  // the player may be at it already
@@ -334,7 +334,7 @@ void GuideController::runCommonPart() {
     if (const std::string camp = of("job"); !camp.empty() && runningJob(toInt(camp)) == QUEUE_NONE)  // he has left before it began
         return after(0, [this] { setGuide(""); });
     m_view = GuideView::create();
-    SceneController::getInstance()->getCurrentLayerByLevel(8)->addChild(m_view);
+    sceneSwitch().getCurrentLayerByLevel(8)->addChild(m_view);
 
     const std::string lag = of("lag"), plot = of("plot"), explanation = of("explanation");
     if (!lag.empty()) {

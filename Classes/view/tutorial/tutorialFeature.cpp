@@ -50,7 +50,7 @@ void startGuide(const std::string& step) {
 }
 bool startFortGuide(const std::string& step) { return guide().startFortGuide(step); }
 bool isReportHeldBack() { return guide().of("filed") == "1" && guide().of("cartoon") != "mailMonster_List_Change"; }
-bool offersRenaming() { return data().newbieMailOptimize && data().playerInfo->chNameCount == 0; }
+bool offersRenaming() { return data().newbieMailOptimize && player().chNameCount == 0; }
 int& renameStage() { return guide().renameStage; }
 bool takeRenamingHint() {
     constexpr int kShowsTheWay = 3;

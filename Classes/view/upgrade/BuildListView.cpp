@@ -8,7 +8,6 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/city/buildingFacts.h"
 #include "engine/base/convert.h"
@@ -62,12 +61,12 @@ bool BuildListView::init(int pos) {
 }
 
 void BuildListView::onShown() {
-    PopupViewController::getInstance()->cityBuildIndex = -1;  // afterwards the camera goes back to where it was
+    popups().cityBuildIndex = -1;  // afterwards the camera goes back to where it was
     if (std::exchange(m_wasShown, true)) showSite(kMoveAboveMenu);
     postNotification("back_Button_Normal");  // it stays in its place when the window opens
     m_initEnded = false;
     m_opening.once(0.5f, [this] { m_initEnded = true; });
-    GATrackingController::getInstance()->changeScreen(isInnerBuilding() ? "BlockFnctnl" : "BlockRsrc");
+    tracking().changeScreen(isInnerBuilding() ? "BlockFnctnl" : "BlockRsrc");
 }
 
 // Those that can be built come first. One site is kept for the vehicle factory, and it stands nowhere else.

@@ -1,4 +1,5 @@
 #include "BuildMoreInfoView.h"
+#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "engine/base/convert.h"
@@ -11,7 +12,7 @@ LevelTable readLevelTable(const std::string& information) {
         const std::vector<std::string> parts = splitString(line, ",");
         if (parts.empty() || parts.size() > 3) return std::string();
         std::vector<std::string> numbers;
-        for (size_t i = 1; i < parts.size(); ++i) numbers.push_back(CC_CMDITOA(toInt(parts[i])));
+        for (size_t i = 1; i < parts.size(); ++i) numbers.push_back(written::count(toInt(parts[i])));
         return langWith(parts[0], numbers);
     };
     LevelTable table;
@@ -112,7 +113,7 @@ void BuildMoreInfoView::bindLayout(const Layout& layout) {
 
 bool BuildMoreInfoView::init(int buildingId, int level) {
     if (!load("BuildMoreInfoView")) return false;
-    const FunBuildInfo* record = FunBuildController::getInstance()->getFunbuildById(buildingId);
+    const FunBuildInfo* record = buildings().getFunbuildById(buildingId);
     const std::string tip = record ? lang(record->description) : "";
     m_titletips->setString(tip);
     m_tabdecoration->setVisible(!tip.empty());

@@ -84,7 +84,7 @@ void BuildUpgradeView::npc() {
     if (adviser == std::end(advisers)) return;
     m_npcDialogLable->setString(lang(adviser->text));
     npcNode->addChild(adviserPicture(adviser->picture));
-    if (adviser->sound) SoundController::sharedSound()->playEffects(adviser->sound);
+    if (adviser->sound) sounds().playEffects(adviser->sound);
 }
 
 void BuildUpgradeView::updateParasInfo(const FunBuildInfo& building) {

@@ -56,7 +56,7 @@ void BuildUpgradeView2::npc() {
     m_npc->removeAllChildren();
     m_DialogueNode->setVisible(adviser);
     if (!adviser) return;
-    SoundController::sharedSound()->playEffects(adviser->sound);
+    sounds().playEffects(adviser->sound);
     m_txtNPC->setString(lang(adviser->text));
     play("DialogueIn");
     if (!adviser->atlas) return m_npc->addChild(adviserPicture(adviser->picture));

@@ -54,7 +54,7 @@ void CityDefenseView::updateInfo() {
     const int value = cityDefence(now), most = cityDefenceMax();
     const bool isWhole = value >= most, burns = !isWhole && isCityBurning(now);
     m_defbar->setScaleX(isWhole ? 1 : float(value) / most);
-    m_defbarLabel->setString(lang("102170", CC_CMDITOA(value), CC_CMDITOA(most)));
+    m_defbarLabel->setString(lang("102170", written::count(value), written::count(most)));
     m_fullbar->setVisible(isWhole);
     m_fullTip->setString(isWhole ? lang("102331") : "");
     m_defMsgLabel->setString(isWhole ? "" : lang(burns ? "102332" : "102341"));
@@ -73,7 +73,7 @@ void CityDefenseView::updateInfo() {
 void CityDefenseView::showRepair(double now) {
     const bool isReady = now > nextFreeRepair();
     m_defBtn->setEnabled(isReady);
-    CCCommonUtils::setButtonTitle(m_defBtn, isReady ? "" : CC_SECTOA((long long)((nextFreeRepair() - now) / 1000)));
+    CCCommonUtils::setButtonTitle(m_defBtn, isReady ? "" : written::countdown((long long)((nextFreeRepair() - now) / 1000)));
     m_fireLabel->setString(isReady ? lang("102339") : "");
     m_defLabel->setString(isReady ? CC_ITOA(repairPoints()) : "");
 }
@@ -99,7 +99,7 @@ void CityDefenseView::onClickAddDefense() {
 void CityDefenseView::onFuFeiClick() {
     auto pay = live([this] {
         if (!isCityBurning(GlobalData::shared()->getMarchTime())) return;  // it ended while the player thought about it
-        if (data().playerInfo->gold < priceOfPuttingOut()) return void(YesNoDialog::gotoPayTips());
+        if (player().gold < priceOfPuttingOut()) return void(YesNoDialog::gotoPayTips());
         (new BuyCityDefCommand)->atEnd(this, [this] { updateInfo(); })->sendAndRelease();
     });
     YesNoDialog::showButtonAndGold(lang("102334"), CallFunc::create(pay), lang("102340").c_str(), priceOfPuttingOut());

@@ -1,4 +1,5 @@
 #include "UpgradeCell.h"
+#include "Ext/utils/written.h"
 #include "BuildListView.h"
 #include "Ext/CCAsyncTask.h"
 #include "Ext/CCCommonUtils.h"
@@ -9,7 +10,6 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
@@ -30,7 +30,6 @@ using namespace CCCommonUtils;
 constexpr Color3B kWhite{255, 255, 255}, kLacking{255, 92, 72}, kHelped{0, 255, 0};  // pure red can't be read on the dark plate
 constexpr int kResearchSite = 6;
 
-static PopupViewController* popups() { return PopupViewController::getInstance(); }
 
 static void placeAfter(CCLabelVQ* label, CCLabelVQ* before, float gap = 0) {
     label->setPosition(before->getPosition() + Vec2(before->getContentSize().width * before->getOriginScaleX() + gap, 0));
@@ -172,23 +171,22 @@ void RequirementRow::setGetMoreEffect(bool on) {
 
 void RequirementRow::showScientistBonus() {
     if (!m_value3Label) return;
-    const ScienceController& sciences = *ScienceController::getInstance();
-    const bool helps = m_need.kind != Need::scientist && sciences.isStartAct(0);
+    const bool helps = m_need.kind != Need::scientist && sciences().isStartAct(0);
     m_value3Label->setVisible(helps);
     if (!helps) return;
     m_valueLabel->setColor(kHelped);
-    m_value3Label->setString(getFormatValue(sciences.getCrazyScientistValue(effectIds::kScientistCosts)) + "%");
+    m_value3Label->setString(getFormatValue(sciences().getCrazyScientistValue(effectIds::kScientistCosts)) + "%");
 }
 
 std::string RequirementRow::showResource() {
-    if (m_need.detail) m_nameLabel->setString(CC_CMDITOA(getCurResourceByType(m_need.id)));
-    m_valueLabel->setString((m_need.detail ? "/" : "") + CC_CMDITOA(m_need.amount));
+    if (m_need.detail) m_nameLabel->setString(written::count(getCurResourceByType(m_need.id)));
+    m_valueLabel->setString((m_need.detail ? "/" : "") + written::count(m_need.amount));
     placeAfter(m_valueLabel, m_nameLabel);
     return getResourceIconByType(m_need.id);
 }
 
 std::string RequirementRow::showItem() {
-    const ToolInfo& item = ToolController::getInstance()->getToolInfoById(m_need.id);
+    const ToolInfo& item = tools().getToolInfoById(m_need.id);
     const bool hints = m_getLabel && !m_need.met && m_need.id == itemIds::kBlueprint;  // they point to the store
     if (m_getLabel) {
         for (auto [label, text] : {std::pair{m_getLabel.get(), "102148"}, {m_getLabelTxt.get(), "101065"}}) {
@@ -199,8 +197,8 @@ std::string RequirementRow::showItem() {
     }
     if (hints) m_nameLabel->setPositionY(m_namePlace.y + 8);
     m_nameLabel->setString(item.getName());
-    m_valueLabel->setString(CC_CMDITOA(item.getCNT()));
-    m_value2Label->setString("/" + CC_CMDITOA(m_need.amount));
+    m_valueLabel->setString(written::count(item.getCNT()));
+    m_value2Label->setString("/" + written::count(m_need.amount));
     placeAfter(m_valueLabel, m_nameLabel, 10);
     placeAfter(m_value2Label, m_valueLabel);
     return item.icon.empty() ? "" : item.icon + ".png";
@@ -217,7 +215,7 @@ std::string RequirementRow::showQueue() {
     const FunBuildInfo* building = queue && queue->type == queueTypes::kBuilding ? buildings().getFunbuildById(toInt(queue->key)) : nullptr;
     if (building) m_nameLabel->setString(lang(building->level == 0 ? "102274" : "102273", lang(building->name)));
     if (queue && queue->type == queueTypes::kResearch) m_nameLabel->setString(lang("102273", QueueController::getJobName(*queue)));
-    m_valueLabel->setString(CC_SECTOA(queueSecondsLeft()));
+    m_valueLabel->setString(written::countdown(queueSecondsLeft()));
     m_nameLabel->setFontSize(20);  // two lines
     m_valueLabel->setFontSize(20);
     m_nameLabel->setPosition(m_namePlace + Vec2(0, 10));
@@ -226,7 +224,7 @@ std::string RequirementRow::showQueue() {
 }
 
 std::string RequirementRow::showGain() {
-    m_nameLabel->setString("+" + CC_CMDITOA(m_need.amount));
+    m_nameLabel->setString("+" + written::count(m_need.amount));
     return m_need.id == 9 ? "icon_combat.png" : m_need.id == 6 ? "icon_exp.png" : "";
 }
 
@@ -247,9 +245,9 @@ std::string RequirementRow::showScience() {
 }
 
 std::string RequirementRow::showScientist() {
-    const double left = ScienceController::getInstance()->getEndTime() - GlobalData::shared()->getWorldTime();
+    const double left = sciences().getEndTime() - GlobalData::shared()->getWorldTime();
     m_nameLabel->setString(lang("170808"));
-    if (m_timeLabel) m_timeLabel->setString(CC_SECTOA(saturated(std::max(0., left))));
+    if (m_timeLabel) m_timeLabel->setString(written::countdown(saturated(std::max(0., left))));
     return "u_act_crazyscientist_head.png";
 }
 
@@ -270,7 +268,7 @@ void RequirementRow::tick() {
         if (m_need.detail || wasMet != ::isMet(m_need.kind, m_need.id, m_need.amount)) refresh();
         if (m_need.met == wasMet) return;
     } else if (const int left = queueSecondsLeft(); left > 0) {
-        m_valueLabel->setString(CC_SECTOA(left));
+        m_valueLabel->setString(written::countdown(left));
         return showButton();
     } else {
         removeFromParent();
@@ -297,8 +295,8 @@ RequirementRow::Way RequirementRow::wayToResource() {
         const auto [building, science] = m_reopen;
         postNotification("_science_close");
         // The popup returns behind what it stood on, and only when that does: the items also leave the screen for the gold store.
-        auto reopen = [building, science, below = WeakObject<Node>(popups()->getCurrentPopupView())] {
-            if (building && science && popups()->getCurrentPopupView() == below.get()) openSciencePopup(science, building);
+        auto reopen = [building, science, below = WeakObject<Node>(popups().getCurrentPopupView())] {
+            if (building && science && popups().getCurrentPopupView() == below.get()) openSciencePopup(science, building);
         };
         openResourceItems(resource, prices, {.exit = [reopen] { callLater(reopen); }});
     };
@@ -325,7 +323,7 @@ RequirementRow::Way RequirementRow::wayToBuilding() {
             city->onMoveToBuildAndPlay(target, true, true, false);
             return closeAllWindows();
         }
-        popups()->cityBuildIndex = target;
+        popups().cityBuildIndex = target;
         if (isWorkedOn(buildingIds::typeOf(target))) {
             closeAllWindows();
             return city->onShowBuildBtnsView(target);
@@ -364,7 +362,7 @@ RequirementRow::Way RequirementRow::wayToQueue() {
     if (!building) return nullptr;
     return [this, id = building->buildKey, qid = queue->qid] {
         if (finishesFree()) return void(finishFirstJob(queueTypes::kBuilding));
-        if (m_context == kResearch) popups()->removeLastPopupView();
+        if (m_context == kResearch) popups().removeLastPopupView();
         openPanel(
             AcceleratePropsView::create(m_context == kBuilding ? AcceleratePropsView::kBuilding : AcceleratePropsView::kResearch, id, qid));
     };
@@ -373,7 +371,7 @@ RequirementRow::Way RequirementRow::wayToQueue() {
 RequirementRow::Way RequirementRow::wayToScienceLevel() {
     if (m_newer) return nullptr;
     return [id = m_need.id] {
-        popups()->removeLastPopupView();
+        popups().removeLastPopupView();
         goToScience(id);
     };
 }
@@ -383,7 +381,7 @@ RequirementRow::Way RequirementRow::wayToScience() {
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (!city || !city->getZhuDaoBuild()) return nullptr;
     return [city] {  // the institute comes first
-        popups()->removeLastPopupView();
+        popups().removeLastPopupView();
         openPanel(BuildListView::create(kResearchSite));
         city->onMoveToBuildAndPlay(kResearchSite, true, true, false);
     };
@@ -393,7 +391,7 @@ bool RequirementRow::onTouchBegan(Touch* touch, Event*) {
     Node* clip = m_clipNode.get();
     if (!m_btn->isVisible() || !clip || !isTouchInside(clip, touch) || !isTouchInside(m_touchBtn, touch)) return false;
     m_btn->setScale(1.1f);
-    SoundController::sharedSound()->playEffects("ui_confirm");
+    sounds().playEffects("ui_confirm");
     return true;
 }
 

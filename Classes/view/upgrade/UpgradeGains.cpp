@@ -68,8 +68,7 @@ struct Amount {
 
 std::vector<Amount> tableValues(const FunBuildInfo& building, Form form) {
     const bool produces = producer(building.type);
-    const FunBuildController& city = *FunBuildController::getInstance();
-    const int opensAt[] = {0, city.getIronOpenLv(), city.getStoneOpenLv()};
+    const int opensAt[] = {0, buildings().getIronOpenLv(), buildings().getStoneOpenLv()};
     std::vector<Amount> values;
     bool whole = true;
     for (const ValueRow& line : valueRows) {
@@ -79,7 +78,7 @@ std::vector<Amount> tableValues(const FunBuildInfo& building, Form form) {
                      line.style};
         if (building.type == kDiner && line.para == 4) value.now = std::to_string(building.levelInfoValue);
         whole &= !value.now.empty() && !value.next->empty();
-        if (city.getMainCityLv() >= opensAt[line.from]) values.push_back(value);
+        if (buildings().getMainCityLv() >= opensAt[line.from]) values.push_back(value);
     }
     if (whole) return values;
     if (building.level > 0 && building.level < maxBuildLevel(building.type))
@@ -133,7 +132,7 @@ std::string getShortNumStr(const std::string& value, bool sign) {
     const std::string plus = sign && number >= 0 ? "+" : "";
     if (number == 0) return plus + "0";
     if (number < 1000) return plus + value;
-    return plus + (number < 1e6 ? std::to_string(int(number / 1000)) + "K" : CC_ITOA_K(saturated(number)));
+    return plus + (number < 1e6 ? std::to_string(int(number / 1000)) + "K" : written::brief(saturated(number)));
 }
 
 std::vector<Gain> panelGains(const FunBuildInfo& building) {
@@ -151,7 +150,7 @@ std::vector<Gain> rowGains(const FunBuildInfo& building) {
     // "+12400" -> "+12,400"; what is no whole number stays as it came.
     auto grouped = [](const std::string& text) {
         if (text.empty() || text.find_first_not_of("+-0123456789") != text.npos) return text;
-        return text[0] == '+' ? "+" + CC_CMDITOA(toLong(text.substr(1))) : CC_CMDITOA(toLong(text));
+        return text[0] == '+' ? "+" + written::count(toLong(text.substr(1))) : written::count(toLong(text));
     };
     std::vector<Gain> gains;
     for (const Amount& value : valuesOf(building, row))

@@ -23,7 +23,7 @@ static int levelOfScience(int id) {
 bool isMet(int kind, int id, int amount) {
     switch (kind) {
         case Need::resource: return isEnoughResourceByType(id, amount);
-        case Need::item: return ToolController::getInstance()->isItemEnough(id, amount);
+        case Need::item: return tools().isItemEnough(id, amount);
         case Need::building: return FunBuildInfo::stands(id - id % 1000, id % 1000);
         case Need::scienceLevel: return levelOfScience(id) >= amount;
         case Need::science: return levelOfScience(id) > 0;
@@ -48,11 +48,10 @@ static bool eachPair(const std::string& list, const std::function<void(int, int)
 }
 
 static void findBuilder(UpgradeNeeds& needs) {
-    QueueController* queues = QueueController::getInstance();
-    needs.queueId = queues->canMakeItemByType(queueTypes::kBuilding, 1);
+    needs.queueId = queues().canMakeItemByType(queueTypes::kBuilding, 1);
     if (needs.queueId != QUEUE_NONE) return;
     needs.canUpgrade = false;
-    needs.queueId = queues->getMinTimeQidByType(queueTypes::kBuilding);
+    needs.queueId = queues().getMinTimeQidByType(queueTypes::kBuilding);
     if (needs.queueId == QUEUE_NONE) logWarn("there is no builder");
     else needs.rows.push_back({Need::queue, 3, needs.queueId});
 }
@@ -74,7 +73,7 @@ UpgradeNeeds needsOf(const FunBuildInfo& building, ScienceRows sciences) {
         gold += getResGlodByType(type, needs.missing[type]);
     }
     eachPair(building.item, [&](int id, int count) {
-        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(id);
+        const ToolInfo& item = tools().getToolInfoById(id);
         const int held = item.getCNT();
         const double price = item.denyBuy == 1 ? 0 : item.price;
         if (add(Need::item, id, count, price <= 0)) return;
@@ -102,9 +101,9 @@ UpgradeNeeds needsOf(const FunBuildInfo& building, ScienceRows sciences) {
 
 std::optional<RentOffer> rentOffer(int queueId, int jobSeconds) {
     constexpr long long kDay = 86400;
-    const auto& rules = FunBuildController::getInstance()->buildingBase;
+    const auto& rules = buildings().buildingBase;
     const long long unit = rules[FunBuildController::kRentSeconds];
-    const QueueInfo* queue = QueueController::getInstance()->getQueueInfoById(queueId);
+    const QueueInfo* queue = queues().getQueueInfoById(queueId);
     const double now = GlobalData::shared()->getWorldTime();
     if (unit <= 0 || !queue || queue->endTime == 0 || !queue->isIdle(now) || queue->endTime - now >= jobSeconds) return std::nullopt;
     const int left = int(std::max(0., queue->endTime - now));

@@ -1,4 +1,7 @@
 #include "UpgradeWindow.h"
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
+#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -11,7 +14,6 @@
 #include "controller/city/CityActors.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityNotices.h"
@@ -120,8 +122,8 @@ void UpgradeWindow::updateInfo() {
 
 void UpgradeWindow::showPrices() {
     const UpgradeNeeds needs = needsNow();
-    m_timeLabel->setString(CC_SECTOA(needs.seconds));
-    m_inBtnGoldNum->setString(CC_CMDITOA(needs.instantGold));
+    m_timeLabel->setString(written::countdown(needs.seconds));
+    m_inBtnGoldNum->setString(written::count(needs.instantGold));
 }
 
 void UpgradeWindow::showButtons(bool upgrade, bool instant) {
@@ -200,7 +202,7 @@ CallFunc* UpgradeWindow::later(Step step) {
 
 void UpgradeWindow::warnOfDiner(Step then) {
     UserDefault& settings = UserDefault::getInstance();
-    const bool serves = !isNew() && type() == buildingTypes::kDiner && FoodShopController::getInstance()->isInState();
+    const bool serves = !isNew() && type() == buildingTypes::kDiner && foodShops().isInState();
     if (!serves || !settings.getStringForKey("FOODTIPS").empty()) return (this->*then)();
     settings.setStringForKey("FOODTIPS", "1");
     settings.flush();
@@ -226,7 +228,7 @@ void UpgradeWindow::onTouchUpBtn() {
     if (offerRent()) return;
     const QueueInfo* second = queues().getQueueInfoById(kSecondBuilder);
     const double now = GlobalData::shared()->getWorldTime();
-    if (second && second->endTime != 0 && second->endTime <= now && second->isIdle(now)) YesNoDialog::showYesDialog(lang("E100009"));
+    if (second && second->endTime != 0 && second->endTime <= now && second->isIdle(now)) tell("E100009");
     else CCCommonUtils::flyHint("icon_time.png", "", lang("102120"), 2, 3);
     postNotification("msg_build_cell");
     updateInfo();
@@ -249,7 +251,7 @@ bool UpgradeWindow::offerRent() {
 
 void UpgradeWindow::onYesOpen() {
     queues().rentQueue(kSecondBuilder, buildings().buildingBase[FunBuildController::kRentSeconds], true);
-    FBUtilies::appEventHireWorker(buildings().getMainCityLv(), GlobalData::shared()->playerInfo->level);
+    FBUtilies::appEventHireWorker(buildings().getMainCityLv(), player().level);
 }
 
 void UpgradeWindow::onGotoSpdView() { finishFirstJob(queueTypes::kBuilding); }
@@ -269,8 +271,8 @@ bool UpgradeWindow::send(int gold, bool forMissing) {
     if (!(isNew() ? buildings().startOpenFunBuild(m_buildId, m_pos, gold, forMissing)
                   : buildings().startUpFunBuild(m_buildId, gold, forMissing)))
         return false;
-    SoundController::sharedSound()->playEffects("city_build");
-    if (!isNew() && type() == buildingTypes::kDiner) FoodShopController::getInstance()->setEndTime(0);
+    sounds().playEffects("city_build");
+    if (!isNew() && type() == buildingTypes::kDiner) foodShops().setEndTime(0);
     return true;
 }
 

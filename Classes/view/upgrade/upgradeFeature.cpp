@@ -11,7 +11,7 @@ using namespace buildingTypes;
 
 // The buildings are those of the sample city; where the player has none of the type, nothing opens.
 template <class View, int type> static PopupBaseView* ofBuilding() {
-    const int id = FunBuildController::getInstance()->getMaxLvBuildByType(type);
+    const int id = buildings().getMaxLvBuildByType(type);
     return id ? asPanel(View::create(id)) : nullptr;
 }
 

@@ -1,4 +1,6 @@
 #include "NewBaseTileInfo.h"
+#include "Ext/tell.h"
+#include "records/data.h"
 #include "Ext/utils/written.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/world/marchActions.h"
@@ -7,10 +9,10 @@
 #include "world.h"
 #include "view/marches/marches.h"
 
-void reportMapScreen(const std::string& name) { GATrackingController::getInstance()->changeScreen(name); }
+void reportMapScreen(const std::string& name) { tracking().changeScreen(name); }
 
 void askPastOwnShield(std::function<void()> go) {
-    if (data().playerInfo->protectEndTime > worldNow()) confirm(lang("101438"), std::move(go));
+    if (player().protectEndTime > worldNow()) confirm(lang("101438"), std::move(go));
     else go();
 }
 
@@ -125,7 +127,7 @@ void NewBaseTileInfo::onClickButton(Ref* sender) {
 }
 
 void NewBaseTileInfo::refuse(const std::string& text) {
-    CCCommonUtils::flyHint("", "", text);
+    toastText(text);
     stayOpen();
 }
 
@@ -204,15 +206,14 @@ void NewBaseTileInfo::setTitle(const std::string& text, const std::string& pictu
 
 void NewBaseTileInfo::addNameNode() {
     m_nameNode->removeAllChildren();
-    const PlayerInfo& player = *data().playerInfo;
     const PlayerTileInfo* owner = findPlayerTile(m_tile.ownerName);
-    if (!owner || m_tile.ownerName == player.name) return;
+    if (!owner || m_tile.ownerName == player().name) return;
     std::string text = nameWithTag(m_tile.ownerName, m_tile.allianceTag);
     const int from = m_tile.srcServer;
-    const bool isMerged = data().serverType == 2 && from > 0 && from != player.crossFightSrcServerId;
+    const bool isMerged = data().serverType == 2 && from > 0 && from != player().crossFightSrcServerId;
     const bool isInvader =
-        player.isInSelfServer() && (isMerged || (from < 0 ? CCCommonUtils::isKuaFuWangZhan() : player.crossFightSrcServerId == -1));
-    if (isInvader) text += fmt::format("#{}", from < 0 ? player.currentServerId : from);
+        player().isInSelfServer() && (isMerged || (from < 0 ? CCCommonUtils::isKuaFuWangZhan() : player().crossFightSrcServerId == -1));
+    if (isInvader) text += fmt::format("#{}", from < 0 ? player().currentServerId : from);
     CCLabelVQ* name =
         placeOn(m_nameNode.get(),
                 mapLabel(text, 20, isInvader && (isMerged || owner->relation == kForeignMarch) ? palette::red : palette::bone), {}, 1);

@@ -1,4 +1,6 @@
 // What covers the screen when the city has fallen, or seems to have.
+#include "Ext/tell.h"
+#include "records/data.h"
 #include "Ext/utils/written.h"
 #include "controller/core/SceneController.h"
 #include "controller/holidays/AprilFoolActController.h"
@@ -17,12 +19,12 @@ constexpr const char *kCrashName = "cityCrash", *kCrashFailure = "Network error 
 class CrashCover : public CCAniNode, public LayoutView {
 public:
     template <class View> static void show() {
-        Node* level = SceneController::getInstance()->getLevelNode(kCrashLevel);
+        Node* level = sceneSwitch().getLevelNode(kCrashLevel);
         if (!level || level->findByName(kCrashName)) return;
         closeAllWindows();
         if (View* view = make<View>()) {
             view->setName(kCrashName);
-            SceneController::getInstance()->getCurrentLayerByLevel(kCrashLevel)->addChild(view);
+            sceneSwitch().getCurrentLayerByLevel(kCrashLevel)->addChild(view);
         }
     }
 
@@ -30,7 +32,7 @@ protected:
     bool cover(const char* layout, const char* textKey) {
         if (!load(layout, {common(109)})) return false;
         m_observers.on("scene_changed", [this] {
-            if (SceneController::getInstance()->currentSceneId == kLoadingScene) removeFromParent();
+            if (sceneSwitch().currentSceneId == kLoadingScene) removeFromParent();
         });
         m_info->setString(lang(textKey));
         CCCommonUtils::setButtonTitle(m_buttonRebuild, lang("108680"));
@@ -60,7 +62,7 @@ private:
     static bool isAtLaunchCentre() {
         return ::world().getSelfServerId() != -1 && ::world().isInSelfServer(::world().getGreatLaunchCenterServerId());
     }
-    static const ToolInfo& ticket() { return ToolController::getInstance()->getToolInfoById(launchCentre().crossTicket); }
+    static const ToolInfo& ticket() { return tools().getToolInfoById(launchCentre().crossTicket); }
 
     void setWaiting(bool waiting) {
         m_buttonRebuild->setEnabled(!waiting && (!isAtLaunchCentre() || ticket().getCNT() > 0));
@@ -70,7 +72,7 @@ private:
         setWaiting(true);
         request->silently()->then(this, [this] { runAction(RemoveSelf::create()); })->orElse(this, [this] {
             setWaiting(false);
-            CCCommonUtils::flyText(kCrashFailure);
+            tellText(kCrashFailure);
         });
         request->sendAndRelease();
     }
@@ -89,8 +91,8 @@ private:
         data().cityDefValue = params.getInt("cityDefValue");
         data().lastCityDefTime = params.getDouble("lastCityDefTime");
         data().gridType = 2;
-        if (isAtLaunchCentre()) ToolController::getInstance()->takeLocally(launchCentre().crossTicket, 1);
-        const std::string visited = data().playerInfo->uid + "isFirstPop";
+        if (isAtLaunchCentre()) tools().takeLocally(launchCentre().crossTicket, 1);
+        const std::string visited = player().uid + "isFirstPop";
         if (!WorldMap::shown() && settings().getIntegerForKey(visited) == 0) {
             ::world().isFirstRebuild = true;
             settings().setIntegerForKey(visited, 1);
@@ -113,9 +115,9 @@ private:
     void onClickButtonRebuild() {
         m_buttonRebuild->setEnabled(false);
         runAction(RemoveSelf::create());
-        SceneController::getInstance()->rebuild();
+        sceneSwitch().rebuild();
         setGuideStep("9990050");  // which leads on to the reward
-        if (guideStep().empty()) AprilFoolActController::getInstance()->showJokeReward();
+        if (guideStep().empty()) aprilFool().showJokeReward();
     }
 };
 

@@ -1,10 +1,11 @@
 // The windows of hordes, bosses and ruins.
+#include "Ext/tell.h"
+#include "records/data.h"
 #include "Ext/utils/written.h"
 #include "NewBaseTileInfo.h"
 #include "controller/alliancewar/QJTerritoryController.h"
 #include "controller/mail/MailController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/exploration/MazeController.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/world/marchActions.h"
@@ -117,9 +118,9 @@ private:
         const WorldConfig& rules = data().worldConfig;
         auto isOnItsWay = [this](auto& entry) { return entry.second.isOwn() && entry.second.farIndex() == m_tile.index; };
         if (::world().getCurrentMarchCount() >= ::world().getMaxMarchCount())
-            return CCCommonUtils::flyHint("", "", lang("108867", ::world().getMaxMarchCount()));
+            return toast("108867", ::world().getMaxMarchCount());
         if (m_tile.monster.id != rules.detectRewardText && buildings().getMainCityLv() < rules.detectRewardNumber)
-            return CCCommonUtils::flyText(lang("170377", rules.detectRewardNumber));
+            return tell("170377", rules.detectRewardNumber);
         if (std::ranges::any_of(::world().marches, isOnItsWay)) return toast("101465");
         (new WorldChristmasMarchCheck(m_tile.index, m_tile.type))->then(holding(m_tile.index, attackChristmas))->sendAndRelease();
         closeSelf();
@@ -146,7 +147,7 @@ public:
         showHorde(tile.monster.id);
         describeOn(m_text);
         m_dropText->setString(lang("137467"));
-        CCCommonUtils::setButtonTitle(m_btn, lang(data().playerInfo->isInAlliance() ? "108582" : "137448"));
+        CCCommonUtils::setButtonTitle(m_btn, lang(player().isInAlliance() ? "108582" : "137448"));
         m_btn->setEnabled(isAtHome(tile));
         showHealth(tile.monster.hp, tile.monster.maxHp);
         auto told = [this](const Dictionary& detail) {
@@ -165,7 +166,7 @@ private:
     }
     void onAttackButton() {
         const int index = m_tile.objectIndex();
-        const bool isMember = data().playerInfo->isInAlliance();
+        const bool isMember = player().isInAlliance();
         if (isMember && ::world().stamina.points < data().worldConfig.bossEnergyCost) return toast("E100047");
         closeSelf();
         if (isMember) openRallySetUp(index);
@@ -187,7 +188,7 @@ public:
         m_nameAndLvText->setString(lang("77001000"));
         m_vs_label->setString("VS");
         m_coordText->setString(horde->attackText);
-        const long long own = std::llround(data().playerInfo->getArmyPower()), advised = toLong(horde->allianceId);
+        const long long own = std::llround(player().getArmyPower()), advised = toLong(horde->allianceId);
         m_recommended_forceNum->setString(written::count(advised));
         m_player_forceNum->setString(written::count(own));
         const std::string judgement = own * 10 >= advised * 11 ? "green" : own * 100 >= advised * 99 ? "yellow" : "red";
@@ -203,7 +204,7 @@ private:
              m_progressText, onScoutBtnClick, onCloseClick);
     void update(float) override {
         if (const EnemyInfo* horde = enemyInfo().firstOfType(kZombieMarch))
-            m_progressText->setString(CC_SECTOA(std::max(0LL, (long long)horde->arrival - data().getWorldTime())));
+            m_progressText->setString(written::countdown(std::max(0LL, (long long)horde->arrival - data().getWorldTime())));
     }
     void onScoutBtnClick() {
         if (const EnemyInfo* horde = enemyInfo().firstOfType(kZombieMarch)) showOnWorldMap(horde->attackIndex, ::world().getSelfServerId());
@@ -258,7 +259,7 @@ private:
         return (long long)((now ? now : &m_tile)->windowEnd - worldNow()) / 1000;
     }
     void showTime() {
-        m_progressLabel->setString(lang("108657", CC_SECTOA(std::max(0LL, secondsLeft()))));
+        m_progressLabel->setString(lang("108657", written::countdown(std::max(0LL, secondsLeft()))));
         for (int i = 0; i < 4; ++i) button(i)->setEnabled(secondsLeft() >= minutes(i) * 60);
     }
     void tick() {
@@ -353,10 +354,10 @@ private:
     void showTime() {
         const auto [start, end] = times();
         const float share = end > start ? std::clamp(float(1 - secondsLeft() / (end - start)), 0.f, 1.f) : 0;
-        m_timeLabel->setString(lang("108673") + " " + CC_SECTOA(secondsLeft()));
+        m_timeLabel->setString(lang("108673") + " " + written::countdown(secondsLeft()));
         m_progressLabel->setString(fmt::format("{:.0f}%", share * 100));
         m_cdProgress->setScaleX(share);
-        if (m_openFlagLabel) m_openFlagLabel->setString(CC_SECTOA(secondsLeft() % kFindingSeconds));
+        if (m_openFlagLabel) m_openFlagLabel->setString(written::countdown(secondsLeft() % kFindingSeconds));
     }
 
     void showFindings() {
@@ -473,7 +474,7 @@ private:
         m_hideNode->setVisible(true);
         m_cost->setString(written::count(m_scoutCost));
         m_cost->setColor(data().resourceInfo.food < m_scoutCost ? palette::red : palette::bone);
-        m_time->setString(CC_SECTOA(detail.getLong("scoutTime") / 1000));
+        m_time->setString(written::countdown(detail.getLong("scoutTime") / 1000));
     }
     void onClickButtonScout() {
         const int index = m_tile.index, cost = m_scoutCost;

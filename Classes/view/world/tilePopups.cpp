@@ -1,10 +1,11 @@
 // The popups of land, cities, fields, ruins and the Capitol, and which type of tile opens which.
+#include "Ext/tell.h"
+#include "records/data.h"
 #include "NewBaseTileInfo.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/battle/GmController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/events/ActivityController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/troops/ArmyController.h"
@@ -40,14 +41,14 @@ static int radarLevel() { return highestBuilding(buildingTypes::kRadar) ? highes
 
 static const char* whyNotToCentre() {
     const GreatLaunchCenterInfo& centre = launchCentre();
-    const bool isStrong = data().playerInfo->getTotalPower() >= centre.crossPlayerPower &&
+    const bool isStrong = player().getTotalPower() >= centre.crossPlayerPower &&
                           buildings().getMainCityLv() >= centre.crossFightMoveLevel && centre.serverOpenDate >= centre.crossOpenDate;
     if (!CCCommonUtils::checkIsOpenByKey("great_military_fortress") || centre.startTime <= 0) return "171778";
     if (!isStrong) return "171776";
-    return ToolController::getInstance()->isItemEnough(centre.crossTicket, 1) ? nullptr : "171777";
+    return tools().isItemEnough(centre.crossTicket, 1) ? nullptr : "171777";
 }
 
-static double kingdomMoveEnd() { return data().playerInfo->regTime + data().teleportLimitTime * 3600.; }
+static double kingdomMoveEnd() { return player().regTime + data().teleportLimitTime * 3600.; }
 
 // What the Depot doesn't hold stays behind.
 static bool isMoveResForbidden() {
@@ -74,8 +75,8 @@ public:
         if (!load("crossserveralert")) return false;
         m_mode = mode;
         m_hintText->setString(lang(mode == 1 ? "170330" : "170332"));
-        if (mode == 1 && data().playerInfo->gmFlag != 1)
-            m_left.start([this](int seconds) { m_leftTime->setString(seconds > 0 ? lang("170331", CC_SECTOA(seconds)) : ""); },
+        if (mode == 1 && player().gmFlag != 1)
+            m_left.start([this](int seconds) { m_leftTime->setString(seconds > 0 ? lang("170331", written::countdown(seconds)) : ""); },
                          data().changeTime(kingdomMoveEnd()));
         return true;
     }
@@ -87,7 +88,7 @@ private:
         const int mode = m_mode;
         closeSelf();
         if (mode == 1) return void(openKingdomMoveQuestion(2));
-        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(itemIds::kStateRelocation);
+        const ToolInfo& item = tools().getToolInfoById(itemIds::kStateRelocation);
         if (item.getCNT() <= 0) return;
         askPastDepot(holding(std::pair(item.uuid, ::world().getCurrentServerId()), [](const auto& move) {
             (new WorldCrossCityMoveCommand(0, move.first, move.second, WorldCrossCityMoveCommand::kForGood))->sendAndRelease();
@@ -108,7 +109,7 @@ class BlankTile : public NewBaseTileInfo {
                                   [this, invades] { onClickTeleport(invades); }};
         if (isAtHome(m_tile)) return setButtons(withInvitation({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}}));
         const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
-                             ToolController::getInstance()->isItemEnough(itemIds::kStateRelocation, 1) &&
+                             tools().isItemEnough(itemIds::kStateRelocation, 1) &&
                              !::world().isInGreatLaunchCenter();
         if (isYoung) setButtons({relocate, {3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
         else if (invades) setButtons({relocate, {3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
@@ -197,7 +198,7 @@ private:
         return {position, look, [this] { withOwnerUid(m_ownerUid, [](const std::string& uid) { openProfile(uid); }); }};
     }
 
-    static bool appoints() { return data().playerInfo->officer == "216000" && !CCCommonUtils::isKuaFuWangZhan(); }
+    static bool appoints() { return player().officer == "216000" && !CCCommonUtils::isKuaFuWangZhan(); }
 
     // A Governor's button takes the place below the others.
     std::vector<TileButton> withAppointment(std::vector<TileButton> buttons) {
@@ -237,7 +238,7 @@ private:
         if (!hasRally() && ::world().ownMarchStayingAt(m_tile.objectIndex())) buttons.push_back(troopsButton(0, {9, "108741", "troops"}));
         else buttons.push_back({0, kReinforceButton, [this] { reinforce(); }});
         buttons.push_back({0, kAidButton, [this] { sendGoods(); }});
-        const int item = isInProtect() ? 0 : ToolController::getInstance()->getHaveItemByTypeId(36);
+        const int item = isInProtect() ? 0 : tools().getHaveItemByTypeId(36);
         const TileButton shield{6, {33, "101400", "shield"}, [this, item] { useOnOwner(item); }};
         if (item && appoints()) buttons.insert(buttons.begin(), shield);
         buttons = linedUp(buttons);
@@ -254,7 +255,7 @@ private:
 
     bool mayRally() const {
         const bool isWorthIt = owner().cityLevel >= data().worldAllianceWar[0] || !m_tile.allianceTag.empty();
-        return data().playerInfo->isInAlliance() && highestBuilding(buildingTypes::kWarRoom) && isWorthIt;
+        return player().isInAlliance() && highestBuilding(buildingTypes::kWarRoom) && isWorthIt;
     }
 
     std::vector<TileButton> enemyButtons() {
@@ -288,7 +289,7 @@ private:
 
     void useOnOwner(int item) {
         if (isInProtect()) return toast("108623");
-        withOwnerUid(m_ownerUid, [item](const std::string& uid) { ToolController::getInstance()->useTool(item, 1, true, false, "", uid); });
+        withOwnerUid(m_ownerUid, [item](const std::string& uid) { tools().useTool(item, 1, true, false, "", uid); });
     }
 
     void attack() {
@@ -305,7 +306,7 @@ private:
                 YesNoDialog::open({.text = lang("105152"), .ok = lang("105153"), .hasCancel = true, .yes = CallFunc::create(setUp)});
             else setUp();
         });
-        const bool isShielded = data().playerInfo->protectEndTime > worldNow();
+        const bool isShielded = player().protectEndTime > worldNow();
         if (!isShielded && !isCamp() && owner().resourceProtectEnd - worldNow() >= 1000) confirm(lang("103764"), go);
         else askPastOwnShield(go);
     }
@@ -334,7 +335,7 @@ private:
     }
     void attack() {
         if (m_tile.cross == 1) return refuse(lang("79000011"));
-        if (isInProtect() && !GmController::getInstance()->getDemoBattle()) return toast("108623");
+        if (isInProtect() && !gameMaster().getDemoBattle()) return toast("108623");
         noteWantToFight();
         askPastOwnShield(
             holding(m_tile.objectIndex(), [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); }));
@@ -374,7 +375,7 @@ private:
     std::string favoriteName() const override {
         return (fieldKindOf(m_tile) ? lang(fieldKindOf(m_tile)->name) + " " : "") + written::level(m_tile.resource.level);
     }
-    bool isOwn() const { return !m_tile.ownerName.empty() && m_tile.ownerName == data().playerInfo->name; }
+    bool isOwn() const { return !m_tile.ownerName.empty() && m_tile.ownerName == player().name; }
     void report(const char* what) const {
         if (const FieldKind* kind = fieldKindOf(m_tile); kind && *kind->screen) reportMapScreen(fmt::format("{}_{}", kind->screen, what));
     }
@@ -408,7 +409,7 @@ private:
 
     void refreshView() override {
         if (const std::string before = std::exchange(m_gatherer, m_tile.ownerName); before != m_gatherer) {
-            if (before == data().playerInfo->name && m_gatherer.empty()) return closeThis();
+            if (before == player().name && m_gatherer.empty()) return closeThis();
             requestDetail();
         }
         setTitle("", CCCommonUtils::getResourceIconByType(m_tile.resource.type));
@@ -472,7 +473,7 @@ class MonsterTile : public NewBaseTileInfo {
         if (!isAtHome(m_tile)) return setButtons({info});
         const TileButton siege{
             1, {21, "133003", "siege"}, [] {
-                if (data().playerInfo->isInAlliance()) openSiege();
+                if (player().isInAlliance()) openSiege();
                 else
                     YesNoDialog::open({.text = lang("133032"), .ok = lang("115001"), .yes = CallFunc::create([] { openAllianceLobby(); })});
             }};
@@ -530,7 +531,7 @@ static void openFieldPopup(const WorldCityInfo& field) {
     if (kind && *kind->screen) reportMapScreen(kind->screen);
     const int needed = type == Reward::kIron ? buildings().getIronOpenLv() : type == Reward::kStone ? buildings().getStoneOpenLv() : 0;
     if (buildings().getMainCityLv() < needed)
-        return CCCommonUtils::flyHint("", "", lang("108666", needed, lang(type == Reward::kIron ? "108641" : "108640")));
+        return toast("108666", needed, lang(type == Reward::kIron ? "108641" : "108640"));
     NewBaseTileInfo::open<ResourceTile>(field);
 }
 

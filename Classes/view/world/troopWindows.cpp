@@ -1,4 +1,5 @@
 // The panel of a march, and the windows that list troops: of a march, on a field, in the Capitol.
+#include "records/data.h"
 #include "Ext/utils/written.h"
 #include "NewBaseTileInfo.h"
 #include "controller/world/marchActions.h"
@@ -138,8 +139,7 @@ private:
     BIND_ALL(m_touchLayer, m_scrollNode, onCloseClick);
     void onCloseClick() { closeSelf(); }
     void showMembers() {
-        const PlayerInfo& player = *data().playerInfo;
-        const bool canKick = player.uid == m_detail.ownerUid || (player.isInAlliance() && player.allianceInfo->rank >= kLeaderRank);
+        const bool canKick = player().uid == m_detail.ownerUid || (player().isInAlliance() && player().allianceInfo->rank >= kLeaderRank);
         for (auto& [group, soldiers] : m_detail.soldierGroups) {
             const MarchDetailUserInfo* member = m_detail.getMarchDetailUserInfo(group);
             if (!member || soldiers.empty() || m_kicked.contains(member->uuid)) continue;
@@ -240,7 +240,7 @@ private:
         const int boostLeft = CCCommonUtils::hasSpeedEffect(kGatheringBoost) ? CCCommonUtils::getSpeedEffectTime(kGatheringBoost) : 0;
         m_capText->setString(written::count(std::max(0LL, m_total - gathered)));
         m_alreadyGetText->setString(lang("108868", written::count(gathered)));
-        m_speedTimeText->setString(m_isGold ? lang("135011") : lang("102361") + " " + CC_SECTOA(boostLeft));
+        m_speedTimeText->setString(m_isGold ? lang("135011") : lang("102361") + " " + written::countdown(boostLeft));
     }
 
     CCSafeObject<Node> m_buildBG, m_icon, m_listContainer, m_toolUseBtn;
@@ -340,7 +340,7 @@ private:
         if (m->state != m_shownState) refreshView();
         const char* going = m->method == kTradeMarch ? "102280" : m->method == kScoutMarch ? "108539" : "108562";
         const std::string state = m->state == kMarchStaying ? "" : lang(m->state == kMarchGoing ? going : "108572");
-        m_tilePoint->setString(state + "  " + CC_SECTOA((long long)(m->lastEndTime() - worldNow()) / 1000));
+        m_tilePoint->setString(state + "  " + written::countdown((long long)(m->lastEndTime() - worldNow()) / 1000));
         m_tilePoint->setMaxScaleXByWidth(270);
     }
 

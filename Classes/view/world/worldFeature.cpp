@@ -1,4 +1,5 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+#include "records/data.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/sceneIds.h"
@@ -29,15 +30,13 @@ static void onKingdomNews(Dictionary*) {
 
 // An office has one holder: when it goes to somebody else, the player has lost it.
 template <std::string PlayerInfo::* office> static void onOfficeGiven(Dictionary* params) {
-    PlayerInfo& player = *data().playerInfo;
-    if (params->getString("uid") == player.uid) player.*office = params->getString("posId");
-    else if (player.*office == params->getString("posId")) (player.*office).clear();
+    if (params->getString("uid") == player().uid) player().*office = params->getString("posId");
+    else if (player().*office == params->getString("posId")) (player().*office).clear();
     onKingdomNews(params);
 }
 
 template <std::string PlayerInfo::* office> static void onOfficeTaken(Dictionary* params) {
-    PlayerInfo& player = *data().playerInfo;
-    if (params->getString("uid") == player.uid) (player.*office).clear();
+    if (params->getString("uid") == player().uid) (player().*office).clear();
     onKingdomNews(params);
 }
 

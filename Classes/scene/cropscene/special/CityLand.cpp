@@ -4,7 +4,6 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
-#include "controller/city/cityShorthands.h"
 #include "commands/city/CityCommands.h"
 #include "view/hud/UIComponent.h"
 #include "records/GlobalData.h"
@@ -150,7 +149,7 @@ void CityLand::moveDefences(const CityZoneBuild* front) {
 }
 
 void CityLand::onMoveWarCityZone(int clickId) {
-    PopupViewController::getInstance()->cityBuildIndex = -1;
+    popups().cityBuildIndex = -1;
     m_city.setClickId(clickId ? clickId : kFirstLandCloud);
     const auto block =
         std::ranges::find_if(buildings().zoneBlocks, [](auto& entry) { return !buildings().isCityZoneListUnlock(entry.first); });

@@ -1,4 +1,5 @@
 #include "CitySpecials.h"
+#include "Ext/tell.h"
 #include "CityLand.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/touchTests.h"
@@ -7,7 +8,6 @@
 #include "SpeBuildBtnsView.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/social/FriendsController.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
@@ -122,7 +122,7 @@ bool CitySpecials::takeTapOnSigns(Touch* touch) {
     constexpr int kTombLevel = 6;
     if (find(kSignToIsland) && find(kSignToIsland)->takeTap(touch)) return true;
     if (!m_tombArea || !isTouchInside(m_tombArea, touch)) return false;
-    if (buildings().getMainCityLv() < kTombLevel) CCCommonUtils::flyHint("", "", lang("181055", 1, kTombLevel));
+    if (buildings().getMainCityLv() < kTombLevel) toast("181055", 1, kTombLevel);
     else openHatredRank();
     return true;
 }

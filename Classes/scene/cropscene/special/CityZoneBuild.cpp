@@ -1,4 +1,5 @@
 #include "CityZoneBuild.h"
+#include "records/data.h"
 #include "CityLand.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
@@ -10,7 +11,6 @@
 #include "commands/city/CityCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
-#include "controller/city/cityShorthands.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
@@ -301,7 +301,7 @@ void CityZoneBuild::createUnlockCityUnit(int number) {
 
 void CityZoneBuild::onCityZoneWarEnd() {
     openZoneResult();
-    const std::string key = GlobalData::shared()->playerInfo->uid + "m_cityZoneWarWin";
+    const std::string key = player().uid + "m_cityZoneWarWin";
     const int told = settings().getIntegerForKey(key);
     if (buildings().warResult.isWin || told >= 2) return;
     settings().setIntegerForKey(key, told + 1);

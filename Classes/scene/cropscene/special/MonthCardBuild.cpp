@@ -21,7 +21,7 @@ bool MonthCardBuild::init() {
 }
 
 bool MonthCardBuild::takeTap(Touch* touch) {
-    if (PopupViewController::getInstance()->getCurrViewCount() > 0 || !isTouchInside(m_clickNode, touch)) return false;
+    if (popups().getCurrViewCount() > 0 || !isTouchInside(m_clickNode, touch)) return false;
     openMonthCard();
     return true;
 }

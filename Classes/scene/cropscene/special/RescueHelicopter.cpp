@@ -1,4 +1,6 @@
 #include "RescueHelicopter.h"
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
@@ -21,7 +23,7 @@
 constexpr int kOpenLevel = 4, kRewardTaken = 2;
 constexpr Vec2 kParked{0, 40}, kHovering{0, 300}, kFarAway{1770, 863};
 
-static bool isAllowed() { return FunBuildController::getInstance()->getMainCityLv() >= kOpenLevel; }
+static bool isAllowed() { return buildings().getMainCityLv() >= kOpenLevel; }
 
 // --- the bar and the bubble
 
@@ -55,7 +57,7 @@ void RescueHelicopterState::showProgressBar(bool visible) {
 
 void RescueHelicopterState::showTime() {
     const double total = std::max(1., helicopter().getCDTime());
-    m_timeLabel->setString(CC_SECTOA(helicopter().secondsLeft()));
+    m_timeLabel->setString(written::countdown(helicopter().secondsLeft()));
     for (Node* bar : {m_bar.get(), m_bar2.get()}) bar->setScaleX(float(1 - std::min(1., helicopter().secondsLeft() / total)));
 }
 
@@ -219,7 +221,7 @@ bool RescueHelicopter::takeTap(Touch* touch) {
     const Rect pad{-130, -50, 260, 130};
     const bool hit = pad.containsPoint(convertTouchToNodeSpace(touch)) || isTouchInside(m_horn, touch) ||
                      (m_helicopter && !m_away && isTouchInside(m_helicopter, touch));
-    if (!hit || PopupViewController::getInstance()->getCurrentPopupView()) return false;
+    if (!hit || popups().getCurrentPopupView()) return false;
     if (m_state->isHeliBubbleVisible()) helicopterGetCall();
     else m_tap.once(0.1f, [this] { onClickThis(); });
     leadOn();
@@ -235,7 +237,7 @@ void RescueHelicopter::onClickThis() {
         openDialog(Show424000TipView::create(specialIds::kHelicopter));
         CCCommonUtils::addGAEvent("GaEventRescued", "dhb_1level4", "");
     } else if (!m_busy) {
-        SoundController::sharedSound()->playEffects("city_building");
+        sounds().playEffects("city_building");
         m_city.onShowSpeBtnsView(getPositionX(), getPositionY(), specialIds::kHelicopter);
     }
     CCCommonUtils::addGAEvent("GaEventRescued", "dhb_4level", "");
@@ -243,5 +245,5 @@ void RescueHelicopter::onClickThis() {
 
 void RescueHelicopter::helicopterGetCall() {
     if (data().receiveStat == kRewardTaken && data().helicopterSwitch) openMissions();
-    else CCCommonUtils::flyText(lang("77100000"));
+    else tell("77100000");
 }

@@ -17,9 +17,8 @@ constexpr Color3B kGrey{166, 166, 166}, kUntinted{255, 255, 255};
 
 SpeBuild* SpeBuild::create(DozizedoBaseScene& city, int itemId) {
     SpeBuild* building = autoreleased(new SpeBuild(city, itemId));
-    const FunBuildController& buildings = *FunBuildController::getInstance();
-    if (auto land = buildings.bigTiles.find(itemId); land != buildings.bigTiles.end())
-        building->m_unlockable = buildings.getMainCityLv() >= land->second.lv;
+    if (auto land = buildings().bigTiles.find(itemId); land != buildings().bigTiles.end())
+        building->m_unlockable = buildings().getMainCityLv() >= land->second.lv;
     building->initSpeBuild(building->layoutName());
     return building;
 }
@@ -153,7 +152,7 @@ bool SpeBuild::takeTap(Touch* touch) {
 bool SpeBuild::showBoxBuildBtnsView() {
     auto* city = dynamic_cast<DozizedoScene*>(&m_city);
     if (!city || isInNewGuide()) return false;
-    SoundController::sharedSound()->playEffects("city_building");
+    sounds().playEffects("city_building");
     if (!city->onShowSpeBtnsView(m_corner.x + getContentSize().width / 2, m_corner.y + 50, m_itemId)) return false;
     removeSpeBuildState();  // the ring asks for it again when it closes
     return true;

@@ -143,9 +143,9 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::tavernEntries() {
     auto add = [&](const char* icon, const char* text, const std::function<void()>& action, bool glows = false) {
         entries.push_back({int(entries.size()) + 1, icon, text, action, glows});
     };
-    if (DailyActiveController::shared()->isOn())
-        add("dailyActive_icon.png", "133190", openDailyTasks, DailyActiveController::shared()->canGetReward());
-    if (AprilFoolActController::getInstance()->isOpen) add("jester103.png", "133076", [] { openJesterExchange(); });
+    if (dailyTasks().isOn())
+        add("dailyActive_icon.png", "133190", openDailyTasks, dailyTasks().canGetReward());
+    if (aprilFool().isOpen) add("jester103.png", "133076", [] { openJesterExchange(); });
     add("icon_binding_FB.png", "107050", [] { openFriendsMine(); });
     return entries;
 }
@@ -172,7 +172,7 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::addSignBoxInfo() {
 SpeBuildBtnsView::Entries SpeBuildBtnsView::addHeroInfo() {
     return {{1, "icon_hero.png", "200000", [] { data().newHeroSwitch ? openHeroList() : openProfile(); }},
             {3, "icon_hero_skill.png", "118000", [] {
-                 SoundController::sharedSound()->playEffects("ui_confirm");
+                 sounds().playEffects("ui_confirm");
                  openUseSkill();
              }}};
 }
@@ -189,7 +189,7 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::addHelicopterInfo() {
     showPrice();
     m_priceTick.every(1, showPrice);
     const Entry gold{1, nullptr, "108558", askToBringBack};
-    if (ToolController::getInstance()->getSPDItem(AcceleratePropsView::kSpecial) <= 0) return {missions, gold};
+    if (tools().getSPDItem(AcceleratePropsView::kSpecial) <= 0) return {missions, gold};
     auto openItems = [] { openPanel(AcceleratePropsView::create(AcceleratePropsView::kSpecial, -1, HelicopterController::queueId())); };
     return {gold, missions, {4, "item200.png", "104903", openItems}};
 }

@@ -28,7 +28,7 @@ void WallBuild::collect(Node* node) {
 }
 
 bool WallBuild::init() {
-    const FunBuildInfo* wall = FunBuildController::getInstance()->getFunbuildById(buildingIds::kWall);
+    const FunBuildInfo* wall = buildings().getFunbuildById(buildingIds::kWall);
     if (!wall || !load(fmt::format("DozizedoCities_2_wall_{}", variantOf(wall->level, wall->picOrder)))) return false;
     m_fTouchNode->setVisible(false);
     m_observers.on("msg_set_gary", [this] { tint(kWallGrey); });

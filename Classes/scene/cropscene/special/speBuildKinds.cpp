@@ -1,4 +1,6 @@
 // The kinds of special buildings: what each shows, and what a tap on it does.
+#include "Ext/utils/written.h"
+#include "Ext/tell.h"
 #include "controller/quests/DailyActiveController.h"
 #include "CitySpecials.h"
 #include "Ext/CCCommonUtils.h"
@@ -10,7 +12,6 @@
 #include "SpeBuild.h"
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/city/cityShorthands.h"
 #include "controller/items/ToolController.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/core/SceneController.h"
@@ -48,7 +49,7 @@ using namespace CCCommonUtils;
 constexpr int kMerchantLevel = 6;
 constexpr char kShipCard[] = "9006", kNewSevenDays[] = "new_sevenday_gift_switch2";
 
-static void sound(const char* name) { SoundController::sharedSound()->playEffects(name); }
+static void sound(const char* name) { sounds().playEffects(name); }
 static void showTip(int id) { openDialog(Show424000TipView::create(id)); }
 
 struct SpeBuild::Kind {
@@ -122,7 +123,7 @@ void SpeBuild::tapLand() {
         m_corner + (member("m_signNode") ? member("m_signNode")->getPosition() : Vec2()) - Vec2(getContentSize().width / 2, 0);
     m_city.onMoveToPos(target.x, target.y, kMoveAboveMenu, 0.25f, 0.8f, true);
     openPanel(TileOpenView::create(m_itemId));
-    GATrackingController::getInstance()->changeScreen("Unlockarea");
+    tracking().changeScreen("Unlockarea");
 }
 
 void SpeBuild::tapClosedSite() {
@@ -203,7 +204,7 @@ void SpeBuild::setUpMine() {
     name->setPositionY(-100);
     m_tipNode->addChild(name);
     addParticles("Collection_Loop_", {3, 4}, {180, 170});
-    if (data().playerInfo->gmFlag == 1) m_check.every(1, [this] { checkMine(); });
+    if (player().gmFlag == 1) m_check.every(1, [this] { checkMine(); });
 }
 
 void SpeBuild::checkMine() {
@@ -238,11 +239,11 @@ void SpeBuild::setUpTavern() {
     addParticles("BaoZangGlow_", {1, 2}, {180, 105});
     dailyQuestCallBack();
     m_observers.on("DAILYQEUST_REWARD", [this] { dailyQuestCallBack(); });
-    cycleTip(30, [] { return DailyActiveController::shared()->needShow(); });
+    cycleTip(30, [] { return dailyTasks().needShow(); });
 }
 
 void SpeBuild::dailyQuestCallBack() {
-    if (!DailyActiveController::shared()->isOn()) return;
+    if (!dailyTasks().isOn()) return;
     Scale9Sprite* frame = CCLoadSprite::createScale9Sprite("feedback_head.png");
     frame->setInsets(30, 30, 30, 30);
     frame->setPreferredSize({100, 100});
@@ -264,8 +265,8 @@ void SpeBuild::tapTavern() { showBoxBuildBtnsView(); }
 
 void SpeBuild::setUpMerchant() {
     if (needsTutorial()) return setAllBuildVisible(false);
-    if (ToolController::getInstance()->getMerchante_state() != ToolController::kMerchantAway) {
-        ToolController::getInstance()->setMerchante_state(ToolController::kMerchantHere);
+    if (tools().getMerchante_state() != ToolController::kMerchantAway) {
+        tools().setMerchante_state(ToolController::kMerchantHere);
         timelines()->runAnimationsForSequenceNamed("1");
     }
     AllianceIntroTip* tip = AllianceIntroTip::createAutoAdjust(kTipAbove, lang("104935"), 300);
@@ -281,7 +282,7 @@ void SpeBuild::setUpMerchant() {
 
 void SpeBuild::tapMerchant() {
     sound("city_building");
-    if (ToolController::getInstance()->getMerchante_state() == ToolController::kMerchantAway) return toast("104940");
+    if (tools().getMerchante_state() == ToolController::kMerchantAway) return toast("104940");
     sound("ui_confirm");
     if (needsTutorial()) return;
     if (buildings().getMainCityLv() < kMerchantLevel) showTip(kMerchant);
@@ -329,7 +330,7 @@ void SpeBuild::showBuffTime() {
     m_tipNode->removeAllChildren();
     m_tipNode->setVisible(left > 0 && checkIsOpenByKey(kNewSevenDays));
     if (!m_tipNode->isVisible()) return;
-    CCLabelVQ* time = CCLabelVQ::create(CC_SECTOA(left), 20);
+    CCLabelVQ* time = CCLabelVQ::create(written::countdown(left), 20);
     time->setName("buffTime");
     time->setAnchorPoint(kAnchorMiddle);
     Scale9Sprite* plate = CCLoadSprite::createScale9Sprite("label_bg_1.png");
@@ -458,7 +459,7 @@ void SpeBuild::reloadHreoIcon() {
 
 void SpeBuild::tapHeroHall() {
     if (buildings().currentZoneOrder <= kFirstZonesEnd) toast("190969");
-    else if (buildings().getMainCityLv() < data().heroEntry) flyHint("", "", lang("77775116", data().heroEntry));
+    else if (buildings().getMainCityLv() < data().heroEntry) toast("77775116", data().heroEntry);
     else showBoxBuildBtnsView();
 }
 

@@ -1,4 +1,5 @@
 // How the special buildings and the land plug in, and what other features ask the city about them.
+#include "Ext/tell.h"
 #include "CityLand.h"
 #include "CitySpecials.h"
 #include "Ext/CCCommonUtils.h"
@@ -37,10 +38,9 @@ void DozizedoScene::helicopterCall() {
 }
 
 void DozizedoScene::signboardCallBack() {
-    const FunBuildController& buildings = *FunBuildController::getInstance();
-    if (buildings.getMainCityLv() < buildings.getFuDaoOpenLv()) CCCommonUtils::flyHint("", "", lang("102118", buildings.getFuDaoOpenLv()));
-    else if (DynamicResourceFuDaoController::getInstance()->onCheckResReady(kIslandPacks))
-        SceneController::getInstance()->gotoScene(kIslandScene);
+    if (buildings().getMainCityLv() < buildings().getFuDaoOpenLv()) toast("102118", buildings().getFuDaoOpenLv());
+    else if (supportPacks().onCheckResReady(kIslandPacks))
+        sceneSwitch().gotoScene(kIslandScene);
 }
 
 constexpr WindowRow windows[] = {
