@@ -234,7 +234,7 @@ struct Life : Newcomer {
             if (producer(mine.type) && producer(mine.type)->resource >= 0 && mine.level > 0 && mine.state == buildingState::idle &&
                 mine.level < levelOf(kHeadquarters) && (!lowest || mine.level < lowest->level) && canPay(mine, &kept))
                 lowest = &mine;
-        for (auto [type, most] : {std::pair(kOilWell, 7), {kFarm, 6}, {kSteelMill, 5}})  // the land is small at first
+        for (auto [type, most] : {std::pair(kOilWell, 7), {buildingTypes::kFarm, 6}, {kSteelMill, 5}})  // the land is small at first
             if (buildings().getBuildNumByType(type) < most &&
                 FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(type))).isUnLock() &&
                 DozizedoScene::shown()->findCanBuildTile(0, std::to_string(type)) >= 0)
