@@ -1,7 +1,7 @@
 // Functions that the app's Java part calls: links, the network and the social network's answer.
-#include "app/jni_natives.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "app/jni_natives.h"
 #include "engine/host/settings.h"
 
 JAVA_FUNCTION(void, org_ostrel_VQ_VQ_onGetBranchLinkData, jstring data) {

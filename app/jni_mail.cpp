@@ -1,7 +1,7 @@
 // Functions by which the Java module's mail lists and rooms act through the game, and fetch what they were told of.
-#include "app/jni_natives.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "app/jni_natives.h"
 #include "controller/mail/MailController.h"
 #include "engine/scene/scheduler.h"
 

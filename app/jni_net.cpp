@@ -1,8 +1,8 @@
 // Functions that the network client in the app's Java part calls. Dictionaries, lists and logins travel as addresses; each comes with a
 // reference, which whoever gets it back gives up.
-#include "app/jni_natives.h"
 #include "Ext/net/JavaNet.h"
 #include "Ext/net/binaryObject.h"
+#include "app/jni_natives.h"
 #include "controller/net/NetController.h"
 #include "records/GlobalData.h"
 #include <cstring>

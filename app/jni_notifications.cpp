@@ -1,6 +1,6 @@
 // Functions that the app's Java part calls: notifications and settings. They may come on any thread; the game hears of them on its own.
-#include "app/jni_natives.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "app/jni_natives.h"
 #include "engine/base/values.h"
 #include "engine/host/settings.h"
 

@@ -1,7 +1,7 @@
 // What the Java module fetches in bulk: lines, lords, mails and its own texts, each an array of Java's records.
-#include "app/jni_natives.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/utils/textUtils.h"
+#include "app/jni_natives.h"
 #include "controller/chat/ChatController.h"
 #include "controller/mail/MailController.h"
 #include "engine/base/convert.h"

@@ -1,7 +1,7 @@
 // Functions that the app's Java part calls: locks, work that it runs for the game, and pauses within the app.
-#include "app/jni_natives.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaHost.h"
+#include "app/jni_natives.h"
 #include "engine/host/locks.h"
 #include "records/GlobalData.h"
 

@@ -1,15 +1,15 @@
 // Functions by which the app's Java part hands over what it found out: about the device, the start, the social networks. Most keep a text
 // and tell whoever waits for it.
-#include "app/jni_natives.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "app/jni_natives.h"
 #include "commands/core/smallCommands.h"
-#include "controller/platform/DeeplinkController.h"
 #include "controller/core/GameController.h"
+#include "controller/platform/DeeplinkController.h"
 #include "controller/platform/PushUtil.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/host/settings.h"
-#include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountStore.h"
 #include "records/data.h"
 
 static void remember(std::initializer_list<std::pair<const char*, std::string>> values, const char* notification = nullptr,
@@ -137,8 +137,10 @@ SOCIAL_FUNCTION(nativeSetFBUID, ownId)
 JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetIsLogin, jboolean ok, jstring uid, jstring name, jstring token,
               jstring email) {
     if (!ok) return;
-    onGameThread([uid = fromJavaText(env, uid), name = fromJavaText(env, name), token = fromJavaText(env, token),
-                  email = fromJavaText(env, email)] { FBUtilies::loggedIn(uid, name, token, email); });
+    onGameThread(
+        [uid = fromJavaText(env, uid), name = fromJavaText(env, name), token = fromJavaText(env, token), email = fromJavaText(env, email)] {
+            FBUtilies::loggedIn(uid, name, token, email);
+        });
 }
 JAVA_FUNCTION(void, org_ostrel_zarn_bastion_sns_FBUtil_nativeSetIsFBFan, jboolean fan) {
     onGameThread([fan] { postNotification("MFBFans", Bool::create(fan)); });

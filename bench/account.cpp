@@ -1,15 +1,18 @@
 // The window of flags may take two frames to open, and terms of hundreds of lines scroll like short ones. A password's digest is slow on
 // purpose: about 100 ms.
-#include "measure.h"
+#include "view/account/account.h"
 #include "Ext/ciphers.h"
+#include "measure.h"
 #include "tests/game.h"
 #include "tests/test.h"
-#include "view/account/account.h"
 
 TEST_CASE("windows") {
     Game game({.level = 5});
     for (int round = 0; round < 3; ++round) {
-        const double flags = millisecondsOf([&] { openFlags(), game.wait(0.025); });
+        const double flags = millisecondsOf([&] {
+            openFlags();
+            game.wait(0.025);
+        });
         game.play("close; wait 1; open KoreaPermitPopUPView; wait 3");
         const double terms = millisecondsOf([&] { game.play("drag 320,700 320,900 1"); });
         game.play("close; wait 1");

@@ -1,10 +1,10 @@
 // A rank's group among 100 members opens and closes; a lobby of 20 and of 200 alliances scrolls; an ally is helped in a list of 200.
-#include "tests/test.h"
-#include "measure.h"
-#include "engine/ui/table_view.h"
 #include "server/alliance/alliance.h"
+#include "engine/ui/table_view.h"
+#include "measure.h"
 #include "server/wire.h"
 #include "tests/game.h"
+#include "tests/test.h"
 
 TEST_CASE("alliance") {
     using server::wireOf;
@@ -24,7 +24,12 @@ TEST_CASE("alliance") {
     const auto news = [&](int i) {
         game.push("push.al.help.update", wireOf("helpId", std::to_string(i % 5), "nowCount", i, "maxCount", 1000000));
     };
-    const double pushing = framesOf(200, [&](int i) { news(i), game.wait(0.025); }), idling = framesOf(200, [&] { game.wait(0.025); });
+    const double pushing = framesOf(200,
+                                    [&](int i) {
+                                        news(i);
+                                        game.wait(0.025);
+                                    }),
+                 idling = framesOf(200, [&] { game.wait(0.025); });
     fmt::print("a help among 200 requests: {:.3f} frames (aim: 0.25)\n", pushing - idling);
 
     for (const int count : {20, 200}) {
@@ -35,7 +40,10 @@ TEST_CASE("alliance") {
         auto& table = dynamic_cast<TableView&>(*game.find("m_allianceList")->getChildren().at(0));
         const float top = table.minContainerOffset().y;
         REQUIRE(top < -1200);
-        const auto scroll = [&](int i) { table.setContentOffset({0, top + 30.f * std::abs(i % 80 - 40)}), game.wait(0.025); };
+        const auto scroll = [&](int i) {
+            table.setContentOffset({0, top + 30.f * std::abs(i % 80 - 40)});
+            game.wait(0.025);
+        };
         const double step = framesOf(400, scroll);
         fmt::print("a frame that scrolls 30 points among {} alliances, unpainted: {:.3f} frames (aim: 0.5)\n", count, step);
     }

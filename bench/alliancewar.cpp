@@ -17,6 +17,6 @@ TEST_CASE("alliance war") {
     const double empty = look();
     for (const char* id : {"6001", "6002", "6003", "6004", "6005", "16005"}) game.order(anna, fmt::format("territory {} 3 1", id));
     const double inside = look();
-    fmt::print("world.get: {:.3f} ms at empty land, {:.3f} ms inside a territory: {:.2f} times as much (aim: 2)\n", empty, inside,
-               inside / empty);
+    fmt::print(
+        "world.get: {:.3f} ms at empty land, {:.3f} ms inside a territory: {:.2f} times as much (aim: 2)\n", empty, inside, inside / empty);
 }

@@ -1,6 +1,6 @@
 // A bag of 500 kinds of items. It may take two frames to open, and half a frame to select a slot.
-#include "measure.h"
 #include "controller/items/ToolController.h"
+#include "measure.h"
 #include "tests/game.h"
 #include "tests/test.h"
 #include "view/store/StoreBagView.h"
@@ -25,7 +25,10 @@ TEST_CASE("a full bag") {
     std::vector<double> openings, selections;
     for (int round = 0; round < 10; ++round) {
         game.play("close; wait .5");
-        openings.push_back(secondsOf([&] { openStore(StoreTab::bag), game.wait(kFrame); }));
+        openings.push_back(secondsOf([&] {
+            openStore(StoreTab::bag);
+            game.wait(kFrame);
+        }));
         game.wait(0.5);
         auto* bag = dynamic_cast<StoreBagView*>(game.find("StoreBagView"));
         REQUIRE(bag);

@@ -1,12 +1,12 @@
 // A fight of twenty lords against twenty may take half a frame, however many soldiers they have; a tick of the intro with 300 units a
 // fifth.
-#include "tests/test.h"
+#include "engine/host/files.h"
 #include "measure.h"
 #include "scene/battle/ScriptedBattles.h"
 #include "scene/cropscene/CityGuide.h"
 #include "server/battle/fight.h"
-#include "engine/host/files.h"
 #include "tests/game.h"
+#include "tests/test.h"
 
 static void measure(const std::string& what, const std::function<void()>& work) {
     const Rounds times = timeRounds(40, work);

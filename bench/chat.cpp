@@ -1,10 +1,10 @@
 // A new line may cost no more in a long chat than in a short one, and twenty at once no more than one. A thread of the Java part waits for
 // the game's steady state no longer than a frame takes.
-#include "tests/test.h"
-#include "measure.h"
 #include "controller/chat/ChatController.h"
 #include "engine/host/threads.h"
+#include "measure.h"
 #include "tests/mail/mailPlay.h"
+#include "tests/test.h"
 #include <atomic>
 #include <thread>
 
@@ -17,7 +17,13 @@ static void hearLines(int count) {
 }
 
 static double millisecondsFor(Game& game, int lines) {
-    return timeRounds(15, [&] { hearLines(lines), game.wait(0.05); }).median * 1000;
+    return timeRounds(15,
+                      [&] {
+                          hearLines(lines);
+                          game.wait(0.05);
+                      })
+               .median *
+           1000;
 }
 
 TEST_CASE("a new line in the open window") {
@@ -47,5 +53,9 @@ TEST_CASE("a call of the phone's module, while frames follow each other without 
     module.join();
     for (auto* times : {&waits, &frames}) std::ranges::sort(*times);
     std::printf("the lock: %zu waits, half below %.2f ms, the longest %.2f ms; frames: half below %.2f ms, the longest %.2f ms\n",
-                waits.size(), waits[waits.size() / 2], waits.back(), frames[frames.size() / 2], frames.back());
+                waits.size(),
+                waits[waits.size() / 2],
+                waits.back(),
+                frames[frames.size() / 2],
+                frames.back());
 }

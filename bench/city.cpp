@@ -1,12 +1,12 @@
 // The city's half-second tick with a building on every site. It may take 8 % of a frame.
-#include "tests/test.h"
-#include "measure.h"
+#include "server/city/city.h"
 #include "controller/city/FunBuildController.h"
+#include "measure.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
 #include "scene/cropscene/DozizedoScene.h"
-#include "server/city/city.h"
 #include "tests/game.h"
+#include "tests/test.h"
 
 TEST_CASE("the city's tick") {
     Game game({.level = 12, .prepare = [](server::Player& player) {
@@ -19,12 +19,16 @@ TEST_CASE("the city's tick") {
     auto measure = [&](const char* what) {
         const Rounds times =
             timeRounds(20, [] { FunBuildController::getInstance()->refreshBuildState(*DozizedoScene::shown()); }, [&] { game.skip(0.5); });
-        std::printf("%-20s %5.1f%% of a frame, a slow one %5.1f%%: every other tick decides the arrows as well\n", what,
-                    times.median / kFrame * 100, times.slow / kFrame * 100);
+        std::printf("%-20s %5.1f%% of a frame, a slow one %5.1f%%: every other tick decides the arrows as well\n",
+                    what,
+                    times.median / kFrame * 100,
+                    times.slow / kFrame * 100);
     };
     for (auto& [id, record] : cityState().buildingMap) record.refreshTime -= 5000;
     measure("idle, with output");
-    for (auto& [id, record] : cityState().buildingMap)
-        record.state = buildingState::upgrading, record.updateTime = data.getWorldTime() + 9000;
+    for (auto& [id, record] : cityState().buildingMap) {
+        record.state = buildingState::upgrading;
+        record.updateTime = data.getWorldTime() + 9000;
+    }
     measure("all being upgraded");
 }

@@ -1,7 +1,7 @@
 // The overview: closed it must cost nothing, and open within two frames.
-#include "tests/test.h"
 #include "measure.h"
 #include "tests/game.h"
+#include "tests/test.h"
 
 TEST_CASE("the overview") {
     Game game({.level = 20});

@@ -2,9 +2,9 @@
 // format. Decoding includes freeing the tree.
 //
 //   bench_codec [FILE]      another message, as JSON
-#include "measure.h"
 #include "Classes/Ext/net/Packet.h"
 #include "Classes/Ext/net/binaryObject.h"
+#include "measure.h"
 #include <cstdio>
 #include <fstream>
 #include <google/protobuf/struct.pb.h>

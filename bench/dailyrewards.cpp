@@ -1,7 +1,7 @@
 // The ring of prizes and the reels of the welcome draw must turn in less than half a frame.
-#include "tests/test.h"
 #include "measure.h"
 #include "tests/cityPlay.h"
+#include "tests/test.h"
 
 static double frameShare(Game& game) {  // in per cent, over a second
     return framesOf([&] { game.wait(1); }) / 40 * 100;

@@ -1,13 +1,13 @@
 // What effects, figures and the world's ground cost in a frame, without GL. The alternative is the least that any engine must do: a
 // flat loop that moves as many points and writes as many corners.
-#include "engine/pch.h"
-#include "measure.h"
+#include "Ext/GUI/VQTMXTiledMap.h"
 #include "engine/base/log.h"
 #include "engine/fx/particles.h"
 #include "engine/gfx/renderer.h"
 #include "engine/host/files.h"
+#include "engine/pch.h"
 #include "engine/skeleton/skeleton_node.h"
-#include "Ext/GUI/VQTMXTiledMap.h"
+#include "measure.h"
 
 // Microseconds a frame.
 template <class Frame> static double measure(Frame frame) {
@@ -102,7 +102,8 @@ int main() {
             screen.root->addChild(layers.back());
         }
         float step = 0;
-        row("the ground moves by a tile, 4 layers of 592", measure([&] {
+        row("the ground moves by a tile, 4 layers of 592",
+            measure([&] {
                 for (VQTMXLayer* layer : layers) layer->setupTilesByCoordinate({step, 100}, {});
                 step += 1;
                 screen.frame();

@@ -1,9 +1,9 @@
 // What the worn pieces give, which every sum in the game asks for, and the two warehouses with 500 pieces.
-#include "tests/test.h"
-#include "measure.h"
-#include "controller/equipment/QJEquipmentController.h"
-#include "tests/game.h"
 #include "view/equipment/equipment.h"
+#include "controller/equipment/QJEquipmentController.h"
+#include "measure.h"
+#include "tests/game.h"
+#include "tests/test.h"
 
 TEST_CASE("equipment") {
     Game game({.level = 12});
@@ -22,7 +22,12 @@ TEST_CASE("equipment") {
 
     const double idle = framesOf(10, [&] { game.wait(0.025); });
     const auto show = [&](const char* name, auto open) {
-        const double opening = framesOf(1, [&] { open(), game.wait(0.025); }) - idle;
+        const double opening = framesOf(1,
+                                        [&] {
+                                            open();
+                                            game.wait(0.025);
+                                        }) -
+                               idle;
         game.wait(1);
         const double wait = framesOf(1, [&] { game.wait(0.5); });
         const double choice = framesOf(1, [&] { game.play("tap m_itemNode1; wait .5"); }) - wait;

@@ -1,10 +1,10 @@
 // What strolls and counts in a quiet city: five zombies, and the timers over the prison and the clone lab.
-#include "tests/test.h"
-#include "measure.h"
+#include "view/exploration/exploration.h"
 #include "engine/scene/node.h"
 #include "engine/scene/scheduler.h"
+#include "measure.h"
 #include "tests/game.h"
-#include "view/exploration/exploration.h"
+#include "tests/test.h"
 
 static double shareOfFrame(int frames) {
     return framesOf(frames, [] { Scheduler::getInstance().update(float(kFrame)); });

@@ -1,10 +1,10 @@
 // The heroes' list and window, a held EXP item, and twelve heroes in one push.
-#include "tests/test.h"
-#include "measure.h"
-#include "engine/scene/node.h"
-#include "records/heroes/HeroState.h"
 #include "server/heroes/heroes.h"
+#include "engine/scene/node.h"
+#include "measure.h"
+#include "records/heroes/HeroState.h"
 #include "tests/game.h"
+#include "tests/test.h"
 #include "view/heroes/heroes.h"
 
 TEST_CASE("heroes") {

@@ -1,10 +1,10 @@
 // The HUD in a grown city: how long it takes to build, as after every battle, and to answer its commonest notices. A frame has 25 ms.
-#include "engine/pch.h"
-#include "measure.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/core/SceneController.h"
 #include "desktop/driver.h"
 #include "engine/base/log.h"
+#include "engine/pch.h"
+#include "measure.h"
 #include <sstream>
 
 int main() {

@@ -1,8 +1,8 @@
 // A whole init reply of a grown city: what a return to the foreground costs, and its longest step, in frames of 25 ms.
-#include "measure.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/init/InitParse.h"
 #include "engine/base/clock.h"
+#include "measure.h"
 #include "records/GlobalData.h"
 #include "tests/wireData.h"
 #include <cstdio>
@@ -35,7 +35,10 @@ int main() {
         watcher,
         [&](Ref*) {
             double now = gameClock::processorTime();
-            if (step >= 0 && now - last > longest) longest = now - last, longestStep = step;
+            if (step >= 0 && now - last > longest) {
+                longest = now - last;
+                longestStep = step;
+            }
             last = now;
             ++step;
         },
@@ -43,7 +46,8 @@ int main() {
 
     std::vector<double> totals, steps;
     for (int run = 0; run < 30; ++run) {
-        longest = 0, step = -1;
+        longest = 0;
+        step = -1;
         totals.push_back(secondsOf([&] { InitParse::start(init); }));
         steps.push_back(longest);
         AutoreleasePool::current().drain();

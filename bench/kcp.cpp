@@ -230,7 +230,11 @@ int main() {
         Threads threads;
         const double request = median(301, [&] { threads.ask(100, 100); });
         const double init = median(15, [&] { threads.ask(1, Size); });
-        std::printf("  %2d %% lost: request and reply %.2f (%.2f of 5), 1 MB asked for %.1f (%.2f of 200)\n", loss, request, request / 5,
-                    init, init / 200);
+        std::printf("  %2d %% lost: request and reply %.2f (%.2f of 5), 1 MB asked for %.1f (%.2f of 200)\n",
+                    loss,
+                    request,
+                    request / 5,
+                    init,
+                    init / 200);
     }
 }

@@ -1,14 +1,17 @@
 // Opening windows: how long their nodes take, beside bare nodes and beside reading the file each time.
-#include "engine/pch.h"
-#include "measure.h"
 #include "engine/host/files.h"
 #include "engine/layout/layout.h"
+#include "engine/pch.h"
 #include "engine/scene/director.h"
+#include "measure.h"
 
 static double timeOf(int rounds, const std::function<void()>& work) {  // microseconds, the best of five
     double best = 1e9;
     for (int attempt = 0; attempt < 5; ++attempt)
-        best = std::min(best, secondsOf(rounds, [&] { work(), AutoreleasePool::current().drain(); }) * 1e6);
+        best = std::min(best, secondsOf(rounds, [&] {
+                                  work();
+                                  AutoreleasePool::current().drain();
+                              }) * 1e6);
     return best;
 }
 
@@ -26,7 +29,12 @@ int main() {
             for (size_t i = 1; i < file->items.size(); ++i) root->addChild(Node::create());
         });
         double reading = timeOf(200, [&] { LayoutFile::parse(text, name, "en"); });
-        std::printf("%-16s %6zu %10.0f %11.1fx %11.1fx %13.2f%%\n", name + 5, file->items.size(), open, open / bare, reading / open,
+        std::printf("%-16s %6zu %10.0f %11.1fx %11.1fx %13.2f%%\n",
+                    name + 5,
+                    file->items.size(),
+                    open,
+                    open / bare,
+                    reading / open,
                     open / 25000 * 100);
     }
 }

@@ -1,9 +1,9 @@
 // A tree's tab, an effect's sum, and the generals that a report brings.
-#include "tests/test.h"
-#include "measure.h"
-#include "controller/lord/GeneralManager.h"
-#include "tests/game.h"
 #include "view/lord/lord.h"
+#include "controller/lord/GeneralManager.h"
+#include "measure.h"
+#include "tests/game.h"
+#include "tests/test.h"
 
 TEST_CASE("lord") {
     Game game({.level = 12});

@@ -1,8 +1,8 @@
 // The gold store and a large chest must open within two frames, and the turning carousel take less than a fifth of one.
-#include "tests/test.h"
 #include "measure.h"
 #include "server/rewards.h"
 #include "tests/cityPlay.h"
+#include "tests/test.h"
 #include "view/items/itemWindows.h"
 #include "view/payment/offerParts.h"
 #include "view/payment/paymentWindows.h"

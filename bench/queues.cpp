@@ -1,11 +1,11 @@
 // What runs all the time in a full city, and the reading of its tables, as shares of a frame of 25 ms.
-#include "engine/pch.h"
-#include "measure.h"
-#include "controller/city/CityActors.h"
 #include "controller/Features.h"
+#include "controller/city/CityActors.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/host/files.h"
+#include "engine/pch.h"
+#include "measure.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
 #include "tests/stage.h"
@@ -50,13 +50,19 @@ int main() {
         return fmt::format(
             R"({{"itemId": {}, "pos": {}, "uuid": "b{}", "level": 9, "time": 900, "wood": 1, "food": 1, "iron": 1, "stone": 1, "exp": 5,
                                 "building": "400000;10", "para1": 3700, "para2": 43600, "para3": 25, "refreshTime": 1000000}})",
-            buildingTypes::kAlloyMine + pos % 4 * 1000, pos, pos);
+            buildingTypes::kAlloyMine + pos % 4 * 1000,
+            pos,
+            pos);
     };
     std::string buildings, queues;
     for (int pos = 0; pos < 102; ++pos) buildings += (pos ? "," : "") + building(pos);
     for (int i = 0; i < 60; ++i)
-        queues += fmt::format(R"({}{{"qid": {}, "type": {}, "uuid": "q{}", "updateTime": 2000000000000, "itemObj": {}}})", i ? "," : "",
-                              i % 15 + 1, i / 15, i, building(i));
+        queues += fmt::format(R"({}{{"qid": {}, "type": {}, "uuid": "q{}", "updateTime": 2000000000000, "itemObj": {}}})",
+                              i ? "," : "",
+                              i % 15 + 1,
+                              i / 15,
+                              i,
+                              building(i));
     const CCSafeObject<Dictionary> init = wireData(R"({"building": [)" + buildings + R"(], "queue": [)" + queues + "]}");
 
     measure("reading 102 buildings and 60 queues", 21, [&] {
@@ -70,5 +76,8 @@ int main() {
         QueueController::getInstance()->onEnterFrame();
     });
     const CCSafeObject<BuildQueueCell> first = BuildQueueCell::create(1101), second = BuildQueueCell::create(1102);
-    measure("two builders' cells, while their text stays", 1001, [&] { first->onEnterFrame(0), second->onEnterFrame(0); });
+    measure("two builders' cells, while their text stays", 1001, [&] {
+        first->onEnterFrame(0);
+        second->onEnterFrame(0);
+    });
 }

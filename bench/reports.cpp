@@ -1,6 +1,6 @@
 // A long list of reports may cost no more to scroll than a short one, and a large rally's report opens within four frames.
-#include "measure.h"
 #include "server/reports/reports.h"
+#include "measure.h"
 #include "tests/mail/mailPlay.h"
 #include "tests/test.h"
 #include "view/kit/kit.h"
@@ -29,13 +29,19 @@ TEST_CASE("a rally of 20 lords against 20") {
              {"107000", "107001", "107002", "107100", "107101", "107102", "107200", "107201", "107202", "107300", "107301", "107302"})
             troops[unit] = 500;
         server::Battle battle{.isDemo = true};
-        for (int i = 0; i < 20; ++i) battle.attackers.push_back({player.uid, troops}), battle.defenders.push_back({anna, troops});
+        for (int i = 0; i < 20; ++i) {
+            battle.attackers.push_back({player.uid, troops});
+            battle.defenders.push_back({anna, troops});
+        }
         server::reportBattle(server::battle(battle), {.place = server::cityOf(player)});
     });
     MailInfo& mail = *heldOf(mailType::battle).at(0);
     const double frame = millisecondsOf([&] { game.wait(0.025 * 40); }) / 40;
     PopupBaseView* window = nullptr;
-    const double opening = millisecondsOf([&] { openPanel(window = makeNewBattleReport(mail)), game.wait(0.025); });
+    const double opening = millisecondsOf([&] {
+        openPanel(window = makeNewBattleReport(mail));
+        game.wait(0.025);
+    });
     game.play("wait 1; drag 320,300 320,900 0.5; wait 1");
     const double details = millisecondsOf([&] { game.play("tap m_detailPage"); });
     std::printf("opens in %.1f ms, its details in %.1f ms; a frame of the city takes %.1f ms, and may take 25\n", opening, details, frame);

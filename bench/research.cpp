@@ -1,9 +1,9 @@
 // How long the largest tree takes to open, and what an open page of fields makes while nothing changes.
-#include "tests/test.h"
+#include "view/research/research.h"
 #include "measure.h"
 #include "tests/game.h"
+#include "tests/test.h"
 #include "view/research/ScienceView.h"
-#include "view/research/research.h"
 
 TEST_CASE("research") {
     Game game({.level = 25});

@@ -1,9 +1,9 @@
 // What a frame may spend on actions, timers, touches, lists, values and notifications, each as a share of its budget: above 1 is too slow.
-#include "measure.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "engine/scene/action_manager.h"
 #include "engine/scene/sprite.h"
 #include "engine/ui/table_view.h"
+#include "measure.h"
 #include "tests/stage.h"
 #include <fmt/format.h>
 

@@ -1,11 +1,11 @@
 // What a message to the scripts costs, whether calls leave anything in Lua's memory, and what a large download does to frames of 25 ms.
-#include "measure.h"
 #include "controller/lua/LuaController.h"
 #include "controller/lua/LuaPackage.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
 #include "engine/lua/script.h"
+#include "measure.h"
 #include "tests/makeZip.h"
 #include <cstdio>
 #include <random>
@@ -21,8 +21,11 @@ static void measureMessages() {
     const auto run = [&] { return millisecondsOf(10000, [&] { host.tellScripts("update.res", ""); }); };
     run();
     const double before = kilobytesInLua(), each = run();
-    std::printf("a message: %.4f ms, %.2f of its aim; Lua holds %.0f KB before 10,000 of them and %.0f KB after\n", each, each / 0.1,
-                before, kilobytesInLua());
+    std::printf("a message: %.4f ms, %.2f of its aim; Lua holds %.0f KB before 10,000 of them and %.0f KB after\n",
+                each,
+                each / 0.1,
+                before,
+                kilobytesInLua());
 }
 
 static void measureUnpacking(const std::string& home) {
@@ -43,7 +46,9 @@ static void measureUnpacking(const std::string& home) {
         longest = std::max(longest, secondsOf(drainMainQueue));
     }
     std::printf("100 MB %s in %.2f s; the main thread's longest share: %.3f ms, %.4f of a frame\n",
-                outcome == Download::Outcome::done ? "unpacked" : "FAILED", gameClock::processorTime() - start, longest * 1000,
+                outcome == Download::Outcome::done ? "unpacked" : "FAILED",
+                gameClock::processorTime() - start,
+                longest * 1000,
                 longest / kFrame);
 }
 

@@ -1,10 +1,10 @@
 // The list of friends, and the picker of people outside.
-#include "tests/test.h"
-#include "measure.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/social/FriendsController.h"
+#include "measure.h"
 #include "server/social/friends.h"
 #include "tests/game.h"
+#include "tests/test.h"
 #include "view/social/socialWindows.h"
 
 TEST_CASE("social") {

@@ -1,10 +1,10 @@
 // A frame of moving, turning sprites that are nodes, beside a loop over one buffer that does the same work; and transforms of a tree
 // beside a loop over flat arrays. Main thread, no GL.
-#include "measure.h"
 #include "engine/gfx/renderer.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/scene/sprite.h"
+#include "measure.h"
 #include <cstdio>
 
 namespace {
@@ -26,8 +26,14 @@ struct Flyer {
 std::vector<Flyer> makeFlyers(int count) {
     std::vector<Flyer> flyers;
     for (int i = 0; i < count; ++i)
-        flyers.push_back({float(i * 37 % 640), float(i * 101 % 1136), float(i % 7 - 3), float(i % 5 - 2), 0.1f * float(i % 31),
-                          0.01f * float(i % 9), float(i % 8) * kCell, float(i / 8 % 8) * kCell});
+        flyers.push_back({float(i * 37 % 640),
+                          float(i * 101 % 1136),
+                          float(i % 7 - 3),
+                          float(i % 5 - 2),
+                          0.1f * float(i % 31),
+                          0.01f * float(i % 9),
+                          float(i % 8) * kCell,
+                          float(i / 8 % 8) * kCell});
     return flyers;
 }
 
@@ -71,8 +77,12 @@ void benchSprites(int count) {
     };
     auto still = [&] { director->drawScene(); };
     auto times = compare(loop, nodes, still);
-    std::printf("sprites %5d: by hand %.3f ms, nodes %.3f ms (%.1f times), nodes at rest %.3f ms\n", count, times[0], times[1],
-                times[1] / times[0], times[2]);
+    std::printf("sprites %5d: by hand %.3f ms, nodes %.3f ms (%.1f times), nodes at rest %.3f ms\n",
+                count,
+                times[0],
+                times[1],
+                times[1] / times[0],
+                times[2]);
     director->runWithScene(nullptr);
 }
 
@@ -121,8 +131,8 @@ void benchTree() {
             director->drawScene();
         };
         auto times = compare(loop, tree);
-        std::printf("tree, %5d of 10000 turn: flat loop %.3f ms, nodes %.3f ms (%.1f times)\n", turning, times[0], times[1],
-                    times[1] / times[0]);
+        std::printf(
+            "tree, %5d of 10000 turn: flat loop %.3f ms, nodes %.3f ms (%.1f times)\n", turning, times[0], times[1], times[1] / times[0]);
     }
     double idle = compare([&] { director->drawScene(); })[0];
     std::printf("tree at rest: %.3f ms\n", idle);

@@ -42,7 +42,8 @@ int main() {
     };
     auto table = [&]<class Theirs>(Theirs theirs, const std::string& name) {
         Ours ours;
-        insert(ours), insert(theirs);
+        insert(ours);
+        insert(theirs);
         race(("100,000 texts put in, " + name).c_str(),
              [&] {
                  Ours map;
@@ -61,7 +62,8 @@ int main() {
     std::string lines;
     for (int i = 0; i < 20000; ++i) lines += keys[i] + "=Reach level {0} to open the " + keys[i] + "\n";
     race(
-        "a text file of 20,000 lines, tsl::ordered_map", [&] { CCSafeObject<CCINIParser>::adopt(new CCINIParser())->parse(lines); },
+        "a text file of 20,000 lines, tsl::ordered_map",
+        [&] { CCSafeObject<CCINIParser>::adopt(new CCINIParser())->parse(lines); },
         [&] {
             std::string copy = lines;
             tsl::ordered_map<std::string, std::string> map;

@@ -1,13 +1,13 @@
 // What the toolkit's everyday work costs without GL, as a share of a frame of 25 ms, and how often it asks for memory.
-#include "engine/pch.h"
-#include "measure.h"
 #include "Ext/GUI/CCRichText.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
+#include "engine/pch.h"
 #include "engine/text/rich_label.h"
+#include "measure.h"
 #include "tests/allocationCount.h"
 #include "tests/stage.h"
 
@@ -15,8 +15,12 @@ template <class Step> static void row(const char* what, int steps, Step step) {
     for (int i = 0; i < 20; ++i) step();
     const size_t allocated = allocations, objects = liveObjects::count();
     const double seconds = secondsOf(steps, step);
-    fmt::print("{:<48}{:8.0f} us{:7.2f} % of a frame{:9.2f} allocations{:6} objects more\n", what, seconds * 1e6, seconds / kFrame * 100,
-               double(allocations - allocated) / steps, long(liveObjects::count() - objects));
+    fmt::print("{:<48}{:8.0f} us{:7.2f} % of a frame{:9.2f} allocations{:6} objects more\n",
+               what,
+               seconds * 1e6,
+               seconds / kFrame * 100,
+               double(allocations - allocated) / steps,
+               long(liveObjects::count() - objects));
 }
 
 struct Window : PopupBaseView {

@@ -1,12 +1,12 @@
 // With every type of soldier at home: a step of a slider in the march window, and the overview's largest section.
-#include "tests/test.h"
-#include "measure.h"
+#include "view/troops/troops.h"
 #include "controller/troops/TroopsController.h"
 #include "desktop/screen_names.h"
 #include "engine/ui/control_slider.h"
+#include "measure.h"
 #include "server/troops/units.h"
 #include "tests/game.h"
-#include "view/troops/troops.h"
+#include "tests/test.h"
 
 TEST_CASE("troops") {
     Game game({.level = 30, .prepare = [](server::Player& player) {

@@ -1,18 +1,21 @@
 // The server's turns with a store on disk: among 200 lords and 1,000 waiting events, and among ten times as many.
-#include "engine/pch.h"
-#include <ctime>
-#include "measure.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
+#include "engine/pch.h"
+#include "measure.h"
 #include "server/deeds.h"
 #include "server/net/GameServer.h"
 #include "server/stock.h"
 #include "server/wire.h"
+#include <ctime>
 
 using namespace server;
 
 static double millisecondsEach(int rounds, const std::function<void(int)>& work) {
-    return millisecondsOf(rounds, [&](int round) { work(round), AutoreleasePool::current().drain(); });
+    return millisecondsOf(rounds, [&](int round) {
+        work(round);
+        AutoreleasePool::current().drain();
+    });
 }
 
 // Per cent of a core, while it mostly waits.
@@ -65,8 +68,15 @@ int main() {
         };
         std::printf(
             "%4zu lords: a turn that changes two %.3f ms, is refused %.3f ms, changes nothing %.3f ms, is a deed %.3f ms; idle %.2f%% of a core\n",
-            lords, turn("hand", false), turn("hand", true), turn("time.heartbeat.check", false), turn("train", false),
-            processorShare([&] { game->wait(10), game->step(now); }));
+            lords,
+            turn("hand", false),
+            turn("hand", true),
+            turn("time.heartbeat.check", false),
+            turn("train", false),
+            processorShare([&] {
+                game->wait(10);
+                game->step(now);
+            }));
         const CCSafeObject<Dictionary> area = wireOf("x", 800, "y", 640);  // where no newcomers settle
         std::printf("            world.get %.3f ms\n", millisecondsEach(200, [&](int) { realm.request(player, "world.get", *area, now); }));
         std::printf("            a ranking %.3f ms\n",

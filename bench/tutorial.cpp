@@ -1,9 +1,9 @@
 // What the tutorial costs: a cover with its burning hole and an arrow, the search for a target, and no step at all.
-#include "tests/test.h"
-#include "measure.h"
 #include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
+#include "measure.h"
 #include "tests/game.h"
+#include "tests/test.h"
 #include "view/tutorial/GuideController.h"
 #include "view/tutorial/GuideView.h"
 
@@ -27,6 +27,9 @@ TEST_CASE("tutorial") {
     guide().setGuide("");
     game.play("guide 90003020");  // a button that isn't there
     const double seeking = shareOfFrame(300);
-    fmt::print("of a frame: pointing {:.3f}, seeking {:.3f} (aim: 0.1), without a step {:.4f}, the whole city {:.3f}\n", pointing - city,
-               seeking - city, city - without, city);
+    fmt::print("of a frame: pointing {:.3f}, seeking {:.3f} (aim: 0.1), without a step {:.4f}, the whole city {:.3f}\n",
+               pointing - city,
+               seeking - city,
+               city - without,
+               city);
 }

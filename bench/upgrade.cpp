@@ -1,10 +1,10 @@
 // The windows that players open most: each must come, and be rebuilt, within a frame. The first frame that draws them counts too.
-#include "engine/pch.h"
-#include "measure.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
 #include "controller/Features.h"
 #include "engine/host/files.h"
+#include "engine/pch.h"
+#include "measure.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
 #include "records/queue/QueueState.h"
@@ -13,7 +13,13 @@
 #include "view/upgrade/BuildUpgradeView.h"
 
 static void measure(const char* what, Stage& stage, const std::function<void()>& work, const std::function<void()>& after = [] {}) {
-    const Rounds times = timeRounds(21, [&] { work(), stage.run(Stage::kFrame); }, after);
+    const Rounds times = timeRounds(
+        21,
+        [&] {
+            work();
+            stage.run(Stage::kFrame);
+        },
+        after);
     std::printf("%-24s %11.1f%% %11.1f%%\n", what, times.first / kFrame * 100, times.median / kFrame * 100);
 }
 

@@ -1,8 +1,6 @@
 // The whole game of a player of level 25 with 1,000 mails: his start, frames, windows, trips and memory, and what a day leaves behind.
 // Frames are put together as for a screen, but nothing paints them; only memory is measured with a painter, in a process of its own.
 // WINDOWS=no leaves out the windows, DAY=no the day, MEMORY=no the memory.
-#include "engine/pch.h"
-#include "measure.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/Features.h"
 #include "controller/core/SceneController.h"
@@ -11,7 +9,9 @@
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
+#include "engine/pch.h"
 #include "engine/scene/director.h"
+#include "measure.h"
 #include "scene/world/MapMarches.h"
 #include "scene/world/WorldMapView.h"
 #include "view/hud/UIComponent.h"
@@ -46,7 +46,8 @@ Frames frames(int count) {
     Frames all;
     for (int i = 0; i < count; ++i) {
         const double each = frame();
-        all.mean += each / count, all.worst = std::max(all.worst, each);
+        all.mean += each / count;
+        all.worst = std::max(all.worst, each);
     }
     return all;
 }
@@ -65,8 +66,14 @@ struct Census {
 };
 void compare(const char* what, const Census& before) {
     const Census now;
-    std::printf("after %s: objects %zu -> %zu, timers %zu -> %zu, %ld -> %ld MB (aim: within 5%%)\n", what, before.objects, now.objects,
-                before.timers, now.timers, before.megabytes, now.megabytes);
+    std::printf("after %s: objects %zu -> %zu, timers %zu -> %zu, %ld -> %ld MB (aim: within 5%%)\n",
+                what,
+                before.objects,
+                now.objects,
+                before.timers,
+                now.timers,
+                before.megabytes,
+                now.megabytes);
 }
 
 void goHome() {
@@ -100,12 +107,15 @@ void measureFrames() {
         clouds.worst = std::max(clouds.worst, frames(60).worst);
         after = frames(100);
         std::printf("%s: the worst frame %.1f ms under the clouds (aim: 100), %.1f after (aim: 25)\n",
-                    target == 1 ? "back to the city" : "to the world", clouds.worst, after.worst);
+                    target == 1 ? "back to the city" : "to the world",
+                    clouds.worst,
+                    after.worst);
         if (target != 1) {
             play("server marches 400\nwait 3\n");
             const Frames world = frames(200);
             const WorldMapView* map = WorldMapView::instance();
-            std::printf("a frame of the world: %.2f ms with %zu marches drawn (aim: 5 with 200)\n", world.mean,
+            std::printf("a frame of the world: %.2f ms with %zu marches drawn (aim: 5 with 200)\n",
+                        world.mean,
                         map ? map->marches().drawnCount() : 0);
         }
     }
@@ -168,8 +178,11 @@ void measureMemory(Options options) {
         options.pictures = true;
         host = new Host(options, *makeApplication());
         const auto tell = [](const char* place) {
-            std::printf("memory %s: %ld MB, of that %zu of pictures, %ld of program files\n", place, statusOf("VmRSS:"),
-                        TextureCache::getInstance().bytes() >> 20, statusOf("RssFile:"));
+            std::printf("memory %s: %ld MB, of that %zu of pictures, %ld of program files\n",
+                        place,
+                        statusOf("VmRSS:"),
+                        TextureCache::getInstance().bytes() >> 20,
+                        statusOf("RssFile:"));
         };
         play("until UIComponent 200\nwait 5\n");
         closeAllWindows();

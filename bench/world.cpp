@@ -1,8 +1,8 @@
 // The world map: the worst frame while 150 objects come, and a frame's share for many marches. A frame has 25 ms; drawing isn't counted.
-#include "engine/pch.h"
-#include "measure.h"
 #include "desktop/driver.h"
 #include "engine/base/log.h"
+#include "engine/pch.h"
+#include "measure.h"
 #include "scene/world/MapMarches.h"
 #include "scene/world/MapTiles.h"
 #include "scene/world/mapKit.h"
@@ -21,7 +21,8 @@ int main() {
         double sum = 0, worst = 0;
         for (int i = 0; i < count; ++i) {
             const double each = millisecondsOf([&] { host.step(false); });
-            sum += each, worst = std::max(worst, each);
+            sum += each;
+            worst = std::max(worst, each);
         }
         return std::pair(sum / count, worst);
     };
@@ -32,8 +33,8 @@ int main() {
     const Vec2 home = world().getSelfPoint();
     for (int i = 0; i < 150; ++i) {
         const int across = i % 10 - 5, down = i / 10 - 7;
-        play(fmt::format("server spawn {} {} {} {}\n", i % 3 ? "field" : "horde", 1 + i % 8, home.x + down + across,
-                         home.y + down - across));
+        play(fmt::format(
+            "server spawn {} {} {} {}\n", i % 3 ? "field" : "horde", 1 + i % 8, home.x + down + across, home.y + down - across));
     }
     frames(40);
     map->tiles().releaseAll();

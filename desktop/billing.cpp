@@ -1,11 +1,11 @@
 #include "billing.h"
-#include "records/data.h"
 #include "controller/payment/PayController.h"
 #include "controller/payment/paymentMethods.h"
 #include "engine/host/files.h"
 #include "engine/host/http.h"
 #include "engine/host/threads.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "server/payment/receipt.h"
 #include <SDL.h>
 #include <random>
@@ -49,8 +49,13 @@ void consumeTestReceipt(const std::string& order, int status) {
 
 // By region: the store whose receipts go through the game. All other channels tell the game server.
 constexpr std::pair<const char*, const char*> receiptStores[] = {
-    {"market_global", "google"}, {"cafebazaar", "cafebazaar"}, {"amazon", "amazon"},     {"onestore", "onestore"},
-    {"nstore", "nstore"},        {"cn_tencent", "tencent"},    {"AppStore", "AppStore"},
+    {"market_global", "google"},
+    {"cafebazaar", "cafebazaar"},
+    {"amazon", "amazon"},
+    {"onestore", "onestore"},
+    {"nstore", "nstore"},
+    {"cn_tencent", "tencent"},
+    {"AppStore", "AppStore"},
 };
 
 void tellServerOf(const TestReceipt& receipt) {
@@ -93,7 +98,10 @@ void purchase(const std::string& product, const std::string& item) {
 
 using BillingArgs = const std::vector<JavaValue>&;
 void playsPart(const JavaMethod& method, void (*act)(BillingArgs)) {
-    JavaBridge::getInstance().provide(method.className, method.name, [act](BillingArgs args) { return act(args), JavaValue(); });
+    JavaBridge::getInstance().provide(method.className, method.name, [act](BillingArgs args) {
+        act(args);
+        return JavaValue();
+    });
 }
 const std::string& textAt(BillingArgs args, size_t index) { return std::get<std::string>(args.at(index)); }
 

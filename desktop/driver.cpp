@@ -1,8 +1,8 @@
 #include "driver.h"
-#include "Ext/GUI/touchTests.h"
-#include "chat_module.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/touchTests.h"
 #include "billing.h"
+#include "chat_module.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/Features.h"
 #include "controller/Shows.h"
@@ -20,9 +20,9 @@
 #include "server/handlers.h"
 #include "server_words.h"
 #include "sign_in.h"
+#include "social_network.h"
 #include "view/tutorial/GuideController.h"
 #include "view/tutorial/GuideView.h"
-#include "social_network.h"
 #include <climits>
 #include <filesystem>
 #include <fmt/ranges.h>
@@ -75,19 +75,31 @@ const std::vector<Driver::Command>& Driver::commands() {
         {"find", "NAME", &Driver::find, false, "path, class, rectangle, visible or hidden, text"},
         {"tree", "[DEPTH]", &Driver::tree, false, "the visible nodes, and which source made a window"},
         {"faults", "", &Driver::faults, false, "labels of the open windows that leave their box or the screen"},
-        {"windows", "[FEATURE]", &Driver::windows, true,
+        {"windows",
+         "[FEATURE]",
+         &Driver::windows,
+         true,
          "what `open` knows: name, level of the sample city, fixture, and the source that lists it"},
         {"open", "VIEW", &Driver::open, false, "a window by its name, with sample data, after its fixture"},
         {"close", "", &Driver::close, false, "all windows"},
         {"login", "", &Driver::login, false, "anew: the client forgets, the server doesn't"},
         {"server", "WORD [TEXT]", &Driver::server, false, "changes what the server knows, or lets another lord act: see below"},
-        {"billing", "buy|cancel|fail|hold|list", &Driver::billing, true,
+        {"billing",
+         "buy|cancel|fail|hold|list",
+         &Driver::billing,
+         true,
          "how the next purchase ends (hold: paid, never reported); receipts"},
         {"photo", "FILE", &Driver::photo, true, "the picture that the next visit to the phone's album brings, or \"cancel\""},
         {"signin", "NAME", &Driver::signin, true, "who the next sign-in to an outside account is: a test person, \"cancel\" or \"fail\""},
-        {"guide", "[follow|STEP]", &Driver::guide, false,
+        {"guide",
+         "[follow|STEP]",
+         &Driver::guide,
+         false,
          "the tutorial's step, its target and the hole over it; begins a step; or does by a tap what the running one asks"},
-        {"social", "TEXT", &Driver::social, true,
+        {"social",
+         "TEXT",
+         &Driver::social,
+         true,
          "send|cancel: the network's next dialog; request NAME: that test person invites the player; link ADDRESS: opens the game by it"},
         {"shot", "FILE", &Driver::shot, false, "the screen as a PNG"},
         {"stats", "", &Driver::stats, false, "frame times, draw calls, nodes, live objects, memory"},
@@ -296,9 +308,16 @@ std::string Driver::tree(const Words& words, const std::string&) {
         std::string name = node->getName(), text = textOf(node);
         auto* view = dynamic_cast<const LayoutView*>(node);
         std::string source = view ? view->source() : "";
-        lines += fmt::format("{}{}{} {:.0f},{:.0f} {:.0f}x{:.0f}{}{}\n", std::string(size_t(depth) * 2, ' '), classOf(node),
-                             name.empty() ? "" : " " + name, box.origin.x, box.origin.y, box.size.width, box.size.height,
-                             text.empty() ? "" : " \"" + text + "\"", source.empty() ? "" : " in " + source);
+        lines += fmt::format("{}{}{} {:.0f},{:.0f} {:.0f}x{:.0f}{}{}\n",
+                             std::string(size_t(depth) * 2, ' '),
+                             classOf(node),
+                             name.empty() ? "" : " " + name,
+                             box.origin.x,
+                             box.origin.y,
+                             box.size.width,
+                             box.size.height,
+                             text.empty() ? "" : " \"" + text + "\"",
+                             source.empty() ? "" : " in " + source);
         for (auto& child : node->getChildren()) add(child.get(), depth + 1);
     };
     auto roots = Director::getInstance()->roots();
@@ -370,8 +389,12 @@ std::string Driver::guide(const Words&, const std::string& text) {
     GuideController& tutorial = ::guide();
     const auto state = [&] {
         const Rect hole = tutorial.view() ? tutorial.view()->hole() : Rect();
-        return fmt::format("{} {} {:.0f},{:.0f} {:.0f}x{:.0f}", tutorial.step().empty() ? "-" : tutorial.step(),
-                           tutorial.area().empty() ? "-" : tutorial.area(), hole.origin.x, hole.origin.y, hole.size.width,
+        return fmt::format("{} {} {:.0f},{:.0f} {:.0f}x{:.0f}",
+                           tutorial.step().empty() ? "-" : tutorial.step(),
+                           tutorial.area().empty() ? "-" : tutorial.area(),
+                           hole.origin.x,
+                           hole.origin.y,
+                           hole.size.width,
                            hole.size.height);
     };
     if (text.empty()) return state();
@@ -449,8 +472,15 @@ std::string Driver::stats(const Words&, const std::string&) {
     constexpr double megabyte = 1 << 20;
     return fmt::format(
         "frame_ms={:.2f} slowest_ms={:.2f} draw_calls={} vertices={} nodes={} listeners={} objects={} textures={} texture_mb={:.1f} memory_mb={:.1f}",
-        m_host.frameTime() * 1000, m_host.takeSlowest() * 1000, director->getRenderer().drawCalls(), director->getRenderer().vertexCount(),
-        nodes, EventDispatcher::getInstance().listenerCount(), liveObjects::count(), textures.count(), double(textures.bytes()) / megabyte,
+        m_host.frameTime() * 1000,
+        m_host.takeSlowest() * 1000,
+        director->getRenderer().drawCalls(),
+        director->getRenderer().vertexCount(),
+        nodes,
+        EventDispatcher::getInstance().listenerCount(),
+        liveObjects::count(),
+        textures.count(),
+        double(textures.bytes()) / megabyte,
         double(resident) * double(sysconf(_SC_PAGESIZE)) / megabyte);
 }
 

@@ -1,7 +1,7 @@
 #include "host.h"
-#include "chat_module.h"
 #include "Ext/serviceSettings.h"
 #include "billing.h"
+#include "chat_module.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
@@ -18,8 +18,8 @@
 #include "social_network.h"
 #include "web_pages.h"
 #include <SDL.h>
-#include <filesystem>
 #include <ctime>
+#include <filesystem>
 #include <netdb.h>
 #include <poll.h>
 #include <sys/socket.h>

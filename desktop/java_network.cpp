@@ -12,12 +12,12 @@ Dictionary* dictionary(const JavaValue& value) { return fromHandle<Dictionary>(s
 
 void provideClient(const std::string& className, const std::string& suffix, void (*onResponse)(Dictionary*)) {
     auto zone = std::make_shared<std::string>();
-    auto* client =
-        new SimpleNetController(SimpleNetController::Transport::tcp, {
-                                                                         onResponse,
-                                                                         [suffix] { postNotification("NConnected" + suffix); },
-                                                                         [suffix] { postNotification("NConnectionLost" + suffix); },
-                                                                     });
+    auto* client = new SimpleNetController(SimpleNetController::Transport::tcp,
+                                           {
+                                               onResponse,
+                                               [suffix] { postNotification("NConnected" + suffix); },
+                                               [suffix] { postNotification("NConnectionLost" + suffix); },
+                                           });
     const auto provide = [&](const char* name, JavaFunction function) {
         JavaBridge::getInstance().provide(className, name, std::move(function));
     };
@@ -26,13 +26,23 @@ void provideClient(const std::string& className, const std::string& suffix, void
         client->connect(text(args[0]), std::get<int>(args[1]));
         return {};
     });
-    provide("disconnect", [=](const Args&) -> JavaValue { return client->disconnect(), JavaValue(); });
-    provide("isConnected", [=](const Args&) -> JavaValue { return client->isConnected(); });
-    provide("send", [=](const Args& args) -> JavaValue { return client->send(text(args[0]), dictionary(args[1])), JavaValue(); });
-    provide("login", [=](const Args& args) -> JavaValue {
-        return client->login(text(args[1]), text(args[2]), *zone, dictionary(args[0])), JavaValue();
+    provide("disconnect", [=](const Args&) -> JavaValue {
+        client->disconnect();
+        return JavaValue();
     });
-    provide("logout", [=](const Args&) -> JavaValue { return client->doLogout(), JavaValue(); });
+    provide("isConnected", [=](const Args&) -> JavaValue { return client->isConnected(); });
+    provide("send", [=](const Args& args) -> JavaValue {
+        client->send(text(args[0]), dictionary(args[1]));
+        return JavaValue();
+    });
+    provide("login", [=](const Args& args) -> JavaValue {
+        client->login(text(args[1]), text(args[2]), *zone, dictionary(args[0]));
+        return JavaValue();
+    });
+    provide("logout", [=](const Args&) -> JavaValue {
+        client->doLogout();
+        return JavaValue();
+    });
     provide("joinRoom", [](const Args&) -> JavaValue { return {}; });
 }
 }

@@ -1,9 +1,9 @@
 #include "java_standin.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaMethods.h"
+#include "Ext/tell.h"
 #include "engine/base/convert.h"
 #include "engine/gfx/texture.h"
 #include "engine/host/files.h"
@@ -46,9 +46,14 @@ std::string freshId() {
 // The screens of the platform's game service and of customer support say that there is nothing behind them.
 static void provideOutsideScreens() {
     using namespace java::support;
-    for (const JavaMethod* screen :
-         {&java::googlePlus::openLeaderBoards, &java::googlePlus::openAchievements, &showFAQList, &showFAQSection, &showFAQ,
-          &showConversation, &showElvaChatServiceFrom2dx, &showElvaChatServiceOPFrom2dx})
+    for (const JavaMethod* screen : {&java::googlePlus::openLeaderBoards,
+                                     &java::googlePlus::openAchievements,
+                                     &showFAQList,
+                                     &showFAQSection,
+                                     &showFAQ,
+                                     &showConversation,
+                                     &showElvaChatServiceFrom2dx,
+                                     &showElvaChatServiceOPFrom2dx})
         answer(*screen, [](const Args&) -> JavaValue {
             toast("desktop_platform_screen");
             return {};
@@ -129,6 +134,9 @@ void provideJavaPart() {
     });
     provideOutsideScreens();
     providePhotos();
-    answer(java::services::clearApplicationData, [](const Args&) -> JavaValue { return clearAppFiles(), JavaValue(); });
+    answer(java::services::clearApplicationData, [](const Args&) -> JavaValue {
+        clearAppFiles();
+        return JavaValue();
+    });
     JavaBridge::getInstance().setLogCalls(true);
 }

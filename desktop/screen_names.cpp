@@ -54,8 +54,15 @@ std::string describe(Node* node) {
     Rect box = rectangleOf(node);
     std::string text = textOf(node);
     for (size_t at = 0; (at = text.find('\n', at)) != std::string::npos; at += 2) text.replace(at, 1, "\\n");
-    return fmt::format("{} {} {:.0f},{:.0f} {:.0f}x{:.0f} {}{}", pathOf(node), classOf(node), box.origin.x, box.origin.y, box.size.width,
-                       box.size.height, isOnScreen(node) ? "visible" : "hidden", text.empty() ? "" : " \"" + text + "\"");
+    return fmt::format("{} {} {:.0f},{:.0f} {:.0f}x{:.0f} {}{}",
+                       pathOf(node),
+                       classOf(node),
+                       box.origin.x,
+                       box.origin.y,
+                       box.size.width,
+                       box.size.height,
+                       isOnScreen(node) ? "visible" : "hidden",
+                       text.empty() ? "" : " \"" + text + "\"");
 }
 
 template <class Matches> static void collect(Node* node, std::vector<Node*>& found, const Matches& matches) {

@@ -24,7 +24,11 @@ static std::unique_ptr<GameServer> open(const Options& wanted, bool isAlone) {
     options.takesAnyPort = !isAlone;  // another game has the usual ones
     auto server = GameServer::start(options);
     // Headless runs steer events by themselves.
-    if (server) server->realm().turn(gameClock::wall(), [&] { return server::setCalendar(!wanted.headless), true; });
+    if (server)
+        server->realm().turn(gameClock::wall(), [&] {
+            server::setCalendar(!wanted.headless);
+            return true;
+        });
     return server;
 }
 

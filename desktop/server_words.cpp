@@ -1,10 +1,10 @@
 #include "server_words.h"
-#include "records/data.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/result.h"
 #include "engine/host/json.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "server/net/GameServer.h"
 #include "server/stateFile.h"
 #include "server_hook.h"
@@ -73,7 +73,9 @@ struct KingdomWord {
 };
 constexpr KingdomWord kingdomWords[] = {
     {"as", 2, "LORD REQUEST [{json}]: another lord sends a request; LORD is a name, a uid or \"me\"", requestAs},
-    {"for", 2, "LORD WORD ...: one of the words below, for another lord",
+    {"for",
+     2,
+     "LORD WORD ...: one of the words below, for another lord",
      [](const ServerWords& words, const std::string&) { return orderFor(lordCalled(words[1]), {words.begin() + 2, words.end()}); }},
     {"heard", 1, "LORD: his pushes since the last time that this was asked; he is online from the first time on", heardBy},
     {"lord", 1, "NAME [LEVEL]: a new lord, unless there is one of that name; answers his uid", newLord},

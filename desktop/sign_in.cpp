@@ -17,8 +17,11 @@
 namespace {
 
 constexpr TestPerson people[] = {
-    {"Ada Moreno", "70001", "ada@people.test"},   {"Bruno Keller", "70002", "bruno@people.test"}, {"Chen Yu", "70003", "chen@people.test"},
-    {"Dina Farouk", "70004", "dina@people.test"}, {"Emil Novak", "70005", "emil@people.test"},
+    {"Ada Moreno", "70001", "ada@people.test"},
+    {"Bruno Keller", "70002", "bruno@people.test"},
+    {"Chen Yu", "70003", "chen@people.test"},
+    {"Dina Farouk", "70004", "dina@people.test"},
+    {"Emil Novak", "70005", "emil@people.test"},
 };
 constexpr int kCancel = -1, kFail = -2;
 
@@ -35,8 +38,8 @@ int askWhoSignsIn(const AccountKind& kind) {
     std::vector<SDL_MessageBoxButtonData> buttons = {{SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, kCancel, "Cancel"}, {0, kFail, "Fail"}};
     for (const TestPerson& person : people) buttons.push_back({0, int(&person - people), person.name});
     const std::string text = fmt::format("Test sign-in, no real account ({})", kind.idField);
-    const SDL_MessageBoxData box{SDL_MESSAGEBOX_INFORMATION, nullptr,        "Sign in", text.c_str(),
-                                 int(buttons.size()),        buttons.data(), nullptr};
+    const SDL_MessageBoxData box{
+        SDL_MESSAGEBOX_INFORMATION, nullptr, "Sign in", text.c_str(), int(buttons.size()), buttons.data(), nullptr};
     int chosen = kCancel;
     return SDL_ShowMessageBox(&box, &chosen) < 0 ? kFail : chosen;
 }
@@ -142,8 +145,13 @@ void provideSignIn(bool asksPlayer) {
         const AccountKind* kind = platformKind(args);
         return kind && signedInPerson(std::string(kind->name));
     });
-    answers(java::facebook::Login, [](const std::vector<JavaValue>&) -> JavaValue { return signInTo(accountKind("fb")), true; });
-    answers(java::facebook::callFacebookLogout,
-            [](const std::vector<JavaValue>&) -> JavaValue { return signIns.here["fb"] = nullptr, JavaValue(); });
+    answers(java::facebook::Login, [](const std::vector<JavaValue>&) -> JavaValue {
+        signInTo(accountKind("fb"));
+        return true;
+    });
+    answers(java::facebook::callFacebookLogout, [](const std::vector<JavaValue>&) -> JavaValue {
+        signIns.here["fb"] = nullptr;
+        return JavaValue();
+    });
     answers(java::facebook::isLogin, [](const std::vector<JavaValue>&) -> JavaValue { return signedInPerson("fb") != nullptr; });
 }

@@ -83,8 +83,7 @@ void tellIdleFriends(const Args&) {
 
 // The local server keeps the requests, so that another device finds them.
 void askNetwork(const char* path, const TestPerson& as, service::Query query, std::function<void(const std::string& answer)> then) {
-    query.insert(query.begin(),
-                 {{"id", idIn("fb", as)}, {"token", tokenOf(accountKind("fb"), as)}, {"uid", player().uid}});
+    query.insert(query.begin(), {{"id", idIn("fb", as)}, {"token", tokenOf(accountKind("fb"), as)}, {"uid", player().uid}});
     auto* request = autoreleased(new HttpRequest);
     request->setUrl(service::pageAt("graphBase", path, query));
     request->setResponseCallback([then](HttpClient*, HttpResponse* response) {
@@ -102,8 +101,9 @@ void sendRequests(const Args& args) {
     if (!people || !askToSend("Requests to friends")) return FBUtilies::requestEnded(0, "");
     std::string ids;
     for (const std::string& id : people->texts) ids += (ids.empty() ? "" : ",") + id;
-    askNetwork("/network/send", *signedInPerson("fb"), {{"name", signedInPerson("fb")->name}, {"to", ids}},
-               [](const std::string&) { FBUtilies::requestEnded(1, "request1"); });
+    askNetwork("/network/send", *signedInPerson("fb"), {{"name", signedInPerson("fb")->name}, {"to", ids}}, [](const std::string&) {
+        FBUtilies::requestEnded(1, "request1");
+    });
 }
 
 void showOutside(const char* what, const std::string& address) { logInfo("{}: {}", what, address); }

@@ -1,5 +1,4 @@
 #include "web_pages.h"
-#include "view/kit/TapArea.h"
 #include "Ext/javaMethods.h"
 #include "billing.h"
 #include "engine/base/convert.h"
@@ -10,6 +9,7 @@
 #include "engine/scene/scene.h"
 #include "engine/text/label.h"
 #include "engine/ui/host_views.h"
+#include "view/kit/TapArea.h"
 #include <regex>
 
 namespace {

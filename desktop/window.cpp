@@ -30,8 +30,8 @@ void showIcon() {
     const auto picture = decodeFile(FileUtils::getInstance().fullPathForFilename("window_icon.png"));
     if (!picture || picture->kind != Pixels::rgba) return;
     constexpr int kBits = 32;
-    SDL_Surface* icon = SDL_CreateRGBSurfaceWithFormatFrom(picture->bytes.data(), picture->width, picture->height, kBits,
-                                                           picture->width * 4, SDL_PIXELFORMAT_RGBA32);
+    SDL_Surface* icon = SDL_CreateRGBSurfaceWithFormatFrom(
+        picture->bytes.data(), picture->width, picture->height, kBits, picture->width * 4, SDL_PIXELFORMAT_RGBA32);
     SDL_SetWindowIcon(SDL_GL_GetCurrentWindow(), icon);
     SDL_FreeSurface(icon);
 }

@@ -1,8 +1,8 @@
 #pragma once
 // Precompiled for every source file: the parts of the standard library that all of them use.
 #include <algorithm>
-#include <atomic>
 #include <array>
+#include <atomic>
 #include <cassert>
 #include <chrono>
 #include <cmath>

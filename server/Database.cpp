@@ -42,7 +42,10 @@ int Database::load(const std::string& file, std::vector<Row>& rows) {
     const auto isFaulty = [](void*, int, char** values, char**) { return int(std::string_view(values[0]) != "ok"); };
     const int faults = sqlite3_exec(m_file, "PRAGMA integrity_check", isFaulty, nullptr, nullptr);
     if (!readRows(rows) || faults != SQLITE_OK) return SQLITE_CORRUPT;
-    const auto takeTurn = [](void* turn, int, char** values, char**) { return *static_cast<int*>(turn) = toInt(values[0]), 0; };
+    const auto takeTurn = [](void* turn, int, char** values, char**) {
+        *static_cast<int*>(turn) = toInt(values[0]);
+        return 0;
+    };
     if (const int failed = sqlite3_exec(m_file, "PRAGMA user_version", takeTurn, &m_turn, nullptr)) return failed;
 
     const char* put = "INSERT INTO records VALUES (?1, ?2, ?3, ?4) ON CONFLICT (kind, id) DO UPDATE SET value = ?3, checksum = ?4";
@@ -109,7 +112,8 @@ std::optional<std::vector<Database::Row>> Database::open(const std::string& file
             status = load(file, rows);
             m_damage = status == SQLITE_OK && !whole.empty() && write(whole) ? kSomeRows : kAll;
             if (m_damage == kSomeRows) rows = whole;
-            logError("server: the store is damaged. It is kept as {}, and {}", kept,
+            logError("server: the store is damaged. It is kept as {}, and {}",
+                     kept,
                      m_damage == kAll ? "the kingdom begins anew" : "those who lost their cities begin anew");
         }
     } else if (status == SQLITE_OK && m_turn < notedTurn(file)) {
@@ -118,7 +122,8 @@ std::optional<std::vector<Database::Row>> Database::open(const std::string& file
         const std::string kept = freeNameBeside(file);
         for (auto [from, to] : {std::pair(file, kept), {logOf(file), logOf(kept)}}) std::filesystem::copy_file(from, to, error);
         logError("server: the store lacks its last {} turns. It is kept as {}, and the kingdom goes on without them",
-                 notedTurn(file) - m_turn, kept);
+                 notedTurn(file) - m_turn,
+                 kept);
         m_damage = kLastTurns;
         rows.clear();
         status = load(file, rows);
@@ -130,7 +135,8 @@ std::optional<std::vector<Database::Row>> Database::open(const std::string& file
         m_writtenBack = gameClock::processorTime();
         return rows;
     }
-    logError("server: {} can't be opened: {}", file,
+    logError("server: {} can't be opened: {}",
+             file,
              status == SQLITE_BUSY ? "another game uses this home. Choose another one with --home, or join that game with --connect"
                                    : sqlite3_errstr(status));
     close();

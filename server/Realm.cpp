@@ -29,17 +29,28 @@ struct StoredEvent {
     long long serial = 0;
     std::string name;
     CCSafeObject<Dictionary> args;
-    void fields(auto& field) { field("time", time), field("serial", serial), field("name", name), field("args", args); }
+    void fields(auto& field) {
+        field("time", time);
+        field("serial", serial);
+        field("name", name);
+        field("args", args);
+    }
 };
 struct LeftWord {
     std::string name;
     CCSafeObject<Dictionary> params;
-    void fields(auto& field) { field("name", name), field("params", params); }
+    void fields(auto& field) {
+        field("name", name);
+        field("params", params);
+    }
 };
 struct DamageNote {
     double time = 0;
     std::set<std::string> toldDevices;
-    void fields(auto& field) { field("time", time), field("toldDevices", toldDevices); }
+    void fields(auto& field) {
+        field("time", time);
+        field("toldDevices", toldDevices);
+    }
 };
 constexpr Kind<StoredEvent> kStoredEvents{"event"};
 constexpr Kind<std::vector<LeftWord>> kLeftWords{"leftWords"};  // by uid
@@ -293,7 +304,10 @@ void Realm::advance(double now) {
         if (!event || event->serial != serial) continue;
         const AutoreleasePool::Inner pool;
         inside.isEvent = true;
-        const bool isDone = inside.turn(time, nullptr, [&inside, id = id] { return inside.runEvent(id), true; });
+        const bool isDone = inside.turn(time, nullptr, [&inside, id = id] {
+            inside.runEvent(id);
+            return true;
+        });
         inside.isEvent = false;
         if (isDone) continue;
         if (inside.hasFailed) {  // the others needn't wait for it
@@ -391,7 +405,11 @@ Answer Realm::request(Player& player, const std::string& name, const Dictionary&
     });
     if (pushes) return {reply, *pushes};
     if (!reply || !isRefusal(*reply)) return {refusal("E100048")};  // it could not be saved
-    if (call.afterRefusal) pushes = turnOf(*m_inside, player, now, [&] { return call.afterRefusal(player), true; });
+    if (call.afterRefusal)
+        pushes = turnOf(*m_inside, player, now, [&] {
+            call.afterRefusal(player);
+            return true;
+        });
     return {reply, pushes.value_or(std::vector<Message>())};
 }
 

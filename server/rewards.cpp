@@ -32,8 +32,12 @@ constexpr struct {
     int type;
     const char *stored, *total;
 } storedAmounts[] = {
-    {Reward::kWood, "wood", "wood"},      {Reward::kStone, "stone", "stone"}, {Reward::kIron, "iron", "iron"},
-    {Reward::kFood, "food", "food"},      {Reward::kChip, "chip", "chip"},    {Reward::kDiamond, "diamond", "diamond"},
+    {Reward::kWood, "wood", "wood"},
+    {Reward::kStone, "stone", "stone"},
+    {Reward::kIron, "iron", "iron"},
+    {Reward::kFood, "food", "food"},
+    {Reward::kChip, "chip", "chip"},
+    {Reward::kDiamond, "diamond", "diamond"},
     {Reward::kSilver, "silver", "money"},
 };
 

@@ -1,7 +1,7 @@
 #include "stateFile.h"
 #include "Ext/net/wireValues.h"
-#include "engine/host/json.h"
 #include "engine/base/log.h"
+#include "engine/host/json.h"
 #include <charconv>
 #include <cmath>
 

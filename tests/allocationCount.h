@@ -12,7 +12,13 @@ constexpr bool kCountsAllocations = true;
 extern "C" {
 void* __libc_malloc(size_t size);
 void* __libc_calloc(size_t count, size_t size);
-void* malloc(size_t size) noexcept { return ++allocations, __libc_malloc(size); }
-void* calloc(size_t count, size_t size) noexcept { return ++allocations, __libc_calloc(count, size); }
+void* malloc(size_t size) noexcept {
+    ++allocations;
+    return __libc_malloc(size);
+}
+void* calloc(size_t count, size_t size) noexcept {
+    ++allocations;
+    return __libc_calloc(count, size);
+}
 }
 #endif

@@ -4,8 +4,8 @@
 #include <dlfcn.h>
 #include <jni.h>
 
-constexpr const char* javaHomes[] = {"/usr/lib/jvm/java-17-openjdk-amd64", "/usr/lib/jvm/java-17-openjdk-arm64",
-                                     "/usr/lib/jvm/default-java"};
+constexpr const char* javaHomes[] = {
+    "/usr/lib/jvm/java-17-openjdk-amd64", "/usr/lib/jvm/java-17-openjdk-arm64", "/usr/lib/jvm/default-java"};
 
 struct JavaMachine {
     JavaVM* vm = nullptr;

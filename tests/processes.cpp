@@ -37,19 +37,24 @@ GameProcess::GameProcess(const std::string& name, const std::vector<std::string>
     REQUIRE(m_process >= 0);
     if (m_process == 0) {
         const int log = open(logFile.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0644);
-        dup2(input[0], 0), dup2(output[1], 1), dup2(log, 2);
+        dup2(input[0], 0);
+        dup2(output[1], 1);
+        dup2(log, 2);
         execv(arguments[0], arguments.data());
         _exit(127);
     }
-    close(input[0]), close(output[1]);
-    m_input = input[1], m_output = output[0];
+    close(input[0]);
+    close(output[1]);
+    m_input = input[1];
+    m_output = output[0];
 }
 
 void GameProcess::kill() {
     if (m_process <= 0) return;
     ::kill(m_process, SIGKILL);
     waitpid(std::exchange(m_process, 0), nullptr, 0);
-    close(m_input), close(m_output);
+    close(m_input);
+    close(m_output);
 }
 
 std::string GameProcess::log() const {

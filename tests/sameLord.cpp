@@ -4,6 +4,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
 #include "desktop/server_hook.h"
+#include "engine/base/convert.h"
 #include "game.h"
 #include "records/city/CityState.h"
 #include "records/data.h"
@@ -11,7 +12,6 @@
 #include "records/queue/QueueState.h"
 #include "records/research/ScienceInfo.h"
 #include "records/troops/TroopState.h"
-#include "engine/base/convert.h"
 #include "server/items/states.h"
 #include "server/lord/commander.h"
 #include "server/marches/march.h"
@@ -94,7 +94,8 @@ Belongings lordOfServer(server::Player& lord, double now) {
     all.add("EXP", level.getInt("exp"));
     all.add("power", server::totalPowerOf(lord));
     all.add("VIP points", server::vipOf(lord).points);
-    for (auto [where, name] : {std::pair(server::kAtHome, "soldiers at home "), std::pair(server::kAway, "soldiers away "),
+    for (auto [where, name] : {std::pair(server::kAtHome, "soldiers at home "),
+                               std::pair(server::kAway, "soldiers away "),
                                std::pair(server::kWounded, "wounded ")})
         for (auto& [id, count] : server::countsIn(lord, where)) all.add((server::isSoldier(id) ? name : "traps ") + id, count);
     for (Dictionary* building : server::rows(lord.list("building")))

@@ -1,7 +1,5 @@
 #include "CCLoadSprite.h"
-#include "records/data.h"
 #include "CCSafeNotificationCenter.h"
-#include "sceneSheets.h"
 #include "Ext/sceneIds.h"
 #include "Ext/utils/deviceUtils.h"
 #include "engine/base/convert.h"
@@ -12,6 +10,8 @@
 #include "engine/host/threads.h"
 #include "records/GlobalData.h"
 #include "records/core/PlayerInfo.h"
+#include "records/data.h"
+#include "sceneSheets.h"
 
 ResourceUsedController* ResourceUsedController::getInstance() {
     static ResourceUsedController* instance = new ResourceUsedController;
@@ -307,8 +307,12 @@ std::vector<std::string> sheetsOfScene(int scene) {
 }
 
 std::vector<std::string> sheetsOfWorldMap() {
-    std::vector<std::string> paths{"Common/Common_108.plist",     "Common/Common_111.plist",    "Common/Common_112.plist",
-                                   "Battle/Battle_soldier.plist", "Battle/Battle_zombie.plist", "Dozizedo/Dozizedo_28.plist"};
+    std::vector<std::string> paths{"Common/Common_108.plist",
+                                   "Common/Common_111.plist",
+                                   "Common/Common_112.plist",
+                                   "Battle/Battle_soldier.plist",
+                                   "Battle/Battle_zombie.plist",
+                                   "Dozizedo/Dozizedo_28.plist"};
     for (const char* base : {"Item_Icon/Item_Icon", "World_res/World_res"})
         std::ranges::copy(CCLoadSprite::series(base), std::back_inserter(paths));
     return paths;
@@ -351,9 +355,14 @@ void CCLoadSprite::releaseResourceBySceneId(int sceneId, Dictionary* details) {
 }
 
 void CCLoadSprite::loadCommonResource() {
-    for (const char* sheet :
-         {"Common/Common_0.plist", "Common/Common_1.plist", "Common/Common_2.plist", "Common/Common_3.plist", "Common/Common_103.plist",
-          "Common/Common_1000.plist", "General/General_100.plist", "Science_Icon_Main/Science_Icon_Main.plist"})
+    for (const char* sheet : {"Common/Common_0.plist",
+                              "Common/Common_1.plist",
+                              "Common/Common_2.plist",
+                              "Common/Common_3.plist",
+                              "Common/Common_103.plist",
+                              "Common/Common_1000.plist",
+                              "General/General_100.plist",
+                              "Science_Icon_Main/Science_Icon_Main.plist"})
         autoDoResource(sheet, true);
 }
 
@@ -410,7 +419,8 @@ void CCLoadSprite::autoDoLoadResourceAsync(const char* format, CallFunc* callbac
     ResourceUsedController::getInstance()->addRetainCount(path);  // the share that the node's end gives back
     releaseAtEnd({path}, node);
     onTheirWay().insert(path);
-    doLoadResourceAsync(format, CallFunc::createWithObject([path, callback = CCSafeObject<CallFunc>(callback)](Ref* texture) {
+    doLoadResourceAsync(format,
+                        CallFunc::createWithObject([path, callback = CCSafeObject<CallFunc>(callback)](Ref* texture) {
                             onTheirWay().erase(onTheirWay().find(path));
                             if (ResourceUsedController::getInstance()->countOf(path) == 0)
                                 doReleaseResource(path, false);  // the node went meanwhile

@@ -2,8 +2,8 @@
 #include "CrashController.h"
 #include "engine/base/clock.h"
 #include "engine/base/ref.h"
-#include <cxxabi.h>
 #include <ctime>
+#include <cxxabi.h>
 #include <deque>
 #include <dlfcn.h>
 #include <unwind.h>

@@ -12,7 +12,10 @@ class AnyHook {
 public:
     explicit AnyHook(const char* name);
     AnyHook(const AnyHook& other) : m_isFilled(other.m_isFilled), m_name(other.m_name) {}  // nobody asks a copy
-    AnyHook& operator=(const AnyHook& other) { return m_isFilled = other.m_isFilled, *this; }
+    AnyHook& operator=(const AnyHook& other) {
+        m_isFilled = other.m_isFilled;
+        return *this;
+    }
     ~AnyHook();
     explicit operator bool() const { return m_isFilled; }
     const char* name() const { return m_name; }

@@ -76,8 +76,8 @@ inline constexpr JavaMethod getPushClickData{kClass, "getPushClickData", "()Ljav
 inline constexpr JavaMethod getPushRecordData{kClass, "getPushRecordData", "()Ljava/lang/String;"};
 inline constexpr JavaMethod clearPushCache{kClass, "clearPushCache", "()V"};
 inline constexpr JavaMethod sendEvent{kClass, "sendEvent", "(Ljava/lang/String;)V"};
-inline constexpr JavaMethod doSetHelpShiftUserInfo{kClass, "doSetHelpShiftUserInfo",
-                                                   "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod doSetHelpShiftUserInfo{
+    kClass, "doSetHelpShiftUserInfo", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod finishGame{kClass, "finishGame", "()V"};
 inline constexpr JavaMethod isNetworkAvailable{kClass, "isNetworkAvailable", "()Z"};
 inline constexpr JavaMethod isWifiEnabled{kClass, "isWifiEnabled", "()Z"};
@@ -119,8 +119,8 @@ inline constexpr JavaMethod doGLWork{kClass, "doGLWork", "(J)V"};
 }
 namespace bitmap {
 inline constexpr const char* kClass = "org/orlix/lib/OrlixBitmap";
-inline constexpr JavaMethod getStringWithEllipsis{kClass, "getStringWithEllipsis",
-                                                  "(Ljava/lang/String;Ljava/lang/String;FF)Ljava/lang/String;"};
+inline constexpr JavaMethod getStringWithEllipsis{
+    kClass, "getStringWithEllipsis", "(Ljava/lang/String;Ljava/lang/String;FF)Ljava/lang/String;"};
 }
 namespace debug {
 inline constexpr const char* kClass = "android/os/Debug";
@@ -146,11 +146,13 @@ inline constexpr JavaMethod requestForMeInfo{kClass, "requestForMeInfo", "()V"};
 inline constexpr JavaMethod sendFriendRequest{kClass, "sendFriendRequest", "(Ljava/util/ArrayList;Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod facebookHasGranted{kClass, "facebookHasGranted", "(Ljava/lang/String;)Z"};
 inline constexpr JavaMethod publishFeedDialog{
-    kClass, "publishFeedDialog",
+    kClass,
+    "publishFeedDialog",
     "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;)V"};
 inline constexpr JavaMethod facebookPostAction{kClass, "facebookPostAction", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod facebookPostMethod{
-    kClass, "facebookPostMethod",
+    kClass,
+    "facebookPostMethod",
     "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod appInvite{kClass, "appInvite", "(Ljava/lang/String;)V"};
 inline constexpr JavaMethod createLikeButton{kClass, "createLikeButton", "()V"};
@@ -191,14 +193,14 @@ inline constexpr JavaMethod postFeed_playStore{
 namespace publisher {
 inline constexpr const char* kClass = "org/orlix/ext/GamePublisher";
 inline constexpr JavaMethod doLogin{kClass, "doLogin", "()V"};
-inline constexpr JavaMethod doPay{kClass, "doPay",
-                                  "(Ljava/lang/String;IILjava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
-inline constexpr JavaMethod triggerEventCompletedRegistration{kClass, "triggerEventCompletedRegistration",
-                                                              "(Ljava/lang/String;Ljava/lang/String;)V"};
-inline constexpr JavaMethod triggerEventLoginComplete{kClass, "triggerEventLoginComplete",
-                                                      "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
-inline constexpr JavaMethod triggerEventPurchase{kClass, "triggerEventPurchase",
-                                                 "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod doPay{
+    kClass, "doPay", "(Ljava/lang/String;IILjava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod triggerEventCompletedRegistration{
+    kClass, "triggerEventCompletedRegistration", "(Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod triggerEventLoginComplete{
+    kClass, "triggerEventLoginComplete", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod triggerEventPurchase{
+    kClass, "triggerEventPurchase", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
 }
 namespace support {
 inline constexpr const char* kClass = "net/aihelp/chatservice/ElvaChatServiceHelper";
@@ -221,17 +223,25 @@ inline constexpr JavaMethod showFAQWith{kClass, "showFAQ", "(Ljava/lang/String;L
 inline constexpr JavaMethod showConversation{kClass, "showConversation", "(Ljava/lang/String;I)V"};
 inline constexpr JavaMethod showConversationWith{kClass, "showConversation", "(Ljava/lang/String;ILjava/util/HashMap;)V"};
 inline constexpr JavaMethod showElvaChatServiceFrom2dx{
-    kClass, "showElvaChatServiceFrom2dx", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;)V",
+    kClass,
+    "showElvaChatServiceFrom2dx",
+    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;)V",
     true};
 inline constexpr JavaMethod showElvaChatServiceWith{
-    kClass, "showElvaChatServiceFrom2dx",
-    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;Ljava/util/HashMap;)V", true};
+    kClass,
+    "showElvaChatServiceFrom2dx",
+    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;Ljava/util/HashMap;)V",
+    true};
 inline constexpr JavaMethod showElvaChatServiceOPFrom2dx{
-    kClass, "showElvaChatServiceOPFrom2dx",
-    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;Ljava/util/HashMap;)V", true};
+    kClass,
+    "showElvaChatServiceOPFrom2dx",
+    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;Ljava/util/HashMap;)V",
+    true};
 inline constexpr JavaMethod showElvaChatServiceOPWithNumber{
-    kClass, "showElvaChatServiceOPFrom2dx",
-    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;Ljava/util/HashMap;I)V", true};
+    kClass,
+    "showElvaChatServiceOPFrom2dx",
+    "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;ILjava/lang/String;Ljava/util/HashMap;I)V",
+    true};
 inline constexpr JavaMethod showVIPChat{kClass, "showVIPChat", "(Ljava/lang/String;)V"};
 inline constexpr JavaMethod getNotificationMessage{kClass, "getNotificationMessage", "()V"};
 }

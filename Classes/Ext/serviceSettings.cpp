@@ -161,8 +161,15 @@ void service::set(const std::string& name, const std::string& value) {
 }
 
 void service::useServer(const std::string& host, int port) {
-    for (const char* name : {"gameHost", "listHost", "probeHost", "statisticsHost", "feedbackHost", "contentHost", "contentRetryHost",
-                             "translationHost", "pictureHost"})
+    for (const char* name : {"gameHost",
+                             "listHost",
+                             "probeHost",
+                             "statisticsHost",
+                             "feedbackHost",
+                             "contentHost",
+                             "contentRetryHost",
+                             "translationHost",
+                             "pictureHost"})
         set(name, host);
     // The server answers web requests on its game ports as well.
     constexpr int kUsualPort = 9933;
@@ -170,12 +177,28 @@ void service::useServer(const std::string& host, int port) {
     for (const char* name : {"webPort", "configPort", "statisticsPort", "feedbackPort", "contentPort", "contentRetryPort", "picturePort"})
         set(name, web);
     const std::string base = "http://" + host + ":" + web;
-    for (const char* name : {"scriptBase", "scriptPackBase", "scriptPackRetryBase", "pointMallBase", "webPayBase", "graphBase",
-                             "downloadBase", "dynamicLinkBase", "feedPictureBase"})
+    for (const char* name : {"scriptBase",
+                             "scriptPackBase",
+                             "scriptPackRetryBase",
+                             "pointMallBase",
+                             "webPayBase",
+                             "graphBase",
+                             "downloadBase",
+                             "dynamicLinkBase",
+                             "feedPictureBase"})
         set(name, base);
     // Outside pages: the server has one for each, which says what would stand there.
-    for (const char* name : {"appLinkPage", "cafePage", "facebookPage", "feedLink", "forumPage", "googlePage", "storePage", "twitterHome",
-                             "twitterPage", "vkPage", "youtubePage"})
+    for (const char* name : {"appLinkPage",
+                             "cafePage",
+                             "facebookPage",
+                             "feedLink",
+                             "forumPage",
+                             "googlePage",
+                             "storePage",
+                             "twitterHome",
+                             "twitterPage",
+                             "vkPage",
+                             "youtubePage"})
         set(name, base + "/outside/" + name);
     if (port && port != kUsualPort)
         for (const char* name : {"gamePort", "socketPort", "socketPort80", "kcpPort"}) set(name, web);

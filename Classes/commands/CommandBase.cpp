@@ -1,15 +1,15 @@
 #include "CommandBase.h"
-#include "Ext/tell.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/tell.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/GameController.h"
+#include "controller/core/SceneController.h"
 #include "controller/net/NetController.h"
 #include "controller/net/netHooks.h"
-#include "controller/core/SceneController.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 
@@ -19,6 +19,41 @@ CommandBase::CommandBase(const std::string& name, CheckType check, Dictionary* c
 }
 
 CommandBase* CommandBase::create(const std::string& name, bool removeSpinner) { return new CommandImpl(name, removeSpinner); }
+
+CommandBase* CommandBase::withSpinner() {
+    m_spinner = true;
+    return this;
+}
+
+CommandBase* CommandBase::withHint() {
+    m_errors = Errors::hint;
+    return this;
+}
+
+CommandBase* CommandBase::silently() {
+    m_errors = Errors::none;
+    return this;
+}
+
+CommandBase* CommandBase::onReply(Answer change) {
+    m_change = std::move(change);
+    return this;
+}
+
+CommandBase* CommandBase::undo(std::function<void()> undoing) {
+    m_undoing = std::move(undoing);
+    return this;
+}
+
+CommandBase* CommandBase::then(Answer answer) {
+    m_answers.push_back(std::move(answer));
+    return this;
+}
+
+CommandBase* CommandBase::orElse(std::function<void()> failure) {
+    m_failures.push_back(std::move(failure));
+    return this;
+}
 
 CommandBase* CommandBase::busy(Node* over) {
     m_busy = std::make_shared<Busy>();
@@ -97,8 +132,7 @@ void CommandBase::callFail(Ref* result) {
     // A refusal has brought its own words. The loading screen and the login have their dialogs.
     auto* failure = dynamic_cast<NetResult*>(result);
     const bool isLost = failure && failure->getErrorCode() == NetResult::kNoReply;
-    if (isLost && m_errors != Errors::none && m_command != "login" && sceneSwitch().currentSceneId != kLoadingScene)
-        toast("E100048");
+    if (isLost && m_errors != Errors::none && m_command != "login" && sceneSwitch().currentSceneId != kLoadingScene) toast("E100048");
     if (m_undoing) m_undoing();
     undo();
     run(m_fail, result);

@@ -13,10 +13,10 @@
 //     (new QueueRentCommand(uuid, 3600))->sendAndRelease();
 //
 // Who hears the answer. Take the first that fits:
-//     onReply, undo        changes records and controllers, wherever the request is sent from; without a class of its own, links of the chain
-//     then, orElse         only shows it, and lives as long as the window that sent it
-//     handleRecieve        a reply that is more than its parameters, or may be meant for another request
-//     setCallback          a CallFunc from elsewhere, as a script's; new code needs none
+//     onReply, undo        changes records and controllers, wherever the request is sent from; without a class of its own, links of the
+//     chain then, orElse         only shows it, and lives as long as the window that sent it handleRecieve        a reply that is more than
+//     its parameters, or may be meant for another request setCallback          a CallFunc from elsewhere, as a script's; new code needs
+//     none
 //
 // Texts of errors, the spinner, time-outs, duplicates and waiting for a connection are the frame's business.
 #include "NetResult.h"
@@ -58,30 +58,33 @@ public:
 
     // What the sender adds, in a chain that ends with `sendAndRelease()`:
     //     Request::make("al.rank")->with("page", 2)->fills(m_list)->then(this, [this](const Dictionary& params) { ... })->sendAndRelease();
-    template <class T> CommandBase* with(const std::string& key, const T& value) { return putParam(key, value), this; }
-    CommandBase* withSpinner() { return m_spinner = true, this; }      // over the whole screen
-    CommandBase* withHint() { return m_errors = Errors::hint, this; }  // how a refusal is told; else a dialog
-    CommandBase* silently() { return m_errors = Errors::none, this; }
+    template <class T> CommandBase* with(const std::string& key, const T& value) {
+        putParam(key, value);
+        return this;
+    }
+    CommandBase* withSpinner();  // over the whole screen
+    CommandBase* withHint();     // how a refusal is told; else a dialog
+    CommandBase* silently();
     CommandBase* busy(Node* over);  // a spinner on this node alone, until the reply or refusal
     // The list shows a spinner and asks for no further page meanwhile. A newer request for it silences this one's `then` and `orElse`.
     CommandBase* fills(ListBase& list);
     using Answer = std::function<void(const Dictionary& params)>;
     // The records' share, for a request without a class of its own. It runs before all that follows here, whoever chained first.
-    CommandBase* onReply(Answer change) { return m_change = std::move(change), this; }
-    CommandBase* undo(std::function<void()> undoing) { return m_undoing = std::move(undoing), this; }
+    CommandBase* onReply(Answer change);
+    CommandBase* undo(std::function<void()> undoing);
     // After `onReply` and `undo`, and only while the window (or cell) lives and isn't closing.
     CommandBase* then(Node* window, Answer answer);
     CommandBase* then(Node* window, std::function<void()> answer);
     CommandBase* orElse(Node* window, std::function<void()> failure);  // refused, or never answered
     CommandBase* atEnd(Node* window, std::function<void()> end) { return then(window, end)->orElse(window, end); }
     // Whatever has become of the window: see `holding`.
-    CommandBase* then(Answer answer) { return m_answers.push_back(std::move(answer)), this; }
-    CommandBase* orElse(std::function<void()> failure) { return m_failures.push_back(std::move(failure)), this; }
+    CommandBase* then(Answer answer);
+    CommandBase* orElse(std::function<void()> failure);
 
     virtual void send();
     // Gives up the reference that `new` gave. The request lives at least to the end of the frame, so whoever gets it may chain more on.
     CommandBase* sendAndRelease();
-    void cancel();          // its answer is dropped
+    void cancel();  // its answer is dropped
 
     // Each runs at most once, with a NetResult. A callback that is a member function goes with NetController::cancelForTarget.
     void setCallback(CallFunc* callback);  // for both

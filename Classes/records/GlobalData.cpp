@@ -43,8 +43,15 @@ void GlobalData::purgeData() {
 
 GlobalData* GlobalData::restart() {
     auto kept = [](auto& data) {
-        return std::tie(data.publishRegion, data.versionName, data.platformUid, data.gcmRegisterId, data.fromCountry, data.selectedServerId,
-                        data.cityArtSet, data.loginSentFlag, data.newInvite);
+        return std::tie(data.publishRegion,
+                        data.versionName,
+                        data.platformUid,
+                        data.gcmRegisterId,
+                        data.fromCountry,
+                        data.selectedServerId,
+                        data.cityArtSet,
+                        data.loginSentFlag,
+                        data.newInvite);
     };
     CCSafeObject<GlobalData> old = shared();
     purgeData();

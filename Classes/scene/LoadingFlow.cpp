@@ -11,25 +11,25 @@
 #include "Ext/shorthands.h"
 #include "commands/init/InitCommand.h"
 #include "commands/net/LoginCommand.h"
+#include "controller/Features.h"
+#include "controller/core/GameController.h"
+#include "controller/core/SceneController.h"
+#include "controller/net/NetController.h"
+#include "controller/net/netHooks.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/platform/ECServiceNative.h"
-#include "controller/Features.h"
 #include "controller/platform/GATrackingController.h"
-#include "controller/core/GameController.h"
-#include "controller/net/NetController.h"
-#include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
 #include "controller/platform/loadingRecords.h"
-#include "controller/net/netHooks.h"
 #include "engine/base/convert.h"
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
 #include "engine/scene/scheduler.h"
-#include "records/account/AccountStore.h"
-#include "view/account/account.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountStore.h"
 #include "records/data.h"
+#include "view/account/account.h"
 
 static Scheduler& scheduler() { return Scheduler::getInstance(); }
 static void note(const std::string& step) { game().setLoadingLog("LoadingScene", step); }
@@ -79,10 +79,11 @@ void LoadingFlow::start() {
         scheduler().schedule(this, &LoadingFlow::showLoading, 0, 0, 0.1f);
     };
     if (data().pushLaunchAction != "clearCache") return begin();
-    netHooks().ask(lang("139505"), {
-                                       {lang("101274"), [] { game().clearCacheAndQuitGame(); }},
-                                       {lang("108532"), here(begin)},
-                                   });
+    netHooks().ask(lang("139505"),
+                   {
+                       {lang("101274"), [] { game().clearCacheAndQuitGame(); }},
+                       {lang("108532"), here(begin)},
+                   });
     data().pushLaunchAction.clear();
 }
 
@@ -465,8 +466,14 @@ void LoadingFlow::onGoToHelpShift() {
     metadata.set("hs-tags", tags);
     metadata.set("VersionCode", version);
     metadata.set("loadingLog",
-                 fmt::format("==sid:{}, ip:{}, port:{}, zoon:{}, ErrorLog:{}{}==new check net log:{}", server, net().getIp(), net().getPort(),
-                             net().getZone(), game().getLoginErrorLog(), game().getLoadingLogString(), m_netCheckLog));
+                 fmt::format("==sid:{}, ip:{}, port:{}, zoon:{}, ErrorLog:{}{}==new check net log:{}",
+                             server,
+                             net().getIp(),
+                             net().getPort(),
+                             net().getZone(),
+                             game().getLoginErrorLog(),
+                             game().getLoadingLogString(),
+                             m_netCheckLog));
     Value config = Value::map();
     config.set("hs-custom-metadata", metadata);
     data().supportViewOpened = true;

@@ -43,13 +43,9 @@ bool LoadingScene::init() {
 }
 
 void LoadingScene::bindLayout(const Layout& layout) {
-    using W = LoadingScene;
-    static constexpr Binding<W> table[] = {
-        BIND(m_progressClip), BIND(m_progressEnd), BIND(m_percentLabel), BIND(m_tipsLabel),     BIND(m_versionLabel), BIND(m_statusLabel),
-        BIND(m_adviceNode),   BIND(m_helpLabel),   BIND(m_helpBtn),      BIND(onGoToHelpShift), BIND(m_netPanel),     BIND(m_wifi),
-        BIND(m_wifiRed),      BIND(m_arrow1),      BIND(m_arrow1Red),    BIND(m_internet),      BIND(m_internetRed),  BIND(m_arrow2),
-        BIND(m_arrow2Red),    BIND(m_server),      BIND(m_serverRed)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_progressClip, m_progressEnd, m_percentLabel, m_tipsLabel, m_versionLabel, m_statusLabel, m_adviceNode, m_helpLabel,
+                 m_helpBtn, onGoToHelpShift, m_netPanel, m_wifi, m_wifiRed, m_arrow1, m_arrow1Red, m_internet, m_internetRed, m_arrow2,
+                 m_arrow2Red, m_server, m_serverRed);
 }
 
 void LoadingScene::draw() {

@@ -1,8 +1,8 @@
 // How the loading scene plugs in, and how connection and login speak to the player.
 #include "LoadingFlow.h"
-#include "controller/Features.h"
 #include "LoadingScene.h"
 #include "SceneTransition.h"
+#include "controller/Features.h"
 #include "controller/net/netHooks.h"
 #include "records/core/gameHooks.h"
 #include "view/account/account.h"

@@ -8,15 +8,15 @@
 #include "LoadingFlow.h"
 #include "controller/core/GameController.h"
 #include "controller/net/NetController.h"
-#include "controller/platform/loadingRecords.h"
 #include "controller/net/netHooks.h"
+#include "controller/platform/loadingRecords.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/host/http.h"
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
-#include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountStore.h"
 #include "records/data.h"
 
 static std::string listText(const std::string& key, const std::vector<std::string>& arguments = {}) { return langWith(key, arguments); }
@@ -38,7 +38,11 @@ void LoadingFlow::sendCmdGetServerList() {
         accounts = CCDevice::base64Encode(scrambled(accounts));
     }
     service::Query query{
-        {"uuid", device}, {"accList", accounts}, {"type", device.empty() ? "2" : "1"}, {"ver", "2"}, {"loginFlag", "1"},
+        {"uuid", device},
+        {"accList", accounts},
+        {"type", device.empty() ? "2" : "1"},
+        {"ver", "2"},
+        {"loginFlag", "1"},
     };
     const bool hasPlatform = !data().platformUid.empty();
     const std::string channel = hasPlatform && data().googleAccount == "google" ? "google" : data().publishRegion;

@@ -72,6 +72,20 @@ Mat4 Mat4::orthographic(float width, float height) {
 Mat4 Mat4::lookAt(Vec3 eye, Vec3 target, Vec3 up) {
     auto unit = [](Vec3 v) { return v * (1 / std::sqrt(v.dot(v))); };
     Vec3 back = unit(eye - target), right = unit(up.cross(back)), above = back.cross(right);
-    return {{right.x, above.x, back.x, 0, right.y, above.y, back.y, 0, right.z, above.z, back.z, 0, -right.dot(eye), -above.dot(eye),
-             -back.dot(eye), 1}};
+    return {{right.x,
+             above.x,
+             back.x,
+             0,
+             right.y,
+             above.y,
+             back.y,
+             0,
+             right.z,
+             above.z,
+             back.z,
+             0,
+             -right.dot(eye),
+             -above.dot(eye),
+             -back.dot(eye),
+             1}};
 }

@@ -88,8 +88,8 @@ struct Affine {
     float a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
     constexpr Vec2 operator*(Vec2 p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
     constexpr Affine operator*(const Affine& o) const {  // first o, then this
-        return {a * o.a + c * o.b, b * o.a + d * o.b,        a * o.c + c * o.d,
-                b * o.c + d * o.d, a * o.tx + c * o.ty + tx, b * o.tx + d * o.ty + ty};
+        return {
+            a * o.a + c * o.b, b * o.a + d * o.b, a * o.c + c * o.d, b * o.c + d * o.d, a * o.tx + c * o.ty + tx, b * o.tx + d * o.ty + ty};
     }
     constexpr bool operator==(const Affine&) const = default;
     Affine inverted() const {  // a flat one gives itself squashed to 0

@@ -61,7 +61,8 @@ void readPart(const Value& json, const std::vector<MeshBone>& bones, size_t& poi
 }
 
 Vec3 turned(const Mat4& m, Vec3 v) {
-    return {m.m[0] * v.x + m.m[4] * v.y + m.m[8] * v.z, m.m[1] * v.x + m.m[5] * v.y + m.m[9] * v.z,
+    return {m.m[0] * v.x + m.m[4] * v.y + m.m[8] * v.z,
+            m.m[1] * v.x + m.m[5] * v.y + m.m[9] * v.z,
             m.m[2] * v.x + m.m[6] * v.y + m.m[10] * v.z};
 }
 Mat4 rotation(Vec3 degrees) {
@@ -200,7 +201,10 @@ void MeshNode::draw(Renderer& renderer, const Affine& transform) {
         for (Color3B color : part.colors) {
             auto lit = [light = m_light[at]](uint8_t c, uint8_t t) { return uint8_t(float(c) * float(t) / 255 * light); };
             Vec2 point = transform * Vec2(m_points[at].x, m_points[at].y);
-            vertices.push_back({point.x, point.y, 0.5f, 0.5f,
+            vertices.push_back({point.x,
+                                point.y,
+                                0.5f,
+                                0.5f,
                                 packColor({lit(color.r, tint.r), lit(color.g, tint.g), lit(color.b, tint.b)}, getDisplayedOpacity())});
             ++at;
         }

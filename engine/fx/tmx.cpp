@@ -167,7 +167,9 @@ TMXMapInfo* TMXMapInfo::parse(std::string_view text, const std::string& file) {
 Rect TMXMapInfo::Tileset::rectForGid(uint32_t gid, Size texture) const {
     int column = std::max(1, int((texture.width - 2 * margin + spacing) / (tileSize.width + spacing)));
     int index = int((gid & ~kFlags) - firstGid);
-    return {margin + index % column * (tileSize.width + spacing), margin + index / column * (tileSize.height + spacing), tileSize.width,
+    return {margin + index % column * (tileSize.width + spacing),
+            margin + index / column * (tileSize.height + spacing),
+            tileSize.width,
             tileSize.height};
 }
 
@@ -257,10 +259,12 @@ void TMXLayer::draw(Renderer& renderer, const Affine& transform) {
         Rect place{getPositionAt({float(i % m_layer->width), float(i / m_layer->width)}), m_tileset->tileSize};
         if (!renderer.isVisible(transform.bounds(place))) continue;
         Rect rect = m_tileset->rectForGid(gid, whole);
-        Rect part{rect.origin.x / whole.width, rect.origin.y / whole.height, rect.size.width / whole.width,
-                  rect.size.height / whole.height};
+        Rect part{
+            rect.origin.x / whole.width, rect.origin.y / whole.height, rect.size.width / whole.width, rect.size.height / whole.height};
         renderer.quad({m_texture, nullptr, kBlendNormal, nullptr},
                       transform * Affine{1, 0, 0, 1, place.origin.x, place.origin.y} * TMXMapInfo::turn(flags, place.size),
-                      {{}, place.size}, part, color);
+                      {{}, place.size},
+                      part,
+                      color);
     }
 }

@@ -212,7 +212,9 @@ private:
         float x = m_pixels.width / m_points.width, y = m_pixels.height / m_points.height;
         int left = int(std::lround(clip.getMinX() * x)), low = int(std::lround(clip.getMinY() * y));
         glEnable(GL_SCISSOR_TEST);
-        glScissor(int(m_corner.x) + left, int(m_corner.y) + low, std::max(0, int(std::lround(clip.getMaxX() * x)) - left),
+        glScissor(int(m_corner.x) + left,
+                  int(m_corner.y) + low,
+                  std::max(0, int(std::lround(clip.getMaxX() * x)) - left),
                   std::max(0, int(std::lround(clip.getMaxY() * y)) - low));
     }
 
@@ -321,8 +323,8 @@ private:
         if (pixels->width > m_longestSide || pixels->height > m_longestSide) pixels = scaledDown(*pixels, m_longestSide, m_longestSide);
         glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
         if (pixels->kind == Pixels::etc1) {
-            glCompressedTexImage2D(GL_TEXTURE_2D, 0, GL_ETC1_RGB8_OES, pixels->width, pixels->height, 0, GLsizei(pixels->bytes.size()),
-                                   pixels->bytes.data());
+            glCompressedTexImage2D(
+                GL_TEXTURE_2D, 0, GL_ETC1_RGB8_OES, pixels->width, pixels->height, 0, GLsizei(pixels->bytes.size()), pixels->bytes.data());
         } else {
             GLenum format = pixels->kind == Pixels::alpha ? GL_ALPHA : GL_RGBA;
             glTexImage2D(GL_TEXTURE_2D, 0, GLint(format), pixels->width, pixels->height, 0, format, GL_UNSIGNED_BYTE, pixels->bytes.data());
@@ -357,8 +359,8 @@ private:
         for (uint32_t first = command.first, end = command.first + command.count; first < end;) {
             if (m_firstVertex > first || first - m_firstVertex >= most || (first - m_firstVertex) % 4) countFrom(first);
             uint32_t skipped = first - m_firstVertex, count = std::min(end - first, most - skipped);
-            glDrawElements(GL_TRIANGLES, GLsizei(count / 4 * 6), GL_UNSIGNED_SHORT,
-                           reinterpret_cast<const void*>(uintptr_t(skipped / 4 * 6 * 2)));
+            glDrawElements(
+                GL_TRIANGLES, GLsizei(count / 4 * 6), GL_UNSIGNED_SHORT, reinterpret_cast<const void*>(uintptr_t(skipped / 4 * 6 * 2)));
             first += count;
         }
     }

@@ -79,7 +79,11 @@ Picture decodePicture(const void* data, size_t size) {
         std::string_view firstBytes;
         Picture (*decode)(PictureData);
     } kinds[] = {
-        {"FPX1", decodePacked}, {"\x89PNG", decodePng}, {"\xFF\xD8\xFF", decodeJpeg}, {"PKM ", decodeEtc1}, {"CCZ!", decodeCompressedPvr},
+        {"FPX1", decodePacked},
+        {"\x89PNG", decodePng},
+        {"\xFF\xD8\xFF", decodeJpeg},
+        {"PKM ", decodeEtc1},
+        {"CCZ!", decodeCompressedPvr},
     };
     std::string_view content(static_cast<const char*>(data), size);
     for (auto& kind : kinds)

@@ -76,8 +76,10 @@ Picture decodeCompressedPvr(PictureData data) {
         return value | uint64_t(r) << 32 | uint64_t(g) << 40 | uint64_t(b) << 48 | uint64_t(a) << 56;
     };
     const Layout layouts[] = {
-        {0x12, code("rgba", 8, 8, 8, 8), {8, 8, 8, 8}},  {0x10, code("rgba", 4, 4, 4, 4), {4, 4, 4, 4}},
-        {0x11, code("rgba", 5, 5, 5, 1), {5, 5, 5, 1}},  {0x13, code("rgb\0", 5, 6, 5, 0), {5, 6, 5, 0}},
+        {0x12, code("rgba", 8, 8, 8, 8), {8, 8, 8, 8}},
+        {0x10, code("rgba", 4, 4, 4, 4), {4, 4, 4, 4}},
+        {0x11, code("rgba", 5, 5, 5, 1), {5, 5, 5, 1}},
+        {0x13, code("rgb\0", 5, 6, 5, 0), {5, 6, 5, 0}},
         {0x15, code("rgb\0", 8, 8, 8, 0), {8, 8, 8, 0}},
     };
     bool isNew = littleEndian(&file[0], 4) == 0x03525650;

@@ -38,11 +38,13 @@ struct Row {
 };
 constexpr Row builtIn[] = {
     {"textured", "void main() { gl_FragColor = texture2D(u_texture, v_texture) * v_color; }"},
-    {"textured.alpha", "void main() { float a = texture2D(u_alphaTexture, v_texture).r;"
-                       " gl_FragColor = vec4(texture2D(u_texture, v_texture).rgb * a, a) * v_color; }"},
+    {"textured.alpha",
+     "void main() { float a = texture2D(u_alphaTexture, v_texture).r;"
+     " gl_FragColor = vec4(texture2D(u_texture, v_texture).rgb * a, a) * v_color; }"},
     {"glyphs", "void main() { gl_FragColor = v_color * texture2D(u_texture, v_texture).a; }"},
-    {"gray", "void main() { vec4 c = texture2D(u_texture, v_texture) * v_color;"
-             " gl_FragColor = vec4(vec3(dot(c.rgb, vec3(0.299, 0.587, 0.114))), c.a); }"},
+    {"gray",
+     "void main() { vec4 c = texture2D(u_texture, v_texture) * v_color;"
+     " gl_FragColor = vec4(vec3(dot(c.rgb, vec3(0.299, 0.587, 0.114))), c.a); }"},
     {"gray.alpha",
      "void main() { float a = texture2D(u_alphaTexture, v_texture).r; vec4 c = vec4(texture2D(u_texture, v_texture).rgb * a, a) * v_color;"
      " gl_FragColor = vec4(vec3(dot(c.rgb, vec3(0.299, 0.587, 0.114))), c.a); }"},

@@ -31,8 +31,9 @@ void Renderer::begin(Size window, const Mat4& view, float time) {
 
 void Renderer::finish(DrawBackend& backend) {
     if (!m_sorted)
-        std::stable_sort(m_list.commands.begin(), m_list.commands.end(),
-                         [](const DrawCommand& a, const DrawCommand& b) { return a.globalZ < b.globalZ; });
+        std::stable_sort(m_list.commands.begin(), m_list.commands.end(), [](const DrawCommand& a, const DrawCommand& b) {
+            return a.globalZ < b.globalZ;
+        });
     m_drawCalls =
         int(std::count_if(m_list.commands.begin(), m_list.commands.end(), [](auto& c) { return c.kind <= DrawCommand::triangles; }));
     m_list.vertices.resize(m_vertexCount);

@@ -11,7 +11,10 @@ public:
     virtual void applicationWillEnterForeground() = 0;
 
     // Before or after the launch.
-    virtual void setServer(const std::string& host, int port) { (void)host, (void)port; }
+    virtual void setServer(const std::string& host, int port) {
+        (void)host;
+        (void)port;
+    }
     virtual void setLanguage(const std::string& code) { (void)code; }  // "en", "zh_CN"
     virtual void screenChanged() {}                                    // another shape, while the game runs
     virtual bool mayLayOutAnew() { return true; }                      // false: something runs that this would end

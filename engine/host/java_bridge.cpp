@@ -147,7 +147,10 @@ jobject toJavaList(JNIEnv* env, const JavaObjects& objects) {
     jmethodID add = env->GetMethodID(type, "add", "(Ljava/lang/Object;)Z");
     jmethodID make = itemType ? env->GetMethodID(itemType, "<init>", "()V") : nullptr;
     jmethodID set = make ? env->GetMethodID(itemType, objects.setter, "(Ljava/lang/String;)V") : nullptr;
-    if (!set) return threw(env, objects.className), nullptr;
+    if (!set) {
+        threw(env, objects.className);
+        return nullptr;
+    }
     for (const std::string& text : objects.texts) {
         env->PushLocalFrame(8);
         jobject item = env->NewObject(itemType, make);

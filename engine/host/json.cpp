@@ -191,7 +191,8 @@ Value Value::parse(std::string_view json, std::string* fault) {
     Builder builder;
     auto result = reader.Parse < rapidjson::kParseIterativeFlag | rapidjson::kParseFullPrecisionFlag > (stream, builder);
     if (!result.IsError() && stream.Tell() == text.size()) return std::move(builder.root);
-    std::string what = fmt::format("damaged JSON at byte {}: {}", stream.Tell(),
+    std::string what = fmt::format("damaged JSON at byte {}: {}",
+                                   stream.Tell(),
                                    result.IsError() ? rapidjson::GetParseError_En(result.Code()) : "more text after its end");
     if (fault) *fault = what;
     else logWarn("{}", what);

@@ -1,8 +1,8 @@
 #pragma once
 // The game runs on one thread. Workers have data of their own and hand results over through one queue, emptied once a frame.
-#include <functional>
 #include <condition_variable>
 #include <cstdint>
+#include <functional>
 #include <mutex>
 
 bool isMainThread();

@@ -63,9 +63,16 @@ struct FlagWord {
     LayoutItem::Flag flag;
 };
 constexpr FlagWord flagWords[] = {
-    {"hidden", LayoutItem::hidden}, {"clip", LayoutItem::clip},       {"gray", LayoutItem::gray}, {"flipx", LayoutItem::flipX},
-    {"flipy", LayoutItem::flipY},   {"swallow", LayoutItem::swallow}, {"left", LayoutItem::left}, {"right", LayoutItem::right},
-    {"top", LayoutItem::top},       {"bottom", LayoutItem::bottom},
+    {"hidden", LayoutItem::hidden},
+    {"clip", LayoutItem::clip},
+    {"gray", LayoutItem::gray},
+    {"flipx", LayoutItem::flipX},
+    {"flipy", LayoutItem::flipY},
+    {"swallow", LayoutItem::swallow},
+    {"left", LayoutItem::left},
+    {"right", LayoutItem::right},
+    {"top", LayoutItem::top},
+    {"bottom", LayoutItem::bottom},
 };
 
 constexpr std::string_view motions[] = {"move", "scale", "turn", "fade", "color", "show", "frame", "call"};  // in the order of Motion

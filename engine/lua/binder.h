@@ -47,8 +47,8 @@ template <class A> decltype(auto) argument(lua_State* L, int index) {
     else if constexpr (std::is_floating_point_v<T>) return T(lua_tonumber(L, index));
     else if constexpr (std::is_integral_v<T>) {
         using Limits = std::numeric_limits<T>;
-        return T(std::clamp<long long>(saturated(lua_tonumber(L, index)), Limits::min(),
-                                       std::min<unsigned long long>(Limits::max(), LLONG_MAX)));
+        return T(std::clamp<long long>(
+            saturated(lua_tonumber(L, index)), Limits::min(), std::min<unsigned long long>(Limits::max(), LLONG_MAX)));
     } else {
         size_t size = 0;
         const char* text = lua_tolstring(L, index, &size);
@@ -86,8 +86,13 @@ template <class... A, class F> int run(lua_State* L, F function) {
         int wrong = 0;
         (void)((fits<A>(L, i + 2) || (wrong = i + 2, false)) && ...);
         if (wrong) return -wrong;
-        if constexpr (std::is_void_v<decltype(function(argument<A>(L, i + 2)...))>) return function(argument<A>(L, i + 2)...), 0;
-        else return push(L, function(argument<A>(L, i + 2)...)), 1;
+        if constexpr (std::is_void_v<decltype(function(argument<A>(L, i + 2)...))>) {
+            function(argument<A>(L, i + 2)...);
+            return 0;
+        } else {
+            push(L, function(argument<A>(L, i + 2)...));
+            return 1;
+        }
     }(std::make_integer_sequence<int, int(sizeof...(A))>());
 }
 

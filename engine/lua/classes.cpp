@@ -40,7 +40,8 @@ void binder::push(lua_State* L, const Value& json) {
 
 static void bindValues(ScriptEngine& scripts) {
     bindClass<Ref>(scripts, {"cc.Ref"}, {{"getReferenceCount", [](Ref& object) { return object.getReferenceCount(); }}});
-    bindClass<ValueObject>(scripts, {"cc.Value", "cc.Ref"},
+    bindClass<ValueObject>(scripts,
+                           {"cc.Value", "cc.Ref"},
                            {
                                {"boolValue", &ValueObject::boolValue},
                                {"doubleValue", &ValueObject::doubleValue},
@@ -50,14 +51,16 @@ static void bindValues(ScriptEngine& scripts) {
     bindClass<String>(scripts, {"cc.String", "cc.Value"}, {{"create", &String::create}});
     bindClass<Integer>(scripts, {"cc.Integer", "cc.Value"}, {{"create", &Integer::create}, {"getValue", &Integer::getValue}});
     bindClass<Bool>(scripts, {"cc.Bool", "cc.Value"}, {{"create", &Bool::create}, {"getValue", &Bool::getValue}});
-    bindClass<Array>(scripts, {"cc.Array", "cc.Ref"},
+    bindClass<Array>(scripts,
+                     {"cc.Array", "cc.Ref"},
                      {
                          {"addObject", &Array::addObject},
                          {"count", &Array::count},
                          {"create", [] { return Array::create(); }},
                          {"objectAtIndex", [](Array& array, int index) { return array.objectAtIndex(size_t(index)); }},
                      });
-    bindClass<Dictionary>(scripts, {"cc.Dictionary", "cc.Ref"},
+    bindClass<Dictionary>(scripts,
+                          {"cc.Dictionary", "cc.Ref"},
                           {
                               {"count", &Dictionary::count},
                               {"create", &Dictionary::create},
@@ -78,7 +81,8 @@ static void addChild(Node& parent, Node& child) {
 
 static void bindNodes(ScriptEngine& scripts) {
     bindClass<void>(scripts, {"cc.Director"}, {{"getWinSize", [] { return Director::getInstance()->getWinSize(); }}});
-    bindClass<Node>(scripts, {"cc.Node", "cc.Ref"},
+    bindClass<Node>(scripts,
+                    {"cc.Node", "cc.Ref"},
                     {
                         {"addChild", addChild},
                         {"convertToNodeSpace", [](Node& node, float x, float y) { return node.convertToNodeSpace({x, y}); }},
@@ -111,7 +115,8 @@ static void bindNodes(ScriptEngine& scripts) {
                     });
     bindClass<Sprite>(scripts, {"cc.Sprite", "cc.Node"}, {{"getSpriteFrame", &Sprite::getSpriteFrame}});
     bindClass<Label>(
-        scripts, {"cc.Label", "cc.Node"},
+        scripts,
+        {"cc.Label", "cc.Node"},
         {
             {"create", [](Text text, float size) { return Label::createWithSystemFont(text, "", std::clamp(size, 1.f, 300.f)); }, {24.}},
             {"getString", &Label::getString},
@@ -120,7 +125,8 @@ static void bindNodes(ScriptEngine& scripts) {
 }
 
 static void bindWidgets(ScriptEngine& scripts) {
-    bindClass<ControlButton>(scripts, {"cc.ControlButton", "cc.Node"},
+    bindClass<ControlButton>(scripts,
+                             {"cc.ControlButton", "cc.Node"},
                              {
                                  {"isEnabled", &ControlButton::isEnabled},
                                  {"onClick",
@@ -131,7 +137,8 @@ static void bindWidgets(ScriptEngine& scripts) {
                                  {"setEnabled", &ControlButton::setEnabled},
                              });
     bindClass<ScrollView>(
-        scripts, {"cc.ScrollView", "cc.Node"},
+        scripts,
+        {"cc.ScrollView", "cc.Node"},
         {
             {"create",
              [](float width, float height) {

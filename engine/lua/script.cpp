@@ -76,7 +76,10 @@ ScriptEngine::ScriptEngine(lua_State* L) : m_state(L) {
 // Leaves the chunk, or what is wrong with it.
 static int compile(lua_State* L, const std::string& path) {
     const auto bytes = FileUtils::read(path);
-    if (!bytes) return lua_pushstring(L, bytes.failure().what.c_str()), LUA_ERRFILE;
+    if (!bytes) {
+        lua_pushstring(L, bytes.failure().what.c_str());
+        return LUA_ERRFILE;
+    }
     return luaL_loadbuffer(L, reinterpret_cast<const char*>(bytes->data()), bytes->size(), ("@" + path).c_str());
 }
 
@@ -86,7 +89,10 @@ int ScriptEngine::loadModule(lua_State* L) {
     for (const std::string& folder : m_folders)
         if (path.empty()) path = FileUtils::getInstance().fullPathForFilename(folder + file);
     if (path.empty()) path = FileUtils::getInstance().fullPathForFilename(file);
-    if (path.empty()) return lua_pushfstring(L, "\n\tno file %s", file.c_str()), LUA_ERRFILE;
+    if (path.empty()) {
+        lua_pushfstring(L, "\n\tno file %s", file.c_str());
+        return LUA_ERRFILE;
+    }
     m_modules.insert(name);
     return compile(L, path);
 }

@@ -21,8 +21,11 @@ void ProgressTimer::draw(Renderer& renderer, const Affine& transform) {
 // The picture's corners, and any point between them by its share of width and height.
 static Vertex between(const Vertex* c, float x, float y) {
     auto mix = [x, y](float ll, float lr, float ul, float ur) { return (ll * (1 - x) + lr * x) * (1 - y) + (ul * (1 - x) + ur * x) * y; };
-    return {mix(c[0].x, c[1].x, c[2].x, c[3].x), mix(c[0].y, c[1].y, c[2].y, c[3].y), mix(c[0].u, c[1].u, c[2].u, c[3].u),
-            mix(c[0].v, c[1].v, c[2].v, c[3].v), c[0].color};
+    return {mix(c[0].x, c[1].x, c[2].x, c[3].x),
+            mix(c[0].y, c[1].y, c[2].y, c[3].y),
+            mix(c[0].u, c[1].u, c[2].u, c[3].u),
+            mix(c[0].v, c[1].v, c[2].v, c[3].v),
+            c[0].color};
 }
 
 void ProgressTimer::drawBar(Renderer& renderer, const Affine& transform) {

@@ -72,7 +72,10 @@ bool LayerColor::init(Color4B color, float width, float height) {
 
 void LayerColor::draw(Renderer& renderer, const Affine& transform) {
     if (getDisplayedOpacity() == 0) return;
-    renderer.quad({nullptr, nullptr, m_blend}, transform, {{}, getContentSize()}, {0, 0, 1, 1},
+    renderer.quad({nullptr, nullptr, m_blend},
+                  transform,
+                  {{}, getContentSize()},
+                  {0, 0, 1, 1},
                   packColor(getDisplayedColor(), getDisplayedOpacity()));
 }
 
@@ -93,7 +96,7 @@ void LayerGradient::draw(Renderer& renderer, const Affine& transform) {
         float t = reach > 0 ? fromMiddle.dot(m_along) / reach + 0.5f : 0;
         auto part = [t](uint8_t from, uint8_t to) { return uint8_t(from + (to - from) * t); };
         uint8_t alpha = uint8_t(part(m_start.a, m_end.a) * getDisplayedOpacity() / 255);
-        corners[i] = {point.x, point.y, 0.5f, 0.5f,
-                      packColor({part(m_start.r, m_end.r), part(m_start.g, m_end.g), part(m_start.b, m_end.b)}, alpha)};
+        corners[i] = {
+            point.x, point.y, 0.5f, 0.5f, packColor({part(m_start.r, m_end.r), part(m_start.g, m_end.g), part(m_start.b, m_end.b)}, alpha)};
     }
 }

@@ -95,8 +95,10 @@ struct Sprite::Edges {
         : origin(t * place.origin), right(t.a * place.size.width, t.b * place.size.width),
           up(t.c * place.size.height, t.d * place.size.height) {}
     Rect bounds() const {
-        return {origin.x + std::min(0.f, right.x) + std::min(0.f, up.x), origin.y + std::min(0.f, right.y) + std::min(0.f, up.y),
-                std::abs(right.x) + std::abs(up.x), std::abs(right.y) + std::abs(up.y)};
+        return {origin.x + std::min(0.f, right.x) + std::min(0.f, up.x),
+                origin.y + std::min(0.f, right.y) + std::min(0.f, up.y),
+                std::abs(right.x) + std::abs(up.x),
+                std::abs(right.y) + std::abs(up.y)};
     }
 };
 
@@ -110,7 +112,10 @@ inline void Sprite::fill(Vertex* corner, const Edges& edges, uint32_t color) con
     corner[3] = {origin.x + right.x + up.x, origin.y + right.y + up.y, far, top, color};
     if (!m_rotated) return;
     // Turned clockwise on the sheet: the picture's top looks to the right there.
-    auto show = [](Vertex& vertex, float u, float v) { vertex.u = u, vertex.v = v; };
+    auto show = [](Vertex& vertex, float u, float v) {
+        vertex.u = u;
+        vertex.v = v;
+    };
     show(corner[0], left, top);
     show(corner[1], left, low);
     show(corner[2], far, top);

@@ -204,9 +204,12 @@ struct SkeletonReader {
             size_t values;
             const char* target;
         };
-        static constexpr Row rows[] = {{"rotation", Track::rotation, 1, "bone"}, {"move", Track::move, 2, "bone"},
-                                       {"scale", Track::scale, 2, "bone"},       {"color", Track::color, 4, "slot"},
-                                       {"picture", Track::picture, 1, "slot"},   {"order", Track::order, 1, ""}};
+        static constexpr Row rows[] = {{"rotation", Track::rotation, 1, "bone"},
+                                       {"move", Track::move, 2, "bone"},
+                                       {"scale", Track::scale, 2, "bone"},
+                                       {"color", Track::color, 4, "slot"},
+                                       {"picture", Track::picture, 1, "slot"},
+                                       {"order", Track::order, 1, ""}};
         std::string set = json["set"].asString();
         const Row* row = std::find_if(std::begin(rows), std::end(rows), [&](const Row& each) { return each.name == set; });
         need(row != std::end(rows), "nothing to set is called", set);

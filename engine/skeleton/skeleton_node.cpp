@@ -154,8 +154,11 @@ void SkeletonNode::draw(Renderer& renderer, const Affine& transform) {
         if (!slot.what || alpha == 0) continue;
         const SkeletonData::Slot& setup = m_data->slots()[at];
         Color3B color{part(own.r, slot.color.r), part(own.g, slot.color.g), part(own.b, slot.color.b)};
-        renderer.quad({slot.what->texture, nullptr, setup.blend, nullptr}, transform * m_bones[setup.bone] * slot.what->place,
-                      slot.what->rect, slot.what->part, packColor(color, alpha));
+        renderer.quad({slot.what->texture, nullptr, setup.blend, nullptr},
+                      transform * m_bones[setup.bone] * slot.what->place,
+                      slot.what->rect,
+                      slot.what->part,
+                      packColor(color, alpha));
     }
 }
 

@@ -80,7 +80,8 @@ struct Fonts {
             for (std::filesystem::recursive_directory_iterator
                      at(folder, std::filesystem::directory_options::skip_permission_denied, error),
                  end;
-                 !error && at != end; at.increment(error))
+                 !error && at != end;
+                 at.increment(error))
                 found.try_emplace(at->path().filename().string(), at->path().string());
         }
         for (const Source& source : sources)

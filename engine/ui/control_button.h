@@ -1,8 +1,8 @@
 #pragma once
 // A button. Each state may have a background, a title, its colour and a label; what a state lacks it takes from the normal one.
-#include "engine/ui/control.h"
 #include "engine/scene/nine_slice.h"
 #include "engine/text/label.h"
+#include "engine/ui/control.h"
 #include <optional>
 
 class ControlButton : public Control {

@@ -1,7 +1,7 @@
 #pragma once
 // A thumb on a track picks a value. Where the range is empty the bar is full and the thumb stands at its end.
-#include "engine/ui/control.h"
 #include "engine/scene/sprite.h"
+#include "engine/ui/control.h"
 
 class ControlSlider : public Control {
 public:

@@ -1,10 +1,10 @@
 // What a lord may set about himself, and what he has to say.
 #include "Ext/Utf8Utils.h"
+#include "engine/base/convert.h"
 #include "links.h"
 #include "notices.h"
 #include "records/account/countries.h"
 #include "secrets.h"
-#include "engine/base/convert.h"
 #include "server/lord/profiles.h"
 #include "server/stock.h"
 #include "server/store.h"
@@ -23,7 +23,7 @@ static void fillNotices(Player& player, double, Dictionary& init) {
     Array* list = Array::create();
     for (int kind : noticeKinds) {
         const Dictionary* own = player.section("_notices").getDictionary(std::to_string(kind));
-        list->addObject(wireOf("type", kind, "status", own ? own->getInt("status") : 1, "audio", own ? own->getInt("audio") : 1));
+        list->addObject(wireOf({{"type", kind}, {"status", own ? own->getInt("status") : 1}, {"audio", own ? own->getInt("audio") : 1}}));
     }
     init.setObject(list, "pushSetting");
 }
@@ -31,7 +31,7 @@ static void fillNotices(Player& player, double, Dictionary& init) {
 static Dictionary* setNotice(Call& call) {
     const int kind = call.params.getInt("type"), status = call.params.getInt("status"), sound = call.params.getInt("audio");
     if (!std::ranges::count(noticeKinds, kind) || status < 0 || status > 1 || sound < 0 || sound > 1) return refusal("E100085");
-    call.player.section("_notices").setObject(wireOf("status", status, "audio", sound), std::to_string(kind));
+    call.player.section("_notices").setObject(wireOf({{"status", status}, {"audio", sound}}), std::to_string(kind));
     return Dictionary::create();
 }
 
@@ -61,12 +61,16 @@ struct Suggestion {
     Id uid;
     std::string text;
     double time = 0;
-    void fields(auto& field) { field("uid", uid), field("text", text), field("time", time); }
+    void fields(auto& field) {
+        field("uid", uid);
+        field("text", text);
+        field("time", time);
+    }
 };
 constexpr Kind<Suggestion> kWishes{"suggestion"};
 constexpr Kind<double> kFeedbackEnd{"feedbackEnd"};
-constexpr const char* testQuestions[] = {"feedback_question1", "feedback_question2", "feedback_question3", "feedback_question4",
-                                         "feedback_question5"};
+constexpr const char* testQuestions[] = {
+    "feedback_question1", "feedback_question2", "feedback_question3", "feedback_question4", "feedback_question5"};
 
 static std::string shortened(const std::string& text, int letters) { return Utf8Utils::utf8sub(text.c_str(), 0, letters); }
 
@@ -88,9 +92,12 @@ static Dictionary* askTester(Call& call) {
     Array* questions = Array::create();
     for (size_t i = 0; i < std::size(testQuestions); ++i)
         questions->addObject(
-            wireOf("index", int(i) + 1, "content", testQuestions[i], "suggestion", answers.getString(std::to_string(i + 1))));
-    return wireOf("version", "1", "name", answers.getString("name"), "serverId", std::to_string(call.player.kingdom()), "endTime",
-                  *end * 1000, "suggestion", questions);
+            wireOf({{"index", int(i) + 1}, {"content", testQuestions[i]}, {"suggestion", answers.getString(std::to_string(i + 1))}}));
+    return wireOf({{"version", "1"},
+                   {"name", answers.getString("name")},
+                   {"serverId", std::to_string(call.player.kingdom())},
+                   {"endTime", *end * 1000},
+                   {"suggestion", questions}});
 }
 
 static Dictionary* keepAnswer(Call& call) {
@@ -115,8 +122,8 @@ static const char* listWishes(Order& order) {
         order.answer += fmt::format("{}{}: {}", order.answer.empty() ? "" : "\n", wish.uid, wish.text);
     }
     for (const auto& [key, answer] : order.player.section("_feedback"))
-        order.answer += fmt::format("{}answer {}: {}", order.answer.empty() ? "" : "\n", key.view(),
-                                    order.player.section("_feedback").getString(key.view()));
+        order.answer += fmt::format(
+            "{}answer {}: {}", order.answer.empty() ? "" : "\n", key.view(), order.player.section("_feedback").getString(key.view()));
     return order.answer.empty() ? "nobody had anything to say" : nullptr;
 }
 

@@ -14,17 +14,22 @@ constexpr Kind<Id> kLinkOwners{"link"};            // uids, by "facebook:ID"
 constexpr Kind<std::string> kProofs{"linkProof"};  // digests, likewise
 
 Dictionary* gameOf(Player& owner) {
-    Dictionary* who = wireOf("gameUserName", owner.name(), "gameUserLevel", owner.section("user").getInt("level"));
+    Dictionary* who = wireOf({{"gameUserName", owner.name()}, {"gameUserLevel", owner.section("user").getInt("level")}});
     if (isBanned(owner)) return merged(refusal("E100200"), who);
-    return merged(who, wireOf("gameUid", owner.uid, "ip", serverAddress.host, "port", std::to_string(serverAddress.port), "zone",
-                              kingdoms[owner.kingdom() - 1].zone, "uuid", newSecret(owner)));
+    return merged(who,
+                  wireOf({{"gameUid", owner.uid},
+                          {"ip", serverAddress.host},
+                          {"port", std::to_string(serverAddress.port)},
+                          {"zone", kingdoms[owner.kingdom() - 1].zone},
+                          {"uuid", newSecret(owner)}}));
 }
 
 bool rewardFirstLink(Player& player) {
     Dictionary& user = player.section("user");
     if (user.getBool("bindFlag")) return false;
     user.set("bindFlag", true);
-    sendMail(player.uid, {.title = "first_link_title", .contents = "first_link_text", .reward = mailRewardText({{Reward::kGold, 0, 200}})},
+    sendMail(player.uid,
+             {.title = "first_link_title", .contents = "first_link_text", .reward = mailRewardText({{Reward::kGold, 0, 200}})},
              turnTime());
     return true;
 }

@@ -19,7 +19,11 @@ constexpr double kHour = 3600, kClaimHolds = 24 * kHour, kLockTime = 900;
 struct Password {
     std::string salt, digest;
     int rounds = 0;
-    void fields(auto& field) { field("salt", salt), field("digest", digest), field("rounds", rounds); }
+    void fields(auto& field) {
+        field("salt", salt);
+        field("digest", digest);
+        field("rounds", rounds);
+    }
 };
 struct MailAccount {  // by uid
     std::string address;
@@ -27,20 +31,31 @@ struct MailAccount {  // by uid
     bool isConfirmed = false;
     double since = 0;  // UTC seconds
     void fields(auto& field) {
-        field("address", address), field("password", password), field("isConfirmed", isConfirmed), field("since", since);
+        field("address", address);
+        field("password", password);
+        field("isConfirmed", isConfirmed);
+        field("since", since);
     }
 };
 struct Tries {  // with wrong passwords
     int count = 0;
     double last = 0;
-    void fields(auto& field) { field("count", count), field("last", last); }
+    void fields(auto& field) {
+        field("count", count);
+        field("last", last);
+    }
 };
 struct MailLink {  // by the digest of its key
     Id uid;
     std::string address;
     bool isReset = false;
     double end = 0;
-    void fields(auto& field) { field("uid", uid), field("address", address), field("isReset", isReset), field("end", end); }
+    void fields(auto& field) {
+        field("uid", uid);
+        field("address", address);
+        field("isReset", isReset);
+        field("end", end);
+    }
 };
 constexpr Kind<MailAccount> kMailAccounts{"mailAccount"};
 constexpr Kind<Id> kAddressOwners{"mailAddress"};  // uids, by the address in small letters
@@ -72,8 +87,14 @@ const char* whyNotAddress(const std::string& address) {
 
 std::string slowDigest(const std::string& password, const std::string& salt, int rounds) {
     uint8_t digest[32];
-    PKCS5_PBKDF2_HMAC(password.data(), int(password.size()), reinterpret_cast<const uint8_t*>(salt.data()), int(salt.size()), rounds,
-                      EVP_sha256(), sizeof digest, digest);
+    PKCS5_PBKDF2_HMAC(password.data(),
+                      int(password.size()),
+                      reinterpret_cast<const uint8_t*>(salt.data()),
+                      int(salt.size()),
+                      rounds,
+                      EVP_sha256(),
+                      sizeof digest,
+                      digest);
     return fmt::format("{:02x}", fmt::join(digest, ""));
 }
 
@@ -113,7 +134,8 @@ const MailAccount* accountBehind(const std::string& address, const std::string& 
     }
     Tries& tries = edit(kTries, key);
     if (turnTime() >= tries.last + kLockTime) tries.count = 0;
-    ++tries.count, tries.last = turnTime();
+    ++tries.count;
+    tries.last = turnTime();
     return nullptr;
 }
 
@@ -135,7 +157,8 @@ void writeLetter(const Id& uid, const std::string& address, bool isReset) {
     constexpr size_t kMostLetters = 100;
     const std::string key = randomSecret();
     edit(kMailLinks, sha256Of(key)) = {uid, address, isReset, turnTime() + kHour};
-    letters().push_back({address, isReset ? "Set a new password for your game." : "Confirm that this address is yours.",
+    letters().push_back({address,
+                         isReset ? "Set a new password for your game." : "Confirm that this address is yours.",
                          (isReset ? "/account/reset?key=" : "/account/confirm?key=") + key});
     if (letters().size() > kMostLetters) letters().pop_front();
 }
@@ -156,7 +179,7 @@ const Id* ownerOf(const std::string& address) {  // null: it is free, or was cla
 }
 
 void tellAddress(Player& player, const std::string& address, bool isConfirmed) {
-    setAll(player.section("user"), "qj_account", address, "qj_account_status", int(isConfirmed));
+    setAll(player.section("user"), {{"qj_account", address}, {"qj_account_status", int(isConfirmed)}});
 }
 
 void giveUpAddress(const Id& uid) {
@@ -195,7 +218,7 @@ Dictionary* changeAddress(Call& call) {
     if (const char* why = whyNotAddress(address)) return refusal(why);
     if (!own) return refusal("mail_none");
     if (isLocked(own->address)) return refusal("mail_locked");
-    if (!accountBehind(own->address, password)) return wireOf("success", false, "status", 2);
+    if (!accountBehind(own->address, password)) return wireOf({{"success", false}, {"status", 2}});
     if (const Id* owner = ownerOf(address); owner && *owner != call.player.uid) return refusal("mail_taken");
     claim(call.player, address, kept(password));
     return wireOf("success", true);
@@ -264,8 +287,8 @@ std::optional<std::string> letterPage(const PageQuery&) {
 }
 
 const char* openLetter(Order& order) {
-    const auto letter = std::find_if(letters().rbegin(), letters().rend(),
-                                     [&](const Letter& each) { return addressKey(each.to) == addressKey(order.word(0)); });
+    const auto letter = std::find_if(
+        letters().rbegin(), letters().rend(), [&](const Letter& each) { return addressKey(each.to) == addressKey(order.word(0)); });
     if (letter == letters().rend()) return "nobody wrote to that address";
     const std::string key = letter->link.substr(letter->link.find('=') + 1);
     const bool isReset = letter->link.starts_with("/account/reset");

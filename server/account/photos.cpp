@@ -19,7 +19,10 @@ constexpr size_t kLargestPhoto = 1 << 20;  // bytes
 struct Photo {
     int number = 0;
     std::string picture;  // base64
-    void fields(auto& field) { field("number", number), field("picture", picture); }
+    void fields(auto& field) {
+        field("number", number);
+        field("picture", picture);
+    }
 };
 constexpr Kind<Photo> kSent{"photoSent"}, kTaken{"photoTaken"}, kShown{"photo"};  // by uid
 constexpr Kind<Id> kPhotoNames{"photoName"};                                      // whose it is, by the name of its page
@@ -62,13 +65,13 @@ Dictionary* usePhoto(Call& call) {
     const int version = kWaiting + read(kTaken, player.uid)->number;
     player.section("user").set("picVer", version);
     at(call.now + kReviewTime, kReviewEvent, wireOf("uid", player.uid), kReviewEvent + player.uid);
-    return wireOf("picVer", version, "nextUpdateTime", std::to_string((long long)next * 1000));
+    return wireOf({{"picVer", version}, {"nextUpdateTime", std::to_string((long long)next * 1000)}});
 }
 
 void setVersion(Player& player, int version) {
     player.section("user").set("picVer", version);
     erase(kTaken, player.uid);
-    tell(player, "push.picVer.update", wireOf("uid", player.uid, "picVer", version));
+    tell(player, "push.picVer.update", wireOf({{"uid", player.uid}, {"picVer", version}}));
 }
 
 void showPhoto(const Dictionary& args, double) {

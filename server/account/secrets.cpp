@@ -13,7 +13,10 @@ struct Device {
     int nextKingdom = kFirstKingdom;
     int games = 0;  // begun there
     void fields(auto& field) {
-        field("players", players), field("latest", latest), field("nextKingdom", nextKingdom), field("games", games);
+        field("players", players);
+        field("latest", latest);
+        field("nextKingdom", nextKingdom);
+        field("games", games);
     }
 };
 constexpr Kind<Device> kDevices{"device"};  // by digest
@@ -123,7 +126,7 @@ static Dictionary* beginNewGame(Call& call) {
 // What only the lord himself is told: his secret on this device, and how many games were begun there.
 static void fillOwnSecret(Player& player, double, Dictionary& init) {
     if (player.uuid.empty()) player.uuid = newSecret(player);
-    init.setObject(merged(copyOf(*init.getDictionary("user")), wireOf("uuid", player.uuid, "deviceBindTimes", gamesOfDevice(player))),
+    init.setObject(merged(copyOf(*init.getDictionary("user")), wireOf({{"uuid", player.uuid}, {"deviceBindTimes", gamesOfDevice(player)}})),
                    "user");
 }
 

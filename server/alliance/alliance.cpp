@@ -47,11 +47,14 @@ std::string languageCodeOf(Player& lord) {
 Dictionary* describeLord(Player& lord) {
     const Dictionary& user = lord.section("user");
     const Alliance* alliance = allianceOf(lord);
-    Dictionary* row = wireOf("uid", lord.uid, "name", lord.name(), "pic", user.getString("pic"), "picVer", user.getInt("picVer"));
-    setAll(*row, "power", totalPowerOf(lord), "kills", lord.section("_record").getInt("armyKill"), "mainCityLv",
-           highestLevel(lord, kHeadquarters));
-    setAll(*row, "online", isOnline(lord.uid), "offLineTime", inMilliseconds(lastSeen(lord)), "lang", languageCodeOf(lord));
-    setAll(*row, "pointId", lord.section("world").getInt("point"), "rank", allianceRankOf(lord), "abbr", alliance ? alliance->tag : "");
+    Dictionary* row = wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"pic", user.getString("pic")}, {"picVer", user.getInt("picVer")}});
+    setAll(*row,
+           {{"power", totalPowerOf(lord)},
+            {"kills", lord.section("_record").getInt("armyKill")},
+            {"mainCityLv", highestLevel(lord, kHeadquarters)}});
+    setAll(*row, {{"online", isOnline(lord.uid)}, {"offLineTime", inMilliseconds(lastSeen(lord))}, {"lang", languageCodeOf(lord)}});
+    setAll(*row,
+           {{"pointId", lord.section("world").getInt("point")}, {"rank", allianceRankOf(lord)}, {"abbr", alliance ? alliance->tag : ""}});
     return row;
 }
 
@@ -68,7 +71,7 @@ void addLogEntry(const Id& alliance, Log::Entry entry) {
 Dictionary* describeLogEntry(const Log::Entry& entry) {
     Array* parameters = Array::create();
     for (const std::string& parameter : entry.parameters) parameters->addObject(String::create(parameter));
-    return wireOf("ct", fmt::format("{:.0f}", entry.time), "t", entry.type, "p", parameters);
+    return wireOf({{"ct", fmt::format("{:.0f}", entry.time)}, {"t", entry.type}, {"p", parameters}});
 }
 
 // --- members
@@ -76,8 +79,13 @@ Dictionary* describeLogEntry(const Log::Entry& entry) {
 static void markMember(const Alliance& alliance, const Alliance::Member& member) {
     Player& marked = lord(member.uid);
     marked.section("user").set("allianceId", alliance.uid);
-    setAll(marked.section("alliance"), "uid", alliance.uid, "abbr", alliance.tag, "alliancename", alliance.name, "icon", alliance.flag,
-           "learderUid", alliance.leader(), "rank", member.rank);
+    setAll(marked.section("alliance"),
+           {{"uid", alliance.uid},
+            {"abbr", alliance.tag},
+            {"alliancename", alliance.name},
+            {"icon", alliance.flag},
+            {"learderUid", alliance.leader()},
+            {"rank", member.rank}});
 }
 
 void markMembers(const Alliance& alliance) {
@@ -120,7 +128,9 @@ void dissolve(const Alliance& alliance) {
     for (const AllianceRow& row : featureRows())
         if (row.dissolved) row.dissolved(ending);
     const Id uid = ending.uid;
-    erase(kLogs, uid), erase(kBoards, uid), erase(kAlliances, uid);
+    erase(kLogs, uid);
+    erase(kBoards, uid);
+    erase(kAlliances, uid);
 }
 
 static void takeIn(Player& lord, Alliance& alliance, int rank, const Id& causer) {
@@ -135,21 +145,33 @@ static Dictionary* describeWith(const Alliance& alliance, Player& viewer, long l
     Player* leader = lookAt(alliance.leader());
     const Dictionary& chief = leader ? leader->section("user") : *Dictionary::create();
     const Alliance::Member* member = alliance.member(viewer.uid);
-    Dictionary* wire = wireOf("uid", alliance.uid, "serverId", alliance.kingdom, "alliancename", alliance.name, "abbr", alliance.tag);
-    setAll(*wire, "icon", alliance.flag, "language", alliance.language, "intro", alliance.intro, "recruit", int(alliance.isOpen));
-    setAll(*wire, "learderUid", alliance.leader(), "learderName", chief.getString("name"), "learderPic", chief.getString("pic"),
-           "learderPicVer", chief.getInt("picVer"), "country", chief.getString("countryflag"));
+    Dictionary* wire =
+        wireOf({{"uid", alliance.uid}, {"serverId", alliance.kingdom}, {"alliancename", alliance.name}, {"abbr", alliance.tag}});
+    setAll(*wire, {{"icon", alliance.flag}, {"language", alliance.language}, {"intro", alliance.intro}, {"recruit", int(alliance.isOpen)}});
+    setAll(*wire,
+           {{"learderUid", alliance.leader()},
+            {"learderName", chief.getString("name")},
+            {"learderPic", chief.getString("pic")},
+            {"learderPicVer", chief.getInt("picVer")},
+            {"country", chief.getString("countryflag")}});
     // A member's client adds the further places itself.
-    setAll(*wire, "curMember", alliance.members.size(), "maxMember", member ? kBasePlaces : placesOf(alliance), "fightpower", power);
-    setAll(*wire, "monthlyCardRestriction", alliance.whileOpen.monthCard, "castleRestriction", alliance.whileOpen.level, "powerRestriction",
-           alliance.whileOpen.power);
-    setAll(*wire, "monthlyCardRestrictionN", alliance.whileClosed.monthCard, "castleRestrictionN", alliance.whileClosed.level,
-           "powerRestrictionN", alliance.whileClosed.power);
+    setAll(*wire,
+           {{"curMember", alliance.members.size()}, {"maxMember", member ? kBasePlaces : placesOf(alliance)}, {"fightpower", power}});
+    setAll(*wire,
+           {{"monthlyCardRestriction", alliance.whileOpen.monthCard},
+            {"castleRestriction", alliance.whileOpen.level},
+            {"powerRestriction", alliance.whileOpen.power}});
+    setAll(*wire,
+           {{"monthlyCardRestrictionN", alliance.whileClosed.monthCard},
+            {"castleRestrictionN", alliance.whileClosed.level},
+            {"powerRestrictionN", alliance.whileClosed.power}});
     setAll(*wire, "applied", std::ranges::count(alliance.applicants, viewer.uid));
     if (!member) return wire;
 
-    setAll(*wire, "rank", member->rank, "jointime", inMilliseconds(member->since), "announce", alliance.announcement, "reicon", 1);
-    setAll(*wire, "abbrRename", int(alliance.wasRetagged), "applyCount", member->rank >= kOfficerRank ? alliance.applicants.size() : 0);
+    setAll(*wire,
+           {{"rank", member->rank}, {"jointime", inMilliseconds(member->since)}, {"announce", alliance.announcement}, {"reicon", 1}});
+    setAll(*wire,
+           {{"abbrRename", int(alliance.wasRetagged)}, {"applyCount", member->rank >= kOfficerRank ? alliance.applicants.size() : 0}});
     int rank = kLowestRank;
     for (const char* key : {"rankone", "ranktwo", "rankthree", "rankfour", "rankfive"}) wire->set(key, valueIn(alliance.rankNames, rank++));
     for (const AllianceRow& row : featureRows())
@@ -242,7 +264,10 @@ void logAllianceEvent(const Id& uid, AllianceEventType type, const std::vector<s
 Id foundAlliance(Player& leader, const std::string& name, const std::string& tag) {
     const Id uid = newId(alliances::kAlliances);
     Alliance& alliance = edit(alliances::kAlliances, uid);
-    alliance.uid = uid, alliance.kingdom = leader.kingdom(), alliance.name = name, alliance.tag = tag;
+    alliance.uid = uid;
+    alliance.kingdom = leader.kingdom();
+    alliance.name = name;
+    alliance.tag = tag;
     alliance.flag = allianceFlags[toInt(uid) * 4 % std::size(allianceFlags)];
     alliance.language = alliances::kAllLanguages;
     alliances::takeIn(leader, alliance, kLeaderRank, leader.uid);
@@ -262,7 +287,7 @@ void withdrawApplications(Player& lord, const Id& causer) {
         std::erase(alliances::change(*other).applicants, lord.uid);
         std::vector<Id> officers = other->uids(kOfficerRank);
         std::erase(officers, causer);
-        tell(officers, "push.al.apply", wireOf("u", lord.uid, "add", 0));
+        tell(officers, "push.al.apply", wireOf({{"u", lord.uid}, {"add", 0}}));
         if (!other->member(lord.uid)) tellAllianceChanged(*other);
     }
 }

@@ -21,11 +21,20 @@ struct Alliance {
         Id uid;
         int rank = kLowestRank, post = 0;
         double since = 0;  // UTC seconds
-        void fields(auto& field) { field("uid", uid), field("rank", rank), field("post", post), field("since", since); }
+        void fields(auto& field) {
+            field("uid", uid);
+            field("rank", rank);
+            field("post", post);
+            field("since", since);
+        }
     };
     struct Conditions {
         int monthCard = 0, level = 0, power = 0;
-        void fields(auto& field) { field("monthCard", monthCard), field("level", level), field("power", power); }
+        void fields(auto& field) {
+            field("monthCard", monthCard);
+            field("level", level);
+            field("power", power);
+        }
     };
 
     Id uid;
@@ -43,10 +52,21 @@ struct Alliance {
     Id leader() const;
 
     void fields(auto& field) {
-        field("uid", uid), field("kingdom", kingdom), field("name", name), field("tag", tag), field("flag", flag);
-        field("language", language), field("intro", intro), field("announcement", announcement), field("isOpen", isOpen);
-        field("wasRetagged", wasRetagged), field("whileOpen", whileOpen), field("whileClosed", whileClosed), field("rankNames", rankNames);
-        field("members", members), field("applicants", applicants);
+        field("uid", uid);
+        field("kingdom", kingdom);
+        field("name", name);
+        field("tag", tag);
+        field("flag", flag);
+        field("language", language);
+        field("intro", intro);
+        field("announcement", announcement);
+        field("isOpen", isOpen);
+        field("wasRetagged", wasRetagged);
+        field("whileOpen", whileOpen);
+        field("whileClosed", whileClosed);
+        field("rankNames", rankNames);
+        field("members", members);
+        field("applicants", applicants);
     }
 };
 

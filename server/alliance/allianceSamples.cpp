@@ -52,13 +52,15 @@ static void groupSampleLords(double now) {
         members.resize(sample.size);
         std::ranges::stable_sort(members, std::greater(), [](Player* each) { return highestLevel(*each, kHeadquarters); });
         Alliance& alliance = edit(kAlliances, foundAlliance(*members[0], sample.name, sample.tag));
-        alliance.flag = sample.flag, alliance.language = sample.language;
+        alliance.flag = sample.flag;
+        alliance.language = sample.language;
         alliance.intro = alliance.announcement = sample.intro;
-        alliance.isOpen = sample.isOpen, alliance.whileClosed.level = sample.level;
+        alliance.isOpen = sample.isOpen;
+        alliance.whileClosed.level = sample.level;
         for (int i = 1; i < sample.size; ++i)
             joinAlliance(*members[i], alliance.uid, i * 7 <= sample.size ? 4 : i * 3 <= sample.size ? 3 : i * 5 <= sample.size * 3 ? 2 : 1);
         markMembers(alliance);
-        if (alliance.tag == kDesertedTag) setAll(*members[0]->state, "_isAway", true, "_logout", std::floor(now) - 8 * 86400);
+        if (alliance.tag == kDesertedTag) setAll(*members[0]->state, {{"_isAway", true}, {"_logout", std::floor(now) - 8 * 86400}});
     }
 }
 
@@ -96,7 +98,8 @@ static void writeSampleBoard(const Alliance& alliance, const Id& stranger, doubl
         {friends.leader(), friends.uid, "We have no quarrel with you. Shall we keep it that way?", "en", now - 7200},
         {alliance.members[1].uid, alliance.uid, "Agreed. Our gatherers will stay out of your valley.", "en", now - 7000},
     };
-    board.blockedLords = {stranger}, board.blockedAlliances = {foes.uid};
+    board.blockedLords = {stranger};
+    board.blockedAlliances = {foes.uid};
 }
 
 static void handSampleAlliance(Player& player, int level, double now) {
@@ -173,8 +176,11 @@ static const char* orderRank(Order& order) {
 static const char* orderApplicant(Order& order) {
     const Alliance& alliance = *allianceOf(order.player);
     for (Player* stranger : freeSampleLords(alliance.kingdom))
-        if (!std::ranges::count(alliance.applicants, stranger->uid))
-            return order.answer = stranger->uid, fileApplication(*stranger, alliance), nullptr;
+        if (!std::ranges::count(alliance.applicants, stranger->uid)) {
+            order.answer = stranger->uid;
+            fileApplication(*stranger, alliance);
+            return nullptr;
+        }
     return "no lords left";
 }
 
@@ -210,10 +216,14 @@ static const char* orderAlliance(Order& order) {
         const char* (*run)(Order&);
         bool needsAlliance;
     } words[] = {
-        {"applicant", orderApplicant, true},  {"apply-post", orderPostApplication, true},
-        {"dissolve", orderDissolution, true}, {"expel", orderExpulsion, true},
-        {"found", orderMore, false},          {"invite", orderInvitation, false},
-        {"join", orderJoin, false},           {"rank", orderRank, true},
+        {"applicant", orderApplicant, true},
+        {"apply-post", orderPostApplication, true},
+        {"dissolve", orderDissolution, true},
+        {"expel", orderExpulsion, true},
+        {"found", orderMore, false},
+        {"invite", orderInvitation, false},
+        {"join", orderJoin, false},
+        {"rank", orderRank, true},
     };
     for (const auto& row : words)
         if (order.word(0) == row.word) return row.needsAlliance && !allianceOf(order.player) ? "in no alliance" : row.run(order);

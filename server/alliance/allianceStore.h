@@ -11,7 +11,11 @@ struct Log {
         double time = 0;  // UTC milliseconds; no two are equal
         int type = 0;
         std::vector<std::string> parameters;
-        void fields(auto& field) { field("time", time), field("type", type), field("parameters", parameters); }
+        void fields(auto& field) {
+            field("time", time);
+            field("type", type);
+            field("parameters", parameters);
+        }
     };
     std::vector<Entry> newestLast;
     void fields(auto& field) { field("entries", newestLast); }
@@ -23,12 +27,20 @@ struct Board {
         std::string text, language;
         double time = 0;
         void fields(auto& field) {
-            field("author", author), field("alliance", alliance), field("text", text), field("language", language), field("time", time);
+            field("author", author);
+            field("alliance", alliance);
+            field("text", text);
+            field("language", language);
+            field("time", time);
         }
     };
     std::vector<Post> newestLast;
     std::set<Id> blockedLords, blockedAlliances;
-    void fields(auto& field) { field("posts", newestLast), field("lords", blockedLords), field("alliances", blockedAlliances); }
+    void fields(auto& field) {
+        field("posts", newestLast);
+        field("lords", blockedLords);
+        field("alliances", blockedAlliances);
+    }
 };
 
 constexpr Kind<Alliance> kAlliances{"alliance"};

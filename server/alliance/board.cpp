@@ -19,10 +19,11 @@ static Dictionary* describePost(const Board::Post& post) {
     Player& author = *lookAt(post.author);
     const Dictionary& user = author.section("user");
     const Alliance* alliance = findAlliance(post.alliance);
-    Dictionary* wire = wireOf("senderUid", post.author, "senderName", author.name(), "msg", post.text, "lang", post.language);
-    setAll(*wire, "time", inMilliseconds(post.time), "allianceId", post.alliance, "senderAllianceId", post.alliance);
-    setAll(*wire, "type", alliance ? kOfAlliance : kOfLord, "asn", alliance ? alliance->tag : "", "gmFlag", user.getInt("gmFlag"));
-    setAll(*wire, "senderPic", alliance ? alliance->flag : user.getString("pic"), "senderPicVer", alliance ? 0 : user.getInt("picVer"));
+    Dictionary* wire = wireOf({{"senderUid", post.author}, {"senderName", author.name()}, {"msg", post.text}, {"lang", post.language}});
+    setAll(*wire, {{"time", inMilliseconds(post.time)}, {"allianceId", post.alliance}, {"senderAllianceId", post.alliance}});
+    setAll(*wire, {{"type", alliance ? kOfAlliance : kOfLord}, {"asn", alliance ? alliance->tag : ""}, {"gmFlag", user.getInt("gmFlag")}});
+    setAll(*wire,
+           {{"senderPic", alliance ? alliance->flag : user.getString("pic")}, {"senderPicVer", alliance ? 0 : user.getInt("picVer")}});
     return wire;
 }
 
@@ -84,13 +85,22 @@ static Dictionary* listBlocks(Call& call) {
     for (const Id& uid : board.blockedLords) {
         Player& lord = *lookAt(uid);
         const Dictionary& user = lord.section("user");
-        list->addObject(wireOf("uuid", "l" + uid, "type", kOfLord, "uid", uid, "name", lord.name(), "icon", user.getString("pic"), "picVer",
-                               user.getInt("picVer"), "abbr", allianceOf(lord) ? allianceOf(lord)->tag : ""));
+        list->addObject(wireOf({{"uuid", "l" + uid},
+                                {"type", kOfLord},
+                                {"uid", uid},
+                                {"name", lord.name()},
+                                {"icon", user.getString("pic")},
+                                {"picVer", user.getInt("picVer")},
+                                {"abbr", allianceOf(lord) ? allianceOf(lord)->tag : ""}}));
     }
     for (const Id& uid : board.blockedAlliances)
         if (const Alliance* other = findAlliance(uid))
-            list->addObject(wireOf("uuid", "a" + uid, "type", kOfAlliance, "allianceId", uid, "name", other->name, "icon", other->flag,
-                                   "abbr", other->tag));
+            list->addObject(wireOf({{"uuid", "a" + uid},
+                                    {"type", kOfAlliance},
+                                    {"allianceId", uid},
+                                    {"name", other->name},
+                                    {"icon", other->flag},
+                                    {"abbr", other->tag}}));
     return wireOf("list", list);
 }
 

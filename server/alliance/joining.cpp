@@ -42,13 +42,14 @@ static Dictionary* admit(Player& lord, const Alliance& alliance, const Id& cause
     joinAlliance(lord, alliance.uid, kLowestRank, causer);
     if (!lord.state->has("_joinPaid")) addGold(lord, kFirstJoinGold);
     lord.state->set("_joinPaid", true);
-    return wireOf("alliance", describeAlliance(alliance, lord), "gold", goldOf(lord));
+    return wireOf({{"alliance", describeAlliance(alliance, lord)}, {"gold", goldOf(lord)}});
 }
 
 static Dictionary* allianceCard(const Alliance& alliance) {  // in mails
-    Dictionary* card = wireOf("allianceId", alliance.uid, "alliancename", alliance.name, "learderName", lookAt(alliance.leader())->name());
-    setAll(*card, "curMember", alliance.members.size(), "maxMember", placesOf(alliance), "fightpower", powerOf(alliance));
-    setAll(*card, "iconAlliance", alliance.flag, "allianceLang", alliance.language);
+    Dictionary* card =
+        wireOf({{"allianceId", alliance.uid}, {"alliancename", alliance.name}, {"learderName", lookAt(alliance.leader())->name()}});
+    setAll(*card, {{"curMember", alliance.members.size()}, {"maxMember", placesOf(alliance)}, {"fightpower", powerOf(alliance)}});
+    setAll(*card, {{"iconAlliance", alliance.flag}, {"allianceLang", alliance.language}});
     return card;
 }
 
@@ -57,13 +58,15 @@ static Dictionary* allianceCard(const Alliance& alliance) {  // in mails
 static void tellOfApplicant(const Alliance& alliance, const Id& applicant, int added, const Id& causer) {
     std::vector<Id> officers = alliance.uids(kOfficerRank);
     std::erase(officers, causer);
-    tell(officers, "push.al.apply", wireOf("u", applicant, "add", added));
+    tell(officers, "push.al.apply", wireOf({{"u", applicant}, {"add", added}}));
     tellAllianceChanged(alliance);
 }
 
 static Dictionary* applicantCard(Player& lord) {
-    return wireOf("applicantId", lord.uid, "applicantName", lord.name(), "applicantPic", lord.section("user").getString("pic", "g044"),
-                  "applicantPower", totalPowerOf(lord));
+    return wireOf({{"applicantId", lord.uid},
+                   {"applicantName", lord.name()},
+                   {"applicantPic", lord.section("user").getString("pic", "g044")},
+                   {"applicantPower", totalPowerOf(lord)}});
 }
 
 void fileApplication(Player& lord, const Alliance& alliance) {
@@ -74,15 +77,17 @@ void fileApplication(Player& lord, const Alliance& alliance) {
         if (!lookAt(officer)->isNeighbour()) sendMail(officer, mail, turnTime());
     tellOfApplicant(alliance, lord.uid, 1, lord.uid);
     if (lookAt(alliance.leader())->isNeighbour())
-        at(turnTime() + kSampleLordsAnswerAfter, "alliance.application", wireOf("alliance", alliance.uid, "uid", lord.uid),
+        at(turnTime() + kSampleLordsAnswerAfter,
+           "alliance.application",
+           wireOf({{"alliance", alliance.uid}, {"uid", lord.uid}}),
            fmt::format("alliance.application.{}.{}", alliance.uid, lord.uid));
 }
 
 void applyForPost(Player& member, int post) {
     const Alliance& alliance = *allianceOf(member);
-    Dictionary* detail = merged(applicantCard(member), wireOf("officalType", post, "allianceId", alliance.uid));
-    sendMail(alliance.leader(), {.type = mailType::officerApplication, .fromUid = member.uid, .title = "2210041", .detail = detail},
-             turnTime());
+    Dictionary* detail = merged(applicantCard(member), wireOf({{"officalType", post}, {"allianceId", alliance.uid}}));
+    sendMail(
+        alliance.leader(), {.type = mailType::officerApplication, .fromUid = member.uid, .title = "2210041", .detail = detail}, turnTime());
 }
 
 static bool hasApplied(const Id& lord, const Alliance& alliance) { return std::ranges::count(alliance.applicants, lord); }
@@ -159,11 +164,13 @@ void sendInvitation(Player& sender, Player& receiver) {
     const Alliance& alliance = *allianceOf(sender);
     const Dictionary& user = sender.section("user");
     Mail mail{.type = mailType::invitation, .fromUid = sender.uid, .contents = "2210032"};
-    mail.header = wireOf("alliance", alliance.name, "curMember", alliance.members.size());
-    mail.detail = merged(allianceCard(alliance), wireOf("inviteName", sender.name(), "invitePic", user.getString("pic", "g044"),
-                                                        "invitePicVer", user.getInt("picVer")));
+    mail.header = wireOf({{"alliance", alliance.name}, {"curMember", alliance.members.size()}});
+    mail.detail = merged(
+        allianceCard(alliance),
+        wireOf({{"inviteName", sender.name()}, {"invitePic", user.getString("pic", "g044")}, {"invitePicVer", user.getInt("picVer")}}));
     const Id uid = sendMail(receiver.uid, mail, turnTime());
-    if (receiver.isNeighbour()) at(turnTime() + kSampleLordsAnswerAfter, "alliance.invitation", wireOf("uid", receiver.uid, "mailId", uid));
+    if (receiver.isNeighbour())
+        at(turnTime() + kSampleLordsAnswerAfter, "alliance.invitation", wireOf({{"uid", receiver.uid}, {"mailId", uid}}));
 }
 
 static const Alliance* invitingAlliance(const StoredMail* mail) {
@@ -193,7 +200,7 @@ static Dictionary* acceptInvitation(Call& call) {
     if (!hasRoom(*alliance)) return refusal(kFull);
     mail->deal = 1;
     Dictionary* news = admit(call.player, *alliance, call.player.uid);
-    return wireOf("allianceInfo", news, "gold", goldOf(call.player));
+    return wireOf({{"allianceInfo", news}, {"gold", goldOf(call.player)}});
 }
 
 static Dictionary* refuseMail(Call& call, int type) {
@@ -213,9 +220,13 @@ static Dictionary* inviteToMove(Call& call) {
     const int point = call.params.getInt("targetPoint", nearestFree(cityOf(call.player), 2));
     if (!worldGrid::isIndex(point)) return refusal("170345");
     const Dictionary& user = call.player.section("user");
-    Dictionary* detail = wireOf("inviterUid", call.player.uid, "inviterName", call.player.name(), "inviteeUid", target, "inviteeName",
-                                lookAt(target)->name(), "message", "2210036", "targetPoint", point);
-    setAll(*detail, "pic", user.getString("pic"), "picVer", user.getInt("picVer"));
+    Dictionary* detail = wireOf({{"inviterUid", call.player.uid},
+                                 {"inviterName", call.player.name()},
+                                 {"inviteeUid", target},
+                                 {"inviteeName", lookAt(target)->name()},
+                                 {"message", "2210036"},
+                                 {"targetPoint", point}});
+    setAll(*detail, {{"pic", user.getString("pic")}, {"picVer", user.getInt("picVer")}});
     sendMail(target, {.type = mailType::moveInvitation, .fromUid = call.player.uid, .title = "2210035", .detail = detail}, call.now);
     return done();
 }
@@ -229,8 +240,11 @@ void expel(Player& member, Player& officer) {
     tell(member, "push.al.leave", done());
     Mail mail{.type = mailType::kickOut, .fromUid = officer.uid, .title = "103783", .contents = mailText("2210037", {alliance.name})};
     mail.header = wireOf("alliance", alliance.name);
-    mail.detail = merged(allianceCard(alliance), wireOf("kickerName", officer.name(), "kickerPic", user.getString("pic"), "kickerPicVer",
-                                                        user.getInt("picVer"), "dialog", "2210038"));
+    mail.detail = merged(allianceCard(alliance),
+                         wireOf({{"kickerName", officer.name()},
+                                 {"kickerPic", user.getString("pic")},
+                                 {"kickerPicVer", user.getInt("picVer")},
+                                 {"dialog", "2210038"}}));
     sendMail(member.uid, mail, turnTime());
 }
 

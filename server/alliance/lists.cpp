@@ -44,14 +44,14 @@ static Dictionary* searchAlliances(Call& call) {
     constexpr size_t kPage = 10;
     noteLanguage(call.player, call.params.getString("language"));
     std::vector<const Alliance*> found = alliancesOf(call.player.kingdom());
-    if (found.empty() && isFreeToFound(call.player)) return wireOf("createFreeFlag", 1, "total", 0, "list", Array::create());
+    if (found.empty() && isFreeToFound(call.player)) return wireOf({{"createFreeFlag", 1}, {"total", 0}, {"list", Array::create()}});
     const std::string key = lowered(call.params.getString("key"));
     std::erase_if(found, [&](const Alliance* each) { return !holds(each->name, key) && !holds(each->tag, key); });
     found = strongestFirst(found);
     std::ranges::stable_partition(found, [&](const Alliance* each) { return lowered(each->tag) == key; });
     std::ranges::stable_partition(found, [&](const Alliance* each) { return lowered(each->name) == key; });
     const auto page = pageOf(found, call, kPage);
-    return wireOf("total", page.empty() ? 0 : found.size(), "list", describeAll(page, call.player));
+    return wireOf({{"total", page.empty() ? 0 : found.size()}, {"list", describeAll(page, call.player)}});
 }
 
 static Dictionary* welcome(Call& call) {
@@ -60,7 +60,7 @@ static Dictionary* welcome(Call& call) {
     if (allianceOf(call.player)) return refusal("115299");  // clients take that quietly
     std::vector<const Alliance*> open = alliancesThatTake(call.player);
     open.resize(std::min(open.size(), kSuggested));
-    return wireOf("showType", open.empty() ? kFoundOne : kChooseOne, "allianceList", describeAll(open, call.player));
+    return wireOf({{"showType", open.empty() ? kFoundOne : kChooseOne}, {"allianceList", describeAll(open, call.player)}});
 }
 
 static Dictionary* searchLords(Call& call, int kingdom, const std::string& key, bool withAlliance) {
@@ -69,7 +69,8 @@ static Dictionary* searchLords(Call& call, int kingdom, const std::string& key, 
     std::erase_if(found, [&](Player* each) { return !holds(each->name(), lowered(key)) || (!withAlliance && allianceOf(*each)); });
     sortByPower(found, totalPowerOf);
     std::ranges::stable_partition(found, [&](Player* each) { return lowered(each->name()) == lowered(key); });
-    return wireOf("total", found.size(), "list", listOf(pageOf(found, call, kPage), [](Player* each) { return describeLord(*each); }));
+    return wireOf(
+        {{"total", found.size()}, {"list", listOf(pageOf(found, call, kPage), [](Player* each) { return describeLord(*each); })}});
 }
 
 static Dictionary* listMembers(Call& call) {
@@ -88,8 +89,10 @@ static Dictionary* listMembers(Call& call) {
             for (const char* key : {"online", "offLineTime", "pointId"}) row->removeObjectForKey(key);
         return row;
     });
-    return wireOf("list", list, "rankName", rankNames, "allianceOffical", posts, "officalApply",
-                  isOwn && isPostWanted(*alliance) ? "1" : "");
+    return wireOf({{"list", list},
+                   {"rankName", rankNames},
+                   {"allianceOffical", posts},
+                   {"officalApply", isOwn && isPostWanted(*alliance) ? "1" : ""}});
 }
 
 static Dictionary* listApplicants(Call& call) {
@@ -106,7 +109,7 @@ static Dictionary* listEvents(Call& call) {
     if (log)
         for (auto entry = log->newestLast.rbegin(); entry != log->newestLast.rend() && events->count() < kPage; ++entry)
             if (before <= 0 || entry->time < before) events->addObject(describeLogEntry(*entry));
-    return wireOf("eventNum", log ? log->newestLast.size() : 0, "event", events);
+    return wireOf({{"eventNum", log ? log->newestLast.size() : 0}, {"event", events}});
 }
 
 static Dictionary* checkLord(Call& call) {
@@ -132,7 +135,7 @@ static Dictionary* tellMemberPoints(Call& call) {
     if (!alliance) return refusal(kNoAlliance);
     std::vector<Id> others = alliance->uids();
     std::erase(others, call.player.uid);
-    Dictionary* reply = wireOf("pointId", pointOf(alliance->leader(), call.player), "territoryPointId", Array::create());
+    Dictionary* reply = wireOf({{"pointId", pointOf(alliance->leader(), call.player)}, {"territoryPointId", Array::create()}});
     reply->setObject(listOf(others, [&](const Id& uid) { return wireOf("pointId", pointOf(uid, call.player)); }), "memberPointId");
     for (const AllianceRow& feature : featureRows())
         if (feature.describePlaces) feature.describePlaces(*alliance, *reply);

@@ -19,7 +19,11 @@ struct GiftsGiven {  // each Governor begins with the whole stock
     Id governor;
     std::map<int, int> counts;
     std::set<Id> receivers;
-    void fields(auto& field) { field("governor", governor), field("counts", counts), field("receivers", receivers); }
+    void fields(auto& field) {
+        field("governor", governor);
+        field("counts", counts);
+        field("receivers", receivers);
+    }
 };
 constexpr Kind<GiftsGiven> kGiftsGiven{"governorGifts"};
 
@@ -39,7 +43,7 @@ static Player* holderOfOffice(int office, const Court& court, int kingdom) {
 static void giveOffice(Player& holder, int office, const Court& court) {
     const int kingdom = reachOf(holder, court);
     const auto announce = [&](const char* what, Player& lord, int which) {
-        tell(wholeKingdom(kingdom), court.pushes + std::string(what), wireOf("uid", lord.uid, "name", lord.name(), "posId", which));
+        tell(wholeKingdom(kingdom), court.pushes + std::string(what), wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"posId", which}}));
     };
     for (Player* loser : {holderOfOffice(office, court, kingdom), &holder}) {
         if (!loser || !officeOf(*loser, court)) continue;
@@ -63,7 +67,7 @@ static Dictionary* appoint(Call& call, int office, const Court& court) {
     if (subject->uid == call.player.uid) return refusal("alliance_governor_himself");
     if (!isOffice(office, court)) return refusal(kOdd);
     giveOffice(*subject, office, court);
-    return wireOf("posId", office, "uid", subject->uid);
+    return wireOf({{"posId", office}, {"uid", subject->uid}});
 }
 
 template <const Court& court> Dictionary* chooseSuccessor(Call& call) { return appoint(call, court.governor, court); }
@@ -105,15 +109,19 @@ static Dictionary* listOffices(Call& call) {
     const GiftsGiven* given = read(kGiftsGiven, giftsKey(call.player, court));
     for (const std::string& id : configGroup("king_gift")->allKeys()) {
         const bool isBegun = given && governor && given->governor == governor->uid && given->counts.contains(toInt(id));
-        gifts->addObject(wireOf("presentId", id, "left", configRecord(id)->getInt("num") - (isBegun ? given->counts.at(toInt(id)) : 0),
-                                "reward", previewOf(parseRewards(configRecord(id)->getString("reward")))));
+        gifts->addObject(wireOf({{"presentId", id},
+                                 {"left", configRecord(id)->getInt("num") - (isBegun ? given->counts.at(toInt(id)) : 0)},
+                                 {"reward", previewOf(parseRewards(configRecord(id)->getString("reward")))}}));
     }
-    return wireOf("offices", offices, "gifts", gifts);
+    return wireOf({{"offices", offices}, {"gifts", gifts}});
 }
 
 static const char* orderOffice(Order& order) {
     for (const Court* court : {&kStateCourt, &kCentreCourt})
-        if (isOffice(order.number(0), *court)) return giveOffice(order.player, order.number(0), *court), nullptr;
+        if (isOffice(order.number(0), *court)) {
+            giveOffice(order.player, order.number(0), *court);
+            return nullptr;
+        }
     return "no such office";
 }
 
@@ -125,10 +133,14 @@ static void tellOfAbdication(Player& lord, double now, Dictionary& init) {
 }
 
 constexpr HandlerRow officeHandlers[] = {
-    {"Send.King.Facilities.Present", giveGift<kStateCourt>},   {"Send.King.Present", giveGift<kStateCourt>},
-    {"Send.UnKing.Present", giveGift<kCentreCourt>},           {"kingdom.king.choose", chooseSuccessor<kStateCourt>},
-    {"kingdom.king.exec", appointOfficer<kStateCourt>},        {"kingdom.offices", listOffices},
-    {"un.kingdom.king.choose", chooseSuccessor<kCentreCourt>}, {"un.kingdom.king.exec", appointOfficer<kCentreCourt>},
+    {"Send.King.Facilities.Present", giveGift<kStateCourt>},
+    {"Send.King.Present", giveGift<kStateCourt>},
+    {"Send.UnKing.Present", giveGift<kCentreCourt>},
+    {"kingdom.king.choose", chooseSuccessor<kStateCourt>},
+    {"kingdom.king.exec", appointOfficer<kStateCourt>},
+    {"kingdom.offices", listOffices},
+    {"un.kingdom.king.choose", chooseSuccessor<kCentreCourt>},
+    {"un.kingdom.king.exec", appointOfficer<kCentreCourt>},
 };
 
 void addOfficeRules(Rules& rules) {

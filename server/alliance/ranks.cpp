@@ -63,7 +63,7 @@ static Dictionary* decideOnPost(Call& call) {
         if (decision == kAccept) setRank(alliance, member.uid, kOfficerRank, post);
     } else return refusal(kOdd);
     tellAllianceChanged(alliance);
-    return wireOf("officalType", post, "playerId", member.uid, "operateType", decision, "rank", member.rank);
+    return wireOf({{"officalType", post}, {"playerId", member.uid}, {"operateType", decision}, {"rank", member.rank}});
 }
 
 static Dictionary* kick(Call& call) {
@@ -76,7 +76,8 @@ static Dictionary* handOver(Call& call) {
     if (const char* why = whyNotAsLeader(call)) return refusal(why);
     Alliance& alliance = change(*allianceOf(call.player));
     setLeader(alliance, call.params.getString("playerId"));
-    return wireOf("alliance", describeAlliance(alliance, call.player), "oldLeaderId", call.player.uid, "oldLeaderRank", kLowestRank);
+    return wireOf(
+        {{"alliance", describeAlliance(alliance, call.player)}, {"oldLeaderId", call.player.uid}, {"oldLeaderRank", kLowestRank}});
 }
 
 static Dictionary* takeOver(Call& call) {
@@ -87,11 +88,14 @@ static Dictionary* takeOver(Call& call) {
     if (call.now - lastSeen(*lookAt(alliance.leader())) < kLeaderAwayLimit) return refusal("alliance_leader_is_here");
     if (const char* why = chargeGold(call.player, switchOf("alliance_cost", "k7"))) return refusal(why);
     setLeader(alliance, call.player.uid);
-    return wireOf("alliance", describeAlliance(alliance, call.player), "gold", goldOf(call.player));
+    return wireOf({{"alliance", describeAlliance(alliance, call.player)}, {"gold", goldOf(call.player)}});
 }
 
 constexpr HandlerRow rankHandlers[] = {
-    {"al.kick", kick},          {"al.leader.replace", takeOver}, {"al.leader.trans", handOver}, {"al.offical.process", decideOnPost},
+    {"al.kick", kick},
+    {"al.leader.replace", takeOver},
+    {"al.leader.trans", handOver},
+    {"al.offical.process", decideOnPost},
     {"al.setrank", changeRank},
 };
 

@@ -56,7 +56,7 @@ static Dictionary* found(Call& call) {
     Alliance& alliance = edit(kAlliances, foundAlliance(call.player, name, freeTagFor(name)));
     alliance.intro = intro;
     if (isLanguage(language)) alliance.language = language;
-    return wireOf("alliance", describeAlliance(alliance, call.player), "gold", goldOf(call.player));
+    return wireOf({{"alliance", describeAlliance(alliance, call.player)}, {"gold", goldOf(call.player)}});
 }
 
 static Dictionary* answerCheck(bool isFree) { return wireOf("result", isFree ? "0" : "1"); }

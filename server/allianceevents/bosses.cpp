@@ -41,7 +41,8 @@ void raiseBoss(int kingdom, int zone) {
     if (!event || !place.index) return;
     const std::string subject = std::to_string(kFirstBoss + zone - 1);
     Site boss{place, kBossTile, subject, configRecord(subject)->getInt("level")};
-    boss.start = std::floor(turnTime()) - 1, boss.end = event->end;
+    boss.start = std::floor(turnTime()) - 1;
+    boss.end = event->end;
     boss.troops = troopsOfRecord(subject);
     boss.stock[0] = sizeOf(boss.troops);
     putSite(boss);
@@ -61,7 +62,10 @@ void closeHunt(const EventRun&) {
     eachBossZone([&](int kingdom, int zone) {
         cancel(fmt::format("boss.{}", zoneNumber(kingdom, zone)));
         const Place place{kingdom, valueIn(places, zoneNumber(kingdom, zone))};
-        if (const Site* boss = siteAt(place); boss && boss->type == kBossTile) removeSite(place), tellTileChanged(place);
+        if (const Site* boss = siteAt(place); boss && boss->type == kBossTile) {
+            removeSite(place);
+            tellTileChanged(place);
+        }
     });
     erase(kBosses, kAllBosses);
 }
@@ -93,7 +97,7 @@ void replaceBoss(const Site& fallen) {
         const int number = zoneNumber(fallen.place.kingdom, zone);
         if (!bosses->places.contains(number) || bosses->places.at(number) != fallen.place.index) continue;
         edit(kBosses, kAllBosses).places[number] = 0;
-        at(turnTime() + kBossRests, kNextBoss, wireOf("kingdom", fallen.place.kingdom, "zone", zone), fmt::format("boss.{}", number));
+        at(turnTime() + kBossRests, kNextBoss, wireOf({{"kingdom", fallen.place.kingdom}, {"zone", zone}}), fmt::format("boss.{}", number));
         return;
     }
 }

@@ -82,7 +82,7 @@ void creditShares(Player& lord, const Dictionary& package, Dictionary&) {
     const Alliance* alliance = runningEvent(kPurchaseEvent) ? allianceOf(lord) : nullptr;
     if (!alliance) return payShares(lord.uid, packageFor(1), shares);
     edit(kShares, alliance->uid).bought[lord.uid] += shares;
-    tell(alliance->uids(), "push.al.group.purchase", wireOf("uid", lord.uid, "name", lord.name(), "times", shares));
+    tell(alliance->uids(), "push.al.group.purchase", wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"times", shares}}));
 }
 
 void closePurchase(const EventRun&) {
@@ -99,23 +99,29 @@ Dictionary* groupPurchaseOf(Player& lord) {
     const Id alliance = allianceIdOf(lord);
     const Shares* shares = alliance.empty() ? nullptr : read(kShares, alliance);
     Array *packs = Array::create(), *grades = Array::create(), *others = Array::create();
-    for (const SharePack& pack : sharePacks) packs->addObject(wireOf("count", pack.shares, "id", pack.package));
+    for (const SharePack& pack : sharePacks) packs->addObject(wireOf({{"count", pack.shares}, {"id", pack.package}}));
     int number = 0;
     for (const Dictionary* record : gradeRecords()) {
         Array* contents = Array::create();
         for (const Reward& reward : parseRewards(configRecord(record->getString("goodsId"))->getString("para")))
-            if (reward.type == Reward::kGoods) contents->addObject(wireOf("id", std::to_string(reward.id), "num", reward.count));
-        grades->addObject(wireOf("key", fmt::format("k{}", ++number), "times", record->getInt("times"), "goodsId",
-                                 record->getString("goodsId"), "reward", contents));
+            if (reward.type == Reward::kGoods) contents->addObject(wireOf({{"id", std::to_string(reward.id)}, {"num", reward.count}}));
+        grades->addObject(wireOf({{"key", fmt::format("k{}", ++number)},
+                                  {"times", record->getInt("times")},
+                                  {"goodsId", record->getString("goodsId")},
+                                  {"reward", contents}}));
     }
     int own = 0;
     if (shares)
         for (auto& [uid, count] : shares->bought) {
             if (uid == lord.uid) own = count;
-            else if (Player* buyer = lookAt(uid)) others->addObject(wireOf("uid", uid, "name", buyer->name(), "times", count));
+            else if (Player* buyer = lookAt(uid)) others->addObject(wireOf({{"uid", uid}, {"name", buyer->name()}, {"times", count}}));
         }
-    return wireOf("exchange", packs, "allianceGroupPurchaseObj", grades, "m", others, "self",
-                  wireOf("uid", lord.uid, "name", lord.name(), "times", own), "max", kMostShares, "s", sharesOf(lord.uid, alliance));
+    return wireOf({{"exchange", packs},
+                   {"allianceGroupPurchaseObj", grades},
+                   {"m", others},
+                   {"self", wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"times", own}})},
+                   {"max", kMostShares},
+                   {"s", sharesOf(lord.uid, alliance)}});
 }
 
 void addGroupPurchaseRules(Rules& rules) {

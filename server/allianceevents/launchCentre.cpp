@@ -20,7 +20,12 @@ struct CentreContest {
     Phase phase = kAnnouncing;
     double preparing = 0, fighting = 0;  // UTC seconds, when these begin
     std::map<Id, int> points;            // by alliance
-    void fields(auto& field) { field("phase", phase), field("preparing", preparing), field("fighting", fighting), field("points", points); }
+    void fields(auto& field) {
+        field("phase", phase);
+        field("preparing", preparing);
+        field("fighting", fighting);
+        field("points", points);
+    }
 };
 constexpr Kind<CentreContest> kCentreContests{"launchCentre"};
 constexpr const char* kLatest = "now";
@@ -70,7 +75,8 @@ void openCentre(const EventRun& run) {
 }
 
 void closeCentre(const EventRun&) {
-    cancel(kCentreStep), cancel(kCentreMinute);
+    cancel(kCentreStep);
+    cancel(kCentreMinute);
     const auto ranking = centreRanking();
     const Alliance* winner = ranking.empty() ? nullptr : findAlliance(ranking[0].first);
     if (winner)
@@ -88,11 +94,16 @@ void closeCentre(const EventRun&) {
 Dictionary* centreConditions(const EventRun& run) {
     const CentreContest* contest = runningEvent(kCentreEvent) ? read(kCentreContests, kLatest) : nullptr;
     const double third = (run.end - run.start) / 3;
-    return wireOf("startTime", inMilliseconds(run.start), "endTime", inMilliseconds(run.end), "preheatEndTime",
-                  inMilliseconds(contest ? contest->preparing : run.start + third), "prepareEndTime",
-                  inMilliseconds(contest ? contest->fighting : run.end - third), "crossOpenDate", 0, "serverOpenDate", 0,
-                  "crossFightMoveLevel", kLeastLevel, "crossPlayerPower", kLeastPower, "crossTicket", itemIds::kLaunchCentreTicket,
-                  "winScore", kWinningScore);
+    return wireOf({{"startTime", inMilliseconds(run.start)},
+                   {"endTime", inMilliseconds(run.end)},
+                   {"preheatEndTime", inMilliseconds(contest ? contest->preparing : run.start + third)},
+                   {"prepareEndTime", inMilliseconds(contest ? contest->fighting : run.end - third)},
+                   {"crossOpenDate", 0},
+                   {"serverOpenDate", 0},
+                   {"crossFightMoveLevel", kLeastLevel},
+                   {"crossPlayerPower", kLeastPower},
+                   {"crossTicket", itemIds::kLaunchCentreTicket},
+                   {"winScore", kWinningScore}});
 }
 
 void fillCentre(Player&, double, Dictionary& init) {
@@ -108,16 +119,24 @@ Dictionary* tellCentre(Call&) {
     std::ranges::stable_sort(guests, std::greater(), [](Player* each) { return totalPowerOf(*each); });
     for (Player* guest : guests) {
         const Alliance* alliance = allianceOf(*guest);
-        users->addObject(wireOf("uid", guest->uid, "name", guest->name(), "alliancename", alliance ? alliance->name : "", "abbr",
-                                alliance ? alliance->tag : "", "pic", guest->section("user").getString("pic"), "picVer",
-                                guest->section("user").getInt("picVer"), "power", totalPowerOf(*guest)));
+        users->addObject(wireOf({{"uid", guest->uid},
+                                 {"name", guest->name()},
+                                 {"alliancename", alliance ? alliance->name : ""},
+                                 {"abbr", alliance ? alliance->tag : ""},
+                                 {"pic", guest->section("user").getString("pic")},
+                                 {"picVer", guest->section("user").getInt("picVer")},
+                                 {"power", totalPowerOf(*guest)}}));
     }
     for (auto& [uid, points] : centreRanking())
         if (const Alliance* alliance = findAlliance(uid))
-            scores->addObject(wireOf("allianceId", uid, "allianceName", alliance->name, "allianceAbbr", alliance->tag, "allianceIcon",
-                                     alliance->flag, "allianceLeader", alliance->leader(), "allianceLeaderName",
-                                     lookAt(alliance->leader()) ? lookAt(alliance->leader())->name() : "", "score", points));
-    return wireOf("users", users, "scoreInfo", scores);
+            scores->addObject(wireOf({{"allianceId", uid},
+                                      {"allianceName", alliance->name},
+                                      {"allianceAbbr", alliance->tag},
+                                      {"allianceIcon", alliance->flag},
+                                      {"allianceLeader", alliance->leader()},
+                                      {"allianceLeaderName", lookAt(alliance->leader()) ? lookAt(alliance->leader())->name() : ""},
+                                      {"score", points}}));
+    return wireOf({{"users", users}, {"scoreInfo", scores}});
 }
 
 const char* skipPhase(const EventRun&) {

@@ -23,16 +23,23 @@ constexpr const char* kFigures = "9430";  // how hordes look on their way
 struct Score {
     long long kills = 0;
     double reached = 0;  // UTC seconds: of equal ones the earlier is higher
-    void fields(auto& field) { field("kills", kills), field("reached", reached); }
+    void fields(auto& field) {
+        field("kills", kills);
+        field("reached", reached);
+    }
     void add(long long more) {
-        if (more > 0) kills += more, reached = turnTime();
+        if (more > 0) {
+            kills += more;
+            reached = turnTime();
+        }
     }
 };
 struct Defender : Score {
     int defeats = 0, victories = 0;  // of his city
     void fields(auto& field) {
         Score::fields(field);
-        field("defeats", defeats), field("victories", victories);
+        field("defeats", defeats);
+        field("victories", victories);
     }
     bool isOut() const { return defeats >= kMostDefeats; }
 };
@@ -44,7 +51,12 @@ struct HordeSiege {
     Score all;
     std::map<Id, Defender> defenders;
     void fields(auto& field) {
-        field("start", start), field("end", end), field("ruin", ruin), field("wave", wave), field("isPaid", isPaid), field("all", all);
+        field("start", start);
+        field("end", end);
+        field("ruin", ruin);
+        field("wave", wave);
+        field("isPaid", isPaid);
+        field("all", all);
         field("defenders", defenders);
     }
 };
@@ -53,7 +65,11 @@ constexpr Kind<HordeSiege> kSieges{"siege"};  // by alliance; they go with the e
 struct PastSiege {
     double time = 0;
     CCSafeObject<Array> alliances, lords;  // as clients read them, the best first
-    void fields(auto& field) { field("time", time), field("alliances", alliances), field("lords", lords); }
+    void fields(auto& field) {
+        field("time", time);
+        field("alliances", alliances);
+        field("lords", lords);
+    }
 };
 struct PastSieges {
     std::vector<PastSiege> newestFirst;
@@ -93,7 +109,7 @@ int rankIn(const Ranking& ranking, const Id& id) {  // 0: none
 }
 
 Dictionary* describeRanked(int rank, const std::string& name, const std::string& tag, long long kills) {
-    return wireOf("rank", rank, "name", name, "abbr", tag, "kill", kills);
+    return wireOf({{"rank", rank}, {"name", name}, {"abbr", tag}, {"kill", kills}});
 }
 
 void keepResult(double time, const Ranking& alliances, const Ranking& lords) {
@@ -113,7 +129,7 @@ Dictionary* listPast(CCSafeObject<Array> PastSiege::* ranks) {
     Array* list = Array::create();
     if (const PastSieges* past = read(kPastSieges, kAllPast))
         for (const PastSiege& siege : past->newestFirst)
-            list->addObject(wireOf("time", inMilliseconds(siege.time), "roundList", (siege.*ranks).get()));
+            list->addObject(wireOf({{"time", inMilliseconds(siege.time)}, {"roundList", (siege.*ranks).get()}}));
     return wireOf("list", list);
 }
 
@@ -161,11 +177,12 @@ void paySiege(const Id& alliance) {
     for (auto& [uid, defender] : siege.defenders) {
         Player* lord = lookAt(uid);
         if (!lord) continue;
-        reportSiegeEnd(uid, {.place = cityOf(*lord),
-                             .horde = hordeOfWave(siege.wave),
-                             .failures = defender.defeats,
-                             .wavesBeaten = defender.victories,
-                             .points = int(std::min<long long>(defender.kills, INT_MAX))});
+        reportSiegeEnd(uid,
+                       {.place = cityOf(*lord),
+                        .horde = hordeOfWave(siege.wave),
+                        .failures = defender.defeats,
+                        .wavesBeaten = defender.victories,
+                        .points = int(std::min<long long>(defender.kills, INT_MAX))});
         payGoals(uid, defender, siege.all.kills);
         payRank(uid, "siege_alliance_paid", "alliance", rankIn(alliances, alliance));
         payRank(uid, "siege_lord_paid", "lord", rankIn(lords, uid));
@@ -196,13 +213,18 @@ void sendWave(const Id& alliance) {
     int way = int(kWayOfHorde * 1000);
     for (Player* member : besieged(alliance, siege)) {
         siege.defenders[member->uid];  // he is in it from now on
-        sendHorde(*member, siege.ruin, hordeOfWave(siege.wave), way,
-                  wireOf("ouid", kFigures, "uid", kFigures, "monsterLevel", siege.wave, "siege", alliance));
+        sendHorde(*member,
+                  siege.ruin,
+                  hordeOfWave(siege.wave),
+                  way,
+                  wireOf({{"ouid", kFigures}, {"uid", kFigures}, {"monsterLevel", siege.wave}, {"siege", alliance}}));
         way -= kBetweenHordes;
     }
     const bool isLast = siege.wave >= kWaves;
     if (isLast) siege.end = turnTime() + kWayOfHorde;
-    at(turnTime() + (isLast ? kWayOfHorde + kUntilRewards : kBetweenWaves), isLast ? kPayStep : kWaveStep, wireOf("alliance", alliance),
+    at(turnTime() + (isLast ? kWayOfHorde + kUntilRewards : kBetweenWaves),
+       isLast ? kPayStep : kWaveStep,
+       wireOf("alliance", alliance),
        siegeStep(alliance));
 }
 
@@ -226,7 +248,8 @@ void assail(March& march, Site* city) {
         }
         Defender& owner = siege.defenders[march.subject];
         ++(hasHeld ? owner.victories : owner.defeats);
-        report.failures = owner.defeats, report.wavesBeaten = owner.victories;
+        report.failures = owner.defeats;
+        report.wavesBeaten = owner.victories;
         report.points = int(std::min<long long>(owner.kills, INT_MAX));
     }
     reportWave(outcome, report);
@@ -268,23 +291,32 @@ Dictionary* callSiege(Call& call) {
 Dictionary* tellSiege(Call& call) {
     const EventRun* running = runningEvent(kSiegeEvent);
     const EventRun event = running ? *running : nextRun(kSiegeEvent);
-    Dictionary* reply = wireOf("activityST", inMilliseconds(event.start), "activityET", inMilliseconds(event.end));
+    Dictionary* reply = wireOf({{"activityST", inMilliseconds(event.start)}, {"activityET", inMilliseconds(event.end)}});
     const Id alliance = allianceIdOf(call.player);
     const HordeSiege* siege = alliance.empty() ? nullptr : read(kSieges, alliance);
-    if (!siege) return merged(reply, wireOf("siegeST", 0, "siegeET", 0, "rewardTime", 0, "nextRoundTime", 0));
+    if (!siege) return merged(reply, wireOf({{"siegeST", 0}, {"siegeET", 0}, {"rewardTime", 0}, {"nextRoundTime", 0}}));
 
     const auto own = siege->defenders.find(call.player.uid);
     const Defender defender = own == siege->defenders.end() ? Defender() : own->second;
     const double next = siege->wave < kWaves ? timeOf(siegeStep(alliance)) : 0;
-    setAll(*reply, "siegeST", inMilliseconds(siege->start), "siegeET", inMilliseconds(siege->end), "rewardTime",
-           inMilliseconds(siege->end + kUntilRewards), "nextRoundTime", inMilliseconds(next), "round", siege->wave, "x",
-           siege->ruin.tile().x, "y", siege->ruin.tile().y, "monsterId", hordeOfWave(siege->wave), "userKill", defender.kills, "userRank",
-           rankIn(rankedDefenders(), call.player.uid), "allKill", siege->all.kills, "allRank", rankIn(rankedAlliances(), alliance),
-           "userState",
-           own == siege->defenders.end() ? 0
-           : defender.isOut()            ? 2
-                                         : 1);
-    reply->setObject(Array::create({wireOf("monsterId", hordeOfWave(siege->wave), "count", besieged(alliance, *siege).size())}),
+    setAll(*reply,
+           {{"siegeST", inMilliseconds(siege->start)},
+            {"siegeET", inMilliseconds(siege->end)},
+            {"rewardTime", inMilliseconds(siege->end + kUntilRewards)},
+            {"nextRoundTime", inMilliseconds(next)},
+            {"round", siege->wave},
+            {"x", siege->ruin.tile().x},
+            {"y", siege->ruin.tile().y},
+            {"monsterId", hordeOfWave(siege->wave)},
+            {"userKill", defender.kills},
+            {"userRank", rankIn(rankedDefenders(), call.player.uid)},
+            {"allKill", siege->all.kills},
+            {"allRank", rankIn(rankedAlliances(), alliance)},
+            {"userState",
+             own == siege->defenders.end() ? 0
+             : defender.isOut()            ? 2
+                                           : 1}});
+    reply->setObject(Array::create({wireOf({{"monsterId", hordeOfWave(siege->wave)}, {"count", besieged(alliance, *siege).size()}})}),
                      "monsterInfo");
     return reply;
 }
@@ -293,14 +325,16 @@ Dictionary* tellSiegeRewards(Call&) {
     Array *alliance = Array::create(), *lord = Array::create(), *goals = Array::create();
     int rank = 0;
     for (const Dictionary* record : rewardRecords(kRanks)) {
-        alliance->addObject(wireOf("rank", rank, "reward", previewOf(parseRewards(record->getString("alliance")))));
-        lord->addObject(wireOf("rank", rank++, "reward", previewOf(parseRewards(record->getString("lord")))));
+        alliance->addObject(wireOf({{"rank", rank}, {"reward", previewOf(parseRewards(record->getString("alliance")))}}));
+        lord->addObject(wireOf({{"rank", rank++}, {"reward", previewOf(parseRewards(record->getString("lord")))}}));
     }
     rank = 0;
     for (const Dictionary* record : rewardRecords(kGoals))
-        goals->addObject(wireOf("rank", rank++, "memberKill", record->getLong("memberKill"), "allianceKill",
-                                record->getLong("allianceKill"), "reward", previewOf(parseRewards(record->getString("rewards")))));
-    return wireOf("msReward", wireOf("allianceKill", alliance, "memberKill", lord, "gole", goals));
+        goals->addObject(wireOf({{"rank", rank++},
+                                 {"memberKill", record->getLong("memberKill")},
+                                 {"allianceKill", record->getLong("allianceKill")},
+                                 {"reward", previewOf(parseRewards(record->getString("rewards")))}}));
+    return wireOf("msReward", wireOf({{"allianceKill", alliance}, {"memberKill", lord}, {"gole", goals}}));
 }
 
 // --- the event
@@ -323,7 +357,8 @@ void writePastSieges(Player& lord, int, double now) {
             Score all;
             for (const Alliance::Member& member : alliance->members) {
                 const Score own{1200 + toInt(member.uid) % 1000 * 7919 % 5000 / week, 0};
-                lords.emplace_back(member.uid, own), all.kills += own.kills;
+                lords.emplace_back(member.uid, own);
+                all.kills += own.kills;
             }
             alliances.emplace_back(alliance->uid, all);
         }
@@ -336,9 +371,13 @@ const char* hurrySiege(Order& order) {
     const HordeSiege* siege = alliance.empty() ? nullptr : read(kSieges, alliance);
     if (!siege || siege->isPaid) return "his alliance isn't besieged";
     if (order.word(0) != "wave") return "wave?";
-    if (siege->wave < kWaves) return sendWave(alliance), nullptr;
+    if (siege->wave < kWaves) {
+        sendWave(alliance);
+        return nullptr;
+    }
     cancel(siegeStep(alliance));
-    return paySiege(alliance), nullptr;
+    paySiege(alliance);
+    return nullptr;
 }
 
 constexpr HandlerRow siegeRequests[] = {
@@ -361,7 +400,10 @@ constexpr EventRow siegeSteps[] = {
 void addSiegeRules(Rules& rules) {
     addMarchKind({kZombieMarch, true, true, [](Departure&) { return kOddRequest; }, assail});
     addTimedEvent({.id = kSiegeEvent, .close = endSieges});
-    addAllianceRow({.dissolved = [](const Alliance& alliance) { cancel(siegeStep(alliance.uid)), erase(kSieges, alliance.uid); }});
+    addAllianceRow({.dissolved = [](const Alliance& alliance) {
+        cancel(siegeStep(alliance.uid));
+        erase(kSieges, alliance.uid);
+    }});
     rules.add(siegeRequests);
     rules.add(siegeSteps);
     rules.add(SampleRow{writePastSieges});

@@ -60,10 +60,16 @@ static void giveSampleServices(Player& player, int, double now) {
     setScienceLevel(*alliance, kWayToRally, 2);
     payScience(*alliance, kHelp);
     Services& services = changeServices(*alliance);
-    services.points = 20000, services.contributedToday = 400;
-    services.stock = {
-        {itemIds::kSpeedUp15m, 4},        {itemIds::kSpeedUp1h, 3}, {itemIds::kSpeedUp3h, 1},        {200210, 6},
-        {itemIds::kResearchSpeedUp5m, 5}, {itemIds::kShield8h, 1},  {itemIds::kGatheringBoost8h, 2}, {itemIds::kVipPoints100, 8}};
+    services.points = 20000;
+    services.contributedToday = 400;
+    services.stock = {{itemIds::kSpeedUp15m, 4},
+                      {itemIds::kSpeedUp1h, 3},
+                      {itemIds::kSpeedUp3h, 1},
+                      {200210, 6},
+                      {itemIds::kResearchSpeedUp5m, 5},
+                      {itemIds::kShield8h, 1},
+                      {itemIds::kGatheringBoost8h, 2},
+                      {itemIds::kVipPoints100, 8}};
     purseOf(player).set("accPoint", 3000);
     sign(player, *alliance);
     signInSamples(*alliance, 12);
@@ -71,15 +77,21 @@ static void giveSampleServices(Player& player, int, double now) {
     player.pushes.clear();
 }
 
-static const char* orderHelp(Order& order) { return askAsSamples(*allianceOf(order.player), order.number(1, 1), order.now), nullptr; }
-static const char* orderSignIns(Order& order) { return signInSamples(*allianceOf(order.player), order.number(1)), nullptr; }
+static const char* orderHelp(Order& order) {
+    askAsSamples(*allianceOf(order.player), order.number(1, 1), order.now);
+    return nullptr;
+}
+static const char* orderSignIns(Order& order) {
+    signInSamples(*allianceOf(order.player), order.number(1));
+    return nullptr;
+}
 static const char* orderDonation(Order& order) { return donateAsSample(*allianceOf(order.player), order.number(1), order.number(2)); }
 static const char* orderLevel(Order& order) { return setScienceLevel(*allianceOf(order.player), order.number(1), order.number(2)); }
 
 constexpr AllianceWord words[] = {{"ask", orderHelp}, {"donate", orderDonation}, {"science", orderLevel}, {"signin", orderSignIns}};
 
 static void describePoints(const Alliance& alliance, Player& member, Dictionary& wire) {
-    setAll(wire, "alliancepoint", pointsOf(alliance), "accPoint", contributionOf(member));
+    setAll(wire, {{"alliancepoint", pointsOf(alliance)}, {"accPoint", contributionOf(member)}});
 }
 
 }  // namespace services
@@ -87,8 +99,12 @@ static void describePoints(const Alliance& alliance, Player& member, Dictionary&
 void addContribution(Player& lord, const Alliance& alliance, int progress, int contribution) {
     using namespace services;
     Services& record = changeServices(alliance);
-    record.points += contribution, record.contributedToday += contribution;
-    for (auto& span : record.given) span[lord.uid].progress += progress, span[lord.uid].contribution += contribution;
+    record.points += contribution;
+    record.contributedToday += contribution;
+    for (auto& span : record.given) {
+        span[lord.uid].progress += progress;
+        span[lord.uid].contribution += contribution;
+    }
     purseOf(lord).set("accPoint", contributionOf(lord) + contribution);
     tell(alliance.uids(), "al.point.push", wireOf("alliancePoint", record.points));
     tellContributions(alliance);

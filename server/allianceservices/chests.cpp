@@ -41,8 +41,9 @@ static long long reached(const Alliance& alliance, ChestKind kind) {
 static int waiting(Player& lord, const Alliance& alliance, ChestKind kind) {
     if (opensElsewhere(lord, alliance)) return 0;
     const long long now = reached(alliance, kind);
-    return std::max(0, int(std::ranges::count_if(chestsOf(kind), [now](auto& chest) { return chest.needs <= now; })) -
-                           todayOf(lord).getInt(takenKeys[kind]));
+    return std::max(0,
+                    int(std::ranges::count_if(chestsOf(kind), [now](auto& chest) { return chest.needs <= now; })) -
+                        todayOf(lord).getInt(takenKeys[kind]));
 }
 
 // "10_12,3_12": the chests that he has opened, the last one first, and the alliance. Who opened any elsewhere finds all of them shut.
@@ -60,12 +61,14 @@ static int contributionStateOf(Player& lord, const Alliance& alliance) {
 // --- what members are told
 
 static Dictionary* signNews(Player& lord, const Alliance& alliance) {
-    return wireOf("allianceWageNum", waiting(lord, alliance, kSignIns), "signNum", reached(alliance, kSignIns), "alsignrewardlog",
-                  signLogOf(lord));
+    return wireOf({{"allianceWageNum", waiting(lord, alliance, kSignIns)},
+                   {"signNum", reached(alliance, kSignIns)},
+                   {"alsignrewardlog", signLogOf(lord)}});
 }
 static Dictionary* contributionNews(Player& lord, const Alliance& alliance) {
-    return wireOf("allianceCurrentContribution", reached(alliance, kContributions), "allianceContributionRewardNum",
-                  waiting(lord, alliance, kContributions), "greenState", contributionStateOf(lord, alliance));
+    return wireOf({{"allianceCurrentContribution", reached(alliance, kContributions)},
+                   {"allianceContributionRewardNum", waiting(lord, alliance, kContributions)},
+                   {"greenState", contributionStateOf(lord, alliance)}});
 }
 static Dictionary* contributorNews(const Alliance& alliance) {
     return wireOf("allianceContributionNum", servicesOf(alliance).given[kToday].size());
@@ -110,7 +113,9 @@ void signIn(const Alliance& alliance, std::span<Player* const> lords) {
 static void beginDay(double) {
     for (const Alliance* alliance : alliancesOf(0)) {
         Services& services = changeServices(*alliance);
-        services.signedIn.clear(), services.given[kToday].clear(), services.contributedToday = 0;
+        services.signedIn.clear();
+        services.given[kToday].clear();
+        services.contributedToday = 0;
         eachOnline(*alliance, [](Player& member, const Alliance& his) { sign(member, his); });
         eachOnline(*alliance, tellSigns);
         tellContributions(*alliance);
@@ -126,7 +131,7 @@ static void beginWeek(double) {
 static Dictionary* open(Call& call, const Alliance& alliance, ChestKind kind) {
     Dictionary& day = todayOf(call.player);
     const int taken = day.getInt(takenKeys[kind]);
-    setAll(day, takenKeys[kind], taken + 1, "openedIn", alliance.uid);
+    setAll(day, {{takenKeys[kind], taken + 1}, {"openedIn", alliance.uid}});
     return wireOf("reward", totalsOf(*give(call.player, parseRewards(chestsOf(kind)[taken].reward))));
 }
 
@@ -184,8 +189,12 @@ static void describeChests(const Alliance& alliance, Player& member, Dictionary&
         rewards += (rewards.empty() ? "" : ";") + listed(chest.reward);
     }
     merged(merged(&wire, contributionNews(member, alliance)), contributorNews(alliance));
-    setAll(wire, "signcount", reached(alliance, kSignIns), "allianceWageNum", waiting(member, alliance, kSignIns), "signrewards", tiers,
-           "allianceContributionList", needs, "allianceContributionRewardList", rewards);
+    setAll(wire,
+           {{"signcount", reached(alliance, kSignIns)},
+            {"allianceWageNum", waiting(member, alliance, kSignIns)},
+            {"signrewards", tiers},
+            {"allianceContributionList", needs},
+            {"allianceContributionRewardList", rewards}});
 }
 
 static void describeMember(Player& member, Dictionary& row) {
@@ -194,8 +203,9 @@ static void describeMember(Player& member, Dictionary& row) {
     if (!alliance) return;
     const Services& services = servicesOf(*alliance);
     const auto given = services.given[kToday].find(member.uid);
-    setAll(row, "alsign", int(services.signedIn.contains(member.uid)), "isOverContributionPoint",
-           int(given != services.given[kToday].end() && given->second.contribution >= kActive));
+    setAll(row,
+           {{"alsign", int(services.signedIn.contains(member.uid))},
+            {"isOverContributionPoint", int(given != services.given[kToday].end() && given->second.contribution >= kActive)}});
 }
 
 static void fillSignLog(Player& player, double, Dictionary& init) {

@@ -47,7 +47,7 @@ static void planGreeting(Player& lord, const Alliance& alliance) {
 
 // After a reminder every other one of the missing comes, one a minute.
 static void planArrival(const Alliance& alliance, int left, double now) {
-    if (left > 0) at(now + 60, kReminded, wireOf("alliance", alliance.uid, "left", left), kReminded + ("." + alliance.uid));
+    if (left > 0) at(now + 60, kReminded, wireOf({{"alliance", alliance.uid}, {"left", left}}), kReminded + ("." + alliance.uid));
 }
 static void arriveReminded(const Dictionary& args, double now) {
     const Alliance* alliance = findAlliance(args.getString("alliance"));

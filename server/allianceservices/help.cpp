@@ -14,8 +14,14 @@ struct Help {
     int type = 0, item = 0, level = 0, most = 0, seconds = 0;
     std::vector<Id> helpers;
     void fields(auto& field) {
-        field("owner", owner), field("queue", queue), field("type", type), field("item", item), field("level", level);
-        field("most", most), field("seconds", seconds), field("helpers", helpers);
+        field("owner", owner);
+        field("queue", queue);
+        field("type", type);
+        field("item", item);
+        field("level", level);
+        field("most", most);
+        field("seconds", seconds);
+        field("helpers", helpers);
     }
     bool isOpenTo(const Id& lord) const {
         return lord != owner && int(helpers.size()) < most && std::ranges::find(helpers, lord) == helpers.end();
@@ -42,8 +48,14 @@ static std::vector<Id> openTo(const Alliance& alliance, const Id& lord) {
 }
 
 static Dictionary* progressOf(const Id& id, const Help& help, size_t count) {
-    return wireOf("helpId", id, "senderId", help.owner, "queueId", help.queue, "type", help.type, "itemId", std::to_string(help.item),
-                  "level", help.level, "nowCount", count, "maxCount", help.most);
+    return wireOf({{"helpId", id},
+                   {"senderId", help.owner},
+                   {"queueId", help.queue},
+                   {"type", help.type},
+                   {"itemId", std::to_string(help.item)},
+                   {"level", help.level},
+                   {"nowCount", count},
+                   {"maxCount", help.most}});
 }
 
 static void endHelp(const Id& id) {
@@ -59,9 +71,18 @@ static void endHelp(const Id& id) {
 static Dictionary* describeHelp(const Alliance& alliance, const Id& id, const Help& help) {
     Player& owner = *lookAt(help.owner);
     const Dictionary& user = owner.section("user");
-    return wireOf("helpId", id, "senderId", help.owner, "allianceId", alliance.uid, "name", owner.name(), "pic", user.getString("pic"),
-                  "picVer", user.getInt("picVer"), "isValid", 1, "qType", help.type, "itemId", std::to_string(help.item), "level",
-                  help.level, "nowcount", help.helpers.size(), "maxcount", help.most);
+    return wireOf({{"helpId", id},
+                   {"senderId", help.owner},
+                   {"allianceId", alliance.uid},
+                   {"name", owner.name()},
+                   {"pic", user.getString("pic")},
+                   {"picVer", user.getInt("picVer")},
+                   {"isValid", 1},
+                   {"qType", help.type},
+                   {"itemId", std::to_string(help.item)},
+                   {"level", help.level},
+                   {"nowcount", help.helpers.size()},
+                   {"maxcount", help.most}});
 }
 
 // --- asking
@@ -75,10 +96,16 @@ static Id ask(Player& owner, const Alliance& alliance, const Dictionary& queue) 
     Dictionary& job = *queue.getDictionary("job");
     const Id id = fmt::format("{}/{:0>9}", alliance.uid, newId(kHelps));
     Help& help = edit(kHelps, id);
-    help.owner = owner.uid, help.queue = queue.getString("uuid"), help.type = queue.getInt("type"), help.item = job.getInt("itemId");
-    if (const Dictionary* building = buildingOfUuid(owner, job.getString("building")))
-        help.item = building->getInt("itemId"), help.level = building->getInt("level") + 1;
-    help.most = embassy(owner, "para1"), help.seconds = embassy(owner, "para2") + int(effect(owner, effectIds::kHelpSeconds));
+    help.owner = owner.uid;
+    help.queue = queue.getString("uuid");
+    help.type = queue.getInt("type");
+    help.item = job.getInt("itemId");
+    if (const Dictionary* building = buildingOfUuid(owner, job.getString("building"))) {
+        help.item = building->getInt("itemId");
+        help.level = building->getInt("level") + 1;
+    }
+    help.most = embassy(owner, "para1");
+    help.seconds = embassy(owner, "para2") + int(effect(owner, effectIds::kHelpSeconds));
     job.set("help", id);
     jobHastened(job, queue.getDouble("updateTime") / 1000);
     tell(alliance.uids(), "push.al.help.new", describeHelp(alliance, id, help));
@@ -113,9 +140,14 @@ static void help(Player& helper, const Alliance& alliance, const Id& id) {
     hasten(owner, queue, help.seconds, turnTime());
     const Dictionary& user = helper.section("user");
     Dictionary* thanks = progressOf(id, help, help.helpers.size());
-    setAll(*thanks, "helpName", helper.name(), "uid", helper.uid, "pic", user.getString("pic"), "picVer", user.getInt("picVer"), "random",
-           1, "reduceSec", help.seconds * 1000., "updateTime",
-           queue.has("job") ? queue.getDouble("updateTime") : inMilliseconds(turnTime()));
+    setAll(*thanks,
+           {{"helpName", helper.name()},
+            {"uid", helper.uid},
+            {"pic", user.getString("pic")},
+            {"picVer", user.getInt("picVer")},
+            {"random", 1},
+            {"reduceSec", help.seconds * 1000.},
+            {"updateTime", queue.has("job") ? queue.getDouble("updateTime") : inMilliseconds(turnTime())}});
     tellAhead(owner, "push.al.help.update", thanks);
     if (read(kHelps, id)) tell(others, "push.al.help.update", progressOf(id, help, help.helpers.size()));
 }
@@ -180,7 +212,7 @@ static Dictionary* sampleJob(Player& player, int type) {
     for (const Dictionary* building : rows(player.list("building")))
         if (building->getInt("itemId") == kHeadquarters ? !next && headquarters < kLastLevel : building->getInt("level") < headquarters)
             next = building;
-    return next ? wireOf("building", next->getString("uuid"), "opType", 1) : nullptr;
+    return next ? wireOf({{"building", next->getString("uuid")}, {"opType", 1}}) : nullptr;
 }
 
 // Somebody of the sample lords, with a job that takes six hours, unless all have something to do.

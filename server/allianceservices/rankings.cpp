@@ -56,13 +56,17 @@ template <const char* request> Dictionary* rankLords(Call& call) {
         Player& lord = *all[i].who;
         const Dictionary& user = lord.section("user");
         const Alliance* alliance = allianceOf(lord);
-        Dictionary* row = wireOf("uid", lord.uid, "name", lord.name(), "pic", user.getString("pic"), "picVer", user.getInt("picVer"),
-                                 "abbr", alliance ? alliance->tag : "", "alliancename", alliance ? alliance->name : "");
+        Dictionary* row = wireOf({{"uid", lord.uid},
+                                  {"name", lord.name()},
+                                  {"pic", user.getString("pic")},
+                                  {"picVer", user.getInt("picVer")},
+                                  {"abbr", alliance ? alliance->tag : ""},
+                                  {"alliancename", alliance ? alliance->name : ""}});
         row->setObject(number(double(all[i].value)), boardOf(request).value);
         rows->addObject(row);
     }
-    Dictionary* reply = wireOf("serverRanking", rows, "refreshTime", inMilliseconds(call.now));
-    if (own != all.end()) setAll(*reply, "selfRanking", own - all.begin() + 1, "selfValue", own->value);
+    Dictionary* reply = wireOf({{"serverRanking", rows}, {"refreshTime", inMilliseconds(call.now)}});
+    if (own != all.end()) setAll(*reply, {{"selfRanking", own - all.begin() + 1}, {"selfValue", own->value}});
     return reply;
 }
 
@@ -83,14 +87,18 @@ template <const char* request> Dictionary* rankAlliances(Call& call) {
     for (size_t i = 0; i < std::min(all.size(), kAlliancesListed); ++i) {
         const Alliance& alliance = *all[i].who;
         const Player* leader = lookAt(alliance.leader());
-        Dictionary* row = wireOf("uid", alliance.uid, "alliancename", alliance.name, "abbr", alliance.tag, "icon", alliance.flag, "leader",
-                                 leader ? leader->name() : "", "nums", alliance.members.size());
+        Dictionary* row = wireOf({{"uid", alliance.uid},
+                                  {"alliancename", alliance.name},
+                                  {"abbr", alliance.tag},
+                                  {"icon", alliance.flag},
+                                  {"leader", leader ? leader->name() : ""},
+                                  {"nums", alliance.members.size()}});
         row->setObject(number(double(all[i].value)), boardOf(request).value);
         rows->addObject(row);
     }
     Dictionary* reply = wireOf("allianceRanking", rows);
     const auto place = std::ranges::find(all, own, &Ranked<const Alliance>::who);
-    if (own && place != all.end()) setAll(*reply, "selfRanking", place - all.begin() + 1, "selfValue", place->value);
+    if (own && place != all.end()) setAll(*reply, {{"selfRanking", place - all.begin() + 1}, {"selfValue", place->value}});
     return reply;
 }
 
@@ -107,7 +115,7 @@ static Dictionary* rankKingdoms(Call&) {
         if (kingdom.id != kLaunchCentre) all.push_back({-scoreOf(kingdom.id), kingdom.id});
     std::ranges::sort(all);
     Array* rows = Array::create();
-    for (auto [score, id] : all) rows->addObject(wireOf("serverId", id, "serverName", kingdomName(id), "winScore", -score));
+    for (auto [score, id] : all) rows->addObject(wireOf({{"serverId", id}, {"serverName", kingdomName(id)}, {"winScore", -score}}));
     return wireOf("arr", rows);
 }
 
@@ -132,13 +140,19 @@ template <int span> Dictionary* rankDonors(Call& call) {
     for (auto [lord, contribution] : all) {
         const Dictionary& user = lord->section("user");
         const Tile city = worldGrid::tileOf(cityOf(*lord).index);
-        rows->addObject(wireOf("uid", lord->uid, "name", lord->name(), "pic", user.getString("pic"), "picVer", user.getInt("picVer"),
-                               "rank", alliance->member(lord->uid)->rank, "x", city.x, "y", city.y, "donation", givenBy(lord->uid).progress,
-                               "alliance_honor", contribution));
+        rows->addObject(wireOf({{"uid", lord->uid},
+                                {"name", lord->name()},
+                                {"pic", user.getString("pic")},
+                                {"picVer", user.getInt("picVer")},
+                                {"rank", alliance->member(lord->uid)->rank},
+                                {"x", city.x},
+                                {"y", city.y},
+                                {"donation", givenBy(lord->uid).progress},
+                                {"alliance_honor", contribution}}));
     }
     constexpr int kFirstMonday = 4;  // days after the beginning of the count
     const int day = dayOf(call.now), nextMonday = day + 7 - (day - kFirstMonday) % 7;
-    return wireOf("donateRank", rows, "refreshTime", (span == kThisWeek ? nextMonday : day + 1) * 86400e3);
+    return wireOf({{"donateRank", rows}, {"refreshTime", (span == kThisWeek ? nextMonday : day + 1) * 86400e3}});
 }
 
 // --- samples

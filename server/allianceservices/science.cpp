@@ -75,8 +75,11 @@ static std::array<Option, 3> optionsFor(Player& lord, int science) {
     std::array<Option, 3> options;
     for (int i = 0; i < 3; ++i) {
         const int resource = i == kGoldOption ? kGold : resources[draw() / 64 % resources.size()];
-        options[i] = {resource, i == kGoldOption ? kinds[i].load : kinds[i].load / std::max(1, int(weightOf(resource))),
-                      kinds[i].contribution, kinds[i].progress, draw() / 64 % kinds[i].oneTimeIn == 0};
+        options[i] = {resource,
+                      i == kGoldOption ? kinds[i].load : kinds[i].load / std::max(1, int(weightOf(resource))),
+                      kinds[i].contribution,
+                      kinds[i].progress,
+                      draw() / 64 % kinds[i].oneTimeIn == 0};
     }
     return options;
 }
@@ -86,8 +89,11 @@ static void describeOptions(Player& lord, int science, Dictionary& wire) {
     const auto options = optionsFor(lord, science);
     for (int i = 0; i < 3; ++i) {
         const std::string name = names[i];
-        setAll(wire, (name + "Res").c_str(), options[i].resource, (name + "Num").c_str(), options[i].amount, (name + "Contribute").c_str(),
-               options[i].contribution, (name + "Progress").c_str(), options[i].progress);
+        setAll(wire,
+               {{(name + "Res").c_str(), options[i].resource},
+                {(name + "Num").c_str(), options[i].amount},
+                {(name + "Contribute").c_str(), options[i].contribution},
+                {(name + "Progress").c_str(), options[i].progress}});
         if (i) wire.set(name + "Available", int(options[i].isOffered));
     }
 }
@@ -97,10 +103,16 @@ static Dictionary* describeProgress(const Services& services, int id) {
     const Science science = scienceIn(services, id);
     const int stars = record.getInt("donate"), cost = starCost(record, science);
     const bool paid = isPaid(record, science);
-    return wireOf("scienceId", id, "level", science.level, "star", paid ? stars : science.stars + 1, "currentPro",
-                  paid ? cost : science.paid, "needPro", cost, "startTime", science.start * 1000, "finishTime", science.end * 1000, "para1",
-                  record.getString("adds"), "para2", fmt::format("{:g}", gainOf(record, science.level)), "nextPara2",
-                  isAtTop(record, science) ? std::string() : fmt::format("{:g}", gainOf(record, science.level + 1)));
+    return wireOf({{"scienceId", id},
+                   {"level", science.level},
+                   {"star", paid ? stars : science.stars + 1},
+                   {"currentPro", paid ? cost : science.paid},
+                   {"needPro", cost},
+                   {"startTime", science.start * 1000},
+                   {"finishTime", science.end * 1000},
+                   {"para1", record.getString("adds")},
+                   {"para2", fmt::format("{:g}", gainOf(record, science.level))},
+                   {"nextPara2", isAtTop(record, science) ? std::string() : fmt::format("{:g}", gainOf(record, science.level + 1))}});
 }
 
 static void tellScience(const Alliance& alliance, int id) {
@@ -148,15 +160,22 @@ static Dictionary* donate(Call& call) {
     addContribution(lord, *alliance, option.progress, option.contribution);
     Dictionary& purse = purseOf(lord);
     const double end = std::max(call.now, donationsEnd(lord)) + kCooldown;
-    setAll(purse, "donateEnd", end, "isDonateStopped", end - call.now > switchOf("alliance_science", "k6"), "donations",
-           purse.getInt("donations") + 1);
+    setAll(purse,
+           {{"donateEnd", end},
+            {"isDonateStopped", end - call.now > switchOf("alliance_science", "k6")},
+            {"donations", purse.getInt("donations") + 1}});
     happened(lord, {Deed::donated, 1, id});
     tellScience(*alliance, id);
 
     Dictionary *reply = describeProgress(servicesOf(*alliance), id), *options = Dictionary::create();
     describeOptions(lord, id, *options);
-    setAll(*reply, "options", options, "accPoint", purse.getInt("accPoint"), "donateAvailable", int(mayDonate(lord, call.now)),
-           "donateCDTime", end * 1000, "gold", goldOf(lord), "resource", amounts(lord));
+    setAll(*reply,
+           {{"options", options},
+            {"accPoint", purse.getInt("accPoint")},
+            {"donateAvailable", int(mayDonate(lord, call.now))},
+            {"donateCDTime", end * 1000},
+            {"gold", goldOf(lord)},
+            {"resource", amounts(lord)}});
     return reply;
 }
 
@@ -174,8 +193,8 @@ static Dictionary* clearWaiting(Call& call) {
     if (const double left = donationsEnd(call.player) - call.now; left > 0)
         if (const char* why = chargeGold(call.player, scienceRules::priceOfWaiting(int(left), switchOf("alliance_science", "k4"))))
             return refusal(why);
-    setAll(purseOf(call.player), "donateEnd", 0, "isDonateStopped", false);
-    return wireOf("gold", goldOf(call.player), "donateCDTime", 0);
+    setAll(purseOf(call.player), {{"donateEnd", 0}, {"isDonateStopped", false}});
+    return wireOf({{"gold", goldOf(call.player)}, {"donateCDTime", 0}});
 }
 
 // --- research
@@ -192,8 +211,11 @@ static Dictionary* research(Call& call) {
     const Science before = scienceIn(servicesOf(*alliance), id);
     if (isAtTop(*record, before) || !isPaid(*record, before)) return refusal(kNotNow);
     Science& science = changeServices(*alliance).sciences[id];
-    science.start = std::floor(call.now), science.end = science.start + 1800 * record->getInt("floor") * (science.level + 1);
-    at(science.end, "alliance.science", wireOf("alliance", alliance->uid, "science", id, "lord", call.player.uid),
+    science.start = std::floor(call.now);
+    science.end = science.start + 1800 * record->getInt("floor") * (science.level + 1);
+    at(science.end,
+       "alliance.science",
+       wireOf({{"alliance", alliance->uid}, {"science", id}, {"lord", call.player.uid}}),
        "alliance.science." + alliance->uid);
     tellScience(*alliance, id);
     return Dictionary::create();
@@ -220,7 +242,8 @@ const char* setScienceLevel(const Alliance& alliance, int id, int level) {
     if (!record || level < 0 || level > record->getInt("max_lv")) return record ? "no such level" : "no such science";
     cancel("alliance.science." + alliance.uid);
     for (auto& [other, science] : changeServices(alliance).sciences) science.start = science.end = 0;
-    return reach(alliance, id, level), nullptr;
+    reach(alliance, id, level);
+    return nullptr;
 }
 
 void payScience(const Alliance& alliance, int id) { changeServices(alliance).sciences[id].stars = recordOf(id)->getInt("donate"); }
@@ -255,8 +278,9 @@ static void describeSciences(const Alliance& alliance, Player& member, Dictionar
         describeOptions(member, id, *science);
         all->addObject(science);
     });
-    setAll(wire, "allianceScience", all, "donateCDTime", donationsEnd(member) * 1000, "donateAvailable",
-           int(mayDonate(member, turnTime())));
+    setAll(
+        wire,
+        {{"allianceScience", all}, {"donateCDTime", donationsEnd(member) * 1000}, {"donateAvailable", int(mayDonate(member, turnTime()))}});
 }
 
 constexpr HandlerRow scienceHandlers[] = {

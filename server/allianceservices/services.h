@@ -14,13 +14,20 @@ struct Science {
     int level = 0, stars = 0, paid = 0;  // whole stars of the next level, and what the one after them has got
     double start = 0, end = 0;           // of its research: UTC seconds, 0: none
     void fields(auto& field) {
-        field("level", level), field("stars", stars), field("paid", paid), field("start", start), field("end", end);
+        field("level", level);
+        field("stars", stars);
+        field("paid", paid);
+        field("start", start);
+        field("end", end);
     }
 };
 
 struct Given {  // by one member, in this alliance
     long long progress = 0, contribution = 0;
-    void fields(auto& field) { field("progress", progress), field("contribution", contribution); }
+    void fields(auto& field) {
+        field("progress", progress);
+        field("contribution", contribution);
+    }
 };
 enum Span { kToday, kThisWeek, kEver, kSpans };
 
@@ -32,9 +39,14 @@ struct Services {
     long long contributedToday = 0;
     std::map<Id, Given> given[kSpans];
     void fields(auto& field) {
-        field("points", points), field("sciences", sciences), field("stock", stock), field("signedIn", signedIn);
-        field("contributedToday", contributedToday), field("today", given[kToday]), field("week", given[kThisWeek]),
-            field("ever", given[kEver]);
+        field("points", points);
+        field("sciences", sciences);
+        field("stock", stock);
+        field("signedIn", signedIn);
+        field("contributedToday", contributedToday);
+        field("today", given[kToday]);
+        field("week", given[kThisWeek]);
+        field("ever", given[kEver]);
     }
 };
 constexpr Kind<Services> kServices{"allianceServices"};  // by the alliance's uid

@@ -15,7 +15,8 @@ static const Dictionary* goodsOf(Call& call) {  // null: the store doesn't have 
 
 static Dictionary* stockNews(const Alliance& alliance, int item) {
     const Services& services = servicesOf(alliance);
-    return wireOf("allianceId", alliance.uid, "goodsId", item, "num", valueIn(services.stock, item), "alliancePoint", services.points);
+    return wireOf(
+        {{"allianceId", alliance.uid}, {"goodsId", item}, {"num", valueIn(services.stock, item)}, {"alliancePoint", services.points}});
 }
 
 static void tellOthers(Player& buyer, const Alliance& alliance, int item) {
@@ -28,8 +29,8 @@ static Dictionary* listStock(Call& call) {
     const Alliance* alliance = allianceOf(call.player);
     if (!alliance) return refusal(kNoAlliance);
     Array* all = Array::create();
-    for (auto [item, count] : servicesOf(*alliance).stock) all->addObject(wireOf("goodsId", item, "count", count));
-    return wireOf("goods", all, "alliancePoint", servicesOf(*alliance).points);
+    for (auto [item, count] : servicesOf(*alliance).stock) all->addObject(wireOf({{"goodsId", item}, {"count", count}}));
+    return wireOf({{"goods", all}, {"alliancePoint", servicesOf(*alliance).points}});
 }
 
 static Dictionary* stockUp(Call& call) {
@@ -64,7 +65,7 @@ static Dictionary* buy(Call& call) {
     purse.set("accPoint", purse.getInt("accPoint") - price);
     happened(call.player, {Deed::boughtFromAlliance, 1, item});
     Dictionary* reply = stockNews(*alliance, item);
-    setAll(*reply, "point", purse.getInt("accPoint"), "goods", addItem(call.player, item, 1));
+    setAll(*reply, {{"point", purse.getInt("accPoint")}, {"goods", addItem(call.player, item, 1)}});
     return reply;
 }
 

@@ -1,4 +1,5 @@
 // Rallies: members gather at their leader's city and march as one. And reinforcements that are sent home.
+#include "engine/base/convert.h"
 #include "server/allianceevents/allianceevents.h"
 #include "server/city/city.h"
 #include "server/items/items.h"
@@ -7,7 +8,6 @@
 #include "server/rewards.h"
 #include "server/troops/army.h"
 #include "warStore.h"
-#include "engine/base/convert.h"
 
 namespace server {
 namespace {
@@ -114,7 +114,8 @@ void sendSampleMembers(const Dictionary& args, double) {
         for (auto [unit, count] : soldiersAtHome(willing))
             if (const int share = std::min(count, 400 - int(sizeOf(few))); share > 0) few[unit] = share;
         Id left;
-        depart(willing, *wireOf("type", kJoinRallyMarch, "team", leader->uuid, "point", leader->home.index, "soldiers", toWire(few)),
+        depart(willing,
+               *wireOf({{"type", kJoinRallyMarch}, {"team", leader->uuid}, {"point", leader->home.index}, {"soldiers", toWire(few)}}),
                &left);
         if (left.empty()) continue;
         --wanted;
@@ -159,8 +160,13 @@ void leaveRallies(Player& lord, const Alliance&) {
 // --- an alliance's boss, which only rallies reach
 
 void describeBoss(const Site& boss, Dictionary& tile) {
-    setAll(tile, "t1", boss.subject, "l", boss.level, "st", boss.start, "rt", boss.end, "mmhp", boss.stock.at(0), "mchp",
-           sizeOf(troopsAt(boss)));
+    setAll(tile,
+           {{"t1", boss.subject},
+            {"l", boss.level},
+            {"st", boss.start},
+            {"rt", boss.end},
+            {"mmhp", boss.stock.at(0)},
+            {"mchp", sizeOf(troopsAt(boss))}});
 }
 
 const char* checkBoss(Departure& departure) {
@@ -174,20 +180,24 @@ void fightBoss(March& march, Site& boss) {
     boss.troops = outcome.defenders.back().standing;
     const bool hasWon = outcome.winner == Winner::attacker;
     const long long left = hasWon ? 0 : sizeOf(boss.troops);
-    Dictionary* news = wireOf("fight", 1, "mchp", left, "mId", boss.subject);
+    Dictionary* news = wireOf({{"fight", 1}, {"mchp", left}, {"mId", boss.subject}});
     std::map<Id, long long> damage;
     for (const ForceOutcome& force : outcome.attackers)
         for (const long long fallen : force.result.victims) damage[force.owner] += fallen;
     reportBoss(outcome, {.place = boss.place, .boss = boss.subject, .left = left, .most = boss.stock.at(0), .damage = damage});
     const Id subject = boss.subject;
-    if (left <= 0) replaceBoss(boss), removeSite(march.target);
+    if (left <= 0) {
+        replaceBoss(boss);
+        removeSite(march.target);
+    }
     turnHome(march, left <= 0 ? Turn::won : Turn::lost, news);
     if (left > 0) return;
     const Dictionary& record = *configRecord("drops" + subject);
     for (const March* each : party) giveAndTell(lord(each->owner), drawContents(record, 1));
     if (Player* leader = lookAt(march.owner); leader && allianceOf(*leader))
         logAllianceEvent(
-            allianceOf(*leader)->uid, kBossBeaten,
+            allianceOf(*leader)->uid,
+            kBossBeaten,
             {leader->uid, leader->name(), std::to_string(march.target.tile().x), std::to_string(march.target.tile().y), "", subject});
 }
 
@@ -208,7 +218,8 @@ const char* startRally(Order& order) {
     if (highestLevel(*leader, kWarRoom) < 1) return "he has no War room";
     if (soldiersAtHome(*leader)["107000"] < 500) addUnits(*leader, "107000", 500);
     const Dictionary* reply =
-        depart(*leader, *wireOf("type", kRallyMarch, "wtIndex", 1, "point", cityOf(*target).index, "soldiers", wireOf("107000", 500)),
+        depart(*leader,
+               *wireOf({{"type", kRallyMarch}, {"wtIndex", 1}, {"point", cityOf(*target).index}, {"soldiers", wireOf("107000", 500)}}),
                &order.answer);
     static std::string why;
     if (reply->has("errorCode")) return (why = "refused: " + reply->getString("errorCode")).c_str();
@@ -222,7 +233,8 @@ const char* spawnBoss(Order& order) {
     const Place place{city.kingdom, nearestFree(city, 2, 3)};
     if (!place.index) return "no room";
     Site boss{place, kBossTile, std::to_string(kFirstHorde + kHordeLevels - 1), kHordeLevels};
-    boss.start = std::floor(order.now) - 1, boss.end = boss.start + 86400;
+    boss.start = std::floor(order.now) - 1;
+    boss.end = boss.start + 86400;
     boss.troops = {{"107000", order.number(0, kSoldiers)}};
     boss.stock[0] = sizeOf(boss.troops);
     putSite(boss);
@@ -255,7 +267,7 @@ void tellOfJoiner(const March& march) {
     if (!leader) return;
     std::vector<Id> hearers{leader->owner};
     for (const March* member : companionsOf(*leader)) hearers.push_back(member->owner);
-    tell(hearers, "push.alliance.march.spd", wireOf("uuid", march.uuid, "et", march.end));
+    tell(hearers, "push.alliance.march.spd", wireOf({{"uuid", march.uuid}, {"et", march.end}}));
 }
 
 void addRallyRules(Rules& rules) {

@@ -1,12 +1,12 @@
 // An alliance's buildings on the map: what unlocks them, how troops build, guard and tear them down, and what they do.
-#include "territoryStore.h"
+#include "territory.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "records/core/effectIds.h"
 #include "server/allianceservices/allianceservices.h"
 #include "server/items/states.h"
 #include "server/rewards.h"
-#include "territory.h"
+#include "territoryStore.h"
 #include <cmath>
 
 namespace server::territories {
@@ -69,8 +69,12 @@ static Dictionary* describeOccupier(const Site& site) {
     const March* holder = isHeldByEnemies(site) ? holderOf(site) : nullptr;
     if (!holder) return nullptr;
     Player& lord = *lookAt(holder->owner);
-    return wireOf("uid", lord.uid, "name", lord.name(), "allianceId", allianceIdOf(lord), "abbr", allianceTagOf(lord), "pic",
-                  lord.section("user").getString("pic"), "team", site.marches.size() > 1);
+    return wireOf({{"uid", lord.uid},
+                   {"name", lord.name()},
+                   {"allianceId", allianceIdOf(lord)},
+                   {"abbr", allianceTagOf(lord)},
+                   {"pic", lord.section("user").getString("pic")},
+                   {"team", site.marches.size() > 1}});
 }
 
 static double stageEnd(const Building& building, const std::string& id) {
@@ -81,9 +85,13 @@ static double stageEnd(const Building& building, const std::string& id) {
 static Dictionary* describeState(const Site& site) {
     const Key key(site.subject);
     const Building& building = *buildingOf(key.alliance, key.id);
-    Dictionary* state =
-        wireOf("stat", building.stage, "curDef", int(building.points), "maxDef", mostOf(building, key.id), "level", building.level,
-               "startTime", building.since * 1000, "updateTime", stageEnd(building, key.id), "apst", int(isPlundered(site)));
+    Dictionary* state = wireOf({{"stat", building.stage},
+                                {"curDef", int(building.points)},
+                                {"maxDef", mostOf(building, key.id)},
+                                {"level", building.level},
+                                {"startTime", building.since * 1000},
+                                {"updateTime", stageEnd(building, key.id)},
+                                {"apst", int(isPlundered(site))}});
     state->set("buildingSpd", building.speed / 1000);
     if (Dictionary* occupier = describeOccupier(site)) state->setObject(occupier, "owner");
     return state;
@@ -97,13 +105,17 @@ static void tellBuilding(const Site& site) {
     for (const March* march : marchesAt(site)) {
         March& staying = editMarch(march->uuid);
         if (!staying.more) staying.more = Dictionary::create();
-        setAll(*staying.more, "territoryStartTime", building.since * 1000, "territoryUpdateTime", stageEnd(building, key.id),
-               "territoryStat", building.stage, "territoryLevel", building.level);
+        setAll(*staying.more,
+               {{"territoryStartTime", building.since * 1000},
+                {"territoryUpdateTime", stageEnd(building, key.id)},
+                {"territoryStat", building.stage},
+                {"territoryLevel", building.level}});
         Dictionary* own = merged(describeState(site), wireOf("pointId", site.place.index));
         tell(march->owner, "push.territory.update", merged(own, wireOf("uuid", march->uuid)));
         hearers.erase(march->owner);
     }
-    tell(std::vector(hearers.begin(), hearers.end()), "push.territory.update",
+    tell(std::vector(hearers.begin(), hearers.end()),
+         "push.territory.update",
          merged(describeState(site), wireOf("pointId", site.place.index)));
     tellWarCountOf(key.alliance);
 }
@@ -187,7 +199,10 @@ void followChange(const Site& site) {
     building.since = turnTime();
     const long long soldiers = soldiersAt(site);
     const bool isFull = building.points >= mostOf(building, key.id) - 1e-6;
-    if (isFull && !isHeldByEnemies(site)) building.level = building.goal, building.points = mostOf(building, key.id);
+    if (isFull && !isHeldByEnemies(site)) {
+        building.level = building.goal;
+        building.points = mostOf(building, key.id);
+    }
     const bool rises = building.goal > building.level;
     building.stage = isHeldByEnemies(site) ? kTornDown
                      : isFull              ? (soldiers ? kGuarded : kUnguarded)
@@ -216,7 +231,7 @@ static void clearAway(const Site& fallen) {
     for (const Id& uuid : site.marches) turnHome(editMarch(uuid), Turn::recalled);
     const std::vector<Id> watchers = watchersOf(site.place);
     removeSite(site.place);
-    tell(watchers, "push.territory.cancel", wireOf("pointId", site.place.index, "range", rangeOf(key.id), "type", site.type));
+    tell(watchers, "push.territory.cancel", wireOf({{"pointId", site.place.index}, {"range", rangeOf(key.id)}, {"type", site.type}}));
     tellTileChanged(site.place);
     tellEffects(key.alliance);
     tellNeighbours(old, key.id);
@@ -274,7 +289,9 @@ static void review(const Id& uid) {
             Building& rising = change({uid, id});
             rising.goal = rising.level + 1;
             rising.given.clear();
-            rising.points = recordOf(id).getInt("defence") * rising.level, rising.stage = kHalted, rising.since = turnTime();
+            rising.points = recordOf(id).getInt("defence") * rising.level;
+            rising.stage = kHalted;
+            rising.since = turnTime();
             followChange(*siteAt(rising.place));
         }
     }
@@ -328,10 +345,24 @@ static void describeBuilding(const Site& site, Dictionary& tile) {
         if (!occupier) tile.removeObjectForKey(name);
     if (occupier) setAll(tile, "oid", occupier->getString("uid"));
     const double end = stageEnd(*building, key.id);
-    setAll(tile, "tuid", site.subject, "taid", alliance->uid, "tname", alliance->name, "tabbr", alliance->tag, "ticon", alliance->flag,
-           "tlv", building->level, "tnickname", building->name, "tstat", building->stage, "tdef", int(building->points), "tdefmax",
-           mostOf(*building, key.id), "tstime", std::floor(building->since), "tutime", std::floor(end / 1000), "trange", rangeOf(key.id),
-           "tcount", numberOf(key.id), "tItemId", key.id, "apst", int(isPlundered(site)), "tactive", int(building->level > 0));
+    setAll(tile,
+           {{"tuid", site.subject},
+            {"taid", alliance->uid},
+            {"tname", alliance->name},
+            {"tabbr", alliance->tag},
+            {"ticon", alliance->flag},
+            {"tlv", building->level},
+            {"tnickname", building->name},
+            {"tstat", building->stage},
+            {"tdef", int(building->points)},
+            {"tdefmax", mostOf(*building, key.id)},
+            {"tstime", std::floor(building->since)},
+            {"tutime", std::floor(end / 1000)},
+            {"trange", rangeOf(key.id)},
+            {"tcount", numberOf(key.id)},
+            {"tItemId", key.id},
+            {"apst", int(isPlundered(site))},
+            {"tactive", int(building->level > 0)}});
 }
 
 static void detailForPopup(const Site& site, Player&, Dictionary& reply) {
@@ -340,10 +371,10 @@ static void detailForPopup(const Site& site, Player&, Dictionary& reply) {
     const Building* building = buildingOf(key.alliance, key.id);
     if (!alliance || !building) return;
     merged(&reply, describeState(site));
-    Dictionary* territory = wireOf("allianceAbbr", alliance->tag, "allianceId", alliance->uid, "level", building->level);
+    Dictionary* territory = wireOf({{"allianceAbbr", alliance->tag}, {"allianceId", alliance->uid}, {"level", building->level}});
     if (!building->name.empty()) territory->set("name", building->name);
     if (Dictionary* occupier = describeOccupier(site)) territory->setObject(occupier, "owner");
-    setAll(reply, "maxSoldier", garrisonOf(*building, key.id), "alreadySoldier", soldiersAt(site), "territory", territory);
+    setAll(reply, {{"maxSoldier", garrisonOf(*building, key.id)}, {"alreadySoldier", soldiersAt(site)}, {"territory", territory}});
 }
 
 static void leaveBuilding(March& march, Site& site) {
@@ -360,7 +391,7 @@ const char* whyNoOfficer(Player& lord, const std::string& id) {
 }
 
 Array* stockOf(const Id& alliance) {
-    return Array::create({wireOf("itemId", itemIds::kBuildingStone, "count", territoryOf(alliance).stones)});
+    return Array::create({wireOf({{"itemId", itemIds::kBuildingStone}, {"count", territoryOf(alliance).stones}})});
 }
 
 static Dictionary* listBuildings(const Alliance& alliance) {
@@ -369,18 +400,28 @@ static Dictionary* listBuildings(const Alliance& alliance) {
         const Building* building = buildingOf(alliance.uid, id);
         if (!building) continue;
         for (auto [item, count] : building->given)
-            given->addObject(wireOf("towerId", id, "itemId", std::to_string(item), "count", count, "level",
-                                    building->isUnlocked ? building->level + 1 : 1, "allianceId", alliance.uid));
+            given->addObject(wireOf({{"towerId", id},
+                                     {"itemId", std::to_string(item)},
+                                     {"count", count},
+                                     {"level", building->isUnlocked ? building->level + 1 : 1},
+                                     {"allianceId", alliance.uid}}));
         if (!building->isUnlocked) continue;
-        Dictionary* entry =
-            wireOf("uid", Key(alliance.uid, id).text(), "tItemId", id, "type", recordOf(id).getInt("type"), "stat", building->stage,
-                   "level", building->level, "curDef", int(defenceAt(defenceOf(*building, id), turnTime())), "pointId",
-                   building->place.index, "cdTime", std::ceil(building->rests), "allianceAbbr", alliance.tag, "allianceName", alliance.name,
-                   "effectStatus", int(building->stage == kTornDown));
+        Dictionary* entry = wireOf({{"uid", Key(alliance.uid, id).text()},
+                                    {"tItemId", id},
+                                    {"type", recordOf(id).getInt("type")},
+                                    {"stat", building->stage},
+                                    {"level", building->level},
+                                    {"curDef", int(defenceAt(defenceOf(*building, id), turnTime()))},
+                                    {"pointId", building->place.index},
+                                    {"cdTime", std::ceil(building->rests)},
+                                    {"allianceAbbr", alliance.tag},
+                                    {"allianceName", alliance.name},
+                                    {"effectStatus", int(building->stage == kTornDown)}});
         if (!building->name.empty()) entry->set("name", building->name);
         buildings->addObject(entry);
     }
-    return wireOf("territory", buildings, "allianceItems", given, "warehouseItemList", stockOf(alliance.uid), "power", powerOf(alliance));
+    return wireOf(
+        {{"territory", buildings}, {"allianceItems", given}, {"warehouseItemList", stockOf(alliance.uid)}, {"power", powerOf(alliance)}});
 }
 
 static Dictionary* tellTerritory(Call& call) {
@@ -401,15 +442,21 @@ static Dictionary* tellBuildingDetail(Call& call) {
     const Key key(site->subject);
     const Building& building = *buildingOf(key.alliance, key.id);
     Dictionary* reply = describeState(*site);
-    setAll(*reply, "point", site->place.index, "allianceId", key.alliance, "maxSoldier", garrisonOf(building, key.id), "alreadySoldier",
-           soldiersAt(*site), "plunderIntervalTime", kPlunderSeconds, "plunderArmyNumLimit", kPlunderers);
+    setAll(*reply,
+           {{"point", site->place.index},
+            {"allianceId", key.alliance},
+            {"maxSoldier", garrisonOf(building, key.id)},
+            {"alreadySoldier", soldiersAt(*site)},
+            {"plunderIntervalTime", kPlunderSeconds},
+            {"plunderArmyNumLimit", kPlunderers}});
     if (isPlundered(*site)) setAll(*reply, "plunderRefreshTime", (building.since + kPlunderSeconds) * 1000);
     if (!building.name.empty()) reply->set("name", building.name);
     Array* army = Array::create();
     const bool isFriend = holderOf(*site) && areFriends(holderOf(*site)->owner, call.player.uid);
     for (const March* march : marchesAt(*site)) {
         Dictionary* row = detailOf(*march);
-        setAll(*row, "allianceId", allianceIdOf(*lookAt(march->owner)), "arrivalTime", march->stay.since, "startTime", march->start);
+        setAll(*row,
+               {{"allianceId", allianceIdOf(*lookAt(march->owner))}, {"arrivalTime", march->stay.since}, {"startTime", march->start}});
         if (!isFriend)
             for (const char* name : {"soldiers", "heroId", "heroLevel", "power", "totalTroops"}) row->removeObjectForKey(name);
         army->addObject(row);
@@ -433,8 +480,10 @@ static Dictionary* giveToStock(Call& call) {
     if (const char* why = chargeItem(call.player, itemIds::kBuildingStone, count)) return refusal(why);
     edit(kTerritories, alliance->uid).stones += count;
     addContribution(call.player, *alliance, 0, count * kContribution);
-    return merged(answerGift(call.player, *alliance), wireOf("accPoint", contributionOf(call.player), "point", contributionOf(call.player),
-                                                             "alliancepoint", pointsOf(*alliance)));
+    return merged(
+        answerGift(call.player, *alliance),
+        wireOf(
+            {{"accPoint", contributionOf(call.player)}, {"point", contributionOf(call.player)}, {"alliancepoint", pointsOf(*alliance)}}));
 }
 
 static Dictionary* giveToBuilding(Call& call) {
@@ -477,8 +526,14 @@ bool isOpenGround(Place place, int side) {
 void putBuilding(const Key& key, Place place) {
     const WorldCityType type = WorldCityType(recordOf(key.id).getInt("type"));
     Building& building = change(key);
-    building.place = place, building.placed = turnTime();
-    building.level = 0, building.goal = 1, building.points = 1, building.stage = kHalted, building.speed = 0, building.since = turnTime();
+    building.place = place;
+    building.placed = turnTime();
+    building.level = 0;
+    building.goal = 1;
+    building.points = 1;
+    building.stage = kHalted;
+    building.speed = 0;
+    building.since = turnTime();
     putSite({place, type, key.text()});
 }
 
@@ -499,7 +554,7 @@ static Dictionary* placeBuilding(Call& call) {
     for (const Need& need : placingPrice(recordOf(key.id))) price.resources[resources[need.what]] = need.amount;
     if (const char* why = charge(call.player, price)) return merged(refusal(why), reply);
     putBuilding(key, place);
-    tell(watchersOf(place), "push.territory.create", wireOf("tid", place.index, "type", recordOf(key.id).getInt("type")));
+    tell(watchersOf(place), "push.territory.create", wireOf({{"tid", place.index}, {"type", recordOf(key.id).getInt("type")}}));
     logAllianceEvent(alliance->uid, kTerritoryPlaced, {call.player.name(), recordOf(key.id).getString("type"), key.id});
     tellAllianceChanged(*alliance);
     return merged(merged(reply, amounts(call.player)), wireOf("remainGold", goldOf(call.player)));
@@ -559,7 +614,11 @@ static void dissolveTerritory(const Alliance& alliance) {
     for (auto& [id, building] : std::map(territoryOf(alliance.uid).buildings))
         if (const Site* site = building.place.index ? siteAt(building.place) : nullptr) clearAway(*site);
     for (const Place place : territoryOf(alliance.uid).tiles)
-        if (isOwnField(siteAt(place), alliance.uid)) editSite(place)->more = nullptr, tellTileChanged(place);  // anybody's from now on
+        // Anybody's from now on.
+        if (isOwnField(siteAt(place), alliance.uid)) {
+            editSite(place)->more = nullptr;
+            tellTileChanged(place);
+        }
     erase(kTerritories, alliance.uid);
 }
 
@@ -567,7 +626,8 @@ static void describeTerritory(const Alliance& alliance, Player&, Dictionary& wir
     Array* list = Array::create();
     for (auto& [id, building] : territoryOf(alliance.uid).buildings)
         if (building.isUnlocked && recordOf(id).getInt("type") == kTerritoryTile)
-            list->addObject(wireOf("uid", Key(alliance.uid, id).text(), "count", numberOf(id), "tItemId", id, "name", building.name));
+            list->addObject(
+                wireOf({{"uid", Key(alliance.uid, id).text()}, {"count", numberOf(id)}, {"tItemId", id}, {"name", building.name}}));
     wire.setObject(list, "territory");
 }
 
@@ -599,9 +659,14 @@ static double territoryEffect(Player& lord, int number) {
 }
 
 constexpr HandlerRow territoryRequests[] = {
-    {"al.item.donate", giveToStock},           {"al.territoryname.set", renameBuildings},    {"territory.cancel", giveUpBuilding},
-    {"territory.check", tellTerritory},        {"territory.create", placeBuilding},          {"territory.detail", tellBuildingDetail},
-    {"territory.fort.cancel", giveUpBuilding}, {"territory.tower.item.add", giveToBuilding},
+    {"al.item.donate", giveToStock},
+    {"al.territoryname.set", renameBuildings},
+    {"territory.cancel", giveUpBuilding},
+    {"territory.check", tellTerritory},
+    {"territory.create", placeBuilding},
+    {"territory.detail", tellBuildingDetail},
+    {"territory.fort.cancel", giveUpBuilding},
+    {"territory.tower.item.add", giveToBuilding},
 };
 
 }  // namespace server::territories
@@ -617,10 +682,13 @@ void describeContest(const Site& site, Dictionary& war) {
     const Building* building = buildingOf(key.alliance, key.id);
     const Alliance* alliance = findAlliance(key.alliance);
     if (!building || !alliance) return;
-    Dictionary* territory = wireOf("tItemId", key.id, "stat", building->stage, "allianceAbbr", alliance->tag, "updateTime",
-                                   stageEnd(*building, key.id), "level", building->level);
+    Dictionary* territory = wireOf({{"tItemId", key.id},
+                                    {"stat", building->stage},
+                                    {"allianceAbbr", alliance->tag},
+                                    {"updateTime", stageEnd(*building, key.id)},
+                                    {"level", building->level}});
     if (!building->name.empty()) territory->set("name", building->name);
-    setAll(war, "territoryFight", "true", "territory", territory);
+    setAll(war, {{"territoryFight", "true"}, {"territory", territory}});
     if (!isHeldByEnemies(site))
         for (const char* name : {"targetUid", "targetName", "targetPic", "targetAAbbr", "targetAName", "targetAIcon"})
             war.removeObjectForKey(name);
@@ -630,7 +698,7 @@ void listFallingBuildings(const Alliance& alliance, Player& viewer, Array& list)
     const auto add = [&](const Site& site) {
         const March& holder = *holderOf(site);
         Dictionary* war = describeWar(holder, viewer);
-        setAll(*war, "mySide", int(areFriends(holder.owner, viewer.uid)), "marchTime", 0);
+        setAll(*war, {{"mySide", int(areFriends(holder.owner, viewer.uid))}, {"marchTime", 0}});
         for (const char* name : {"teamId", "targetUid", "targetName"}) war->removeObjectForKey(name);
         list.addObject(war);
     };
@@ -659,11 +727,11 @@ void addBorders(Place centre, Array& tiles) {
             const int index = worldGrid::indexOf(tile);
             if (!index || worldGrid::stepsBetween(tile, centre.tile()) > kSightReach || oldestOver(lands, tile)->alliance != land.alliance)
                 continue;
-            const std::string sides = fmt::format("{}_{}{}{}{}", number, x == 0 ? "l" : "", x == range - 1 ? "r" : "", y == 0 ? "t" : "",
-                                                  y == range - 1 ? "b" : "");
+            const std::string sides = fmt::format(
+                "{}_{}{}{}{}", number, x == 0 ? "l" : "", x == range - 1 ? "r" : "", y == 0 ? "t" : "", y == range - 1 ? "b" : "");
             Dictionary*& edge = known[index];
-            if (!edge) tiles.addObject(edge = wireOf("i", index, "t", kEmptyTile));
-            setAll(*edge, "taid", land.alliance, "tid", number, "tdirection", sides);
+            if (!edge) tiles.addObject(edge = wireOf({{"i", index}, {"t", kEmptyTile}}));
+            setAll(*edge, {{"taid", land.alliance}, {"tid", number}, {"tdirection", sides}});
         }
     }
 }
@@ -676,8 +744,12 @@ Dictionary* emptyBuilding(const Site& site) {
     const Alliance* alliance = findAlliance(key.alliance);
     const Building* building = buildingOf(key.alliance, key.id);
     if (!alliance || !building) return nullptr;
-    return wireOf("noDef", 1, "tItemId", key.id, "level", building->level, "name", building->name, "abbr", alliance->tag, "pointId",
-                  site.place.index);
+    return wireOf({{"noDef", 1},
+                   {"tItemId", key.id},
+                   {"level", building->level},
+                   {"name", building->name},
+                   {"abbr", alliance->tag},
+                   {"pointId", site.place.index}});
 }
 
 Id ownerOfLand(Place place) {
@@ -713,9 +785,10 @@ Dictionary* territoryNews(Player& lord) {
     Array* list = Array::create();
     for (auto& [id, building] : territoryOf(allianceIdOf(lord)).buildings)
         if (building.level > 0 && building.stage != kTornDown && id != kStation)
-            list->addObject(wireOf("itemId", id, "isPositive", 1, "level", building.level));
-    return wireOf("territory_status", list, "territory_positive_effect", int(list->count() > 0), "territory_negative_effect",
-                  int(fasterFire(lord) > 0));
+            list->addObject(wireOf({{"itemId", id}, {"isPositive", 1}, {"level", building.level}}));
+    return wireOf({{"territory_status", list},
+                   {"territory_positive_effect", int(list->count() > 0)},
+                   {"territory_negative_effect", int(fasterFire(lord) > 0)}});
 }
 
 const char* whyNotHisField(const Site& field, Player& lord) {

@@ -31,9 +31,12 @@ static Dictionary* tellFields(Call& call) {
     if (!alliance) return refusal(kNoAlliance);
     Array* list = Array::create();
     for (int i = 0; i < int(std::size(kinds)); ++i)
-        list->addObject(wireOf("type", i, "level", mainLevelOf(alliance->uid) + 1, "buildNum", countFields(alliance->uid, kinds[i]),
-                               "buildNumLimit", mainLevelOf(alliance->uid), "costStone", kTilePrice));
-    return wireOf("alliacneResourceInfo", list, "warehouseItemList", stockOf(alliance->uid));
+        list->addObject(wireOf({{"type", i},
+                                {"level", mainLevelOf(alliance->uid) + 1},
+                                {"buildNum", countFields(alliance->uid, kinds[i])},
+                                {"buildNumLimit", mainLevelOf(alliance->uid)},
+                                {"costStone", kTilePrice}}));
+    return wireOf({{"alliacneResourceInfo", list}, {"warehouseItemList", stockOf(alliance->uid)}});
 }
 
 static Dictionary* placeField(Call& call) {
@@ -53,10 +56,11 @@ static Dictionary* placeField(Call& call) {
     std::erase_if(territory.tiles, [&](Place old) { return !isOwnField(siteAt(old), alliance->uid); });
     territory.tiles.push_back(place);
     Site field = makeField(place, kinds[kind], mainLevelOf(alliance->uid) + 1);
-    field.more = wireOf("af_al", alliance->uid, "al_pt", field.end);
+    field.more = wireOf({{"af_al", alliance->uid}, {"al_pt", field.end}});
     putSite(field);
-    tell(watchersOf(place), "push.create.alliance.resource.point",
-         wireOf("point", place.index, "type", kResourceTile, "resType", kinds[kind]));
+    tell(watchersOf(place),
+         "push.create.alliance.resource.point",
+         wireOf({{"point", place.index}, {"type", kResourceTile}, {"resType", kinds[kind]}}));
     return reply;
 }
 
@@ -83,9 +87,18 @@ static void describeMine(const Site& mine, Dictionary& tile) {
     for (const char* name : {"o", "ai", "asn", "afn", "aic"}) tile.removeObjectForKey(name);
     double speed = 0;
     for (const March* march : marchesAt(mine)) speed += march->stay.speed;
-    setAll(tile, "taid", alliance->uid, "tname", alliance->name, "tabbr", alliance->tag, "ticon", alliance->flag, "truid", mine.subject,
-           "trstat", mine.marches.empty() ? kUnguarded : kTornDown, "tres", mine.more->getInt("resource"), "trstime",
-           std::floor(turnTime()), "tq", leftInMine(mine), "trdef", 1, "trdefmax", 1);
+    setAll(tile,
+           {{"taid", alliance->uid},
+            {"tname", alliance->name},
+            {"tabbr", alliance->tag},
+            {"ticon", alliance->flag},
+            {"truid", mine.subject},
+            {"trstat", mine.marches.empty() ? kUnguarded : kTornDown},
+            {"tres", mine.more->getInt("resource")},
+            {"trstime", std::floor(turnTime())},
+            {"tq", leftInMine(mine)},
+            {"trdef", 1},
+            {"trdefmax", 1}});
     tile.set("trspd", speed / 1000);
 }
 

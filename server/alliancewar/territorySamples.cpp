@@ -31,12 +31,13 @@ static void giveTerritorySample(Player& player, int level, double) {
             building.isUnlocked = true;
             putBuilding({rival->uid, id}, place);
             building.goal = building.level = id == std::string(kMain) ? 2 : 1;
-            building.points = mostOf(building, id), building.stage = kUnguarded;
+            building.points = mostOf(building, id);
+            building.stage = kUnguarded;
             if (id != std::string(kMain)) continue;
             Player& guard = lord(rival->members[1].uid);
             if (soldiersAtHome(guard)["107000"] < 800) addUnits(guard, "107000", 800);
             Id uuid;
-            depart(guard, *wireOf("point", place.index, "soldiers", wireOf("107000", 800)), &uuid);
+            depart(guard, *wireOf({{"point", place.index}, {"soldiers", wireOf("107000", 800)}}), &uuid);
             if (!uuid.empty()) hasten(editMarch(uuid), 1e9);
         }
         return;
@@ -52,7 +53,8 @@ static const char* attackBuilding(Order& order, const Alliance& alliance) {
         const int soldiers = std::max(1, order.number(2, 2000));
         addUnits(enemy, "107000", soldiers);
         March march{.owner = enemy.uid, .home = cityOf(enemy), .target = building->place, .way = {2000}};
-        march.targetType = siteAt(march.target)->type, march.subject = siteAt(march.target)->subject;
+        march.targetType = siteAt(march.target)->type;
+        march.subject = siteAt(march.target)->subject;
         march.troops = {{"107000", soldiers}};
         order.answer = launch(march).uuid;
         sendOut(enemy, march.troops);
@@ -77,8 +79,14 @@ static const char* placeMine(Order& order, const Alliance& alliance) {
 static const char* setBuilding(Order& order) {
     const Alliance* alliance = allianceOf(order.player);
     if (!alliance) return "in no alliance";
-    if (order.word(0) == "stones") return edit(kTerritories, alliance->uid).stones = std::clamp(order.number(1), 0, kMostStones), nullptr;
-    if (order.word(0) == "unlock") return change({alliance->uid, order.word(1)}).isUnlocked = true, nullptr;
+    if (order.word(0) == "stones") {
+        edit(kTerritories, alliance->uid).stones = std::clamp(order.number(1), 0, kMostStones);
+        return nullptr;
+    }
+    if (order.word(0) == "unlock") {
+        change({alliance->uid, order.word(1)}).isUnlocked = true;
+        return nullptr;
+    }
     if (order.word(0) == "attack") return attackBuilding(order, *alliance);
     if (order.word(0) == "mine") return placeMine(order, *alliance);
     const std::string id = order.word(0);
@@ -100,7 +108,8 @@ static const char* setBuilding(Order& order) {
     building.level = std::clamp(level, 0, territoryRules::highestLevel(recordOf(id)));
     building.goal = std::max(1, building.level + (stage <= kHalted && building.level < territoryRules::highestLevel(recordOf(id))));
     building.points = isWhole(stage) ? mostOf(building, id) : stage <= kHalted && building.level == 0 ? 1 : mostOf(building, id) / 2.;
-    building.stage = kDamaged, building.since = turnTime();
+    building.stage = kDamaged;
+    building.since = turnTime();
     followChange(*siteAt(building.place));
     tellEffects(alliance->uid);
     order.answer = fmt::format("{} {}", building.place.tile().x, building.place.tile().y);

@@ -20,15 +20,29 @@ struct Territory {
         int spent = 0;                            // stones, for all its levels
         std::string name;
         void fields(auto& field) {
-            field("unlocked", isUnlocked), field("place", place), field("placed", placed), field("level", level), field("goal", goal);
-            field("stage", stage), field("points", points), field("speed", speed), field("since", since), field("rests", rests);
-            field("given", given), field("spent", spent), field("name", name);
+            field("unlocked", isUnlocked);
+            field("place", place);
+            field("placed", placed);
+            field("level", level);
+            field("goal", goal);
+            field("stage", stage);
+            field("points", points);
+            field("speed", speed);
+            field("since", since);
+            field("rests", rests);
+            field("given", given);
+            field("spent", spent);
+            field("name", name);
         }
     };
     std::map<std::string, Building> buildings;  // by the configuration's ids
     int stones = 0;                             // in the alliance's stock
     std::vector<Place> tiles;                   // fields that it has made
-    void fields(auto& field) { field("buildings", buildings), field("stones", stones), field("tiles", tiles); }
+    void fields(auto& field) {
+        field("buildings", buildings);
+        field("stones", stones);
+        field("tiles", tiles);
+    }
 };
 using Building = Territory::Building;
 constexpr Kind<Territory> kTerritories{"territory"};  // by the alliance's uid

@@ -24,17 +24,24 @@ void describeSide(Dictionary& war, const std::string& side, Player& lord) {
     const Dictionary& user = lord.section("user");
     const Dictionary* alliance = lord.state->getDictionary("alliance");
     const auto put = [&](const char* key, const std::string& value) { war.set(side + key, value); };
-    put("Uid", lord.uid), put("Name", lord.name()), put("Pic", user.getString("pic")), put("AAbbr", allianceTagOf(lord));
+    put("Uid", lord.uid);
+    put("Name", lord.name());
+    put("Pic", user.getString("pic"));
+    put("AAbbr", allianceTagOf(lord));
     put("PicVer", user.getString("picVer", "0"));
     if (!alliance) return;
-    put("AName", alliance->getString("alliancename")), put("AIcon", alliance->getString("icon"));
+    put("AName", alliance->getString("alliancename"));
+    put("AIcon", alliance->getString("icon"));
 }
 
 // Soldiers and heroes are for friends alone.
 Dictionary* describeMember(const March& march, Player& viewer) {
     Dictionary* member = detailOf(march);
-    setAll(*member, "arrivalTime", march.state == kMarchGoing && march.method != kRallyMarch ? march.end : march.stay.since, "startTime",
-           march.start, "allianceId", allianceOfLord(march.owner), "state", march.state);
+    setAll(*member,
+           {{"arrivalTime", march.state == kMarchGoing && march.method != kRallyMarch ? march.end : march.stay.since},
+            {"startTime", march.start},
+            {"allianceId", allianceOfLord(march.owner)},
+            {"state", march.state}});
     if (!areFriends(march.owner, viewer.uid))
         for (const char* key : {"soldiers", "heroId", "heroLevel", "power", "totalTroops"}) member->removeObjectForKey(key);
     return member;
@@ -44,8 +51,11 @@ Dictionary* describeMember(const March& march, Player& viewer) {
 void describeCrossing(const March& march, Dictionary& war) {
     const Dictionary* steps = march.more ? march.more->getDictionary("attackInfo") : nullptr;
     if (!steps) return;
-    setAll(war, "cross", 1, "srcServerId", steps->getInt("srcServerId"), "dstServerId", steps->getInt("serverId"), "attackId",
-           cityOf(*lookAt(march.owner)).index);
+    setAll(war,
+           {{"cross", 1},
+            {"srcServerId", steps->getInt("srcServerId")},
+            {"dstServerId", steps->getInt("serverId")},
+            {"attackId", cityOf(*lookAt(march.owner)).index}});
 }
 
 Dictionary* listWars(Call& call) {
@@ -76,7 +86,7 @@ void addFight(const Id& alliance, Dictionary* fight) {
 
 Dictionary* sideOfFight(Player* lord) {
     if (!lord) return Dictionary::create();
-    return wireOf("name", lord->name(), "asn", allianceTagOf(*lord), "aid", allianceIdOf(*lord));
+    return wireOf({{"name", lord->name()}, {"asn", allianceTagOf(*lord)}, {"aid", allianceIdOf(*lord)}});
 }
 
 void writeSampleFights(Player& player, int level, double now) {
@@ -90,8 +100,10 @@ void writeSampleFights(Player& player, int level, double now) {
     for (int i = kFights; i > 0; --i) {
         Player *member = lookAt(own->members[i % own->members.size()].uid), *foe = lookAt(foes->members[i % 9].uid);
         constexpr int types[] = {0, 0, 4, 0, 13, 0, 4};
-        Dictionary* fight = wireOf("time", inMilliseconds(now) - i * 5'400'000., "win", i % 3 == 0, "type", types[i % std::size(types)]);
-        fight->setObject(sideOfFight(i % 2 ? member : foe), "att"), fight->setObject(sideOfFight(i % 2 ? foe : member), "def");
+        Dictionary* fight =
+            wireOf({{"time", inMilliseconds(now) - i * 5'400'000.}, {"win", i % 3 == 0}, {"type", types[i % std::size(types)]}});
+        fight->setObject(sideOfFight(i % 2 ? member : foe), "att");
+        fight->setObject(sideOfFight(i % 2 ? foe : member), "def");
         addFight(own->uid, fight);
     }
     player.pushes.clear();
@@ -124,12 +136,20 @@ Dictionary* describeWar(const March& march, Player& viewer) {
     Player* attacker = lookAt(march.owner);  // null: a horde
     const Site* site = siteAt(march.target);
     const bool isOurs = areFriends(march.owner, viewer.uid);
-    Dictionary* war =
-        wireOf("uuid", march.uuid, "mType", march.method, "type", march.method, "mySide", int(isOurs), "attackId", march.home.index,
-               "targetId", march.target.index, "targetType", march.targetType, "waitTime", march.start, "createTime",
-               march.start - march.gathers, "marchTime", march.end, "srcServerId", march.home.kingdom, "dstServerId", march.target.kingdom);
+    Dictionary* war = wireOf({{"uuid", march.uuid},
+                              {"mType", march.method},
+                              {"type", march.method},
+                              {"mySide", int(isOurs)},
+                              {"attackId", march.home.index},
+                              {"targetId", march.target.index},
+                              {"targetType", march.targetType},
+                              {"waitTime", march.start},
+                              {"createTime", march.start - march.gathers},
+                              {"marchTime", march.end},
+                              {"srcServerId", march.home.kingdom},
+                              {"dstServerId", march.target.kingdom}});
     if (attacker) describeSide(*war, "attack", *attacker);
-    else setAll(*war, "attackUid", hordeOf(march), "monsterCount", 1);
+    else setAll(*war, {{"attackUid", hordeOf(march)}, {"monsterCount", 1}});
     if (march.more && march.more->has("missileId")) war->set("missileId", march.more->getString("missileId"));
     describeCrossing(march, *war);
     const std::vector<Id> lords = site ? lordsAt(*site) : std::vector<Id>();
@@ -140,18 +160,24 @@ Dictionary* describeWar(const March& march, Player& viewer) {
             Array* guests = Array::create();
             long long soldiers = 0;
             for (const March* guest : marchesAt(*site))
-                if (guest->method != kJoinRallyMarch) guests->addObject(describeMember(*guest, viewer)), soldiers += sizeOf(guest->troops);
-            setAll(*war, "reinforce", guests, "reinfoceCount", soldiers, "reinforceMax", embassyRoom(*target));
+                if (guest->method != kJoinRallyMarch) {
+                    guests->addObject(describeMember(*guest, viewer));
+                    soldiers += sizeOf(guest->troops);
+                }
+            setAll(*war, {{"reinforce", guests}, {"reinfoceCount", soldiers}, {"reinforceMax", embassyRoom(*target)}});
         }
     }
     if (site && isOneOf(site->type, {kTerritoryTile, kAllianceResourceTile})) describeContest(*site, *war);
 
     Array* members = Array::create({describeMember(march, viewer)});
     long long soldiers = sizeOf(march.troops);
-    for (const March* member : companionsOf(march)) members->addObject(describeMember(*member, viewer)), soldiers += sizeOf(member->troops);
+    for (const March* member : companionsOf(march)) {
+        members->addObject(describeMember(*member, viewer));
+        soldiers += sizeOf(member->troops);
+    }
     war->setObject(members, "member");
     if (march.team == march.uuid) setAll(*war, "teamId", march.uuid);
-    if (isOurs) setAll(*war, "currSoldiers", soldiers, "maxSoldiers", march.team == march.uuid ? rallyRoom(*attacker) : soldiers);
+    if (isOurs) setAll(*war, {{"currSoldiers", soldiers}, {"maxSoldiers", march.team == march.uuid ? rallyRoom(*attacker) : soldiers}});
     return war;
 }
 
@@ -193,7 +219,7 @@ void tellWarCountOf(const Id& uid) {
     if (!alliance) return;
     std::vector<Id> online = alliance->uids();
     std::erase_if(online, [](const Id& member) { return !isOnline(member); });
-    if (!online.empty()) tell(online, "push.alliance.num", wireOf("t", 0, "n", countWars(*alliance, *lookAt(online[0]))));
+    if (!online.empty()) tell(online, "push.alliance.num", wireOf({{"t", 0}, {"n", countWars(*alliance, *lookAt(online[0]))}}));
 }
 
 void noteAllianceFight(const March& attacker, const Site& site, const Id& city, bool hasWon) {
@@ -201,12 +227,15 @@ void noteAllianceFight(const March& attacker, const Site& site, const Id& city, 
     if (attacker.method == kHuntMarch) return;
     Player *one = lookAt(attacker.owner), *other = lookAt(!city.empty() ? city : holderOf(site) ? holderOf(site)->owner : "");
     if (!other && (!one || site.type != kBossTile)) return;
-    Dictionary* fight = wireOf("time", inMilliseconds(turnTime()), "win", int(!hasWon), "type",
-                               !one                             ? kHordeFight
-                               : site.type == kBossTile         ? kBossFight
-                               : attacker.method == kRallyMarch ? kRallyFight
-                                                                : kOtherFight);
-    fight->setObject(sideOfFight(one), "att"), fight->setObject(sideOfFight(other), "def");
+    Dictionary* fight = wireOf({{"time", inMilliseconds(turnTime())},
+                                {"win", int(!hasWon)},
+                                {"type",
+                                 !one                             ? kHordeFight
+                                 : site.type == kBossTile         ? kBossFight
+                                 : attacker.method == kRallyMarch ? kRallyFight
+                                                                  : kOtherFight}});
+    fight->setObject(sideOfFight(one), "att");
+    fight->setObject(sideOfFight(other), "def");
     if (!one) fight->getDictionary("att")->set("monsterId", hordeOf(attacker));
     else if (site.type == kBossTile) fight->getDictionary("att")->set("monsterId", site.subject);
     std::set<Id> alliances;
@@ -216,8 +245,9 @@ void noteAllianceFight(const March& attacker, const Site& site, const Id& city, 
 }
 
 void noteMissileHit(const March& missile, const Id& victim) {
-    Dictionary* fight = wireOf("time", inMilliseconds(turnTime()), "win", 0, "type", kMissileMarch);
-    fight->setObject(sideOfFight(lookAt(missile.owner)), "att"), fight->setObject(sideOfFight(lookAt(victim)), "def");
+    Dictionary* fight = wireOf({{"time", inMilliseconds(turnTime())}, {"win", 0}, {"type", kMissileMarch}});
+    fight->setObject(sideOfFight(lookAt(missile.owner)), "att");
+    fight->setObject(sideOfFight(lookAt(victim)), "def");
     for (const Id& alliance : std::set<Id>{allianceOfLord(missile.owner), allianceOfLord(victim)}) addFight(alliance, fight);
 }
 
@@ -226,7 +256,8 @@ void addWarListRules(Rules& rules) {
     rules.add(HandlerRow{"alliance.team.ls", listWars});
     rules.add(SampleRow{writeSampleFights});
     addAllianceRow({.dissolved = [](const Alliance& alliance) { erase(kBulletins, alliance.uid); },
-                    .describe = [](const Alliance& alliance, Player& member,
+                    .describe = [](const Alliance& alliance,
+                                   Player& member,
                                    Dictionary& wire) { setAll(wire, "militaryNum", countWars(alliance, member)); }});
 }
 

@@ -32,7 +32,10 @@ static std::string testFight(int id, Player& player) {
     Party own{.troops = {{"107003", 1000}}, .uid = player.uid, .name = player.name(), .level = player.section("user").getInt("level")};
     Party enemy{.troops = own.troops, .name = "Raiders"};
     if (id == 3) return fight({{own}}, {{enemy}}).document;
-    if (id == 2) return enemy.troops = {{"107303", 1500}, {"107203", 600}}, fight({{own}}, {{enemy}}, {}, 2).document;
+    if (id == 2) {
+        enemy.troops = {{"107303", 1500}, {"107203", 600}};
+        return fight({{own}}, {{enemy}}, {}, 2).document;
+    }
     own.troops = {{"107003", 1800}, {"107103", 1100}, {"107203", 1100}};
     own.hero = {240020, 30};
     enemy.troops = {{"107003", 900}, {"107303", 800}, {"108003", 1500}};
@@ -89,8 +92,12 @@ static const char* fightByWords(Order& order) {
     const Id uid = newReplayUid();
     keepReplay(uid, result.document, {order.player.uid});
     constexpr const char* verdicts[] = {"attacker wins", "defender wins", "draw"};
-    order.answer = fmt::format("{} after {} rounds, losses {} and {}, report {}", verdicts[int(result.winner)], result.rounds,
-                               result.attackers.fallen(), result.defenders.fallen(), uid);
+    order.answer = fmt::format("{} after {} rounds, losses {} and {}, report {}",
+                               verdicts[int(result.winner)],
+                               result.rounds,
+                               result.attackers.fallen(),
+                               result.defenders.fallen(),
+                               uid);
     return nullptr;
 }
 

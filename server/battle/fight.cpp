@@ -186,7 +186,10 @@ long long countFallen(Army& army, int group) {
     std::vector<double> counts;
     for (PartyResult& party : army.result.parties)
         for (RowResult& row : party.rows)
-            if (row.group == group) rows.push_back(&row), counts.push_back(row.count);
+            if (row.group == group) {
+                rows.push_back(&row);
+                counts.push_back(row.count);
+            }
     const Body& body = army.bodies[group];
     long long fallen = (long long)(body.count * (1 - body.standing));
     if (body.standing > 0) fallen = std::min(fallen, body.count - 1);

@@ -14,7 +14,11 @@ struct FightHero {
     int id = 0;  // 0: none
     int level = 0;
     int vehicleAttack = 0;  // per cent, of a skill that waited for this fight
-    void fields(auto& field) { field("id", id), field("level", level), field("vehicleAttack", vehicleAttack); }
+    void fields(auto& field) {
+        field("id", id);
+        field("level", level);
+        field("vehicleAttack", vehicleAttack);
+    }
 };
 
 // What one lord brings, or a horde.

@@ -27,7 +27,10 @@ struct Lineup {
     Lineup(const Course& course, int number) : course(course), number(number), members(course.blows.size()) {
         std::array<std::map<std::string, long long>, kFightGroups> units;
         for (const PartyResult& party : course.result->parties)
-            for (const RowResult& row : party.rows) units[row.group][row.unit] += row.count, members[row.group].count += row.count;
+            for (const RowResult& row : party.rows) {
+                units[row.group][row.unit] += row.count;
+                members[row.group].count += row.count;
+            }
         int position = 0;
         for (int group = 0; group < kFightGroups; ++group) {
             if (units[group].empty()) continue;
@@ -70,7 +73,11 @@ void writeAttacks(std::string& steps, const Lineup& own, const Lineup& enemy, in
             continue;
         }
         const int start = shownIn(blows.first) - kWalkRounds;
-        steps += fmt::format("{}|gj|{}|{}|{}|{}", own.id(actor), enemy.id(target), start, shownIn(blows.last) - start,
+        steps += fmt::format("{}|gj|{}|{}|{}|{}",
+                             own.id(actor),
+                             enemy.id(target),
+                             start,
+                             shownIn(blows.last) - start,
                              std::accumulate(blows.kills.begin(), blows.kills.end(), 0LL));
         for (int round = blows.first; round <= blows.last; ++round)
             steps += fmt::format("|{}|{}", own.course.luck[round] > 1.05 ? "bj" : "sh", blows.kills[round]);
@@ -83,8 +90,10 @@ void writeHeroStrikes(std::string& steps, const Lineup& own, const Lineup& enemy
         std::string hits;
         int targets = 0;
         for (int target = 0; target < kFightGroups; ++target)
-            if (const long long kills = own.course.blows[kHero][target].kills[round])
-                hits += fmt::format("|{}|sh|{}", enemy.id(target), kills), ++targets;
+            if (const long long kills = own.course.blows[kHero][target].kills[round]) {
+                hits += fmt::format("|{}|sh|{}", enemy.id(target), kills);
+                ++targets;
+            }
         if (targets)
             steps += fmt::format("{}|{}|{}|{}{};", own.id(kHero), targets == 1 ? "jn" : "sk", own.leader().hero.id, playedIn(round), hits);
     }
@@ -102,8 +111,12 @@ std::string sideJson(const Lineup& side) {
         if (auto& member = side.members[actor]; member.position)
             members += fmt::format("{0}|{1}|{2}|{2}|1|{3};", member.position, member.unit, member.count, side.gridY(actor));
     const Party& leader = side.leader();
-    return fmt::format(R"({{"playerid":{},"playername":{},"playerlevel":{},"pic":{},"member":{},"general":"{}"}})", asJson(leader.uid),
-                       asJson(leader.name), leader.level, asJson(leader.picture), asJson(members),
+    return fmt::format(R"({{"playerid":{},"playername":{},"playerlevel":{},"pic":{},"member":{},"general":"{}"}})",
+                       asJson(leader.uid),
+                       asJson(leader.name),
+                       leader.level,
+                       asJson(leader.picture),
+                       asJson(members),
                        leader.hero.id ? fmt::format("1|{}|{}", leader.hero.id, leader.hero.level) : "");
 }
 
@@ -122,8 +135,15 @@ std::string writeDocument(const FightResult& result, const Course& attackers, co
     const SideResult &attacking = result.attackers, &defending = result.defenders;
     return fmt::format(R"({{"battlereport":{{"winside":{},"battleType":0,"maxRound":{},"fround":{},"attlost":{},"deflost":{},)"
                        R"("attRemainForces":{},"defRemainForces":{},"report":{}}},"attacker":{},"defender":{}}})",
-                       int(result.winner), shownIn(result.rounds), result.rounds, attacking.fallen(), defending.fallen(),
-                       attacking.count() - attacking.fallen(), defending.count() - defending.fallen(), asJson(steps), sideJson(sides[0]),
+                       int(result.winner),
+                       shownIn(result.rounds),
+                       result.rounds,
+                       attacking.fallen(),
+                       defending.fallen(),
+                       attacking.count() - attacking.fallen(),
+                       defending.count() - defending.fallen(),
+                       asJson(steps),
+                       sideJson(sides[0]),
                        sideJson(sides[1]));
 }
 

@@ -14,8 +14,13 @@ struct Grudge {
     std::map<int, long long> taken;  // by resource
     int timesBeaten = 0;
     void fields(auto& field) {
-        field("enemy", enemy), field("kind", kind), field("killed", killed), field("wounded", wounded), field("powerLost", powerLost);
-        field("taken", taken), field("timesBeaten", timesBeaten);
+        field("enemy", enemy);
+        field("kind", kind);
+        field("killed", killed);
+        field("wounded", wounded);
+        field("powerLost", powerLost);
+        field("taken", taken);
+        field("timesBeaten", timesBeaten);
     }
 };
 struct Grudges {
@@ -100,8 +105,8 @@ static void giveSampleGrudges(Player& player, int level, double) {
         for (int fights = made % 3 == 2 ? made / 2 : 1; fights > 0; --fights)
             noteFight(player.uid, enemy->uid, {killed, wounded, (killed + wounded) * 2}, made % 3 == 2);
         if (made % 3 == 1)
-            notePlunder(player.uid, enemy->uid,
-                        {{0, some(9000)}, {1, made > 6 ? some(90) : 0}, {2, made > 3 ? some(600) : 0}, {3, some(9000)}});
+            notePlunder(
+                player.uid, enemy->uid, {{0, some(9000)}, {1, made > 6 ? some(90) : 0}, {2, made > 3 ? some(600) : 0}, {3, some(9000)}});
         if (++made == kEnemies) break;
     }
 }

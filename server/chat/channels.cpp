@@ -11,8 +11,8 @@
 #include "server/payment/monthCards.h"
 #include "server/reports/reports.h"
 #include "server/stock.h"
-#include "server/store/vip.h"
 #include "server/store.h"
+#include "server/store/vip.h"
 #include "server/wire.h"
 
 namespace server {
@@ -28,14 +28,22 @@ struct KeptLine {
     double time = 0;
     CCSafeObject<Dictionary> more;
     void fields(auto& field) {
-        field("sender", sender), field("text", text), field("sendLocalTime", sendLocalTime), field("post", post), field("seqId", seqId);
-        field("time", time), field("more", more);
+        field("sender", sender);
+        field("text", text);
+        field("sendLocalTime", sendLocalTime);
+        field("post", post);
+        field("seqId", seqId);
+        field("time", time);
+        field("more", more);
     }
 };
 struct KeptChannel {
     std::vector<KeptLine> newestLast;
     int lastSeqId = 0;
-    void fields(auto& field) { field("lines", newestLast), field("last", lastSeqId); }
+    void fields(auto& field) {
+        field("lines", newestLast);
+        field("last", lastSeqId);
+    }
 };
 constexpr Kind<KeptChannel> kChannels{"chat"};
 
@@ -65,17 +73,21 @@ static std::optional<ChatChannel> channelOf(Player& reader, int type) {
 // --- as they travel
 
 static Dictionary* chatWireOf(const ChatChannel& channel, const KeptLine& line) {
-    Dictionary* wire = wireOf("type", channel.type, "senderUid", line.sender, "msg", line.text, "post", line.post, "seqId", line.seqId);
-    setAll(*wire, "time", inMilliseconds(line.time), "lastUpdateTime", int(line.time), "originalLang", languageOf(line.text));
+    Dictionary* wire =
+        wireOf({{"type", channel.type}, {"senderUid", line.sender}, {"msg", line.text}, {"post", line.post}, {"seqId", line.seqId}});
+    setAll(*wire, {{"time", inMilliseconds(line.time)}, {"lastUpdateTime", int(line.time)}, {"originalLang", languageOf(line.text)}});
     if (!line.sendLocalTime.empty()) wire->set("sendLocalTime", line.sendLocalTime);
     if (Player* sender = lookAt(line.sender)) {
         const Dictionary& user = sender->section("user");
         const Alliance* alliance = allianceOf(*sender);
-        setAll(*wire, "senderName", sender->name(), "senderPic", user.getString("pic"), "senderPicVer", user.getInt("picVer"));
-        setAll(*wire, "asn", alliance ? alliance->tag : "", "senderAllianceId", alliance ? alliance->uid : "");
-        setAll(*wire, "vip", isVip(*sender) ? vipOf(*sender).level : 0, "gmFlag", user.getInt("gmFlag"), "officer",
-               user.getString("officer"));
-        if (hasCardBenefit(*sender, CardBenefit::badge)) setAll(*wire, "brand", user.getInt("brand"), "bubble", user.getInt("bubble"));
+        setAll(*wire, {{"senderName", sender->name()}, {"senderPic", user.getString("pic")}, {"senderPicVer", user.getInt("picVer")}});
+        setAll(*wire, {{"asn", alliance ? alliance->tag : ""}, {"senderAllianceId", alliance ? alliance->uid : ""}});
+        setAll(*wire,
+               {{"vip", isVip(*sender) ? vipOf(*sender).level : 0},
+                {"gmFlag", user.getInt("gmFlag")},
+                {"officer", user.getString("officer")}});
+        if (hasCardBenefit(*sender, CardBenefit::badge))
+            setAll(*wire, {{"brand", user.getInt("brand")}, {"bubble", user.getInt("bubble")}});
         addMute(*sender, *wire);
     }
     return merged(wire, line.more.get());
@@ -98,8 +110,11 @@ void addChatChannels(Player& lord, const std::map<std::string, int>& knownByChan
         const KeptChannel* kept = read(kChannels, recordOf(channel));
         if (!kept || kept->newestLast.empty()) continue;
         Array* lines = chatLinesOf(channel, 0, kLinesAtOnce - 1, valueIn(knownByChannel, channel.id));
-        channels.addObject(wireOf("type", channel.type == chatChannel::country ? 0 : 1, "id", channel.id, "firstSeqId",
-                                  kept->newestLast.front().seqId, "lastSeqId", kept->lastSeqId, "msg", lines));
+        channels.addObject(wireOf({{"type", channel.type == chatChannel::country ? 0 : 1},
+                                   {"id", channel.id},
+                                   {"firstSeqId", kept->newestLast.front().seqId},
+                                   {"lastSeqId", kept->lastSeqId},
+                                   {"msg", lines}}));
     }
 }
 
@@ -133,7 +148,7 @@ static const char* prepareRecruitment(Call& call, const ChatChannel& channel, Ch
     const Alliance* alliance = allianceOf(call.player);
     if (!alliance || channel.type != chatChannel::country) return kNoSuchKind;
     if (allianceRankOf(call.player) < kRankThatRecruits) return kNoAllianceRight;
-    line.more = wireOf("allianceId", alliance->uid, "inviteAlliance", alliance->name);
+    line.more = wireOf({{"allianceId", alliance->uid}, {"inviteAlliance", alliance->name}});
     return chargeGold(call.player, switchOf("invite_cost", "k1"));
 }
 
@@ -152,7 +167,8 @@ const char* blowHorn(Player& lord, const std::string& text, bool withGold, const
     if (lord.section("user").getDouble("noticeBanTime") > turnTime() * 1000) return kNoHorns;
     if (const char* why = withGold ? chargeGold(lord, switchOf("notice", "k3")) : chargeItem(lord, itemIds::kLoudspeaker, 1)) return why;
     if (!withGold) happened(lord, {Deed::usedItem, 1, itemIds::kLoudspeaker});
-    say(countryChannel(lord.kingdom()), lord,
+    say(countryChannel(lord.kingdom()),
+        lord,
         {.post = chatPost::horn,
          .text = text,
          .more = wireOf("itemId", itemIds::kLoudspeaker),
@@ -162,7 +178,7 @@ const char* blowHorn(Player& lord, const std::string& text, bool withGold, const
 
 static const char* prepareReport(Call& call, const ChatChannel& channel, ChatLine& line) {
     const Id report = call.params.getString("reportUid");
-    line.more = wireOf("reportUid", report, "reportLang", call.params.getString("reportLang").substr(0, 20));
+    line.more = wireOf({{"reportUid", report}, {"reportLang", call.params.getString("reportLang").substr(0, 20)}});
     return shareReport(call.player, report, channel.type == chatChannel::alliance ? SharedWith::alliance : SharedWith::kingdom, *line.more);
 }
 

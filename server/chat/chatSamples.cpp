@@ -121,7 +121,7 @@ static void keepSampleReports(const ChatChannel& channel, const std::vector<Play
             const std::vector<const StoredMail*> mails = mailsOf(lord->uid);
             const auto mail = std::ranges::find(mails, share.type, &StoredMail::type);
             if (mail == mails.end()) continue;
-            const CCSafeObject<Dictionary> more = wireOf("reportUid", (*mail)->uid, "reportLang", share.key);
+            const CCSafeObject<Dictionary> more = wireOf({{"reportUid", (*mail)->uid}, {"reportLang", share.key}});
             if (!shareReport(*lord, (*mail)->uid, SharedWith::kingdom, *more)) {
                 keepLine(channel, lord->uid, {.post = share.post, .text = share.text, .more = more}, next());
                 break;
@@ -142,7 +142,7 @@ static void fillStateChannel(int kingdom, const std::vector<Player*>& lords, dou
         Id sender = lords[(i * 7 + 3) % lords.size()]->uid;
         if (sample.post == chatPost::recruitment && !alliances.empty()) {
             sender = alliances[0]->leader();
-            line.more = wireOf("allianceId", alliances[0]->uid, "inviteAlliance", alliances[0]->name);
+            line.more = wireOf({{"allianceId", alliances[0]->uid}, {"inviteAlliance", alliances[0]->name}});
         }
         keepLine(channel, sender, line, next());
     }
@@ -187,7 +187,8 @@ static const char* orderSay(Order& order) {
     if (!sender || order.wordsFrom(2).empty()) return sender ? "no text" : "no such lord";
     const Alliance* alliance = allianceOf(*sender);
     if (order.word(1) == "alliance" && !alliance) return "he is in no alliance";
-    say(order.word(1) == "alliance" ? allianceChannel(alliance->uid) : countryChannel(sender->kingdom()), *sender,
+    say(order.word(1) == "alliance" ? allianceChannel(alliance->uid) : countryChannel(sender->kingdom()),
+        *sender,
         {.text = order.wordsFrom(2)});
     return nullptr;
 }
@@ -218,8 +219,8 @@ static const char* orderPacket(Order& order) {
 static const char* orderNotice(Order& order) {
     if (order.word(0).empty()) return "which text?";
     Array* arguments = Array::create();
-    for (size_t i = 1; i < order.words.size(); ++i) arguments->addObject(wireOf("t", "v", "v", order.words[i]));
-    tell(order.player, "push.common.notice", wireOf("msgId", order.word(0), "para", arguments));
+    for (size_t i = 1; i < order.words.size(); ++i) arguments->addObject(wireOf({{"t", "v"}, {"v", order.words[i]}}));
+    tell(order.player, "push.common.notice", wireOf({{"msgId", order.word(0)}, {"para", arguments}}));
     return nullptr;
 }
 

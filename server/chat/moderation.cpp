@@ -27,12 +27,12 @@ void mute(Player& lord, double until, const std::string& by) {
 Dictionary* addMute(Player& lord, Dictionary& wire) {
     if (!isMuted(lord, turnTime())) return &wire;
     const double until = lord.state->getDouble("_mutedUntil");
-    setAll(wire, "banTime", until < 0 ? -1 : inMilliseconds(until), "banGmName", lord.state->getString("_mutedBy"));
+    setAll(wire, {{"banTime", until < 0 ? -1 : inMilliseconds(until)}, {"banGmName", lord.state->getString("_mutedBy")}});
     return &wire;
 }
 
 static void tellOfMute(Player& lord) {
-    Dictionary* news = wireOf("uid", lord.uid, "banTime", 0, "banGmName", "");
+    Dictionary* news = wireOf({{"uid", lord.uid}, {"banTime", 0}, {"banGmName", ""}});
     tell(wholeKingdom(lord.kingdom()), "push.chat.ban", addMute(lord, *news));
 }
 
@@ -58,7 +58,7 @@ static Dictionary* unmuteLord(Call& call) {
     if (const char* why = whyNotMute(call, lord)) return refusal(why);
     mute(*lord, 0);
     tellOfMute(*lord);
-    return wireOf("uid", lord->uid, "banGmName", "");
+    return wireOf({{"uid", lord->uid}, {"banGmName", ""}});
 }
 
 // --- blocks: a lord's own, who keep nobody else from hearing them
@@ -71,8 +71,13 @@ bool hasBlocked(Player& lord, const Id& otherUid) {
 static Dictionary* describeBlock(Player& blocker, Player& other) {
     const Dictionary& user = other.section("user");
     const Alliance* alliance = allianceOf(other);
-    return wireOf("uuid", blocker.uid + "-" + other.uid, "other", other.uid, "name", other.name(), "pic", user.getString("pic"), "picVer",
-                  user.getInt("picVer"), "abbr", alliance ? alliance->tag : "", "power", totalPowerOf(other));
+    return wireOf({{"uuid", blocker.uid + "-" + other.uid},
+                   {"other", other.uid},
+                   {"name", other.name()},
+                   {"pic", user.getString("pic")},
+                   {"picVer", user.getInt("picVer")},
+                   {"abbr", alliance ? alliance->tag : ""},
+                   {"power", totalPowerOf(other)}});
 }
 
 static Array* blocksOf(Player& lord) {
@@ -113,7 +118,12 @@ struct Complaint {
     Id from, about;
     std::string text;  // what was said; "": a portrait
     double time = 0;
-    void fields(auto& field) { field("from", from), field("about", about), field("text", text), field("time", time); }
+    void fields(auto& field) {
+        field("from", from);
+        field("about", about);
+        field("text", text);
+        field("time", time);
+    }
 };
 constexpr Kind<Complaint> kComplaints{"chat.complaint"};
 
@@ -123,8 +133,8 @@ static Dictionary* keepComplaint(Call& call, const Id& about, const std::string&
     if (!lord || lord->uid == call.player.uid) return refusal(kNobodyThere);
     for (const Id& id : idsOf(kComplaints, call.player.uid + "/" + about + "/"))
         if (read(kComplaints, id)->text == text) return Dictionary::create();
-    edit(kComplaints, call.player.uid + "/" + about + "/" + newId(kComplaints)) = {call.player.uid, about, text.substr(0, kLongestQuote),
-                                                                                   call.now};
+    edit(kComplaints, call.player.uid + "/" + about + "/" + newId(kComplaints)) = {
+        call.player.uid, about, text.substr(0, kLongestQuote), call.now};
     return Dictionary::create();
 }
 static Dictionary* reportLine(Call& call) {
@@ -156,8 +166,13 @@ static const char* orderMute(Order& order) {
 }
 
 constexpr HandlerRow moderationHandlers[] = {
-    {"chat.ban", muteLord},     {"chat.lock", blockLord},     {"chat.report", reportLine},       {"chat.shield.list", listBlocked},
-    {"chat.unban", unmuteLord}, {"chat.unlock", unblockLord}, {"report.picVer", reportPortrait},
+    {"chat.ban", muteLord},
+    {"chat.lock", blockLord},
+    {"chat.report", reportLine},
+    {"chat.shield.list", listBlocked},
+    {"chat.unban", unmuteLord},
+    {"chat.unlock", unblockLord},
+    {"report.picVer", reportPortrait},
 };
 constexpr WordRow moderationWords[] = {
     {"complaints", "lists what lords have complained about", listComplaints},

@@ -44,15 +44,16 @@ static Dictionary* chooseModerator(Call& call) {
     std::erase_if(able, [&](Player* each) { return each->uid == call.player.uid || chatLanguageOf(*each) != language; });
     if (able.empty()) return refusal(kNoModeratorThere);
     const Player& chosen = *able[size_t(call.now) % able.size()];  // they take turns
-    return wireOf("uid", chosen.uid, "name", chosen.name(), "lang", language);
+    return wireOf({{"uid", chosen.uid}, {"name", chosen.name()}, {"lang", language}});
 }
 
 // --- pay
 
 static Dictionary* tellPay(Call& call) {
     if (!moderatorFlagOf(call.player)) return refusal(kNoRightOfModerator);
-    return wireOf("lastModGoldGetTime", inMilliseconds(call.player.state->getDouble("_modPaid")), "modGoldGetTimeInterval",
-                  kPayInterval * 1000., "modGoldAmount", kModeratorPay);
+    return wireOf({{"lastModGoldGetTime", inMilliseconds(call.player.state->getDouble("_modPaid"))},
+                   {"modGoldGetTimeInterval", kPayInterval * 1000.},
+                   {"modGoldAmount", kModeratorPay}});
 }
 
 static Dictionary* takePay(Call& call) {
@@ -68,9 +69,15 @@ static Dictionary* takePay(Call& call) {
 static Dictionary* describeProfile(Player& lord) {
     const Dictionary& user = lord.section("user");
     const Alliance* alliance = allianceOf(lord);
-    return merged(levelOf(lord), wireOf("uid", lord.uid, "name", lord.name(), "serverId", lord.kingdom(), "pic", user.getString("pic"),
-                                        "picVer", user.getInt("picVer"), "gmFlag", user.getInt("gmFlag"), "allianceId",
-                                        alliance ? alliance->uid : "", "abbr", alliance ? alliance->tag : ""));
+    return merged(levelOf(lord),
+                  wireOf({{"uid", lord.uid},
+                          {"name", lord.name()},
+                          {"serverId", lord.kingdom()},
+                          {"pic", user.getString("pic")},
+                          {"picVer", user.getInt("picVer")},
+                          {"gmFlag", user.getInt("gmFlag")},
+                          {"allianceId", alliance ? alliance->uid : ""},
+                          {"abbr", alliance ? alliance->tag : ""}}));
 }
 
 static bool mayAppoint(Player& lord) { return mailbox::gmFlagOf(lord) == kChiefModerator; }
@@ -103,8 +110,8 @@ static void appointSampleLords(const std::vector<Player*>& lords, double) {
     constexpr struct {
         int flag;
         const char* language;
-    } samples[] = {{kModerator, "en"}, {kModerator, "de"}, {kChiefModerator, "fr"}, {kSeniorModerator, "zh-Hans"},
-                   {kModerator, "ru"}, {3, "en"}};
+    } samples[] = {
+        {kModerator, "en"}, {kModerator, "de"}, {kChiefModerator, "fr"}, {kSeniorModerator, "zh-Hans"}, {kModerator, "ru"}, {3, "en"}};
     // Far down the list, so that the alliances have them as plain members if at all.
     for (size_t i = 0; i < std::size(samples) && 170 + i < lords.size(); ++i) {
         Player& moderator = *lords[170 + i];
@@ -114,8 +121,13 @@ static void appointSampleLords(const std::vector<Player*>& lords, double) {
 }
 
 constexpr HandlerRow moderatorHandlers[] = {
-    {"mod.choose", chooseModerator},  {"mod.get.gold", takePay}, {"mod.get.gold.info", tellPay},      {"mod.search.mod", listModerators},
-    {"mod.search.user", findProfile}, {"mod.set", appoint},      {"modlang.list.get", listLanguages},
+    {"mod.choose", chooseModerator},
+    {"mod.get.gold", takePay},
+    {"mod.get.gold.info", tellPay},
+    {"mod.search.mod", listModerators},
+    {"mod.search.user", findProfile},
+    {"mod.set", appoint},
+    {"modlang.list.get", listLanguages},
 };
 
 void addModeratorRules(Rules& rules) {

@@ -12,7 +12,11 @@ struct BetterTranslation {
     std::string from, to, text, translation;
     int votes = 1;
     void fields(auto& field) {
-        field("from", from), field("to", to), field("text", text), field("translation", translation), field("votes", votes);
+        field("from", from);
+        field("to", to);
+        field("text", text);
+        field("translation", translation);
+        field("votes", votes);
     }
 };
 constexpr Kind<BetterTranslation> kSuggestions{"chat.suggestion"};
@@ -20,7 +24,8 @@ constexpr Kind<BetterTranslation> kSuggestions{"chat.suggestion"};
 // Equal ones are votes for the first.
 static Dictionary* keepSuggestion(Call& call) {
     constexpr size_t kLongest = 2000, kMostKept = 500;
-    const BetterTranslation wish{call.params.getString("originalLang").substr(0, 10), call.params.getString("userLang").substr(0, 10),
+    const BetterTranslation wish{call.params.getString("originalLang").substr(0, 10),
+                                 call.params.getString("userLang").substr(0, 10),
                                  call.params.getString("msg").substr(0, kLongest),
                                  call.params.getString("translationMsg").substr(0, kLongest)};
     const std::vector<Id> ids = idsOf(kSuggestions);
@@ -36,15 +41,18 @@ static Dictionary* keepSuggestion(Call& call) {
 static Dictionary* translateLine(Call& call) {
     const std::string text = call.params.getString("msg").substr(0, 2000);
     if (text.empty()) return refusal("E100085");
-    return wireOf("translateMsg", translated(text, call.params.getString("lang")), "originalLang", languageOf(text));
+    return wireOf({{"translateMsg", translated(text, call.params.getString("lang"))}, {"originalLang", languageOf(text)}});
 }
 
 static std::optional<std::string> showSuggestions(const PageQuery&) {
     std::string list;
     for (const Id& id : idsOf(kSuggestions)) {
         const BetterTranslation& each = *read(kSuggestions, id);
-        list += fmt::format("<li>{} ({}): {} ({} votes)\n", escapedForPage(each.text), escapedForPage(each.to),
-                            escapedForPage(each.translation), each.votes);
+        list += fmt::format("<li>{} ({}): {} ({} votes)\n",
+                            escapedForPage(each.text),
+                            escapedForPage(each.to),
+                            escapedForPage(each.translation),
+                            each.votes);
     }
     return pageOf("Better translations", "<ul>\n" + list + "</ul>");
 }

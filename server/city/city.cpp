@@ -1,12 +1,12 @@
 #include "city.h"
-#include "server/lord/commander.h"
 #include "defence.h"
 #include "engine/base/convert.h"
 #include "records/city/buildingTypes.h"
-#include "server/queue/queues.h"
-#include "server/research/science.h"
 #include "server/deeds.h"
 #include "server/items/states.h"
+#include "server/lord/commander.h"
+#include "server/queue/queues.h"
+#include "server/research/science.h"
 #include "server/stock.h"
 #include <cmath>
 
@@ -232,9 +232,12 @@ static Dictionary* collect(Call& call) {
 
 // A day's boost, for an item or the price of the building's level.
 static Dictionary* boost(Call& call) {
-    constexpr std::pair<int, int> boostItems[] = {{kOilWell, itemIds::kOilWellBoost},     {kFarm, itemIds::kFarmBoost},
-                                                  {kSteelMill, itemIds::kSteelMillBoost}, {kAlloyMine, itemIds::kAlloyMineBoost},
-                                                  {kChipWorks, itemIds::kChipWorksBoost}, {kRescueStation, itemIds::kRescueStationBoost}};
+    constexpr std::pair<int, int> boostItems[] = {{kOilWell, itemIds::kOilWellBoost},
+                                                  {kFarm, itemIds::kFarmBoost},
+                                                  {kSteelMill, itemIds::kSteelMillBoost},
+                                                  {kAlloyMine, itemIds::kAlloyMineBoost},
+                                                  {kChipWorks, itemIds::kChipWorksBoost},
+                                                  {kRescueStation, itemIds::kRescueStationBoost}};
     Player& player = call.player;
     Dictionary* building = buildingOfUuid(player, call.params.getString("uuid"));
     const bool rescues = building && building->getInt("itemId") == kRescueStation;
@@ -289,8 +292,12 @@ int highestPossible(int type) {
 
 // A building at work can't be raised: its queue's kind, by type.
 static int workOf(int type) {
-    constexpr std::pair<int, int> workers[] = {{kInstitute, kResearch},        {kHospital, kHealing},        {kTrapWorks, kTraps},
-                                               {kInfantryBarracks, kInfantry}, {kVehicleFactory, kVehicles}, {kGunneryRange, kGunners},
+    constexpr std::pair<int, int> workers[] = {{kInstitute, kResearch},
+                                               {kHospital, kHealing},
+                                               {kTrapWorks, kTraps},
+                                               {kInfantryBarracks, kInfantry},
+                                               {kVehicleFactory, kVehicles},
+                                               {kGunneryRange, kGunners},
                                                {kZombiePens, kZombies}};
     for (auto [building, queue] : workers)
         if (building == type) return queue;
@@ -456,10 +463,14 @@ void cancelBuilding(Player& player, const Dictionary& job) {
 }
 
 static constexpr HandlerRow handlers[] = {
-    {"build.collect", collect}, {"build.consume.food.upgrade", serve},
-    {"build.create", create},   {"build.destroy", tearDown},
-    {"build.info", cityInfo},   {"build.move", move},
-    {"build.upgrade", upgrade}, {"building.addOutPut", boost},
+    {"build.collect", collect},
+    {"build.consume.food.upgrade", serve},
+    {"build.create", create},
+    {"build.destroy", tearDown},
+    {"build.info", cityInfo},
+    {"build.move", move},
+    {"build.upgrade", upgrade},
+    {"building.addOutPut", boost},
     {"tile.open", openTile},
 };
 extern const std::span<const HandlerRow> cityHandlers = handlers;

@@ -1,5 +1,5 @@
-#include "server/handlers.h"
 #include "server/city/city.h"
+#include "server/handlers.h"
 
 namespace server {
 

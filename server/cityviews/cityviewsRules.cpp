@@ -1,8 +1,8 @@
 #include "server/city/city.h"
-#include "wardrobe.h"
 #include "server/deeds.h"
 #include "server/items/items.h"
 #include "server/stock.h"
+#include "wardrobe.h"
 
 namespace server {
 

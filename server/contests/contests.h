@@ -35,7 +35,11 @@ struct Stage {
     double start = 0, end = 0;
     bool isRunning = false;
     void fields(auto& field) {
-        field("number", number), field("phase", phase), field("start", start), field("end", end), field("isRunning", isRunning);
+        field("number", number);
+        field("phase", phase);
+        field("start", start);
+        field("end", end);
+        field("isRunning", isRunning);
     }
 };
 const Stage* runningStage(const Contest& contest);  // null: it doesn't run
@@ -52,14 +56,22 @@ struct LordScore {
     int paid = 0;         // crates
     long long given = 0;  // of the points: by his leader
     void fields(auto& field) {
-        field("points", points), field("since", since), field("level", level), field("paid", paid), field("given", given);
+        field("points", points);
+        field("since", since);
+        field("level", level);
+        field("paid", paid);
+        field("given", given);
     }
 };
 struct Gift {
     Id lord;
     int points = 0;
     double time = 0;
-    void fields(auto& field) { field("lord", lord), field("points", points), field("time", time); }
+    void fields(auto& field) {
+        field("lord", lord);
+        field("points", points);
+        field("time", time);
+    }
 };
 struct AllianceScore {
     std::map<Id, long long> members;  // also of those who have left it since
@@ -68,7 +80,11 @@ struct AllianceScore {
     std::map<Id, int> crates;  // that a member has been paid
     std::vector<Gift> gifts;
     void fields(auto& field) {
-        field("members", members), field("since", since), field("expected", expected), field("crates", crates), field("gifts", gifts);
+        field("members", members);
+        field("since", since);
+        field("expected", expected);
+        field("crates", crates);
+        field("gifts", gifts);
     }
 };
 LordScore scoreOf(const Contest& contest, const Stage& stage, Player& lord);  // with what a sample lord is thought to have done
@@ -102,7 +118,11 @@ struct PastRanking {
     int round = 0;
     CCSafeObject<Array> lords, alliances, states;
     void fields(auto& field) {
-        field("end", end), field("round", round), field("lords", lords), field("alliances", alliances), field("states", states);
+        field("end", end);
+        field("round", round);
+        field("lords", lords);
+        field("alliances", alliances);
+        field("states", states);
     }
 };
 struct PastRankings {

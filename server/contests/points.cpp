@@ -157,11 +157,13 @@ static void sendCrates(const Contest& contest, const std::map<Id, Won>& crates) 
         for (long long target : {won.own, won.ofAlliance})
             if (target > 0) reached.push_back(written::count(target));
         if (won.rewards.empty()) continue;
-        sendPrize(uid, contest,
+        sendPrize(uid,
+                  contest,
                   reached.size() > 1 ? "contest_crates_mail"
                   : won.own          ? "contest_crate_mail"
                                      : "contest_alliance_crate_mail",
-                  reached, won.rewards);
+                  reached,
+                  won.rewards);
     }
 }
 
@@ -184,9 +186,12 @@ static void addToLord(const Contest& contest, const Stage& stage, Player& lord, 
     }
     const long long total = scoreOf(contest, stage, lord).points;
     if (contest.lords)
-        tell(lord, "push.act.score.obtain",
-             wireOf("type", int(contest.lords), "actId", fmt::format("{}.{}", contest.event, stage.number), "score", total, "addScore",
-                    points));
+        tell(lord,
+             "push.act.score.obtain",
+             wireOf({{"type", int(contest.lords)},
+                     {"actId", fmt::format("{}.{}", contest.event, stage.number)},
+                     {"score", total},
+                     {"addScore", points}}));
     else tell(lord, "push.score.update", wireOf("scoreAct", phaseWire(stage, false)));
 }
 
@@ -215,9 +220,12 @@ static void addToAlliance(const Contest& contest, const Stage& stage, const Alli
     winAllianceCrates(contest, stage, alliance, crates);
     const long long sum = sumOf(scoreOf(contest, stage, alliance));
     for (const Id& uid : alliance.uids())
-        tell(uid, "push.act.score.obtain",
-             wireOf("type", int(contest.alliances), "actId", fmt::format("{}.{}a", contest.event, stage.number), "score", sum, "addScore",
-                    uid == lord.uid ? points : 0));
+        tell(uid,
+             "push.act.score.obtain",
+             wireOf({{"type", int(contest.alliances)},
+                     {"actId", fmt::format("{}.{}a", contest.event, stage.number)},
+                     {"score", sum},
+                     {"addScore", uid == lord.uid ? points : 0}}));
 }
 
 void addPoints(const Contest& contest, Player& lord, long long points) {

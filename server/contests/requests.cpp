@@ -29,13 +29,17 @@ static void addCrates(Dictionary& wire, const std::vector<long long>& targets, c
         rewards->addObject(previewOf(parseRewards(crate.getString("rewards"))));
         worth.push_back(crate.getInt("worth"));
     }
-    setAll(wire, "target", joined(targets), "value", joined(worth), "reward", rewards);
+    setAll(wire, {{"target", joined(targets)}, {"value", joined(worth)}, {"reward", rewards}});
 }
 
 static Dictionary* stageWire(const Contest& contest, const Stage& stage, ScoreKind kind, long long score) {
-    return wireOf("actId", fmt::format("{}.{}{}", contest.event, stage.number, isOfAlliances(kind) ? "a" : ""), "eventId", contest.event,
-                  "t", int(kind), "st", stage.start * 1000, "et", stage.end * 1000, "score",
-                  recordOf(contest, stage.phase).getString("ways"), "userScore", wireOf("score", score));
+    return wireOf({{"actId", fmt::format("{}.{}{}", contest.event, stage.number, isOfAlliances(kind) ? "a" : "")},
+                   {"eventId", contest.event},
+                   {"t", int(kind)},
+                   {"st", stage.start * 1000},
+                   {"et", stage.end * 1000},
+                   {"score", recordOf(contest, stage.phase).getString("ways")},
+                   {"userScore", wireOf("score", score)}});
 }
 
 static Array* stagesFor(const Contest& contest, const Stage& stage, Player& lord) {
@@ -69,7 +73,7 @@ static void addRanks(Dictionary& reply, const Contest& contest, Player& lord) {
     const int ranking = rankingOf(contest, lord);
     const int own = stage && contest.lords ? placeOf(rankLords(contest, *stage, ranking), lord.uid) : -1;
     const int ofAlliance = stage && alliance ? placeOf(rankAlliances(contest, *stage, ranking), alliance->uid) : -1;
-    setAll(reply, "type", int(contest.lords ? contest.lords : contest.alliances), "ranking", contest.lords ? own : ofAlliance);
+    setAll(reply, {{"type", int(contest.lords ? contest.lords : contest.alliances)}, {"ranking", contest.lords ? own : ofAlliance}});
     if (contest.lords && contest.alliances) setAll(reply, "rankingAlliance", ofAlliance);
 }
 
@@ -91,10 +95,13 @@ static Dictionary* tellContest(Call& call) {
         for (auto [points, id] : states)
             if (id == state) pair->addObject(stateWire(id, runningStage(*contest) ? points : 0));
     for (auto [points, id] : states) first->addObject(stateWire(id, points));
-    setAll(*reply, "vsCountry", pair, "rankFirstKingdom", first, "isFix",
-           int(configRecord(fmt::format("score_fix{}", highestLevel(call.player, kHeadquarters)))->count() > 0));
+    setAll(*reply,
+           {{"vsCountry", pair},
+            {"rankFirstKingdom", first},
+            {"isFix", int(configRecord(fmt::format("score_fix{}", highestLevel(call.player, kHeadquarters)))->count() > 0)}});
     if (const Alliance* alliance = contest->event == std::string_view(kStatesContest) ? allianceOf(call.player) : nullptr)
-        setAll(*reply, "isLeader", int(alliance->leader() == call.player.uid), "remainScore", poolOf(scoreOf(*contest, stage, *alliance)));
+        setAll(*reply,
+               {{"isLeader", int(alliance->leader() == call.player.uid)}, {"remainScore", poolOf(scoreOf(*contest, stage, *alliance))}});
     return reply;
 }
 
@@ -117,7 +124,7 @@ static Dictionary* tellPlaces(Call& call) {
         lasts += (lasts.empty() ? "" : "|") + prize->getString("last");
         rewards->addObject(previewOf(parseRewards(prize->getString("rewards"))));
     }
-    return wireOf("rewardArr", ids, "levelArr", lasts, "reward", rewards);
+    return wireOf({{"rewardArr", ids}, {"levelArr", lasts}, {"reward", rewards}});
 }
 
 static Dictionary* tellMembers(Call& call) {
@@ -132,8 +139,12 @@ static Dictionary* tellMembers(Call& call) {
     for (auto& [points, uid] : members) {
         Player& member = *lookAt(uid);
         const Dictionary& user = member.section("user");
-        list->addObject(wireOf("uid", uid, "name", member.name(), "pic", user.getString("pic"), "picVer", user.getInt("picVer"), "rank",
-                               list->count() + 1, "score", -points));
+        list->addObject(wireOf({{"uid", uid},
+                                {"name", member.name()},
+                                {"pic", user.getString("pic")},
+                                {"picVer", user.getInt("picVer")},
+                                {"rank", list->count() + 1},
+                                {"score", -points}}));
     }
     return wireOf("rankList", list);
 }
@@ -146,7 +157,7 @@ static Dictionary* tellPast(Call& call) {
     Array* history = Array::create();
     if (const PastRankings* past = read(kPastRankings, pastIdOf(contest->event, rankingOf(*contest, call.player))))
         for (const PastRanking& each : past->all) {
-            Dictionary* entry = wireOf("endTime", each.end * 1000, "eventId", contest->event);
+            Dictionary* entry = wireOf({{"endTime", each.end * 1000}, {"eventId", contest->event}});
             if (Array* list = isOfAlliances(ScoreKind(kind)) ? each.alliances : each.lords) entry->setObject(list, "userList");
             if (each.states) entry->setObject(each.states, "kingdomList");
             history->addObject(entry);
@@ -168,9 +179,13 @@ static Array* placesOneByOne(const char* of) {
 
 Dictionary* phaseWire(const Stage& stage, bool withPrizes) {
     const Contest& contest = *contestOf(kStagedContest);
-    Dictionary* wire = wireOf("id", kStagedContest, "readyTime", stage.start * 1000, "beginTime", stage.start * 1000, "endTime",
-                              stage.end * 1000, "curPhase", stage.phase, "maxPhase", phasesOf(contest) - 1);
-    if (withPrizes) setAll(*wire, "rankReward", placesOneByOne("place.stage"), "totalRankReward", placesOneByOne("place.total"));
+    Dictionary* wire = wireOf({{"id", kStagedContest},
+                               {"readyTime", stage.start * 1000},
+                               {"beginTime", stage.start * 1000},
+                               {"endTime", stage.end * 1000},
+                               {"curPhase", stage.phase},
+                               {"maxPhase", phasesOf(contest) - 1}});
+    if (withPrizes) setAll(*wire, {{"rankReward", placesOneByOne("place.stage")}, {"totalRankReward", placesOneByOne("place.total")}});
     return wire;
 }
 
@@ -185,14 +200,19 @@ static Dictionary* tellStagedScore(Call& call) {
     const auto crates = prizes(contest.crates);
     for (long long target : targetsOf(contest, stage.phase, score.level)) {
         const Rewards contents = parseRewards(crates[targets->count()]->getString("rewards"));
-        targets->addObject(wireOf("score", target, "reward", previewOf({contents[0]})));
+        targets->addObject(wireOf({{"score", target}, {"reward", previewOf({contents[0]})}}));
     }
-    Dictionary* reply = wireOf("name", record.getString("name"), "event", record.getString("ways"), "reward", targets, "score",
-                               runningStage(contest) ? score.points : 0, "rank", 0, "totalRank", 0);
+    Dictionary* reply = wireOf({{"name", record.getString("name")},
+                                {"event", record.getString("ways")},
+                                {"reward", targets},
+                                {"score", runningStage(contest) ? score.points : 0},
+                                {"rank", 0},
+                                {"totalRank", 0}});
     if (!runningStage(contest)) return reply;
     const int ranking = rankingOf(contest, call.player);
-    setAll(*reply, "rank", std::max(0, placeOf(rankLords(contest, stage, ranking), call.player.uid)), "totalRank",
-           std::max(0, placeOf(rankLords(contest, stage, ranking, Over::wholeContest), call.player.uid)));
+    setAll(*reply,
+           {{"rank", std::max(0, placeOf(rankLords(contest, stage, ranking), call.player.uid))},
+            {"totalRank", std::max(0, placeOf(rankLords(contest, stage, ranking, Over::wholeContest), call.player.uid))}});
     return reply;
 }
 
@@ -200,13 +220,13 @@ static Dictionary* tellRounds(Call& call) {
     Array* list = Array::create();
     const PastRankings* past = read(kPastRankings, pastIdOf(kStagedContest, rankingOf(*contestOf(kStagedContest), call.player)));
     for (size_t i = past ? past->all.size() : 0; i-- > 0;)
-        list->addObject(wireOf("round", past->all[i].round, "rankList", past->all[i].lords.get()));
+        list->addObject(wireOf({{"round", past->all[i].round}, {"rankList", past->all[i].lords.get()}}));
     return wireOf("list", list);
 }
 static Dictionary* tellWinners(Call& call) {
     Array* list = Array::create();
     if (const PastRankings* past = read(kPastRankings, pastIdOf(kWholeContest, rankingOf(*contestOf(kStagedContest), call.player))))
-        for (const PastRanking& each : past->all) list->addObject(wireOf("time", each.end * 1000, "rankList", each.lords.get()));
+        for (const PastRanking& each : past->all) list->addObject(wireOf({{"time", each.end * 1000}, {"rankList", each.lords.get()}}));
     return wireOf("list", list);
 }
 
@@ -240,8 +260,10 @@ static Dictionary* tellShare(Call& call) {
     const Id uid = call.params.getString("uid");
     if (sharing.refused) return refusal(sharing.refused);
     if (!sharing.alliance->member(uid)) return refusal("contest_no_member");
-    return wireOf("tRemain", poolOf(sharing.score), "pAlready", givenTo(sharing, uid), "pLimit", kScoreGiftLimit, "pAssign",
-                  roomOf(sharing, uid));
+    return wireOf({{"tRemain", poolOf(sharing.score)},
+                   {"pAlready", givenTo(sharing, uid)},
+                   {"pLimit", kScoreGiftLimit},
+                   {"pAssign", roomOf(sharing, uid)}});
 }
 
 static Dictionary* share(Call& call) {
@@ -261,7 +283,7 @@ static Dictionary* tellGifts(Call& call) {
     if (sharing.refused) return refusal(sharing.refused);
     Array* list = Array::create();
     for (const Gift& gift : sharing.score.gifts)
-        list->insertObject(wireOf("name", lookAt(gift.lord)->name(), "time", gift.time * 1000, "score", gift.points), 0);
+        list->insertObject(wireOf({{"name", lookAt(gift.lord)->name()}, {"time", gift.time * 1000}, {"score", gift.points}}), 0);
     return wireOf("his", list);
 }
 

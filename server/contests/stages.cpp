@@ -160,9 +160,15 @@ static Array* listLords(const std::vector<Placed<Player>>& places, const char* p
         Player& lord = *places[i].who;
         const Dictionary& user = lord.section("user");
         const Alliance* alliance = allianceOf(lord);
-        list->addObject(wireOf("uid", lord.uid, "name", lord.name(), "abbr", alliance ? alliance->tag : "", "pic", user.getString("pic"),
-                               "picVer", user.getInt("picVer"), "server", homeKingdomOf(lord), "rank", i + 1, "score", places[i].points,
-                               "rewardId", prizeIdOf(prizesOf, i + 1)));
+        list->addObject(wireOf({{"uid", lord.uid},
+                                {"name", lord.name()},
+                                {"abbr", alliance ? alliance->tag : ""},
+                                {"pic", user.getString("pic")},
+                                {"picVer", user.getInt("picVer")},
+                                {"server", homeKingdomOf(lord)},
+                                {"rank", i + 1},
+                                {"score", places[i].points},
+                                {"rewardId", prizeIdOf(prizesOf, i + 1)}}));
     }
     return list;
 }
@@ -170,8 +176,14 @@ static Array* listAlliances(const std::vector<Placed<const Alliance>>& places, c
     Array* list = Array::create();
     for (size_t i = 0; i < std::min(places.size(), kPaidPlaces); ++i) {
         const Alliance& alliance = *places[i].who;
-        list->addObject(wireOf("allianceId", alliance.uid, "name", alliance.name, "abbr", alliance.tag, "icon", alliance.flag, "server",
-                               alliance.kingdom, "rank", i + 1, "score", places[i].points, "rewardId", prizeIdOf(prizesOf, i + 1)));
+        list->addObject(wireOf({{"allianceId", alliance.uid},
+                                {"name", alliance.name},
+                                {"abbr", alliance.tag},
+                                {"icon", alliance.flag},
+                                {"server", alliance.kingdom},
+                                {"rank", i + 1},
+                                {"score", places[i].points},
+                                {"rewardId", prizeIdOf(prizesOf, i + 1)}}));
     }
     return list;
 }
@@ -197,7 +209,7 @@ static PastRanking resultOf(const Contest& contest, const Stage& stage, int rank
 
 Dictionary* stateWire(int state, long long points) {
     const Dictionary& record = *configRecord(fmt::format("kingdom{}", state));
-    return wireOf("id", state, "name", record.getString("title"), "banner", fmt::format("State{}", state), "score", points);
+    return wireOf({{"id", state}, {"name", record.getString("title")}, {"banner", fmt::format("State{}", state)}, {"score", points}});
 }
 
 static void addPlaces(std::map<Id, Places>& lords, const Contest& contest, const Stage& stage, int ranking) {
@@ -282,7 +294,7 @@ static void describeMerger(const EventRun& run, Player&, Dictionary& entry) {
     const EventRun *running = runningEvent(kMergedContest), next = nextRun(kMergedContest);
     const double usual = run.start + (run.end - run.start) * 3 / 7;
     const double start = running ? running->start : next.start > run.start && next.start < run.end ? next.start : usual;
-    setAll(entry, "preTime", std::floor(start) * 1000, "lastTime", run.end * 1000);
+    setAll(entry, {{"preTime", std::floor(start) * 1000}, {"lastTime", run.end * 1000}});
 }
 
 // --- samples: three past results of every contest

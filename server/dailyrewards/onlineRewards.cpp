@@ -44,14 +44,14 @@ static Rewards rewardsOfCrate(Player& lord, const Dictionary& crate) {
 
 static Dictionary* onlineTimes(Player& lord) {
     const int opened = rewardsOfToday(lord).getInt("crates");
-    return wireOf("use", opened ? secondsFor(opened) : 0, "online", onlineToday(lord));
+    return wireOf({{"use", opened ? secondsFor(opened) : 0}, {"online", onlineToday(lord)}});
 }
 
 static Dictionary* listCrates(Call& call) {
     Dictionary* levels = wireOf("castleLV", highestLevel(call.player, kHeadquarters));
     for (const Dictionary* crate : crates())
         levels->setObject(previewOf(rewardsOfCrate(call.player, *crate)), "rewardID" + crate->getString("level"));
-    return wireOf("onlineReward", onlineTimes(call.player), "xml", levels);
+    return wireOf({{"onlineReward", onlineTimes(call.player)}, {"xml", levels}});
 }
 
 static Dictionary* openCrate(Call& call) {
@@ -60,7 +60,8 @@ static Dictionary* openCrate(Call& call) {
     if (next > int(crates().size()) || call.params.getInt("online") * 60 != secondsFor(next) || onlineToday(call.player) < secondsFor(next))
         return merged(refusal("105085"), onlineTimes(call.player));
     today.set("crates", next);
-    return wireOf("onlineReward", onlineTimes(call.player), "reward", give(call.player, rewardsOfCrate(call.player, *crates()[next - 1])));
+    return wireOf(
+        {{"onlineReward", onlineTimes(call.player)}, {"reward", give(call.player, rewardsOfCrate(call.player, *crates()[next - 1]))}});
 }
 
 // --- supplies
@@ -84,14 +85,14 @@ static double supplyTime(Player& lord) {
 
 static Dictionary* cargoOf(Player& lord) {
     const Dictionary& supply = supplyOf(rewardsOfToday(lord).getInt("supplies"));
-    return wireOf("rewardTime", supplyTime(lord) * 1000, "rewardInfo",
-                  fmt::format("goods,{},{}", supply.getString("item"), supply.getString("count")));
+    return wireOf({{"rewardTime", supplyTime(lord) * 1000},
+                   {"rewardInfo", fmt::format("goods,{},{}", supply.getString("item"), supply.getString("count"))}});
 }
 
 static Dictionary* suppliesReply(Player& lord, int item, int count) {
-    Array* goods =
-        Array::create({wireOf("itemId", item, "uuid", "item" + std::to_string(item), "count", itemCount(lord, item), "rewardAdd", count)});
-    return wireOf("reward", wireOf("goods", goods), "cargo", cargoOf(lord));
+    Array* goods = Array::create(
+        {wireOf({{"itemId", item}, {"uuid", "item" + std::to_string(item)}, {"count", itemCount(lord, item)}, {"rewardAdd", count}})});
+    return wireOf({{"reward", wireOf("goods", goods)}, {"cargo", cargoOf(lord)}});
 }
 
 static Dictionary* takeSupplies(Call& call) {

@@ -20,8 +20,10 @@ static void addPushReward(Player& lord, const std::string& occasion = "back") {
     if (records.empty()) return;
     std::ranges::sort(records, {}, [](auto* record) { return record->getInt("id"); });
     const Dictionary& record = *records[(all.getInt("pushRewards") - 1) % records.size()];
-    Dictionary* reward = wireOf("actId", fmt::format("{}{}", occasion, all.getInt("pushRewards")), "title", record.getString("title"),
-                                "contents", record.getString("contents"), "reward", record.getString("reward"));
+    Dictionary* reward = wireOf({{"actId", fmt::format("{}{}", occasion, all.getInt("pushRewards"))},
+                                 {"title", record.getString("title")},
+                                 {"contents", record.getString("contents")},
+                                 {"reward", record.getString("reward")}});
     waitingRewards(lord).insertObject(reward, occasion == "back" ? waitingRewards(lord).count() : 0);
 }
 
@@ -31,7 +33,7 @@ void consoleAbsent(Player& lord, bool hasHeld) {
     const bool isFirst = !all.has("raidedSince") || all.getDouble("raidedSince") != lord.lastLogout();
     if (!isFirst && (hasHeld || all.getBool("wasLost"))) return;
     if (!isFirst) waitingRewards(lord).removeObjectAtIndex(0);
-    setAll(all, "raidedSince", lord.lastLogout(), "wasLost", !hasHeld);
+    setAll(all, {{"raidedSince", lord.lastLogout()}, {"wasLost", !hasHeld}});
     addPushReward(lord, hasHeld ? "held" : "lost");
 }
 
@@ -57,11 +59,11 @@ static Dictionary* takePushReward(Call& call) {
 void addPushRewardRules(Rules& rules) {
     rules.add(HandlerRow{"activity.accept.reward", takePushReward});
     rules.add(InitRow{fillPushRewards});
-    rules.add(WordRow{"pushreward", "one more reward waits for the lord; clients learn of it at their next login",
-                      [](Order& order) -> const char* {
-                          addPushReward(order.player);
-                          return nullptr;
-                      }});
+    rules.add(WordRow{
+        "pushreward", "one more reward waits for the lord; clients learn of it at their next login", [](Order& order) -> const char* {
+            addPushReward(order.player);
+            return nullptr;
+        }});
 }
 
 }  // namespace server

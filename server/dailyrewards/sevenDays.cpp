@@ -54,8 +54,11 @@ static Dictionary* listDays(Call& call) {
     if (const Winners* winners = read(kWinners, std::to_string(call.player.kingdom())))
         for (auto& winner : winners->all) share->addObject(winner.get());
     const Dictionary& state = sevenDays(call.player);
-    return wireOf("countdown", std::ceil(secondsToNext(call.player)), "curstage", state.getInt("bought"), "lotteryNum",
-                  state.getInt("draws"), "share", share, "datas", days);
+    return wireOf({{"countdown", std::ceil(secondsToNext(call.player))},
+                   {"curstage", state.getInt("bought")},
+                   {"lotteryNum", state.getInt("draws")},
+                   {"share", share},
+                   {"datas", days}});
 }
 
 // --- buying
@@ -114,14 +117,14 @@ static Dictionary* draw(Call& call) {
     if (state.getInt("draws") < 1) return refusal("79010328");
     const Dictionary& prize = drawPrize(call.player);
     const std::string id = prize.getString("id"), gives = prize.getString("gives");
-    if (gives.empty()) return wireOf("id", id, "canShare", 0, "onceMore", 1);
+    if (gives.empty()) return wireOf({{"id", id}, {"canShare", 0}, {"onceMore", 1}});
     state.set("draws", state.getInt("draws") - 1);
     state.set("prize", id);
     Array* rewards = Array::create();
     if (const int status = toInt(gives); gives.find(';') == gives.npos)
         rewards->addObject(wireOf("value", startState(call.player, status, kStateSeconds, true)));
     else rewards = give(call.player, parseRewards(gives));
-    return wireOf("id", id, "canShare", prize.getInt("rare") ? 3 : 1, "reward", rewards);
+    return wireOf({{"id", id}, {"canShare", prize.getInt("rare") ? 3 : 1}, {"reward", rewards}});
 }
 
 static Dictionary* tellOfPrize(Call& call) {
@@ -129,7 +132,7 @@ static Dictionary* tellOfPrize(Call& call) {
     const std::string prize = state.getString("prize");
     if (prize.empty() || prize != call.params.getString("id")) return refusal("E100085");
     state.removeObjectForKey("prize");
-    Dictionary* winner = wireOf("name", call.player.name(), "id", prize);
+    Dictionary* winner = wireOf({{"name", call.player.name()}, {"id", prize}});
     if (const Alliance* alliance = allianceOf(call.player)) winner->set("abbr", alliance->tag);
     auto& all = edit(kWinners, std::to_string(call.player.kingdom())).all;
     all.insert(all.begin(), CCSafeObject<Dictionary>(winner));

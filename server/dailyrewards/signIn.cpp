@@ -57,12 +57,17 @@ static int signedDays(Player& lord) {  // of this round
 static Dictionary* listSignIns(Call& call) {
     Array* days = Array::create();
     for (const Dictionary* day : signInDays())
-        days->addObject(wireOf("day", day->getInt("day"), "showDay", day->getInt("day"), "multiple", 1, "vipMultiple", 1, "reward",
-                               previewOf(parseRewards(day->getString("reward"))), "vipReward",
-                               previewOf(parseRewards(day->getString("vip_reward")))));
+        days->addObject(wireOf({{"day", day->getInt("day")},
+                                {"showDay", day->getInt("day")},
+                                {"multiple", 1},
+                                {"vipMultiple", 1},
+                                {"reward", previewOf(parseRewards(day->getString("reward")))},
+                                {"vipReward", previewOf(parseRewards(day->getString("vip_reward")))}}));
     const Dictionary& today = rewardsOfToday(call.player);
-    return wireOf("currentDay", signedDays(call.player), "isValid", int(today.getBool("signed")), "isVipValid",
-                  int(today.getBool("vipSigned")), "loginReward", days);
+    return wireOf({{"currentDay", signedDays(call.player)},
+                   {"isValid", int(today.getBool("signed"))},
+                   {"isVipValid", int(today.getBool("vipSigned"))},
+                   {"loginReward", days}});
 }
 
 static Dictionary* signIn(Call& call) {
@@ -77,8 +82,8 @@ static Dictionary* signIn(Call& call) {
         happened(call.player, {Deed::signedIn});
     }
     const Dictionary& rewards = *signInDays().at(day - 1);
-    return wireOf("day", signedDays(call.player), "reward",
-                  give(call.player, parseRewards(rewards.getString(asVip ? "vip_reward" : "reward"))));
+    return wireOf({{"day", signedDays(call.player)},
+                   {"reward", give(call.player, parseRewards(rewards.getString(asVip ? "vip_reward" : "reward")))}});
 }
 
 // --- the second day
@@ -117,7 +122,7 @@ static Dictionary* drawWelcome(Call& call) {
         won[i] = reels[i].amounts[symbol];
         Array* amounts = Array::create();
         for (int amount : reels[i].amounts) amounts->addObject(Integer::create(amount));
-        reply->setObject(wireOf("type", symbol + 1, "values", amounts), std::to_string(i + 1));
+        reply->setObject(wireOf({{"type", symbol + 1}, {"values", amounts}}), std::to_string(i + 1));
     }
     const int times = won[3];
     give(call.player, {{Reward::kGold, 0, won[0] * times}, {Reward::kSilver, 0, won[1] * times}});
@@ -132,7 +137,7 @@ static Dictionary* drawWelcome(Call& call) {
 
 static void fillDailyRewards(Player& lord, double, Dictionary& init) {
     constexpr int kHour = 3600;
-    setAll(init, "dayblock", 18 * kHour, "nightblock", 6 * kHour);  // from midnight
+    setAll(init, {{"dayblock", 18 * kHour}, {"nightblock", 6 * kHour}});  // from midnight
     init.set("receiveStat", int(secondDay(lord)));
     auto add = [&](const char* section, Dictionary* more) {
         init.setObject(merged(copyOf(init.getDictionary(section) ? *init.getDictionary(section) : lord.section(section)), more), section);

@@ -1,13 +1,13 @@
 // The lord's pieces, and what the worn ones give.
-#include "equipment.h"
 #include "engine/base/convert.h"
+#include "engine/base/log.h"
 #include "engine/base/random.h"
+#include "equipment.h"
 #include "equipmentStore.h"
 #include "records/equipment/EquipmentInfo.h"
 #include "records/equipment/forging.h"
 #include "server/rewards.h"
 #include "server/stock.h"
-#include "engine/base/log.h"
 #include <cmath>
 #include <set>
 
@@ -94,7 +94,10 @@ void wornChanged(Player& player) {
         const Kind kind(piece->getInt("equipId"));
         power += kind.record.getInt("power");
         for (Dictionary* value : rows(*piece->getArray("attrList"))) addEffect(*sums, value->getInt("effectId"), value->getDouble("value"));
-        if (kind.suit) ++byQuality[kind.suit][kind.quality], series[kind.suit].insert(kind.series);
+        if (kind.suit) {
+            ++byQuality[kind.suit][kind.quality];
+            series[kind.suit].insert(kind.series);
+        }
     }
     for (auto& [suit, counts] : byQuality) addSuit(*sums, suit, counts, series[suit]);
     player.section("_equipment").setObject(sums, "effects");

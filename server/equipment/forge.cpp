@@ -1,4 +1,5 @@
 // Forging, scrapping and merging.
+#include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "equipment.h"
 #include "equipmentStore.h"
@@ -7,7 +8,6 @@
 #include "server/deeds.h"
 #include "server/queue/queues.h"
 #include "server/stock.h"
-#include "engine/base/convert.h"
 
 namespace server {
 using enum EquipmentMethod;

@@ -19,12 +19,19 @@ constexpr int kMonthCard = 2;
 struct TimedState {
     EventRun last, next;  // `last` runs until its end
     bool isRunning = false;
-    void fields(auto& field) { field("last", last), field("next", next), field("isRunning", isRunning); }
+    void fields(auto& field) {
+        field("last", last);
+        field("next", next);
+        field("isRunning", isRunning);
+    }
 };
 struct Calendar {
     bool isOn = false;
     double firstMonday = 0;
-    void fields(auto& field) { field("isOn", isOn), field("firstMonday", firstMonday); }
+    void fields(auto& field) {
+        field("isOn", isOn);
+        field("firstMonday", firstMonday);
+    }
 };
 constexpr Kind<TimedState> kTimedStates{"timedEvent"};
 constexpr Kind<Calendar> kCalendars{"calendar"};
@@ -95,7 +102,7 @@ void closeEvent(const Dictionary& args, double) { endEvent(args.getString("id"))
 
 Dictionary* entryOf(const EventRun& run, Player& lord) {
     const Dictionary& record = *configRecord(run.id);
-    Dictionary* entry = wireOf("id", run.id, "startTime", run.start * 1000, "endTime", run.end * 1000);
+    Dictionary* entry = wireOf({{"id", run.id}, {"startTime", run.start * 1000}, {"endTime", run.end * 1000}});
     if (const std::string rewards = record.getString("rewards"); !rewards.empty())
         entry->setObject(previewOf(parseRewards(rewards)), "reward");
     if (const TimedEvent* row = rowOf(run.id); row && row->listed) row->listed(run, lord, *entry);

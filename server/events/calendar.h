@@ -13,7 +13,11 @@ namespace server {
 struct EventRun {
     Id id;
     double start = 0, end = 0;  // UTC seconds
-    void fields(auto& field) { field("id", id), field("start", start), field("end", end); }
+    void fields(auto& field) {
+        field("id", id);
+        field("start", start);
+        field("end", end);
+    }
 };
 
 struct TimedEvent {

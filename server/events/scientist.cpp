@@ -1,6 +1,6 @@
 // The mad scientist's day: whoever is there gets his serum at once, the others when they log in.
-#include "server/research/science.h"
 #include "calendar.h"
+#include "server/research/science.h"
 #include "server/wire.h"
 
 namespace server {
@@ -21,7 +21,7 @@ static void visitAll(const EventRun&) {
 
 static void listScientist(const EventRun& run, Player& lord, Dictionary& entry) {
     Dictionary* told = scientistVisit(lord);
-    setAll(*told, "buffStartTime", run.start * 1000, "buffEndTime", run.end * 1000);
+    setAll(*told, {{"buffStartTime", run.start * 1000}, {"buffEndTime", run.end * 1000}});
     entry.setObject(told, "madScientist");
 }
 

@@ -15,8 +15,9 @@ static Dictionary* listTrades(Call& call) {
     for (auto& [id, entry] : *configGroup("scripted_trade")) {
         const Dictionary& record = *static_cast<Dictionary*>(entry);
         if (record.getString("event") != event) continue;
-        trades->addObject(wireOf("id", std::string(id.view()), "need", previewOf(parseRewards(record.getString("needs"))), "reward",
-                                 previewOf(parseRewards(record.getString("rewards")))));
+        trades->addObject(wireOf({{"id", std::string(id.view())},
+                                  {"need", previewOf(parseRewards(record.getString("needs")))},
+                                  {"reward", previewOf(parseRewards(record.getString("rewards")))}}));
     }
     return wireOf("exchange", trades);
 }

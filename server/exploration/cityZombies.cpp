@@ -21,17 +21,23 @@ struct Sort {
     Reward (*of)(int id, int count);
 };
 constexpr Sort sorts[] = {
-    {0, "gold", 1,
+    {0,
+     "gold",
+     1,
      [](int, int count) {
          const std::string bounds = zombieRules().getString("reward_diamond");
          return Reward{Reward::kGold, 0, count <= toInt(splitText(bounds, ",").back()) ? count : 0};
      }},
-    {1, "items", 0,
+    {1,
+     "items",
+     0,
      [](int id, int count) {
          const std::string items = zombieRules().getString("reward_item");
          return Reward::item(id, count == 1 && std::ranges::count(splitText(items, ","), std::to_string(id)) ? 1 : 0);
      }},
-    {2, "resources", 2,
+    {2,
+     "resources",
+     2,
      [](int id, int count) {
          const std::string all = zombieRules().getString("reward_resources1");
          for (std::string_view entry : splitText(all, ","))
@@ -52,7 +58,7 @@ Dictionary* onZombie(Call& call) {
     today.set(sort->count, today.getInt(sort->count) + 1);
     give(call.player, {reward});
     happened(call.player, {Deed::killedZombie});
-    Dictionary* reply = merged(wireOf("type", type, "gold", goldOf(call.player)), amounts(call.player));
+    Dictionary* reply = merged(wireOf({{"type", type}, {"gold", goldOf(call.player)}}), amounts(call.player));
     if (reward.type != Reward::kGoods) return reply;
     Dictionary* item = merged(addItem(call.player, reward.id, 0), wireOf("rewardAdd", reward.count));
     return merged(reply, wireOf("reward", wireOf("goods", Array::create({item}))));

@@ -22,7 +22,8 @@ Dictionary& expeditionsOf(Player& lord) { return todays(lord, "_expeditions"); }
 
 void describeSpot(const Site& spot, Dictionary& tile) {
     const March* holder = holderOf(spot);
-    setAll(tile, "t1", spot.subject, "l", spot.level, "v", stayOf(spot), "sot", holder ? std::floor(holder->stay.since / 1000) : 0);
+    setAll(tile,
+           {{"t1", spot.subject}, {"l", spot.level}, {"v", stayOf(spot)}, {"sot", holder ? std::floor(holder->stay.since / 1000) : 0}});
     if (Player* lord = holder ? lookAt(holder->owner) : nullptr) setAll(tile, "o", lord->name());
 }
 
@@ -133,7 +134,9 @@ int expeditionsLeft(Player& lord) {
 void addExpeditionRules(Rules& rules) {
     for (const TileKind& kind : spotKinds) addTileKind(kind);
     addMarchKind({kDiscoveryMarch, true, true, checkExpedition, beginExploring, nullptr, timeOfExpedition});
-    rules.add(ChargeRow{kExpedition, kNoneLeft, [](Player& lord) { return (long long)expeditionsLeft(lord); },
+    rules.add(ChargeRow{kExpedition,
+                        kNoneLeft,
+                        [](Player& lord) { return (long long)expeditionsLeft(lord); },
                         [](Player& lord, long long count) {
                             Dictionary& today = expeditionsOf(lord);
                             today.set("used", today.getInt("used") + int(count));

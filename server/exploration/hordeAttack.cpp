@@ -38,7 +38,8 @@ Place settleNear(const March& march) {
     const int index = nearestFree(march.home, worldGrid::sideOf(kMonsterTile));
     if (!index) return march.home;
     Site horde = makeHorde({march.home.kingdom, index}, march.more->getInt("monsterLevel"));
-    horde.subject = hordeOf(march), horde.troops = march.troops;
+    horde.subject = hordeOf(march);
+    horde.troops = march.troops;
     putSite(horde);
     tellTileChanged(horde.place);
     return horde.place;
@@ -53,8 +54,13 @@ void sendHorde(Player& lord, Place from, const std::string& horde, int milliseco
     double power = 0;
     for (auto& [unit, count] : march.troops) power += count * configRecord(unit)->getDouble("power");
     const Dictionary& record = *configRecord(horde);
-    march.more = merged(wireOf("ouid", horde, "uid", horde, "monsterId", horde, "monsterLevel", record.getInt("level"), "monsterCount", 1,
-                               "name", record.getString("name"), "allianceId", std::round(power)),
+    march.more = merged(wireOf({{"ouid", horde},
+                                {"uid", horde},
+                                {"monsterId", horde},
+                                {"monsterLevel", record.getInt("level")},
+                                {"monsterCount", 1},
+                                {"name", record.getString("name")},
+                                {"allianceId", std::round(power)}}),
                         more);
     launch(march);
 }

@@ -1,8 +1,8 @@
 // The helicopter flies missions and brings people home, who help for as long as they stay in the camp.
+#include "records/exploration/missions.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "exploration.h"
-#include "records/exploration/missions.h"
 #include "server/city/city.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "server/deeds.h"
@@ -58,7 +58,7 @@ double levelRatio(Player& lord) {
 // --- the list
 
 void addMission(Player& lord, const std::string& id, int state = RescueMission::kReady) {
-    missionList(lord).addObject(wireOf("id", toInt(id), "state", state));
+    missionList(lord).addObject(wireOf({{"id", toInt(id)}, {"state", state}}));
 }
 
 void fillList(Player& lord) {
@@ -87,7 +87,7 @@ void settleMissions(Player& lord, double now, std::vector<Message>&) {
         if (person->getDouble("finishTime") <= now) people.removeObject(person);
     const int day = dayOf(now);
     if (all.getInt("day") == day || lord.isVisitor || lord.isNeighbour()) return;
-    setAll(all, "day", day, "flights", 0, "lists", 0);
+    setAll(all, {{"day", day}, {"flights", 0}, {"lists", 0}});
     fillList(lord);
 }
 
@@ -105,15 +105,20 @@ Array* wireOfCamp(Player& lord) {
 
 Dictionary* countsOf(Player& lord, double now) {
     const Dictionary& all = missionsOf(lord);
-    return wireOf("freeRefreshCount", std::max(0, all.getInt("lists") - freeLists(lord, now) + 1), "todayTaskCount", all.getInt("flights"),
-                  "todayTaskCountLimit", flightsADay(lord, now));
+    return wireOf({{"freeRefreshCount", std::max(0, all.getInt("lists") - freeLists(lord, now) + 1)},
+                   {"todayTaskCount", all.getInt("flights")},
+                   {"todayTaskCountLimit", flightsADay(lord, now)}});
 }
 
 Dictionary* panelOf(Player& lord, double now) {
     Array* missions = Array::create();
     for (const Dictionary* mission : rows(missionList(lord))) missions->addObject(wireOfMission(*mission));
-    return wireOf("helicopters", missions, "record", countsOf(lord, now), "refreshNeedDiamond", kListPrice, "refugeeLimit", kCampRoom,
-                  "cdgoldk", kFlightPriceFactor, "refugees", wireOfCamp(lord));
+    return wireOf({{"helicopters", missions},
+                   {"record", countsOf(lord, now)},
+                   {"refreshNeedDiamond", kListPrice},
+                   {"refugeeLimit", kCampRoom},
+                   {"cdgoldk", kFlightPriceFactor},
+                   {"refugees", wireOfCamp(lord)}});
 }
 
 // --- flights
@@ -135,17 +140,21 @@ Dictionary* startMission(Call& call, int id) {
     all.set("flights", all.getInt("flights") + 1);
     const int seconds = missionRules::flightSeconds(configRecord(std::to_string(id))->getInt("durationTime"), effectsNow(lord, call.now));
     begin(*queue, call.now, seconds, wireOf("mission", id));
-    setAll(*mission, "state", int(RescueMission::kUnderWay), "startTime", std::floor(queue->getDouble("startTime") / 1000), "finishTime",
-           std::floor(queue->getDouble("updateTime") / 1000));
-    return wireOf("helicopters", Array::create({wireOfMission(*mission)}), "queue", queueInfo(lord, *queue), "record",
-                  countsOf(lord, call.now));
+    setAll(*mission,
+           {{"state", int(RescueMission::kUnderWay)},
+            {"startTime", std::floor(queue->getDouble("startTime") / 1000)},
+            {"finishTime", std::floor(queue->getDouble("updateTime") / 1000)}});
+    return wireOf({{"helicopters", Array::create({wireOfMission(*mission)})},
+                   {"queue", queueInfo(lord, *queue)},
+                   {"record", countsOf(lord, call.now)}});
 }
 
 void welcome(Player& lord, int person, double now) {
     Array& people = camp(lord);
     if (Dictionary* before = entryOf(people, person)) people.removeObject(before);
-    people.addObject(wireOf("id", person, "startTime", std::floor(now), "finishTime",
-                            std::floor(now) + configRecord(std::to_string(person))->getInt("stayTime")));
+    people.addObject(wireOf({{"id", person},
+                             {"startTime", std::floor(now)},
+                             {"finishTime", std::floor(now) + configRecord(std::to_string(person))->getInt("stayTime")}}));
 }
 
 Dictionary* collectMission(Call& call, int id) {
@@ -228,8 +237,9 @@ Dictionary* rescueHero(Call& call) {
     for (int hero = 1; hero <= missionsOf(lord).getInt("saved"); ++hero) saved += (hero > 1 ? "," : "") + std::to_string(hero);
     Array* items = Array::create();
     for (const Reward& reward : rewardOfRescue(std::max(next, 1)))
-        items->addObject(wireOf("item", reward.id, "num", reward.count, "type", std::to_string(reward.type)));
-    return merged(reply, wireOf("reward", items, "heroHaved", saved.empty() ? "SOS" : saved, "heroToSave", next, "time", kRescueSeconds));
+        items->addObject(wireOf({{"item", reward.id}, {"num", reward.count}, {"type", std::to_string(reward.type)}}));
+    return merged(
+        reply, wireOf({{"reward", items}, {"heroHaved", saved.empty() ? "SOS" : saved}, {"heroToSave", next}, {"time", kRescueSeconds}}));
 }
 
 // --- samples and the driver's words

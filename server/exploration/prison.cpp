@@ -22,7 +22,7 @@ constexpr const char *kTermOver = "prison.term", *kBodyGone = "clone.bodyGone", 
 
 Id eventOf(const char* kind, const Player& owner, int hero) { return fmt::format("{}.{}.{}", kind, owner.uid, hero); }
 void plan(const char* kind, Player& owner, int hero, double time) {
-    at(time, kind, wireOf("uid", owner.uid, "hero", hero), eventOf(kind, owner, hero));
+    at(time, kind, wireOf({{"uid", owner.uid}, {"hero", hero}}), eventOf(kind, owner, hero));
 }
 
 double timeOfBuilding(Player& lord, int type, const char* field) { return levelSum(lord, type, field); }
@@ -37,14 +37,26 @@ Dictionary* convictEntry(Player& captor, const Id& owner, int hero) {
 
 // As his captor sees him: without skills or equipment.
 Dictionary* wireOfConvict(Player& owner, const Dictionary& hero) {
-    constexpr const char* keys[] = {"heroId", "heroUid",    "heroLevel", "quality", "star",    "heroState", "captureTime",
-                                    "cdTime", "thrashTime", "thrashNum", "killCD",  "canKill", "pic",       "userLevel"};
+    constexpr const char* keys[] = {"heroId",
+                                    "heroUid",
+                                    "heroLevel",
+                                    "quality",
+                                    "star",
+                                    "heroState",
+                                    "captureTime",
+                                    "cdTime",
+                                    "thrashTime",
+                                    "thrashNum",
+                                    "killCD",
+                                    "canKill",
+                                    "pic",
+                                    "userLevel"};
     Dictionary* wire = Dictionary::create();
     for (const char* key : keys)
         if (Ref* value = hero.objectForKey(key)) wire->setObject(value, key);
     const Dictionary& user = owner.section("user");
     if (hero.getInt("heroId") == kLordHero)
-        setAll(*wire, "name", owner.name(), "pic", user.getString("pic"), "picVer", user.getInt("picVer"));
+        setAll(*wire, {{"name", owner.name()}, {"pic", user.getString("pic")}, {"picVer", user.getInt("picVer")}});
     return wire;
 }
 
@@ -55,11 +67,21 @@ bool captureHero(Player& captor, Player& owner, int id) {
     if (int(captor.list("_convicts").count()) >= 1 + level / kLevelsACell) return false;
     const double now = inMilliseconds(turnTime()), term = timeOfBuilding(captor, kPrison, "prison_time");
     const Dictionary& user = captor.section("user");
-    setHeroPlace(owner, id, kHeroCaptured,
-                 wireOf("ownerUid", captor.uid, "ownerName", captor.name(), "ownerPic", user.getString("pic"), "ownerPicVer",
-                        user.getInt("picVer"), "ownerPoint", cityOf(captor).index, "captureTime", now, "cdTime", term * 1000, "killCD",
-                        timeOfBuilding(captor, kPrison, "executable_time") * 1000, "thrashTime", 0, "thrashNum", 0, "canKill", 1));
-    captor.list("_convicts").addObject(wireOf("uid", owner.uid, "hero", id));
+    setHeroPlace(owner,
+                 id,
+                 kHeroCaptured,
+                 wireOf({{"ownerUid", captor.uid},
+                         {"ownerName", captor.name()},
+                         {"ownerPic", user.getString("pic")},
+                         {"ownerPicVer", user.getInt("picVer")},
+                         {"ownerPoint", cityOf(captor).index},
+                         {"captureTime", now},
+                         {"cdTime", term * 1000},
+                         {"killCD", timeOfBuilding(captor, kPrison, "executable_time") * 1000},
+                         {"thrashTime", 0},
+                         {"thrashNum", 0},
+                         {"canKill", 1}}));
+    captor.list("_convicts").addObject(wireOf({{"uid", owner.uid}, {"hero", id}}));
     plan(kTermOver, owner, id, now / 1000 + term);
     tell(captor, "push.leader.capture", wireOf("captureHero", Array::create({wireOfConvict(owner, *hero)})));
     tell(owner, "push.leader.capture", wireOf("captureHero", Array::create({wireOfHero(*hero)})));
@@ -86,7 +108,9 @@ void walkHome(Player& captor, Player& owner, int id) {
     if (!canWalk) return;
     March march{.owner = owner.uid, .method = kTradeMarch, .home = from, .target = home, .targetType = kCityTile, .subject = owner.uid};
     march.way = wayOf(march, owner);
-    march.method = kGiftMarch, march.home = home, march.from = from;
+    march.method = kGiftMarch;
+    march.home = home;
+    march.from = from;
     march.hero = fightHeroOf(owner, id);
     march.more = wireOf("fn", captor.name());
     launch(march);
@@ -95,8 +119,10 @@ void walkHome(Player& captor, Player& owner, int id) {
 void free(Player& owner, int id) {
     Player* captor = leaveCell(owner, id);
     if (!captor) return;
-    tell(*captor, "push.leader.autofree",
-         wireOf("userUids", Array::create({String::create(owner.uid)}), "heroIds", Array::create({String::create(std::to_string(id))})));
+    tell(*captor,
+         "push.leader.autofree",
+         wireOf(
+             {{"userUids", Array::create({String::create(owner.uid)})}, {"heroIds", Array::create({String::create(std::to_string(id))})}}));
     walkHome(*captor, owner, id);
 }
 
@@ -109,12 +135,13 @@ struct News {
     int lashes = 0;
 };
 void report(Player& owner, const News& news) {
-    sendMail(owner.uid,
-             {.type = mailType::prison,
-              .title = "prison_mail",
-              .contents = news.key,
-              .detail = wireOf("operateType", news.kind, "ownerName", news.captor, "heroName", news.hero, "thrashNum", news.lashes)},
-             turnTime());
+    sendMail(
+        owner.uid,
+        {.type = mailType::prison,
+         .title = "prison_mail",
+         .contents = news.key,
+         .detail = wireOf({{"operateType", news.kind}, {"ownerName", news.captor}, {"heroName", news.hero}, {"thrashNum", news.lashes}})},
+        turnTime());
 }
 
 // --- what a captor may do
@@ -131,7 +158,7 @@ Convict convictOf(Call& call, int id) {
 }
 
 Dictionary* replyAbout(Call& call, const Id& owner, int id) {
-    return wireOf("heroUid", owner, "heroId", std::to_string(id), "type", call.params.getInt("type"));
+    return wireOf({{"heroUid", owner}, {"heroId", std::to_string(id)}, {"type", call.params.getInt("type")}});
 }
 
 // --- clones
@@ -207,7 +234,7 @@ const char* orderCapture(Order& order) {
 
 void die(Player& owner, int id, const std::string& captor) {
     const double now = inMilliseconds(turnTime());
-    setHeroPlace(owner, id, kHeroDead, wireOf("ownerName", captor, "killTime", now, "rotCD", kBodyKeeps * 1000));
+    setHeroPlace(owner, id, kHeroDead, wireOf({{"ownerName", captor}, {"killTime", now}, {"rotCD", kBodyKeeps * 1000}}));
     plan(kBodyGone, owner, id, now / 1000 + kBodyKeeps);
     tell(owner, "push.leader.killed", wireOf("hero", wireOfHero(*heroOf(owner, id))));
     report(owner, {3, "78000166", captor});
@@ -294,7 +321,7 @@ Dictionary* executeHero(Call& call, int id) {
     for (int other = 1; other <= 100; ++other) endState(captor, kExecutionStates + other);
     tell(captor, "status.push", startState(captor, kExecutionStates + percent, seconds, true));
     const double now = inMilliseconds(call.now);
-    Dictionary* gain = wireOf("startTime", now, "endTime", now + seconds * 1000.);
+    Dictionary* gain = wireOf({{"startTime", now}, {"endTime", now + seconds * 1000.}});
     captor.state->setObject(gain, "_execution");
     return merged(replyAbout(call, convict.owner->uid, id), wireOf("effectArr", Array::create({copyOf(*gain)})));
 }
@@ -308,13 +335,13 @@ Dictionary* lashHero(Call& call, int id) {
     constexpr int kEarly = 2;  // seconds: clients' clocks differ a little
     if (hero.getDouble("thrashTime") > (call.now + kEarly) * 1000) return refusal("prison_lash_early");
     if (lashes > kMostLashes) return refusal("prison_lash_enough");
-    setAll(hero, "thrashNum", lashes, "thrashTime", inMilliseconds(call.now) + timeOfBuilding(captor, kPrison, "lash_time") * 1000);
+    setAll(hero, {{"thrashNum", lashes}, {"thrashTime", inMilliseconds(call.now) + timeOfBuilding(captor, kPrison, "lash_time") * 1000}});
     const int loot = kLootALevel * highestLevel(captor, kPrison);
     Array* reward = give(captor, {{Reward::kFood, 0, loot}, {Reward::kWood, 0, loot}});
-    call.push("push.hero.resource", wireOf("reward", reward, "increaseOrDecrease", "decrease"));
+    call.push("push.hero.resource", wireOf({{"reward", reward}, {"increaseOrDecrease", "decrease"}}));
     if (lashes == 1) report(*convict.owner, {0, "78000161", captor.name()});
     else if (lashes % kLashesAMail == 0) report(*convict.owner, {0, "78000162", captor.name(), "", lashes});
-    return merged(replyAbout(call, convict.owner->uid, id), wireOf("thrashNum", lashes, "thrashTime", hero.getDouble("thrashTime")));
+    return merged(replyAbout(call, convict.owner->uid, id), wireOf({{"thrashNum", lashes}, {"thrashTime", hero.getDouble("thrashTime")}}));
 }
 
 Dictionary* renameHero(Call& call, int id) {
@@ -326,10 +353,10 @@ Dictionary* renameHero(Call& call, int id) {
     if (const char* why = chargeGold(call.player, configRecord(std::to_string(itemIds::kNameCard))->getInt("price"))) return refusal(why);
     if (!rename(*convict.owner, name)) return refusal("name_taken");
     convict.hero->set("renamed", 1);
-    tell(*convict.owner, "push.leader.tatto", wireOf("ownerName", call.player.name(), "heroName", name));
+    tell(*convict.owner, "push.leader.tatto", wireOf({{"ownerName", call.player.name()}, {"heroName", name}}));
     tellCityMarks(*convict.owner);
     report(*convict.owner, {7, "78000156", call.player.name(), name});
-    return merged(replyAbout(call, convict.owner->uid, id), wireOf("nickName", name, "gold", goldOf(call.player)));
+    return merged(replyAbout(call, convict.owner->uid, id), wireOf({{"nickName", name}, {"gold", goldOf(call.player)}}));
 }
 
 Dictionary* cloneHero(Call& call, int id) {
@@ -340,9 +367,9 @@ Dictionary* cloneHero(Call& call, int id) {
     if (const char* why = charge(lord, costOfClone(lord), true)) return refusal(why);
     cancel(eventOf(kBodyGone, lord, id));
     const double now = inMilliseconds(call.now), seconds = timeOfBuilding(lord, kCloneLab, "rebirth_time");
-    setHeroPlace(lord, id, kHeroCloned, wireOf("revivalTime", now, "revivalCD", seconds * 1000));
+    setHeroPlace(lord, id, kHeroCloned, wireOf({{"revivalTime", now}, {"revivalCD", seconds * 1000}}));
     plan(kCloneReady, lord, id, now / 1000 + seconds);
-    return merged(afterPaying(call, id), wireOf("heroState", int(kHeroCloned), "revivalTime", now, "revivalCD", seconds * 1000));
+    return merged(afterPaying(call, id), wireOf({{"heroState", int(kHeroCloned)}, {"revivalTime", now}, {"revivalCD", seconds * 1000}}));
 }
 
 Dictionary* reviveHeroNow(Call& call, int id) {

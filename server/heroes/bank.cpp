@@ -33,7 +33,7 @@ static Dictionary* stateOfStake(Player& lord, double now) {
         std::string text;
         for (int resource : {0, 3, 2, 1, kGoldType})
             if (const int most = offerOf(lord, resource)) text += fmt::format("{}{};{}", text.empty() ? "" : "|", resource, most);
-        return wireOf("popup", 0, "para1", text);
+        return wireOf({{"popup", 0}, {"para1", text}});
     }
     return merged(wireOf("popup", now >= stake->getDouble("end") ? 2 : 1), stake);
 }
@@ -41,8 +41,12 @@ static Dictionary* stateOfStake(Player& lord, double now) {
 static Dictionary* timesOfStake(Player& lord) {
     const Dictionary* stake = lord.state->getDictionary("_stake");
     const double end = stake ? inMilliseconds(stake->getDouble("end")) : 0;
-    return wireOf("uuid", kInvestment, "ownerId", lord.uid, "skillId", kInvestment, "startTime", stake ? end - kStakeTime * 1000. : 0,
-                  "endTime", end, "stat", int(stake != nullptr));
+    return wireOf({{"uuid", kInvestment},
+                   {"ownerId", lord.uid},
+                   {"skillId", kInvestment},
+                   {"startTime", stake ? end - kStakeTime * 1000. : 0},
+                   {"endTime", end},
+                   {"stat", int(stake != nullptr)}});
 }
 
 static Dictionary* answer(Player& lord, double now, Dictionary* more = nullptr) {
@@ -66,9 +70,12 @@ static Dictionary* invest(Call& call) {
     if (resource != kGoldType) price.resources[resource] = amount;
     if (const char* why = charge(lord, price, false, resource == kGoldType ? amount : 0)) return refusal(why);
     const int rate = drawRate();
-    lord.state->setObject(
-        wireOf("resourceType", resource, "investVal", amount, "gainsVal", amount * rate, "rate", rate, "end", call.now + kStakeTime),
-        "_stake");
+    lord.state->setObject(wireOf({{"resourceType", resource},
+                                  {"investVal", amount},
+                                  {"gainsVal", amount * rate},
+                                  {"rate", rate},
+                                  {"end", call.now + kStakeTime}}),
+                          "_stake");
     return answer(lord, call.now);
 }
 

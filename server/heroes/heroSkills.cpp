@@ -26,11 +26,11 @@ static Dictionary& useOf(Dictionary& hero, const std::string& skill) {
 
 static void startCooling(Dictionary& hero, const std::string& skill, SkillStep step) {
     const double now = inMilliseconds(turnTime()), minutes = configRecord(skill)->getInt("cd_time");
-    setAll(useOf(hero, skill), "startTime", now, "endTime", now + minutes * 60000, "stat", int(step));
+    setAll(useOf(hero, skill), {{"startTime", now}, {"endTime", now + minutes * 60000}, {"stat", int(step)}});
 }
 
 static Dictionary* entryOf(Player& lord, Dictionary& hero, const std::string& skill) {
-    return merged(wireOf("skillId", skill, "ownerId", lord.uid, "isNitiative", 1), &useOf(hero, skill));
+    return merged(wireOf({{"skillId", skill}, {"ownerId", lord.uid}, {"isNitiative", 1}}), &useOf(hero, skill));
 }
 
 // The tier that his barracks train without any science.
@@ -85,20 +85,25 @@ Dictionary* useHeroSkill(Call& call, int id) {
         Dictionary* effects = Dictionary::create();
         const std::string numbers = level.getString("effect");
         for (std::string_view number : splitText(numbers, "|")) effects->set(number, level.getInt("para"));
-        use.setObject(wireOf("startTime", call.now, "endTime", call.now + seconds, "effects", effects), "effective");
+        use.setObject(wireOf({{"startTime", call.now}, {"endTime", call.now + seconds}, {"effects", effects}}), "effective");
         gain->setObject(use.objectForKey("effective"), "effective");
-        at(call.now + seconds, "hero.skill.end", wireOf("uid", lord.uid, "hero", id, "skill", skill),
+        at(call.now + seconds,
+           "hero.skill.end",
+           wireOf({{"uid", lord.uid}, {"hero", id}, {"skill", skill}}),
            "heroSkill." + lord.uid + "." + skill);
     } else if (toInt(skill) == kRecruiting) {
         const std::string unit = recruitOf(lord);
-        setAll(*gain, "armyId", unit, "free", addUnits(lord, unit, level.getInt("para")));
+        setAll(*gain, {{"armyId", unit}, {"free", addUnits(lord, unit, level.getInt("para"))}});
         startCooling(*hero, skill, kSkillIdle);
     } else {
-        setAll(use, "startTime", inMilliseconds(call.now), "endTime", 0, "stat", int(kSkillRuns));  // until it is spent
+        setAll(use, {{"startTime", inMilliseconds(call.now)}, {"endTime", 0}, {"stat", int(kSkillRuns)}});  // until it is spent
     }
     refreshHero(lord, *hero);
-    return wireOf("heroUid", lord.uid, "heroId", std::to_string(id), "type", 16, "hero",
-                  wireOf("heroSkills", Array::create({entryOf(lord, *hero, skill)})), "skillData", gain);
+    return wireOf({{"heroUid", lord.uid},
+                   {"heroId", std::to_string(id)},
+                   {"type", 16},
+                   {"hero", wireOf("heroSkills", Array::create({entryOf(lord, *hero, skill)}))},
+                   {"skillData", gain}});
 }
 
 int spendHeroAttackSkill(Player& lord, int id) {

@@ -40,7 +40,7 @@ static Array* skillsOf(const Dictionary& hero, const HeroConfig& config) {
         for (const std::string& skill : *list) {
             const Dictionary& level = levelOfSkill(skill, hero);
             const bool isActive = level.getInt("type") == 2;
-            Dictionary* entry = wireOf("skillId", skill, "skillLevel", hero.getInt("star") + 1, "isNitiative", int(isActive));
+            Dictionary* entry = wireOf({{"skillId", skill}, {"skillLevel", hero.getInt("star") + 1}, {"isNitiative", int(isActive)}});
             if (isActive) merged(entry, uses ? uses->getDictionary(skill) : nullptr);
             else if (!level.getString("effect").empty())
                 entry->setObject(Array::create({wireOf(level.getString("effect").c_str(), level.getInt("para"))}), "heroEffect");
@@ -69,9 +69,15 @@ void refreshHero(Player& lord, Dictionary& hero) {
         const Dictionary* learned = hero.has("_trees") ? hero.getDictionary("_trees")->getDictionary(tree) : nullptr;
         trees->addObject(merged(wireOf("id", tree), learned));
     }
-    setAll(hero, "abilityArray", trees, "heroUid", lord.uid, "pic", config.pic, "userLevel", lord.section("user").getInt("level"),
-           "heroLvMaxExp", expOfLevel(level), "power", level * 50 + quality * 200 + star * 500, "heroSkills", skillsOf(hero, config),
-           "heroAllEffects", effectsOf(hero, config));
+    setAll(hero,
+           {{"abilityArray", trees},
+            {"heroUid", lord.uid},
+            {"pic", config.pic},
+            {"userLevel", lord.section("user").getInt("level")},
+            {"heroLvMaxExp", expOfLevel(level)},
+            {"power", level * 50 + quality * 200 + star * 500},
+            {"heroSkills", skillsOf(hero, config)},
+            {"heroAllEffects", effectsOf(hero, config)}});
 }
 
 Dictionary* wireOfHero(const Dictionary& hero) {
@@ -101,7 +107,8 @@ int heroPower(Player& lord) {
 // --- coming and going
 
 Dictionary* addHero(Player& lord, int id) {
-    Dictionary* hero = wireOf("heroId", std::to_string(id), "heroLevel", 1, "heroCurrentExp", 0, "quality", 0, "star", 0, "heroState", 0);
+    Dictionary* hero =
+        wireOf({{"heroId", std::to_string(id)}, {"heroLevel", 1}, {"heroCurrentExp", 0}, {"quality", 0}, {"star", 0}, {"heroState", 0}});
     lord.list("userHero").addObject(hero);
     refreshHero(lord, *hero);
     return hero;
@@ -110,8 +117,10 @@ Dictionary* addHero(Player& lord, int id) {
 void welcomeHero(Player& lord, int id) {
     const HeroConfig& config = configOfHero(id);
     Dictionary* hero = addHero(lord, id);
-    tellHeroes(lord, "push.new.hero", *hero,
-               wireOf("item", wireOf("itemId", config.shards.item, "count", itemCount(lord, config.shards.item))));
+    tellHeroes(lord,
+               "push.new.hero",
+               *hero,
+               wireOf("item", wireOf({{"itemId", config.shards.item}, {"count", itemCount(lord, config.shards.item)}})));
     tellPower(lord, lord.pushes);
     happened(lord, {Deed::recruitedHero, 1, id});
 }
@@ -138,7 +147,7 @@ void settleExp(Dictionary& hero) {
     const int cap = configOfHero(hero.getInt("heroId")).levelCap(hero.getInt("quality"));
     int level = hero.getInt("heroLevel"), exp = hero.getInt("heroCurrentExp");
     for (; level < cap && exp >= expOfLevel(level); ++level) exp -= expOfLevel(level);
-    setAll(hero, "heroLevel", level, "heroCurrentExp", exp);
+    setAll(hero, {{"heroLevel", level}, {"heroCurrentExp", exp}});
 }
 
 long long expToCap(const Dictionary& hero) {
@@ -157,9 +166,22 @@ void gainHeroExp(Player& lord, int id, long long exp) {
 }
 
 void setHeroPlace(Player& lord, int id, HeroPlace place, const Dictionary* more) {
-    constexpr const char* ofPrisons[] = {"ownerUid", "ownerName",  "ownerPic",    "ownerPicVer", "ownerPoint", "captureTime",
-                                         "cdTime",   "thrashTime", "thrashNum",   "killCD",      "killTime",   "rotCD",
-                                         "canKill",  "renamed",    "revivalTime", "revivalCD"};
+    constexpr const char* ofPrisons[] = {"ownerUid",
+                                         "ownerName",
+                                         "ownerPic",
+                                         "ownerPicVer",
+                                         "ownerPoint",
+                                         "captureTime",
+                                         "cdTime",
+                                         "thrashTime",
+                                         "thrashNum",
+                                         "killCD",
+                                         "killTime",
+                                         "rotCD",
+                                         "canKill",
+                                         "renamed",
+                                         "revivalTime",
+                                         "revivalCD"};
     Dictionary* hero = heroOf(lord, id);
     if (!hero) return;
     for (const char* key : ofPrisons) hero->removeObjectForKey(key);

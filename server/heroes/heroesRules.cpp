@@ -19,13 +19,13 @@ constexpr const char* kHeroAway = "200606";
 // --- "user.hero"
 
 static Dictionary* replyFor(Call& call, int id) {
-    return wireOf("heroUid", call.player.uid, "heroId", std::to_string(id), "type", call.params.getInt("type"));
+    return wireOf({{"heroUid", call.player.uid}, {"heroId", std::to_string(id)}, {"type", call.params.getInt("type")}});
 }
 
 // The final counts of what a price has taken.
 static Array* countsOf(Player& lord, const Price& price) {
     Array* counts = Array::create();
-    for (auto [item, count] : price.items) counts->addObject(wireOf("itemId", std::to_string(item), "count", itemCount(lord, item)));
+    for (auto [item, count] : price.items) counts->addObject(wireOf({{"itemId", std::to_string(item)}, {"count", itemCount(lord, item)}}));
     return counts;
 }
 
@@ -189,7 +189,7 @@ static void fillHeroes(Player& lord, double, Dictionary& init) {
         refreshHero(lord, *hero);
         all->addObject(wireOfHero(*hero));
     }
-    for (const std::string& id : configGroup("hero")->allKeys()) templates->addObject(wireOf("id", id, "level_min", 1));
+    for (const std::string& id : configGroup("hero")->allKeys()) templates->addObject(wireOf({{"id", id}, {"level_min", 1}}));
     init.setObject(all, "userHero");
     init.setObject(templates, "heroTemplates");
 }
@@ -210,7 +210,7 @@ static double heroEffect(Player& lord, int number, double) {
 static void giveAsReward(Player& lord, const Reward& reward, Array& told) {
     if (!configOfHero(reward.id).exists()) return;
     for (int i = 0; i < reward.count; ++i) giveHero(lord, reward.id);
-    told.addObject(rewardEntry(reward.type, wireOf("itemId", std::to_string(reward.id), "count", 1, "rewardAdd", reward.count)));
+    told.addObject(rewardEntry(reward.type, wireOf({{"itemId", std::to_string(reward.id)}, {"count", 1}, {"rewardAdd", reward.count}})));
 }
 
 // "random_hero" has the chance of each, in per cent.
@@ -232,8 +232,11 @@ static void giveRandomHero(Player& lord, const Dictionary& package, Dictionary& 
 static void makeHero(Player& lord, int id, int level, int quality, int star) {
     Dictionary* hero = heroOf(lord, id);
     if (!hero) hero = addHero(lord, id);
-    setAll(*hero, "heroLevel", std::clamp(level, 1, configOfHero(id).levelCap(quality)), "quality", quality, "star", star, "heroCurrentExp",
-           0);
+    setAll(*hero,
+           {{"heroLevel", std::clamp(level, 1, configOfHero(id).levelCap(quality))},
+            {"quality", quality},
+            {"star", star},
+            {"heroCurrentExp", 0}});
     refreshHero(lord, *hero);
 }
 
@@ -270,14 +273,21 @@ static void giveSampleHeroes(Player& lord, int level, double) {
 }
 
 static const char* orderHero(Order& order) {
-    if (order.word(0) == "remove") return removeHero(order.player, order.number(1)), nullptr;
+    if (order.word(0) == "remove") {
+        removeHero(order.player, order.number(1));
+        return nullptr;
+    }
     if (order.word(0) == "state") {
         if (!heroOf(order.player, order.number(1))) return "he has no such hero";
-        return setHeroPlace(order.player, order.number(1), HeroPlace(order.number(2))), nullptr;
+        setHeroPlace(order.player, order.number(1), HeroPlace(order.number(2)));
+        return nullptr;
     }
     const int id = order.number(0);
     if (!configOfHero(id).exists()) return "no such hero";
-    if (order.words.size() < 2) return giveHero(order.player, id), nullptr;
+    if (order.words.size() < 2) {
+        giveHero(order.player, id);
+        return nullptr;
+    }
     makeHero(order.player, id, order.number(1, 1), std::clamp(order.number(2), 0, kTopQuality), std::clamp(order.number(3), 0, kTopStar));
     heroChanged(order.player, *heroOf(order.player, id));
     return nullptr;

@@ -31,9 +31,11 @@ Dictionary* describeExchange(Player& lord, const Exchange& exchange) {
     Array* rewards = Array::create();
     int number = 0;
     for (const Dictionary* level : levelsOf(exchange))
-        rewards->addObject(wireOf("level", ++number, "needNum", level->getInt("needNum"), "rewardId", level->getString("id"), "reward",
-                                  previewOf(parseRewards(level->getString("rewards")))));
-    return wireOf("refreshTime", inMilliseconds(nextDay(turnTime())), "level", levelReached(lord, exchange), "rewards", rewards);
+        rewards->addObject(wireOf({{"level", ++number},
+                                   {"needNum", level->getInt("needNum")},
+                                   {"rewardId", level->getString("id")},
+                                   {"reward", previewOf(parseRewards(level->getString("rewards")))}}));
+    return wireOf({{"refreshTime", inMilliseconds(nextDay(turnTime()))}, {"level", levelReached(lord, exchange)}, {"rewards", rewards}});
 }
 
 // The level that the client names is the one that it shows: after midnight an old list is refused, not paid.
@@ -43,9 +45,10 @@ Dictionary* trade(Call& call, const Exchange& exchange) {
     if (!runningEvent(exchange.event)) return refusal("170304");
     if (level != levelReached(call.player, exchange) + 1 || level > int(levels.size())) return refusal("exchange_in_order");
     if (const char* why = chargeItem(call.player, exchange.token, levels[level - 1]->getInt("needNum"))) return refusal(why);
-    setAll(call.player.section(exchange.state), "day", dayOf(call.now), "level", level);
-    return wireOf("level", level, "reward", give(call.player, parseRewards(levels[level - 1]->getString("rewards"))), "num",
-                  itemCount(call.player, exchange.token));
+    setAll(call.player.section(exchange.state), {{"day", dayOf(call.now)}, {"level", level}});
+    return wireOf({{"level", level},
+                   {"reward", give(call.player, parseRewards(levels[level - 1]->getString("rewards")))},
+                   {"num", itemCount(call.player, exchange.token)}});
 }
 
 constexpr int kJesterList = 5;  // the only type of list
@@ -69,7 +72,7 @@ std::string sockHistory() {
     return news ? fmt::format("{}", fmt::join(news->lines, "|")) : "";
 }
 
-Dictionary* tellSocks(Call& call) { return wireOf("sock", describeExchange(call.player, kSocks), "history", sockHistory()); }
+Dictionary* tellSocks(Call& call) { return wireOf({{"sock", describeExchange(call.player, kSocks)}, {"history", sockHistory()}}); }
 
 Dictionary* tradeSocks(Call& call) {
     Dictionary* reply = trade(call, kSocks);
@@ -95,10 +98,15 @@ Dictionary* tellChristmasTimes(Call&) {
     const EventRun tree = timesOf(kChristmas), games = timesOf(kWinterGames);
     constexpr double kPreview = 86400;
     const auto time = [](double seconds) { return seconds > 0 ? inMilliseconds(seconds) : 0; };
-    return wireOf("entireStartPreviewTime", time(tree.start - kPreview), "checkInStartTime", time(tree.start), "sockStartTime",
-                  time(tree.start), "snowBallStartPreviewTime", time(games.start - kPreview), "snowBallStartTime", time(games.start),
-                  "snowBallEndTime", time(games.end), "sockEndTime", time(tree.end), "entireEndPreviewTime", time(tree.end),
-                  "checkInEndTime", time(tree.end));
+    return wireOf({{"entireStartPreviewTime", time(tree.start - kPreview)},
+                   {"checkInStartTime", time(tree.start)},
+                   {"sockStartTime", time(tree.start)},
+                   {"snowBallStartPreviewTime", time(games.start - kPreview)},
+                   {"snowBallStartTime", time(games.start)},
+                   {"snowBallEndTime", time(games.end)},
+                   {"sockEndTime", time(tree.end)},
+                   {"entireEndPreviewTime", time(tree.end)},
+                   {"checkInEndTime", time(tree.end)}});
 }
 
 constexpr int kLoginDays = 14;
@@ -109,21 +117,26 @@ Dictionary* tellLoginDays(Call& call) {
     const Dictionary& state = call.player.section(kLoginState);
     Array* days = Array::create();
     for (int day = 1; day <= kLoginDays; ++day)
-        days->addObject(wireOf("day", day, "reward", previewOf(parseRewards(presentOfDay(day), day > 7 ? 2 : 1))));
-    return wireOf("currentDay", state.getInt("claimed"), "isValid", int(state.getInt("day") == dayOf(call.now)), "loginReward", days);
+        days->addObject(wireOf({{"day", day}, {"reward", previewOf(parseRewards(presentOfDay(day), day > 7 ? 2 : 1))}}));
+    return wireOf(
+        {{"currentDay", state.getInt("claimed")}, {"isValid", int(state.getInt("day") == dayOf(call.now))}, {"loginReward", days}});
 }
 
 Dictionary* takeLoginDay(Call& call) {
     Dictionary& state = call.player.section(kLoginState);
     const int day = state.getInt("claimed") + 1;
     if (state.getInt("day") == dayOf(call.now) || day > kLoginDays) return refusal("133192");
-    setAll(state, "claimed", day, "day", dayOf(call.now));
-    return wireOf("day", day, "reward", give(call.player, parseRewards(presentOfDay(day), day > 7 ? 2 : 1)));
+    setAll(state, {{"claimed", day}, {"day", dayOf(call.now)}});
+    return wireOf({{"day", day}, {"reward", give(call.player, parseRewards(presentOfDay(day), day > 7 ? 2 : 1))}});
 }
 
 constexpr HandlerRow exchangeRequests[] = {
-    {"activity.exchange.info", tellTokens}, {"activity.exchange.reward", tradeTokens}, {"christmas.exchange", tradeSocks},
-    {"christmas.exchange.init", tellSocks}, {"christmas.tree", tellChristmasTimes},    {"login14.checkin", takeLoginDay},
+    {"activity.exchange.info", tellTokens},
+    {"activity.exchange.reward", tradeTokens},
+    {"christmas.exchange", tradeSocks},
+    {"christmas.exchange.init", tellSocks},
+    {"christmas.tree", tellChristmasTimes},
+    {"login14.checkin", takeLoginDay},
     {"login14.info", tellLoginDays},
 };
 

@@ -22,7 +22,12 @@ struct MaskMarch {
     double leaves = 0;
     Place from;
     void fields(auto& field) {
-        field("start", start), field("end", end), field("gates", gates), field("host", host), field("leaves", leaves), field("from", from);
+        field("start", start);
+        field("end", end);
+        field("gates", gates);
+        field("host", host);
+        field("leaves", leaves);
+        field("from", from);
     }
 };
 constexpr Kind<MaskMarch> kMaskMarches{"maskMarch"};  // by alliance: the latest
@@ -38,14 +43,18 @@ Dictionary* describeMasks(const Id& alliance) {
     double next = 0;  // when another may set out; 0: none before the end
     if (isCurrent && masks->end > 0) next = dayOf(masks->start) == dayOf(turnTime()) ? nextDay(masks->start) : turnTime() - 1;
     if (next >= run.end) next = 0;
-    return wireOf("startTime", inMilliseconds(run.start), "endTime", inMilliseconds(run.end), "allianceMarchST",
-                  isCurrent ? masks->start : 0, "allianceMarchED", isCurrent ? masks->end : 0, "nextOpenTime", next, "marchLeaveTime",
-                  isCurrent ? masks->leaves : 0);
+    return wireOf({{"startTime", inMilliseconds(run.start)},
+                   {"endTime", inMilliseconds(run.end)},
+                   {"allianceMarchST", isCurrent ? masks->start : 0},
+                   {"allianceMarchED", isCurrent ? masks->end : 0},
+                   {"nextOpenTime", next},
+                   {"marchLeaveTime", isCurrent ? masks->leaves : 0}});
 }
 
 void endMasks(const Id& alliance) {
     MaskMarch& masks = edit(kMaskMarches, alliance);
-    masks.end = std::floor(turnTime()), masks.leaves = 0;
+    masks.end = std::floor(turnTime());
+    masks.leaves = 0;
     const Alliance* members = findAlliance(alliance);
     if (!members) return;
     tell(members->uids(), "push.march.activity.end", describeMasks(alliance));
@@ -77,7 +86,8 @@ void knock(March& march, Site* gate) {
     if (!read(kMaskMarches, alliance)) return;
     if (!gate) return goToNextGate(alliance);  // the city has moved
     MaskMarch& masks = edit(kMaskMarches, alliance);
-    masks.host = host, masks.leaves = std::floor(turnTime() + kAtGate);
+    masks.host = host;
+    masks.leaves = std::floor(turnTime() + kAtGate);
     planStep(alliance, masks.leaves);
     tell(host, "push.alliance.march.arrive", describeMasks(alliance));
 }
@@ -100,9 +110,12 @@ Dictionary* answerMasks(Call& call) {
     if (alliance.empty() || !read(kMaskMarches, alliance) || read(kMaskMarches, alliance)->host != call.player.uid)
         return refusal("halloween_gone");
     edit(kMaskMarches, alliance).host = "";
-    if (call.params.getInt("method") != kSweets) return markHouse(call.player.uid), Dictionary::create();
+    if (call.params.getInt("method") != kSweets) {
+        markHouse(call.player.uid);
+        return Dictionary::create();
+    }
     giveAndTell(call.player, {Reward::item(itemIds::kBagOfSweets)});
-    call.push("push.alliance.member.reward", wireOf("reward", std::to_string(itemIds::kBagOfSweets), "num", "1"));
+    call.push("push.alliance.member.reward", wireOf({{"reward", std::to_string(itemIds::kBagOfSweets)}, {"num", "1"}}));
     return Dictionary::create();
 }
 

@@ -25,7 +25,10 @@ constexpr int kMonsters = 50, kGifts = 100, kMostTokens = 3;
 struct Visits {
     std::vector<Place> places;
     std::map<Id, int> byAlliance;
-    void fields(auto& field) { field("places", places), field("byAlliance", byAlliance); }
+    void fields(auto& field) {
+        field("places", places);
+        field("byAlliance", byAlliance);
+    }
 };
 constexpr Kind<Visits> kVisits{"holidayVisits"};  // by event
 
@@ -40,7 +43,8 @@ void placeMonsters(const Holiday& holiday, const EventRun& run) {
             const Place place{kingdom, 1 + int(dice() % worldGrid::kTileCount)};
             if (worldGrid::isInCentre(place.tile()) || !isFree(place, 1)) continue;
             Site monster{place, kMonsterTile, holiday.monster, 1};
-            monster.start = run.start, monster.end = run.end;
+            monster.start = run.start;
+            monster.end = run.end;
             monster.stock[0] = kGifts;
             putSite(monster);
             visits.places.push_back(place);
@@ -56,7 +60,10 @@ bool stands(Place place, const Holiday& holiday) {
 void endHoliday(const Holiday& holiday) {
     const Visits visits = edit(kVisits, holiday.event);
     for (const Place place : visits.places)
-        if (stands(place, holiday)) removeSite(place), tellTileChanged(place);
+        if (stands(place, holiday)) {
+            removeSite(place);
+            tellTileChanged(place);
+        }
     const auto best = std::ranges::max_element(visits.byAlliance, {}, [](auto& entry) { return entry.second; });
     if (const Alliance* alliance = best == visits.byAlliance.end() ? nullptr : findAlliance(best->first))
         for (const Id& uid : alliance->uids())
@@ -101,13 +108,16 @@ void visit(March& march, Site* monster) {
     const Holiday* holiday = monster ? holidayOf(monster->subject) : nullptr;
     if (!holiday) return turnRound(march);
     Player& visitor = lord(march.owner);
-    setAll(visitor.section("_holidayVisits"), "count", visitsToday(visitor) + 1, "day", dayOf(turnTime()));
+    setAll(visitor.section("_holidayVisits"), {{"count", visitsToday(visitor) + 1}, {"day", dayOf(turnTime())}});
     if (const Id alliance = allianceIdOf(visitor); !alliance.empty()) ++edit(kVisits, holiday->event).byAlliance[alliance];
     const long long left = --monster->stock[0];
-    if (left <= 0) removeSite(march.target), tellTileChanged(march.target);
-    Dictionary* spoils = wireOf("reward", give(visitor, {Reward::item(holiday->token, randomInt(1, kMostTokens))}), "userActMarchCntPerDay",
-                                visitsToday(visitor));
-    turnHome(march, Turn::won, wireOf("mchp", left > 0, "mrn", left, "mId", holiday->monster), spoils);
+    if (left <= 0) {
+        removeSite(march.target);
+        tellTileChanged(march.target);
+    }
+    Dictionary* spoils = wireOf({{"reward", give(visitor, {Reward::item(holiday->token, randomInt(1, kMostTokens))})},
+                                 {"userActMarchCntPerDay", visitsToday(visitor)}});
+    turnHome(march, Turn::won, wireOf({{"mchp", left > 0}, {"mrn", left}, {"mId", holiday->monster}}), spoils);
 }
 
 // --- the joke battle
@@ -117,7 +127,7 @@ Dictionary* playJoke(Call& call) {
     double& joke = edit(Kind<double>{"foolsJoke"}, call.player.uid);
     if (!run || joke == run->start || highestLevel(call.player, kHeadquarters) < 2) return wireOf("foolsdayactivity", wireOf("ri", 0));
     joke = run->start;
-    return wireOf("foolsdayactivity", wireOf("ri", 1), "reward", give(call.player, {Reward::item(itemIds::kJesterToken, 5)}));
+    return wireOf({{"foolsdayactivity", wireOf("ri", 1)}, {"reward", give(call.player, {Reward::item(itemIds::kJesterToken, 5)})}});
 }
 
 }

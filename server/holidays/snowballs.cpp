@@ -18,7 +18,11 @@ struct Snowman {
     int day = 0, throws = 0;
     bool hasGrown = false;  // for nothing, today
     void fields(auto& field) {
-        field("level", level), field("since", since), field("day", day), field("throws", throws), field("hasGrown", hasGrown);
+        field("level", level);
+        field("since", since);
+        field("day", day);
+        field("throws", throws);
+        field("hasGrown", hasGrown);
     }
 };
 constexpr Kind<Snowman> kSnowmen{"snowman"};  // by lord
@@ -27,7 +31,10 @@ Snowman& snowmanOf(Player& lord) {
     Snowman& snowman = edit(kSnowmen, lord.uid);
     const double now = turnTime();
     if (snowman.since == 0) snowman.since = now;
-    if (std::exchange(snowman.day, dayOf(now)) != dayOf(now)) snowman.throws = 0, snowman.hasGrown = false;
+    if (std::exchange(snowman.day, dayOf(now)) != dayOf(now)) {
+        snowman.throws = 0;
+        snowman.hasGrown = false;
+    }
     for (; snowman.level < kMostLevel && snowman.since + kGrowing <= now; snowman.since += kGrowing) ++snowman.level;
     return snowman;
 }
@@ -35,10 +42,16 @@ Snowman& snowmanOf(Player& lord) {
 Dictionary* describeSnowman(const Snowman& snowman) {
     Array* exp = Array::create();
     for (int i = kMostLevel; i-- > 0;) exp->addObject(Integer::create(kExpOfBall * multipliers[i]));
-    return wireOf("goldCostRecover", kGrowingPrice, "maxThrowCount", kMostThrows, "snowBall",
-                  wireOf("todayThrowCount", snowman.throws, "curLevel", snowman.level), "refreshTime",
-                  inMilliseconds(snowman.since + kGrowing), "goldThrowMultiply", kGoldBalls, "goldCostThrow", kGoldThrow, "resourceType",
-                  int(Reward::kFood), "resourceNum", kFoodThrow, "free", int(!snowman.hasGrown), "expArr", exp);
+    return wireOf({{"goldCostRecover", kGrowingPrice},
+                   {"maxThrowCount", kMostThrows},
+                   {"snowBall", wireOf({{"todayThrowCount", snowman.throws}, {"curLevel", snowman.level}})},
+                   {"refreshTime", inMilliseconds(snowman.since + kGrowing)},
+                   {"goldThrowMultiply", kGoldBalls},
+                   {"goldCostThrow", kGoldThrow},
+                   {"resourceType", int(Reward::kFood)},
+                   {"resourceNum", kFoodThrow},
+                   {"free", int(!snowman.hasGrown)},
+                   {"expArr", exp}});
 }
 
 Dictionary* tellSnowman(Call& call) { return runningEvent(kWinterGames) ? describeSnowman(snowmanOf(call.player)) : refusal(kOver); }
@@ -53,9 +66,11 @@ Dictionary* throwBalls(Call& call) {
     if (const char* why = forGold ? chargeGold(call.player, kGoldThrow) : charge(call.player, price)) return refusal(why);
     const int exp = kExpOfBall * multipliers[snowman.level - 1] * (forGold ? kGoldBalls : 1);
     ++snowman.throws;
-    snowman.level = 1, snowman.since = call.now;
+    snowman.level = 1;
+    snowman.since = call.now;
     gainExp(call.player, exp, call.pushes);
-    return merged(describeSnowman(snowman), wireOf("m_exp", exp, "resource", amounts(call.player), "remainGold", goldOf(call.player)));
+    return merged(describeSnowman(snowman),
+                  wireOf({{"m_exp", exp}, {"resource", amounts(call.player)}, {"remainGold", goldOf(call.player)}}));
 }
 
 Dictionary* growSnowman(Call& call) {
@@ -63,7 +78,8 @@ Dictionary* growSnowman(Call& call) {
     Snowman& snowman = snowmanOf(call.player);
     if (snowman.level >= kMostLevel || snowman.throws >= kMostThrows) return refusal(kOddRequest);
     if (const char* why = std::exchange(snowman.hasGrown, true) ? chargeGold(call.player, kGrowingPrice) : nullptr) return refusal(why);
-    ++snowman.level, snowman.since = call.now;
+    ++snowman.level;
+    snowman.since = call.now;
     return merged(describeSnowman(snowman), wireOf("remainGold", goldOf(call.player)));
 }
 

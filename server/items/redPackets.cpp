@@ -59,14 +59,14 @@ static void expirePacket(const Dictionary& args, double) {
 }
 
 ChatLine redPacketLine(const Id& id, const RedPacket& packet) {
-    return {.post = chatPost::redPacket, .text = packet.message, .more = wireOf("redPackets", id, "server", packet.kingdom)};
+    return {.post = chatPost::redPacket, .text = packet.message, .more = wireOf({{"redPackets", id}, {"server", packet.kingdom}})};
 }
 
 // One that is never sent comes back as gold.
 void addPaidRedPacket(Player& lord, int total) {
     Dictionary& paid = lord.section("_paidPackets");
     paid.set(std::to_string(total), paid.getInt(std::to_string(total)) + 1);
-    at(turnTime() + kPacketLasts, "redPacket.unsent", wireOf("uid", lord.uid, "total", total));
+    at(turnTime() + kPacketLasts, "redPacket.unsent", wireOf({{"uid", lord.uid}, {"total", total}}));
 }
 
 static const char* takePaidPacket(Player& lord, int total) {
@@ -81,8 +81,8 @@ static void returnPaidPacket(const Dictionary& args, double now) {
     Player* lord = findLord(args.getString("uid"));
     const int total = args.getInt("total");
     if (lord && !takePaidPacket(*lord, total))
-        sendMail(lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, total}})},
-                 now);
+        sendMail(
+            lord->uid, {.title = "500208016", .contents = "red_packet_unsent", .reward = mailRewardText({{Reward::kGold, 0, total}})}, now);
 }
 
 // The item's "para1" is "least gold;most gold;fewest shares;most shares".

@@ -10,7 +10,11 @@ struct RedPacket {
         Id uid;
         int gold = 0;
         double time = 0;
-        void fields(auto& field) { field("uid", uid), field("gold", gold), field("time", time); }
+        void fields(auto& field) {
+            field("uid", uid);
+            field("gold", gold);
+            field("time", time);
+        }
     };
     Id sender, alliance;  // without an alliance it is for the whole kingdom
     int kingdom = 0, total = 0, people = 0;
@@ -20,8 +24,15 @@ struct RedPacket {
     std::vector<Share> shares;
 
     void fields(auto& field) {
-        field("sender", sender), field("alliance", alliance), field("kingdom", kingdom), field("total", total), field("people", people);
-        field("message", message), field("time", time), field("isExpired", isExpired), field("shares", shares);
+        field("sender", sender);
+        field("alliance", alliance);
+        field("kingdom", kingdom);
+        field("total", total);
+        field("people", people);
+        field("message", message);
+        field("time", time);
+        field("isExpired", isExpired);
+        field("shares", shares);
     }
 };
 constexpr Kind<RedPacket> kRedPackets{"redPacket"};

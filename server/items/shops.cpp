@@ -109,8 +109,11 @@ static Dictionary* redeemCode(Call& call) {
 }
 
 constexpr HandlerRow shopHandlers[] = {
-    {"activation.code", redeemCode}, {"exchange.promotion", redeemCode}, {"hot.item.buy", buyHotItem},
-    {"hot.item.get", listHotSale},   {"merge.item.buy", buyInMergeShop},
+    {"activation.code", redeemCode},
+    {"exchange.promotion", redeemCode},
+    {"hot.item.buy", buyHotItem},
+    {"hot.item.get", listHotSale},
+    {"merge.item.buy", buyInMergeShop},
 };
 
 void addShopRules(Rules& rules) { rules.add(shopHandlers); }

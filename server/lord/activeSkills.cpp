@@ -38,7 +38,7 @@ bool spendArmedSkill(Player& player, const std::string& skill) {
 void startCooldown(Player& player, const std::string& skill) {
     const double start = inMilliseconds(turnTime());
     player.section("_skillTimes")
-        .setObject(wireOf("startTime", start, "endTime", start + configRecord(skill)->getInt("cd_time") * 60'000.), skill);
+        .setObject(wireOf({{"startTime", start}, {"endTime", start + configRecord(skill)->getInt("cd_time") * 60'000.}}), skill);
 }
 
 static double cooldownEnd(Player& player, const std::string& skill) {
@@ -50,8 +50,12 @@ bool coolsDown(Player& player, const std::string& skill) { return cooldownEnd(pl
 Dictionary* cooldownOf(Player& player, const std::string& skill) {
     const bool isArmed = isSkillArmed(player, skill);
     const Dictionary* times = isArmed ? nullptr : player.section("_skillTimes").getDictionary(skill);
-    return wireOf("uuid", skill, "ownerId", player.uid, "skillId", skill, "startTime", times ? times->getDouble("startTime") : 0, "endTime",
-                  times ? times->getDouble("endTime") : 0, "stat", int(isArmed));
+    return wireOf({{"uuid", skill},
+                   {"ownerId", player.uid},
+                   {"skillId", skill},
+                   {"startTime", times ? times->getDouble("startTime") : 0},
+                   {"endTime", times ? times->getDouble("endTime") : 0},
+                   {"stat", int(isArmed)}});
 }
 
 // --- kinds
@@ -112,7 +116,7 @@ static const char* buildTraps(SkillUse& use) {
     const int count = trap.empty() ? 0 : std::min(use.skill.getInt("base"), trapRoom(use.player));
     if (count <= 0) return "skill_no_trap_room";
     addUnits(use.player, trap, count);
-    use.reply.setObject(wireOf("id", trap, "free", count), "trap");
+    use.reply.setObject(wireOf({{"id", trap}, {"free", count}}), "trap");
     happened(use.player, {Deed::builtTraps, count, toInt(trap), tierOf(toInt(trap))});
     return nullptr;
 }
@@ -126,7 +130,7 @@ static const char* hireVolunteers(SkillUse& use) {
     const std::string id = best->getString("id");
     const int count = largestBatch(use.player, *best);
     const int total = addUnits(use.player, id, count);
-    use.reply.setObject(wireOf("armyid", id, "armynum", count, "armytotal", total, "building", best->getString("buildId")),
+    use.reply.setObject(wireOf({{"armyid", id}, {"armynum", count}, {"armytotal", total}, {"building", best->getString("buildId")}}),
                         "itemEffectObj");
     happened(use.player, {Deed::trained, count, toInt(id), tierOf(toInt(id))});
     return nullptr;
@@ -148,8 +152,18 @@ static const char* findLost(SkillUse& use) {
 
 static std::vector<SkillKind>& skillKinds() {
     static std::vector<SkillKind> kinds = {
-        {10, callMarchesHome}, {11, arm},      {12, bringHarvest}, {13, hidePlunder}, {14, arm},  {15, buildTraps},
-        {16, drinkCoffee},     {17, fillLoad}, {18, arm},          {19, arm},         {34, heal}, {34, hireVolunteers, "650007"},
+        {10, callMarchesHome},
+        {11, arm},
+        {12, bringHarvest},
+        {13, hidePlunder},
+        {14, arm},
+        {15, buildTraps},
+        {16, drinkCoffee},
+        {17, fillLoad},
+        {18, arm},
+        {19, arm},
+        {34, heal},
+        {34, hireVolunteers, "650007"},
         {37, findLost},
     };
     return kinds;

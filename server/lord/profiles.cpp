@@ -76,14 +76,19 @@ std::string kingdomName(int kingdom) { return configRecord(fmt::format("kingdom{
 
 Dictionary* publicRecord(Player& lord) {
     const Dictionary& user = lord.section("user");
-    Dictionary* record = merged(wireOf("uid", lord.uid, "name", lord.name()), levelOf(lord));
+    Dictionary* record = merged(wireOf({{"uid", lord.uid}, {"name", lord.name()}}), levelOf(lord));
     for (const char* key : {"pic", "picVer", "officer", "un_officer", "countryflag", "gmFlag", "lang"})
         if (Ref* value = user.objectForKey(key)) record->setObject(value, key);
     const int kingdom = lord.kingdom();
     const Alliance* alliance = allianceOf(lord);
-    setAll(*record, "serverId", kingdom, "serverName", kingdomName(kingdom), "power", totalPowerOf(lord), "alivedays", daysAlive(lord),
-           "mainCityLv", highestLevel(lord, kHeadquarters), "mainBuildingLevel", highestLevel(lord, kHeadquarters), "abbr",
-           alliance ? alliance->tag : "");
+    setAll(*record,
+           {{"serverId", kingdom},
+            {"serverName", kingdomName(kingdom)},
+            {"power", totalPowerOf(lord)},
+            {"alivedays", daysAlive(lord)},
+            {"mainCityLv", highestLevel(lord, kHeadquarters)},
+            {"mainBuildingLevel", highestLevel(lord, kHeadquarters)},
+            {"abbr", alliance ? alliance->tag : ""}});
     merged(record, deedRecord(lord));
     if (const Dictionary* vip = lord.state->getDictionary("vip")) {
         record->setObject(vip->objectForKey("score"), "score");
@@ -99,7 +104,7 @@ Dictionary* troubleOf(int state) {
     for (auto& [id, record] : *configGroup("debuff"))
         if (state > 0 && static_cast<Dictionary*>(record)->getInt("state") == state) {
             const std::string values = configRecord(std::to_string(state))->getString("value");
-            return wireOf("buffID", toInt(id.view()), "attr", std::to_string(std::abs(toInt(splitText(values, "|").front()))));
+            return wireOf({{"buffID", toInt(id.view())}, {"attr", std::to_string(std::abs(toInt(splitText(values, "|").front())))}});
         }
     return nullptr;
 }
@@ -113,7 +118,7 @@ static Array* troublesOf(Player& lord) {
     for (const std::string& id : lord.section("effectState").allKeys())
         if (Dictionary* trouble = troubleOf(toInt(id)); trouble && hasState(lord, toInt(id))) tellUntil(trouble, stateEnd(lord, toInt(id)));
     if (const double end = lord.section("world").getDouble("ft"); end > turnTime() * 1000)
-        tellUntil(wireOf("buffID", kFire, "attr", std::to_string(std::lround(lossByFire(lord)))), end);
+        tellUntil(wireOf({{"buffID", kFire}, {"attr", std::to_string(std::lround(lossByFire(lord)))}}), end);
     return list;
 }
 
@@ -146,9 +151,15 @@ static Dictionary* tellVirtualPlayer(Call& call) {
     const Dictionary& record = *configRecord(call.params.getString("uid"));
     if (!record.has("nick")) return refusal("lord_unknown");
     const int level = record.getInt("level");
-    return wireOf("pic", record.getString("pic"), "name", record.getString("name"), "abbr", "", "allianceName", "", "serverId",
-                  call.player.kingdom(), "serverName", "", "power", level * level * 1500, "killZombieAmount", level * 40, "killEnemyAmount",
-                  level * 25);
+    return wireOf({{"pic", record.getString("pic")},
+                   {"name", record.getString("name")},
+                   {"abbr", ""},
+                   {"allianceName", ""},
+                   {"serverId", call.player.kingdom()},
+                   {"serverName", ""},
+                   {"power", level * level * 1500},
+                   {"killZombieAmount", level * 40},
+                   {"killEnemyAmount", level * 25}});
 }
 
 // --- bonuses
@@ -157,7 +168,7 @@ static Dictionary* tellVirtualPlayer(Call& call) {
 static void addBonuses(Player& player, Dictionary& reply) {
     constexpr const char* pages[] = {"", "building", "defend", "march", "collect"};
     for (size_t page = 1; page < std::size(pages); ++page)
-        reply.setObject(wireOf("baseInfo", Dictionary::create(), "heroInfo", Dictionary::create()), pages[page]);
+        reply.setObject(wireOf({{"baseInfo", Dictionary::create()}, {"heroInfo", Dictionary::create()}}), pages[page]);
     for (auto& [id, entry] : *configGroup("lordDetails")) {
         const Dictionary& record = *static_cast<Dictionary*>(entry);
         const int page = record.getInt("profile");
@@ -175,7 +186,7 @@ static void addLeaders(Player& player, Dictionary& march) {
     for (Dictionary* hero : rows(player.list("userHero"))) {
         const int id = hero->getInt("heroId");
         if (const int room = heroMarchRoom(player, id); room > 0)
-            march.setObject(wireOf(kRoom, std::to_string(room), kLoad, std::to_string(kLedLoad)), fmt::format("march:{}", id));
+            march.setObject(wireOf({{kRoom, std::to_string(room)}, {kLoad, std::to_string(kLedLoad)}}), fmt::format("march:{}", id));
     }
 }
 
@@ -206,7 +217,7 @@ static Dictionary* checkName(Call& call) {
     const std::string why = fault ? fault : "";
     const int length = Utf8Utils::strlen(name.c_str());
     if (why == "name_bad" && name.size() >= 3 && length <= 16) return refusal(why);
-    return wireOf("length", length, "exist", why == "name_taken" ? -1 : 0);
+    return wireOf({{"length", length}, {"exist", why == "name_taken" ? -1 : 0}});
 }
 
 // The card that is held, or its price.
@@ -227,7 +238,7 @@ static Dictionary* changeName(Call& call) {
     if (const Alliance* alliance = allianceOf(player)) tellAllianceChanged(*alliance);
     tellCityMarks(player);
     happened(player, {Deed::renamed});
-    return wireOf("gold", goldOf(player), "nickName", name);
+    return wireOf({{"gold", goldOf(player)}, {"nickName", name}});
 }
 
 static Dictionary* changePortrait(Call& call) {
@@ -243,7 +254,7 @@ static Dictionary* changePortrait(Call& call) {
         if (const char* why = payCard(call.player, itemIds::kPortraitCard)) return refusal(why);
     user.set("pic", portrait);
     if (usesPhoto) user.set("picVer", version + kOutOfUse);
-    return wireOf("pic", portrait, "picVer", user.getInt("picVer"), "gold", goldOf(call.player));
+    return wireOf({{"pic", portrait}, {"picVer", user.getInt("picVer")}, {"gold", goldOf(call.player)}});
 }
 
 // --- a year
@@ -264,8 +275,9 @@ static void fillStory(Player& player, double now, Dictionary& init) {
     if (const Alliance* alliance = allianceOf(player); alliance && alliance->leader() == player.uid && !story.has("allianceKingTime"))
         story.setObject(number(std::floor(now)), "allianceKingTime");
     Dictionary* told = copyOf(story);
-    setAll(*told, "regTime", std::floor(player.section("user").getDouble("regTime") / 1000), "currentTime", std::floor(now), "regDays",
-           days);
+    setAll(
+        *told,
+        {{"regTime", std::floor(player.section("user").getDouble("regTime") / 1000)}, {"currentTime", std::floor(now)}, {"regDays", days}});
     init.setObject(Array::create({told}), "anniversaryData");
 }
 
@@ -293,7 +305,7 @@ static const char* lastYear(Order& order) {
     Player& player = order.player;
     const double start = std::floor(order.now) - 365. * 86400;
     player.section("user").setObject(number(start * 1000), "regTime");
-    merged(&player.section("_story"), wireOf("firstFailTime", start + 9 * 86400., "addSoldierNum", 1500));
+    merged(&player.section("_story"), wireOf({{"firstFailTime", start + 9 * 86400.}, {"addSoldierNum", 1500}}));
     return nullptr;
 }
 

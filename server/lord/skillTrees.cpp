@@ -127,7 +127,7 @@ static Dictionary* treeNews(Player& player, const std::string& tree) {
         levels->addObject(String::create(skill));
         levels->addObject(String::create(std::to_string(skillLevel(player, skill))));
     }
-    return wireOf("skillPointlimit", defenderPoints(player, tree), "idList", levels);
+    return wireOf({{"skillPointlimit", defenderPoints(player, tree)}, {"idList", levels}});
 }
 void tellDefenderTrees(Player& player) {
     tell(player, "heroscience.init", treeNews(player, kHeroTree));
@@ -239,12 +239,17 @@ static void fillTrees(Player& player, double, Dictionary& init) {
         for (const std::string& skill : player.section(section).allKeys())
             if (used.insert(skill).second) cooldowns->addObject(cooldownOf(player, skill));
     const Dictionary& user = player.section("user");
-    init.setObject(Array::create({wireOf("uuid", generalUid(player), "generalId", "240000", "level", user.getInt("level"), "exp",
-                                         user.getInt("exp"), "status", 0, "ability", abilities, "skill", cooldowns)}),
+    init.setObject(Array::create({wireOf({{"uuid", generalUid(player)},
+                                          {"generalId", "240000"},
+                                          {"level", user.getInt("level")},
+                                          {"exp", user.getInt("exp")},
+                                          {"status", 0},
+                                          {"ability", abilities},
+                                          {"skill", cooldowns}})}),
                    "userGenerals");
     Array* talents = Array::create();
     for (const std::string& id : player.section("_talents").allKeys())
-        talents->addObject(wireOf("id", toInt(id), "level", talentLevel(player, id)));
+        talents->addObject(wireOf({{"id", toInt(id)}, {"level", talentLevel(player, id)}}));
     init.setObject(talents, "talent");
 }
 

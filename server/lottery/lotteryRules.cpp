@@ -23,9 +23,18 @@ struct LuckyDraw {
     CCSafeObject<Dictionary> boardAnswer, shotAnswer;  // the last ones
     std::vector<int> next;                             // the driver's choice
     void fields(auto& field) {
-        field("board", board), field("shots", shots), field("boards", boards), field("fired", fired), field("today", today);
-        field("day", day), field("changed", changed), field("isNew", isNew), field("boardAnswer", boardAnswer);
-        field("shotAnswer", shotAnswer), field("next", next), field("firstBoard", firstBoard);
+        field("board", board);
+        field("shots", shots);
+        field("boards", boards);
+        field("fired", fired);
+        field("today", today);
+        field("day", day);
+        field("changed", changed);
+        field("isNew", isNew);
+        field("boardAnswer", boardAnswer);
+        field("shotAnswer", shotAnswer);
+        field("next", next);
+        field("firstBoard", firstBoard);
     }
 };
 constexpr Kind<LuckyDraw> kLuckyDraws{"luckyDraw"};
@@ -105,11 +114,16 @@ Dictionary* drawBoard(Call& call) {
     if (std::exchange(draw.day, dayOf(call.now)) != dayOf(call.now)) draw.today = 0;
     if (const char* why = chargeGold(call.player, boardPrice(draw.today + 1))) return refusal(why);
     draw.board = newBoard();
-    ++draw.today, ++draw.boards;
+    ++draw.today;
+    ++draw.boards;
     draw.changed = std::floor(call.now);
-    Dictionary* reply =
-        wireOf("times1", draw.boards, "times2", draw.fired, "todayCount", draw.today, "updatetime", draw.changed * 1000, "lottery",
-               boardText(draw.board), "rewards", wireOf("rewardId", 100), "resource", wireOf("gold", goldOf(call.player)));
+    Dictionary* reply = wireOf({{"times1", draw.boards},
+                                {"times2", draw.fired},
+                                {"todayCount", draw.today},
+                                {"updatetime", draw.changed * 1000},
+                                {"lottery", boardText(draw.board)},
+                                {"rewards", wireOf("rewardId", 100)},
+                                {"resource", wireOf("gold", goldOf(call.player))}});
     draw.boardAnswer = reply;
     return copyOf(*reply);
 }
@@ -134,11 +148,14 @@ Dictionary* fire(Call& call) {
     ++draw.fired;
     const DrawPrize& prize = draw.shots.back().prize;
     const int factor = factorOf(draw.shots, draw.shots.size() - 1);
-    Dictionary* won = wireOf("rewardId", prize.multiplier() ? prize.id : kRealPrize, "multiple", factor);
+    Dictionary* won = wireOf({{"rewardId", prize.multiplier() ? prize.id : kRealPrize}, {"multiple", factor}});
     if (!prize.multiplier())
         if (const Array* told = give(lord, {prize.reward(factor)}); told->count()) merged(won, told->getDictionary(0));
-    Dictionary* reply = wireOf("times1", draw.boards, "times2", draw.fired, "position", position, "rewards", won, "resource",
-                               wireOf("diamond", stores.getInt("diamond"), "gold", goldOf(lord)));
+    Dictionary* reply = wireOf({{"times1", draw.boards},
+                                {"times2", draw.fired},
+                                {"position", position},
+                                {"rewards", won},
+                                {"resource", wireOf({{"diamond", stores.getInt("diamond")}, {"gold", goldOf(lord)}})}});
     draw.shotAnswer = reply;
     return copyOf(*reply);
 }
@@ -151,9 +168,10 @@ Dictionary* startLottery(Call& call) {
 
 Dictionary* endBoard(Call& call) {
     LuckyDraw& draw = edit(kLuckyDraws, call.player.uid);
-    draw.board.clear(), draw.shots.clear();
+    draw.board.clear();
+    draw.shots.clear();
     draw.changed = std::floor(call.now);
-    return wireOf("times1", draw.boards, "times2", draw.fired, "updatetime", draw.changed * 1000);
+    return wireOf({{"times1", draw.boards}, {"times2", draw.fired}, {"updatetime", draw.changed * 1000}});
 }
 
 constexpr HandlerRow lotteryHandlers[] = {{"lottery.cancel", endBoard}, {"lottery.start", startLottery}};
@@ -174,9 +192,15 @@ void fillLottery(Player& lord, double now, Dictionary& init) {
     std::string shots;
     for (const DrawShot& shot : draw->shots)
         shots += fmt::format("{}{}:{}:{}", shots.empty() ? "" : "|", shot.prize.id, shot.prize.count, shot.position);
-    init.setObject(wireOf("isNewLottery", int(draw->isNew), "type", draw->board.empty() ? kBoards : kShots, "times1", draw->boards,
-                          "times2", draw->fired, "todayCount", draw->day == dayOf(now) ? draw->today : 0, "updatetime",
-                          draw->changed * 1000, "lotteryInfo", boardText(draw->board), "rewards", shots, "isOpen", 1),
+    init.setObject(wireOf({{"isNewLottery", int(draw->isNew)},
+                           {"type", draw->board.empty() ? kBoards : kShots},
+                           {"times1", draw->boards},
+                           {"times2", draw->fired},
+                           {"todayCount", draw->day == dayOf(now) ? draw->today : 0},
+                           {"updatetime", draw->changed * 1000},
+                           {"lotteryInfo", boardText(draw->board)},
+                           {"rewards", shots},
+                           {"isOpen", 1}}),
                    "lottery");
 }
 
@@ -210,8 +234,8 @@ void addLotteryRules(Rules& rules) {
         if (!lord.isNeighbour()) giveDiamonds(lord, 100);
     }});
     rules.add(SampleRow{[](Player& lord, int, double) { giveDiamonds(lord, 2000); }});
-    rules.add(WordRow{"lottery", "ID...: what the next shots of the lucky draw win; a board without these gets them, seen after `login`",
-                      choosePrizes});
+    rules.add(WordRow{
+        "lottery", "ID...: what the next shots of the lucky draw win; a board without these gets them, seen after `login`", choosePrizes});
     addShootingRules(rules);
 }
 

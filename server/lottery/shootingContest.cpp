@@ -12,7 +12,10 @@ constexpr const char* kShootingContest = "57009";
 struct ShootingScore {
     int points = 0;
     std::set<Id> taken;
-    void fields(auto& field) { field("points", points), field("taken", taken); }
+    void fields(auto& field) {
+        field("points", points);
+        field("taken", taken);
+    }
 };
 constexpr Kind<ShootingScore> kShootingScores{"shootingScore"};
 
@@ -26,12 +29,13 @@ static Dictionary* tellShooting(Call& call) {
     Array *stages = Array::create(), *taken = Array::create();
     for (auto& [id, row] : *configGroup("shooting_stage")) {
         const Dictionary& record = *static_cast<Dictionary*>(row);
-        stages->addObject(wireOf("id", std::string(id.view()), "Node", record.getInt("points"), "Gift",
-                                 previewOf(parseRewards(record.getString("rewards")))));
+        stages->addObject(wireOf({{"id", std::string(id.view())},
+                                  {"Node", record.getInt("points")},
+                                  {"Gift", previewOf(parseRewards(record.getString("rewards")))}}));
     }
     if (score)
         for (const Id& id : score->taken) taken->addObject(String::create(id));
-    return wireOf("shootingTotal", score ? score->points : 0, "shootingReward", stages, "shootingRewarded", taken);
+    return wireOf({{"shootingTotal", score ? score->points : 0}, {"shootingReward", stages}, {"shootingRewarded", taken}});
 }
 
 static Dictionary* claimShooting(Call& call) {
@@ -40,7 +44,7 @@ static Dictionary* claimShooting(Call& call) {
     if (!runningEvent(kShootingContest)) return refusal("170304");
     ShootingScore& score = edit(kShootingScores, call.player.uid);
     if (!stage || score.points < stage->getInt("points") || !score.taken.insert(id).second) return refusal("88160027");
-    return wireOf("id", id, "reward", give(call.player, parseRewards(stage->getString("rewards"))));
+    return wireOf({{"id", id}, {"reward", give(call.player, parseRewards(stage->getString("rewards")))}});
 }
 
 static void beginShooting(const EventRun&) { eraseAll(kShootingScores); }

@@ -32,10 +32,23 @@ struct StoredMail : Mail {
 
     bool holdsReward() const { return !reward.empty() && rewardStatus == 0; }
     void fields(auto& field) {
-        field("uid", uid), field("owner", owner), field("type", type), field("fromUid", fromUid), field("title", title);
-        field("contents", contents), field("reward", reward), field("header", header), field("detail", detail), field("isWave", isWave);
-        field("time", time), field("changed", changed), field("status", status), field("save", save);
-        field("rewardStatus", rewardStatus), field("deal", deal), field("sharedIn", sharedIn);
+        field("uid", uid);
+        field("owner", owner);
+        field("type", type);
+        field("fromUid", fromUid);
+        field("title", title);
+        field("contents", contents);
+        field("reward", reward);
+        field("header", header);
+        field("detail", detail);
+        field("isWave", isWave);
+        field("time", time);
+        field("changed", changed);
+        field("status", status);
+        field("save", save);
+        field("rewardStatus", rewardStatus);
+        field("deal", deal);
+        field("sharedIn", sharedIn);
     }
 };
 StoredMail* findMail(const Id& ownerUid, const Id& mailUid);  // to be changed; null: he has no such mail

@@ -174,7 +174,10 @@ static Dictionary* deleteBatch(Call& call) {
     for (int folder : foldersNamed(call)) {
         int unread = 0, all = 0;
         for (const Entry& entry : entries)
-            if (entry.folder == folder) unread += entry.unread(), ++all;
+            if (entry.folder == folder) {
+                unread += entry.unread();
+                ++all;
+            }
         left->set(std::to_string(folder - 1), std::to_string(unread));
         left->set("t" + std::to_string(folder - 1), std::to_string(all));
     }
@@ -248,14 +251,22 @@ static void sendWelcome(Player& player, double now) {
 }
 
 constexpr HandlerRow mailboxHandlers[] = {
-    {"chatMail.delete", deleteThreads}, {"chatMail.read", markThreadsRead},
-    {"chatMail.save", saveThreads},     {"mail.cancel.save", saveOne<false>},
-    {"mail.delete", deleteSingles},     {"mail.delete.all", deleteAll},
-    {"mail.delete.batch", deleteBatch}, {"mail.read", readContents},
-    {"mail.read.status", markOneRead},  {"mail.read.status.betch", markBatchRead},
-    {"mail.reward", collectOne},        {"mail.reward.batch", collectBatch},
-    {"mail.save", saveOne<true>},       {"mail.save.batch", saveBatch},
-    {"mread.batch", readPage},          {"mread.chat", readOlderLines},
+    {"chatMail.delete", deleteThreads},
+    {"chatMail.read", markThreadsRead},
+    {"chatMail.save", saveThreads},
+    {"mail.cancel.save", saveOne<false>},
+    {"mail.delete", deleteSingles},
+    {"mail.delete.all", deleteAll},
+    {"mail.delete.batch", deleteBatch},
+    {"mail.read", readContents},
+    {"mail.read.status", markOneRead},
+    {"mail.read.status.betch", markBatchRead},
+    {"mail.reward", collectOne},
+    {"mail.reward.batch", collectBatch},
+    {"mail.save", saveOne<true>},
+    {"mail.save.batch", saveBatch},
+    {"mread.batch", readPage},
+    {"mread.chat", readOlderLines},
 };
 
 void addModuleRules(Rules& rules);

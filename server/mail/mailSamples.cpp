@@ -70,13 +70,17 @@ static Mail numberedMail(const MailSample& sample, Player& receiver, Player* sen
 }
 
 static void giveSampleTalks(Player& player, const std::vector<Player*>& lords, double now) {
-    constexpr const char* talk[] = {"Are you still holding the east wall?", "Barely. They came twice last night.",
-                                    "I can spare two hundred riflemen until the weekend, if you feed them.", "Send them. I owe you.",
+    constexpr const char* talk[] = {"Are you still holding the east wall?",
+                                    "Barely. They came twice last night.",
+                                    "I can spare two hundred riflemen until the weekend, if you feed them.",
+                                    "Send them. I owe you.",
                                     "You owe me three times now."};
     for (int i = 0; i < 35; ++i) {
         const bool own = i % 2;
-        put(player, {.type = own ? mailType::ownLine : mailType::line, .fromUid = lords[0]->uid, .contents = talk[i % std::size(talk)]},
-            now - (40 - i) * 200, i < 33);
+        put(player,
+            {.type = own ? mailType::ownLine : mailType::line, .fromUid = lords[0]->uid, .contents = talk[i % std::size(talk)]},
+            now - (40 - i) * 200,
+            i < 33);
     }
     deliverLine(*lords[1], player, "你好，指挥官。今晚一起守城吗？", false, now - 600);
     const std::vector<Player*> all = lookAtAll(player.kingdom());

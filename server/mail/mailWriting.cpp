@@ -44,7 +44,8 @@ const StoredMail& deliverLine(Player& sender, Player& receiver, const std::strin
 
 void deliverGift(Player& sender, Player& receiver, int item, int count, const std::string& text, double now) {
     sendMail(receiver.uid,
-             {.type = mailType::gift, .fromUid = sender.uid, .contents = text, .reward = mailRewardText({Reward::item(item, count)})}, now);
+             {.type = mailType::gift, .fromUid = sender.uid, .contents = text, .reward = mailRewardText({Reward::item(item, count)})},
+             now);
 }
 
 static Dictionary* receiptOf(Call& call, const StoredMail& copy) {
@@ -66,8 +67,8 @@ static Dictionary* sendLeaderNotice(Call& call) {
     const int day = dayOf(call.now);
     if (allianceRankOf(call.player) != kLeaderRank) return refusal(kNotAllowed);
     if (std::exchange(edit(kLedgers, call.player.uid).noticeDay, day) == day) return refusal("2210010");
-    sendToMembers(call.player, {.type = mailType::leaderNotice, .fromUid = call.player.uid, .title = "77000015", .contents = "77000016"},
-                  call.now);
+    sendToMembers(
+        call.player, {.type = mailType::leaderNotice, .fromUid = call.player.uid, .title = "77000015", .contents = "77000016"}, call.now);
     remindMembers(*allianceOf(call.player), call.now);
     return Dictionary::create();
 }

@@ -107,7 +107,8 @@ const StoredMail& put(Player& owner, const Mail& mail, double now, bool isRead) 
     // One mail may go to many.
     if (mail.header) stored.header = copyOf(*mail.header);
     if (mail.detail) stored.detail = copyOf(*mail.detail);
-    stored.uid = uid, stored.owner = owner.uid;
+    stored.uid = uid;
+    stored.owner = owner.uid;
     stored.time = stored.changed = now;
     stored.status = isRead;
     makeRoom(owner, stored);
@@ -124,8 +125,22 @@ static void addAll(Dictionary& to, const Dictionary* from) {
 // Clients make the texts of the others by rules of their own.
 static bool hasTextKeys(int type) {
     using namespace mailType;
-    constexpr int others[] = {battle, gathering, scouted, scouting,     camp,     news,   palace,  expedition,
-                              hunt,   gift,      missile, resourceHelp, purchase, prison, present, kickOut};
+    constexpr int others[] = {battle,
+                              gathering,
+                              scouted,
+                              scouting,
+                              camp,
+                              news,
+                              palace,
+                              expedition,
+                              hunt,
+                              gift,
+                              missile,
+                              resourceHelp,
+                              purchase,
+                              prison,
+                              present,
+                              kickOut};
     return !isLine(type) && std::ranges::find(others, type) == std::end(others);
 }
 

@@ -12,12 +12,19 @@ struct Ledger {  // of one lord
     struct Deleted {
         Id uid;
         double time = 0;
-        void fields(auto& field) { field("uid", uid), field("time", time); }
+        void fields(auto& field) {
+            field("uid", uid);
+            field("time", time);
+        }
     };
     std::vector<Deleted> deleted;  // the latest, for the Java module's copy
     std::vector<double> written;   // when, within the last minute
     int noticeDay = 0;             // of the last notice as a leader
-    void fields(auto& field) { field("deleted", deleted), field("written", written), field("noticeDay", noticeDay); }
+    void fields(auto& field) {
+        field("deleted", deleted);
+        field("written", written);
+        field("noticeDay", noticeDay);
+    }
 };
 constexpr Kind<Ledger> kLedgers{"mail.ledger"};
 

@@ -23,8 +23,13 @@ struct Line {
     int seqId = 0;
     double time = 0;
     void fields(auto& field) {
-        field("kind", kind), field("sender", sender), field("text", text), field("lords", lords), field("sendLocalTime", sendLocalTime);
-        field("seqId", seqId), field("time", time);
+        field("kind", kind);
+        field("sender", sender);
+        field("text", text);
+        field("lords", lords);
+        field("sendLocalTime", sendLocalTime);
+        field("seqId", seqId);
+        field("time", time);
     }
 };
 
@@ -37,7 +42,11 @@ struct Room {
 
     bool has(const Id& uid) const { return std::ranges::count(members, uid) > 0; }
     void fields(auto& field) {
-        field("id", id), field("founder", founder), field("name", name), field("members", members), field("lines", lines);
+        field("id", id);
+        field("founder", founder);
+        field("name", name);
+        field("members", members);
+        field("lines", lines);
         field("hiddenFor", hiddenFor);
     }
 };
@@ -157,7 +166,9 @@ static void unseat(Room& room, const Line& line, double now) {
 Id found(Player& founder, const std::string& name, const std::vector<Id>& others, double now) {
     const Id id = "room" + newId(kRooms);
     Room& room = edit(kRooms, id);
-    room.id = id, room.founder = founder.uid, room.name = name;
+    room.id = id;
+    room.founder = founder.uid;
+    room.name = name;
     seat(room, founder.uid);
     for (const Id& uid : others) seat(room, uid);
     post(room, {.kind = founded, .sender = founder.uid, .lords = room.members}, room.members, now);
@@ -306,9 +317,15 @@ static Dictionary* listRooms(Call& call) {
 }
 
 constexpr HandlerRow roomHandlers[] = {
-    {"chat.room.member.invite", ofMember<invite>}, {"chat.room.member.kick", ofMember<kick>},    {"chat.room.member.quit", ofMember<quit>},
-    {"chat.room.member.quitmult", quitMany},       {"chat.room.members", ofMember<listMembers>}, {"chat.room.mk", makeRoom},
-    {"chat.room.msg", ofMember<listLines>},        {"chat.room.name", ofMember<renameRoom>},     {"chat.room.send", ofMember<sendLine>},
+    {"chat.room.member.invite", ofMember<invite>},
+    {"chat.room.member.kick", ofMember<kick>},
+    {"chat.room.member.quit", ofMember<quit>},
+    {"chat.room.member.quitmult", quitMany},
+    {"chat.room.members", ofMember<listMembers>},
+    {"chat.room.mk", makeRoom},
+    {"chat.room.msg", ofMember<listLines>},
+    {"chat.room.name", ofMember<renameRoom>},
+    {"chat.room.send", ofMember<sendLine>},
     {"chat.room.user.rooms", listRooms},
 };
 

@@ -16,13 +16,20 @@ constexpr double kRegrowingSeconds = 3600;
 struct Regrowth {
     WorldCityType type = kEmptyTile;
     double time = 0;
-    void fields(auto& field) { field("type", type), field("time", time); }
+    void fields(auto& field) {
+        field("type", type);
+        field("time", time);
+    }
 };
 struct Block {
     std::map<int, Site> sites;  // by their main tiles, which lie in it
     std::vector<Regrowth> regrowing;
     unsigned draws = 0;
-    void fields(auto& field) { field("sites", sites), field("regrowing", regrowing), field("draws", draws); }
+    void fields(auto& field) {
+        field("sites", sites);
+        field("regrowing", regrowing);
+        field("draws", draws);
+    }
 };
 constexpr Kind<Block> kBlocks{"land"};
 
@@ -84,7 +91,9 @@ bool grow(Block& block, BlockId id, WorldCityType type, double start, std::minst
         const Tile tile{within(id.x), within(id.y)};
         if (!std::ranges::all_of(worldGrid::footprint(tile, side), isOpen)) continue;
         Site site = drawSite(type, {id.kingdom, worldGrid::indexOf(tile)}, dice);
-        site.start = start, site.end = start + kSiteSeconds, site.growsAgain = true;
+        site.start = start;
+        site.end = start + kSiteSeconds;
+        site.growsAgain = true;
         block.sites[site.place.index] = site;
         return true;
     }
@@ -144,7 +153,8 @@ Block& editBlock(BlockId id) {
 }
 
 Site lasting(Site site) {
-    site.start = std::floor(turnTime()), site.end = site.start + kSiteSeconds;
+    site.start = std::floor(turnTime());
+    site.end = site.start + kSiteSeconds;
     return site;
 }
 

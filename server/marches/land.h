@@ -12,7 +12,10 @@ struct Place {
     int kingdom = 0, index = 0;
     Tile tile() const { return worldGrid::tileOf(index); }
     bool operator==(const Place&) const = default;
-    void fields(auto& field) { field("kingdom", kingdom), field("index", index); }
+    void fields(auto& field) {
+        field("kingdom", kingdom);
+        field("index", index);
+    }
 };
 
 struct Site {
@@ -29,9 +32,18 @@ struct Site {
     CCSafeObject<Dictionary> more;  // further keys for clients, and whatever another feature's kind of tile needs
 
     void fields(auto& field) {
-        field("place", place), field("type", type), field("subject", subject), field("level", level), field("start", start);
-        field("end", end), field("growsAgain", growsAgain), field("stock", stock), field("troops", troops), field("fireEnd", fireEnd);
-        field("marches", marches), field("more", more);
+        field("place", place);
+        field("type", type);
+        field("subject", subject);
+        field("level", level);
+        field("start", start);
+        field("end", end);
+        field("growsAgain", growsAgain);
+        field("stock", stock);
+        field("troops", troops);
+        field("fireEnd", fireEnd);
+        field("marches", marches);
+        field("more", more);
     }
 };
 
@@ -72,7 +84,10 @@ constexpr int kSightReach = 20;
 struct Watch {
     Place centre;
     std::set<Id> marches;  // that he was told of
-    void fields(auto& field) { field("centre", centre), field("marches", marches); }
+    void fields(auto& field) {
+        field("centre", centre);
+        field("marches", marches);
+    }
 };
 std::vector<Id> watchersOf(Place place);
 void tellTileChanged(Place place);  // they ask for the map anew

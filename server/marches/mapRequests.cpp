@@ -8,13 +8,13 @@
 namespace server {
 
 void describeLord(Player& lord, Dictionary& tile) {
-    setAll(tile, "o", lord.name(), "ai", allianceIdOf(lord), "asn", allianceTagOf(lord));
+    setAll(tile, {{"o", lord.name()}, {"ai", allianceIdOf(lord)}, {"asn", allianceTagOf(lord)}});
     if (const Dictionary* alliance = lord.state->getDictionary("alliance"))
-        setAll(tile, "afn", alliance->getString("alliancename"), "aic", alliance->getString("icon"));
+        setAll(tile, {{"afn", alliance->getString("alliancename")}, {"aic", alliance->getString("icon")}});
 }
 
 Dictionary* describeSite(const Site& site) {
-    Dictionary* tile = wireOf("i", site.place.index, "t", site.type);
+    Dictionary* tile = wireOf({{"i", site.place.index}, {"t", site.type}});
     if (const March* holder = holderOf(site); holder && site.type != kCityTile && lookAt(holder->owner))
         describeLord(*lookAt(holder->owner), *tile);
     if (const TileKind* kind = tileKindOf(site.type)) kind->describe(site, *tile);
@@ -41,7 +41,8 @@ int leaderPointOf(Player& member) {
 static Dictionary* tellArea(Call& call) {
     const Tile tile{call.params.getInt("x", -1), call.params.getInt("y", -1)};
     const Place centre{kingdomAskedFor(call), worldGrid::indexOf(tile)};
-    Dictionary* reply = wireOf("x", tile.x, "y", tile.y, "timeStamp", call.params.getLong("timeStamp"), "serverId", centre.kingdom);
+    Dictionary* reply =
+        wireOf({{"x", tile.x}, {"y", tile.y}, {"timeStamp", call.params.getLong("timeStamp")}, {"serverId", centre.kingdom}});
     if (!centre.index || !isKingdom(centre.kingdom)) return merged(refusal(kOddRequest), reply);
 
     const std::vector<const Site*> sites = sitesAround(centre, kSightReach);
@@ -60,7 +61,7 @@ static Dictionary* tellArea(Call& call) {
     addBorders(centre, *tiles);
     std::string points;
     writeObject(points, tiles);
-    setAll(*reply, "points", points, "m", marches, "leaderWorldPoint", leaderPointOf(call.player));
+    setAll(*reply, {{"points", points}, {"m", marches}, {"leaderWorldPoint", leaderPointOf(call.player)}});
     describeVisits(call.player, *reply);
     return reply;
 }
@@ -75,9 +76,12 @@ static Dictionary* tellTileDetail(Call& call) {
     Dictionary* reply = wireOf("point", place.index);
     if (!isKingdom(place.kingdom) || !worldGrid::isIndex(place.index)) return merged(refusal(kOddRequest), reply);
     const Site* site = siteAt(place);
-    if (!site) return setAll(*reply, "tq", 0), reply;
+    if (!site) {
+        setAll(*reply, "tq", 0);
+        return reply;
+    }
     if (const std::vector<Id> lords = lordsAt(*site); !lords.empty() && lookAt(lords[0]))
-        setAll(*reply, "uid", lords[0], "targetTooStrong", totalPowerOf(*lookAt(lords[0])) >= 3 * totalPowerOf(call.player));
+        setAll(*reply, {{"uid", lords[0]}, {"targetTooStrong", totalPowerOf(*lookAt(lords[0])) >= 3 * totalPowerOf(call.player)}});
     if (const TileKind* kind = tileKindOf(site->type); kind && kind->detail) kind->detail(*site, call.player, *reply);
     return reply;
 }
@@ -89,8 +93,11 @@ static Dictionary* tellOccupiers(Call& call) {
     if (!areFriends(lords[0], call.player.uid)) return refusal(kNoSuchMarch);
     Array* members = Array::create();
     for (const March* march : marchesAt(*site)) members->addObject(detailOf(*march));
-    return wireOf("uuid", site->marches.empty() ? "" : site->marches[0], "uid", lords[0], "ownerUid", lords[0], "name",
-                  lookAt(lords[0])->name(), "members", members);
+    return wireOf({{"uuid", site->marches.empty() ? "" : site->marches[0]},
+                   {"uid", lords[0]},
+                   {"ownerUid", lords[0]},
+                   {"name", lookAt(lords[0])->name()},
+                   {"members", members}});
 }
 
 // --- searches
@@ -102,8 +109,8 @@ static std::vector<int> nearestSites(Player& lord, int reach, const std::functio
     std::vector<int> found;
     for (const Site* site : sitesAround(city, reach))
         if ((site->end == 0 || site->end > turnTime() + kLeastLife) && fits(*site)) found.push_back(site->place.index);
-    std::ranges::sort(found, {},
-                      [&](int index) { return std::pair(worldGrid::distance(city.tile(), 2, worldGrid::tileOf(index), 1), index); });
+    std::ranges::sort(
+        found, {}, [&](int index) { return std::pair(worldGrid::distance(city.tile(), 2, worldGrid::tileOf(index), 1), index); });
     return found;
 }
 constexpr int kSearchReach = 50;
@@ -131,8 +138,8 @@ static Dictionary* findField(Call& call) {
 }
 
 static Dictionary* findDiscoveries(Call& call) {
-    std::vector<int> near = nearestSites(call.player, kSearchReach,
-                                         [](const Site& site) { return isOneOf(site.type, {kDiscoveryTile, kCostlyDiscoveryTile}); });
+    std::vector<int> near = nearestSites(
+        call.player, kSearchReach, [](const Site& site) { return isOneOf(site.type, {kDiscoveryTile, kCostlyDiscoveryTile}); });
     near.resize(2, -1);
     return wireOf("point", Array::create({String::create(std::to_string(near[0])), String::create(std::to_string(near[1]))}));
 }
@@ -159,11 +166,17 @@ static Dictionary* findLords(Call& call) {
     for (size_t i = first; i < std::min(found.size(), first + kPage); ++i) {
         Player& each = *std::get<Player*>(found[i]);
         const Dictionary& user = each.section("user");
-        list->addObject(wireOf("uid", each.uid, "name", each.name(), "pic", user.getString("pic"), "picVer", user.getInt("picVer"), "level",
-                               user.getInt("level"), "power", totalPowerOf(each), "abbr", allianceTagOf(each), "allianceId",
-                               allianceIdOf(each), "mainCityLv", highestLevel(each, kHeadquarters)));
+        list->addObject(wireOf({{"uid", each.uid},
+                                {"name", each.name()},
+                                {"pic", user.getString("pic")},
+                                {"picVer", user.getInt("picVer")},
+                                {"level", user.getInt("level")},
+                                {"power", totalPowerOf(each)},
+                                {"abbr", allianceTagOf(each)},
+                                {"allianceId", allianceIdOf(each)},
+                                {"mainCityLv", highestLevel(each, kHeadquarters)}}));
     }
-    return wireOf("list", list, "total", found.size());
+    return wireOf({{"list", list}, {"total", found.size()}});
 }
 
 constexpr HandlerRow mapRequestRows[] = {

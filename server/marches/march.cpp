@@ -8,10 +8,10 @@
 #include "server/exploration/prison.h"
 #include "server/heroes/heroes.h"
 #include "server/items/states.h"
-#include "server/reports/reports.h"
-#include "server/rewards.h"
 #include "server/lord/armedSkills.h"
 #include "server/lord/commander.h"
+#include "server/reports/reports.h"
+#include "server/rewards.h"
 #include <cmath>
 #include <numeric>
 
@@ -88,31 +88,49 @@ static Array* armyOf(const March& march, bool isExact) {
     std::map<int, std::pair<long long, long long>> classes;  // all, and the fallen
     const auto classOf = [](const std::string& unit) { return std::clamp(configRecord(unit)->getInt("arm_1"), 1, 4); };
     for (auto& [unit, count] : march.troops) classes[classOf(unit)].first += count;
-    for (auto& [unit, count] : march.fallen) classes[classOf(unit)].first += count, classes[classOf(unit)].second += count;
+    for (auto& [unit, count] : march.fallen) {
+        classes[classOf(unit)].first += count;
+        classes[classOf(unit)].second += count;
+    }
     Array* army = Array::create();
     for (auto& [soldierClass, counts] : classes) {
         const long long total = isExact ? counts.first : firstDigitOf(counts.first);
-        if (total > 0) army->addObject(wireOf("armId", soldierClass - 1, "total", total, "dead", counts.second * total / counts.first));
+        if (total > 0)
+            army->addObject(wireOf({{"armId", soldierClass - 1}, {"total", total}, {"dead", counts.second * total / counts.first}}));
     }
     return army;
 }
 
 Array* soldierList(const Troops& troops) {
     Array* list = Array::create();
-    for (auto& [unit, count] : troops) list->addObject(wireOf("armyId", unit, "count", count));
+    for (auto& [unit, count] : troops) list->addObject(wireOf({{"armyId", unit}, {"count", count}}));
     return list;
 }
 
 Dictionary* toWire(const March& march, const Id& address) {
     const MarchOwner relation = march.owner == address ? kOwnMarch : areAllies(march.owner, address) ? kAlliedMarch : kForeignMarch;
-    Dictionary* wire = wireOf("uuid", march.uuid, "ouid", march.owner, "oType", relation, "mType", march.method, "tType", march.targetType,
-                              "sType", march.state, "sp", fromIndex(march), "dp", toIndex(march), "st", march.start, "et", march.end, "mt",
-                              march.end - march.start, "serverId", march.target.kingdom, "army", armyOf(march, relation != kForeignMarch),
-                              "heroId", march.hero.id, "hasLeader", int(march.hero.id != 0));
+    Dictionary* wire = wireOf({{"uuid", march.uuid},
+                               {"ouid", march.owner},
+                               {"oType", relation},
+                               {"mType", march.method},
+                               {"tType", march.targetType},
+                               {"sType", march.state},
+                               {"sp", fromIndex(march)},
+                               {"dp", toIndex(march)},
+                               {"st", march.start},
+                               {"et", march.end},
+                               {"mt", march.end - march.start},
+                               {"serverId", march.target.kingdom},
+                               {"army", armyOf(march, relation != kForeignMarch)},
+                               {"heroId", march.hero.id},
+                               {"hasLeader", int(march.hero.id != 0)}});
     if (Player* owner = lookAt(march.owner)) {
         const Dictionary& user = owner->section("user");
-        setAll(*wire, "o", owner->name(), "asn", allianceTagOf(*owner), "officer", user.getString("officer"), "countryFlag",
-               user.getString("countryflag", "UN"));
+        setAll(*wire,
+               {{"o", owner->name()},
+                {"asn", allianceTagOf(*owner)},
+                {"officer", user.getString("officer")},
+                {"countryFlag", user.getString("countryflag", "UN")}});
         if (const int skin = stateOfKind(*owner, kSkinKind)) wire->set("sid", skin);
     }
     if (march.pieces.size() > 1) {
@@ -124,22 +142,30 @@ Dictionary* toWire(const March& march, const Id& address) {
     if (!march.team.empty()) wire->set("team", march.team);
     if (const March* leader = march.team.empty() ? nullptr : findMarch(march.team);
         leader && isGathering(*leader) && (leader == &march || march.state == kMarchStaying))
-        setAll(*wire, "sType", kMarchStaying, "tct", leader->start - leader->gathers, "st", leader->start, "et", leader->end);
+        setAll(*wire, {{"sType", kMarchStaying}, {"tct", leader->start - leader->gathers}, {"st", leader->start}, {"et", leader->end}});
     const March::Stay& stay = march.stay;
     if (march.state == kMarchStaying && stay.load > 0 && relation == kOwnMarch)
-        setAll(*wire, "q", stay.load, "spd", stay.speed, "sdt", stay.since, "collected", stay.collected, "changeCollectSpdTime",
-               stay.changed);
-    else if (march.state == kMarchStaying && stay.until > 0) setAll(*wire, "exploreSt", stay.since, "exploreTime", stay.until - stay.since);
+        setAll(*wire,
+               {{"q", stay.load},
+                {"spd", stay.speed},
+                {"sdt", stay.since},
+                {"collected", stay.collected},
+                {"changeCollectSpdTime", stay.changed}});
+    else if (march.state == kMarchStaying && stay.until > 0)
+        setAll(*wire, {{"exploreSt", stay.since}, {"exploreTime", stay.until - stay.since}});
     return merged(wire, march.more);
 }
 
 Dictionary* detailOf(const March& march) {
-    Dictionary* member =
-        wireOf("uuid", march.uuid, "uid", march.owner, "soldiers", soldierList(march.troops), "totalTroops", sizeOf(march.troops));
+    Dictionary* member = wireOf(
+        {{"uuid", march.uuid}, {"uid", march.owner}, {"soldiers", soldierList(march.troops)}, {"totalTroops", sizeOf(march.troops)}});
     if (Player* owner = lookAt(march.owner))
-        setAll(*member, "name", owner->name(), "pic", owner->section("user").getString("pic"), "picVer",
-               owner->section("user").getInt("picVer"), "power", totalPowerOf(*owner));
-    if (march.hero.id) setAll(*member, "heroId", std::to_string(march.hero.id), "heroLevel", march.hero.level);
+        setAll(*member,
+               {{"name", owner->name()},
+                {"pic", owner->section("user").getString("pic")},
+                {"picVer", owner->section("user").getInt("picVer")},
+                {"power", totalPowerOf(*owner)}});
+    if (march.hero.id) setAll(*member, {{"heroId", std::to_string(march.hero.id)}, {"heroLevel", march.hero.level}});
     return member;
 }
 
@@ -195,18 +221,29 @@ void tellOfMarch(const March& march, const char* push, const Dictionary* news, c
 static Dictionary* warningOf(const March& march, Player& lord) {
     constexpr int kSeesTotal = 5, kSeesSoldiers = 10, kSeesHero = 15;
     const int radar = highestLevel(lord, kRadar);
-    Dictionary* report = merged(wireOf("uuid", march.uuid, "arrivalTime", march.end), march.more);
+    Dictionary* report = merged(wireOf({{"uuid", march.uuid}, {"arrivalTime", march.end}}), march.more);
     if (radar < 1 && !march.owner.empty()) return report;  // a horde hides nothing
-    setAll(*report, "uid", march.owner, "type", march.method == kHuntMarch ? kAttackMarch : march.method, "createTime", march.start,
-           "marchTime", march.end - march.start, "xy", march.home.index, "defXy", march.target.index, "defType", march.targetType);
+    setAll(*report,
+           {{"uid", march.owner},
+            {"type", march.method == kHuntMarch ? kAttackMarch : march.method},
+            {"createTime", march.start},
+            {"marchTime", march.end - march.start},
+            {"xy", march.home.index},
+            {"defXy", march.target.index},
+            {"defType", march.targetType}});
     if (Player* owner = lookAt(march.owner)) {
         const Dictionary& user = owner->section("user");
-        setAll(*report, "name", owner->name(), "abbr", allianceTagOf(*owner), "allianceId", allianceIdOf(*owner), "level",
-               user.getInt("level"), "pic", user.getString("pic"), "picVer", user.getInt("picVer"));
+        setAll(*report,
+               {{"name", owner->name()},
+                {"abbr", allianceTagOf(*owner)},
+                {"allianceId", allianceIdOf(*owner)},
+                {"level", user.getInt("level")},
+                {"pic", user.getString("pic")},
+                {"picVer", user.getInt("picVer")}});
     }
     if (radar >= kSeesTotal || march.owner.empty()) setAll(*report, "totalTroops", sizeOf(march.troops));
     if (radar >= kSeesSoldiers) setAll(*report, "soldiers", soldierList(march.troops));
-    if (radar >= kSeesHero && march.hero.id) setAll(*report, "heroId", std::to_string(march.hero.id), "heroLevel", march.hero.level);
+    if (radar >= kSeesHero && march.hero.id) setAll(*report, {{"heroId", std::to_string(march.hero.id)}, {"heroLevel", march.hero.level}});
     report->removeObjectForKey("et");  // in a report it means that the march was withdrawn
     return merged(report, march.more && march.more->has("name") ? march.more.get() : nullptr);
 }
@@ -230,7 +267,7 @@ static void warn(March& march, const Id& uid) {
 }
 
 static void withdrawWarnings(const March& march) {
-    tell(std::vector(march.warned.begin(), march.warned.end()), "push.enemy.report", wireOf("uuid", march.uuid, "et", marchNow()));
+    tell(std::vector(march.warned.begin(), march.warned.end()), "push.enemy.report", wireOf({{"uuid", march.uuid}, {"et", marchNow()}}));
 }
 
 // --- steps
@@ -258,7 +295,11 @@ std::vector<int> wayOf(const March& march, Player& lord) {
     const Site* site = siteAt(march.target);
     const WorldCityType type = site ? site->type : kEmptyTile;
     std::vector<int> way;
-    for (const double time : marchRules::pieceTimes(pace, march.home.index, march.target.index, worldGrid::sideOf(type), type,
+    for (const double time : marchRules::pieceTimes(pace,
+                                                    march.home.index,
+                                                    march.target.index,
+                                                    worldGrid::sideOf(type),
+                                                    type,
                                                     march.method == kScoutMarch ? kTradeMarch : march.method))
         way.push_back(int(std::clamp(time, kShortestPiece, 1e9)));
     return way;
@@ -300,23 +341,29 @@ std::vector<March*> partyOf(March& leader) {
 
 void gatherFor(March& leader, double milliseconds) {
     const double way = leader.end - leader.start;
-    leader.start = marchNow() + milliseconds, leader.end = leader.start + way;
+    leader.start = marchNow() + milliseconds;
+    leader.end = leader.start + way;
     leader.gathers = milliseconds;
     planStep(leader, leader.start);
     tellOfMarch(leader, "push.world.march");
 }
 
 static void keepPace(March& march, const March& leader) {
-    march.pieces = leader.pieces, march.start = leader.start, march.end = leader.end;
+    march.pieces = leader.pieces;
+    march.start = leader.start;
+    march.end = leader.end;
 }
 
 static bool leaveSite(March& march);
 
 void goAlong(March& march, const March& leader) {
     leaveSite(march);
-    march.method = kRallyMarch, march.state = kMarchGoing;
+    march.method = kRallyMarch;
+    march.state = kMarchGoing;
     march.from = leader.home;
-    march.target = leader.target, march.targetType = leader.targetType, march.subject = leader.subject;
+    march.target = leader.target;
+    march.targetType = leader.targetType;
+    march.subject = leader.subject;
     march.way = leader.way;
     keepPace(march, leader);
     cancel("march." + march.uuid);  // its leader arrives for all
@@ -333,10 +380,13 @@ void hasten(March& march, double milliseconds) {
     planStep(march, march.end);
     tellOfMarch(march, "push.world.march.spd");
     for (March* other : partyOf(march))
-        if (other != &march) keepPace(*other, march), tellOfMarch(*other, "push.world.march.spd");
+        if (other != &march) {
+            keepPace(*other, march);
+            tellOfMarch(*other, "push.world.march.spd");
+        }
     tellOfJoiner(march);
     if (march.state == kMarchGoing)
-        for (const Id& uid : march.warned) tell(uid, "push.enemy.report", wireOf("uuid", march.uuid, "et", march.end));
+        for (const Id& uid : march.warned) tell(uid, "push.enemy.report", wireOf({{"uuid", march.uuid}, {"et", march.end}}));
 }
 
 void setWayTime(March& march, double milliseconds) {
@@ -370,7 +420,7 @@ static bool leaveSite(March& march) {
         if (other->state == kMarchGoing && other->target == march.target && march.targetType != kCityTile &&
             other->warned.contains(march.owner)) {
             editMarch(other->uuid).warned.erase(march.owner);
-            tell(march.owner, "push.enemy.report", wireOf("uuid", other->uuid, "et", marchNow()));
+            tell(march.owner, "push.enemy.report", wireOf({{"uuid", other->uuid}, {"et", marchNow()}}));
         }
     return !siteAt(march.target);
 }
@@ -385,7 +435,8 @@ static std::vector<int> wayBack(March& march) {
         worldGrid::indexOf({from.x + int(std::lround((to.x - from.x) * share)), from.y + int(std::lround((to.y - from.y) * share))});
     if (start != march.home) {  // it came by way of its leader's city, and goes straight home
         March straight = march;
-        straight.target.index = march.turnedAt, straight.method = kAttackMarch;
+        straight.target.index = march.turnedAt;
+        straight.method = kAttackMarch;
         return wayOf(straight, lord(march.owner));
     }
     double left = std::accumulate(march.way.begin(), march.way.end(), 0.) * share;
@@ -439,18 +490,22 @@ static void unload(March& march, Player& lord) {
     for (auto [resource, amount] : march.goods) {
         if (amount <= 0) continue;
         if (resource == kGoldField) booty.push_back({Reward::kGold, 0, amount});
-        else give(lord, {{resource, 0, amount}}), setAll(*totals, resourceNames[resource], amountOf(lord, resource));
+        else {
+            give(lord, {{resource, 0, amount}});
+            setAll(*totals, resourceNames[resource], amountOf(lord, resource));
+        }
         if (march.method != kTradeMarch) happened(lord, {march.stay.load > 0 ? Deed::gathered : Deed::plundered, amount, resource});
     }
     if (totals->count()) tell(lord, "push.city.refresh", totals);
     if (!booty.empty()) giveAndTell(lord, booty);
     reportSearch(lord, march);
     if (march.gathering)
-        reportHarvest(lord, {.place = march.target,
-                             .level = march.fieldLevel,
-                             .load = march.gathering == March::kGathered ? march.goods : Loot(),
-                             .found = parseRewards(march.findings),
-                             .wasDrivenOff = march.gathering == March::kDrivenOff});
+        reportHarvest(lord,
+                      {.place = march.target,
+                       .level = march.fieldLevel,
+                       .load = march.gathering == March::kGathered ? march.goods : Loot(),
+                       .found = parseRewards(march.findings),
+                       .wasDrivenOff = march.gathering == March::kDrivenOff});
 }
 
 void endMarch(March& march) {
@@ -461,8 +516,10 @@ void endMarch(March& march) {
     std::vector<Id> hearers(march.warned.begin(), march.warned.end());
     hearers.push_back(march.owner);
     for (const Id& address : idsOf(kWatches))
-        if (read(kWatches, address)->marches.contains(march.uuid))
-            edit(kWatches, address).marches.erase(march.uuid), hearers.push_back(address);
+        if (read(kWatches, address)->marches.contains(march.uuid)) {
+            edit(kWatches, address).marches.erase(march.uuid);
+            hearers.push_back(address);
+        }
     tell(hearers, "push.world.march.del", wireOf("uuid", march.uuid));
     cancel("march." + march.uuid);
     erase(kMovingMarches, movingKey(march));
@@ -491,7 +548,10 @@ static void stepMarch(const Dictionary& args, double) {
     }
     const MarchKind* kind = marchKindOf(march.method);
     if (!kind) return turnRound(march);
-    if (kind->leave && marchNow() < march.end) return planStep(march, march.end), kind->leave(march);
+    if (kind->leave && marchNow() < march.end) {
+        planStep(march, march.end);
+        return kind->leave(march);
+    }
     const bool isTarget = site && site->place == march.target && site->type == march.targetType && site->subject == march.subject;
     kind->arrive(march, isTarget ? site : nullptr);
 }
@@ -509,9 +569,12 @@ static void applyOutcome(March& march, const ForceOutcome& outcome) {
 static void logAssault(Player& enemy, const Site& site, const Id& city) {
     Player* victim = lookAt(site.type == kResourceTile && holderOf(site) ? holderOf(site)->owner : city);
     if (!victim) return;
-    std::vector<std::string> words{
-        victim->uid,          victim->name(), std::to_string(site.place.tile().x), std::to_string(site.place.tile().y),
-        allianceTagOf(enemy), enemy.name()};
+    std::vector<std::string> words{victim->uid,
+                                   victim->name(),
+                                   std::to_string(site.place.tile().x),
+                                   std::to_string(site.place.tile().y),
+                                   allianceTagOf(enemy),
+                                   enemy.name()};
     if (city.empty()) words.insert(words.begin() + 2, site.subject);
     logAllianceEvent(allianceIdOf(*victim), city.empty() ? kGatherersAttacked : kCityAttacked, words);
 }
@@ -550,7 +613,10 @@ BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
 bool takeSite(March& march, Site& site, Dictionary& news) {
     const March* holder = holderOf(site);
     if (!holder) return true;
-    if (areFriends(holder->owner, march.owner)) return turnRound(march), false;
+    if (areFriends(holder->owner, march.owner)) {
+        turnRound(march);
+        return false;
+    }
     if (site.end > 0) site.end = std::max(site.end, turnTime() + 1);  // one that only its holder has kept must last until it changes hands
     const Site before = site;                                         // a camp goes with its last troops
     endShield(lord(march.owner));
@@ -598,7 +664,11 @@ static Departure planDeparture(Player& lord, const Dictionary& params) {
     march.home = cityOf(lord);
     march.target = {lord.kingdom(), params.getInt("point")};
     const Site* site = siteAt(march.target);
-    if (site) march.target = site->place, march.targetType = site->type, march.subject = site->subject;
+    if (site) {
+        march.target = site->place;
+        march.targetType = site->type;
+        march.subject = site->subject;
+    }
     return {lord, params, march, site};
 }
 
@@ -658,7 +728,7 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
     if (left) *left = uuid;
     tellWarCounts(*findMarch(uuid));
 
-    Dictionary* reply = merged(wireOf("uuid", uuid, "gold", goldOf(lord)), amounts(lord));
+    Dictionary* reply = merged(wireOf({{"uuid", uuid}, {"gold", goldOf(lord)}}), amounts(lord));
     if (march.method == kRallyMarch) reply->setObject(describeWar(*findMarch(uuid), lord), "allianceBattleTeam");
     if (march.method == kDiscoveryMarch) setAll(*reply, "discoveryRemainCount", expeditionsLeft(lord));
     if (const int item = departure.limit.item) reply->setObject(addItem(lord, item, 0), "remain");
@@ -668,7 +738,7 @@ Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
 // --- requests
 
 template <MarchMethodType method> static Dictionary* checkBeforeMarch(Call& call) {
-    Departure departure = planDeparture(call.player, *wireOf("point", call.params.getInt("point"), "type", method));
+    Departure departure = planDeparture(call.player, *wireOf({{"point", call.params.getInt("point")}, {"type", method}}));
     if (!worldGrid::isIndex(departure.march.target.index)) return refusal(kOddRequest);
     if (call.params.getInt("cityType") != departure.march.targetType) return refusal(kTargetGone);
     // The player chose a tile without an enemy on it, and one has come since.
@@ -706,7 +776,7 @@ static Dictionary* speedUpMarch(Call& call) {
     if (const char* why = chargeItem(call.player, item, 1)) return refusal(why);
     happened(call.player, {Deed::usedItem, 1, item});
     hasten(*march, toInt(parts[2]) * 1000.);
-    return wireOf("uuid", march->uuid, "remain", addItem(call.player, item, 0));
+    return wireOf({{"uuid", march->uuid}, {"remain", addItem(call.player, item, 0)}});
 }
 
 static Dictionary* recallMarch(Call& call) {
@@ -739,21 +809,23 @@ static Array* soldierCounts(Player& lord) {
     for (auto& [id, record] : *configGroup("arms")) {
         const std::string unit(id.view());
         if (static_cast<Dictionary*>(record)->getInt("buildId") != kTrapWorks)
-            list->addObject(wireOf("id", unit, "free", home[unit], "march", away[unit]));
+            list->addObject(wireOf({{"id", unit}, {"free", home[unit]}, {"march", away[unit]}}));
     }
     return list;
 }
 
 static Dictionary* tellOwnMarches(Call& call) {
-    return merged(wireOf("m", ownMarches(call.player), "army", soldierCounts(call.player), "enemy", warningsOf(call.player)),
+    return merged(wireOf({{"m", ownMarches(call.player)}, {"army", soldierCounts(call.player)}, {"enemy", warningsOf(call.player)}}),
                   staminaNews(call.player));
 }
 
 static Dictionary* tellCounts(Call& call) {
     const Id uuid = call.params.getString("uuid");
     const March* march = findMarch(uuid);
-    return wireOf("uuid", uuid, "isOut", march && march->owner == call.player.uid, "soldiers", soldierCounts(call.player), "gold",
-                  goldOf(call.player));
+    return wireOf({{"uuid", uuid},
+                   {"isOut", march && march->owner == call.player.uid},
+                   {"soldiers", soldierCounts(call.player)},
+                   {"gold", goldOf(call.player)}});
 }
 
 static Dictionary* tellMarchInDetail(Call& call) {
@@ -762,11 +834,16 @@ static Dictionary* tellMarchInDetail(Call& call) {
     const bool maySee = march && (areFriends(march->owner, call.player.uid) ||
                                   (march->owner.empty() && !march->warned.empty() && areFriends(*march->warned.begin(), call.player.uid)));
     if (!maySee) return merged(refusal(kNoSuchMarch), wireOf("uuid", uuid));
-    Dictionary* detail = merged(
-        detailOf(*march), wireOf("targetPointIndex", march->target.index, "marchState", march->state, "targetType", march->targetType,
-                                 "marchType", march->method, "startStamp", march->start, "endStamp", march->end, "ownerUid", march->owner));
+    Dictionary* detail = merged(detailOf(*march),
+                                wireOf({{"targetPointIndex", march->target.index},
+                                        {"marchState", march->state},
+                                        {"targetType", march->targetType},
+                                        {"marchType", march->method},
+                                        {"startStamp", march->start},
+                                        {"endStamp", march->end},
+                                        {"ownerUid", march->owner}}));
     if (march->state == kMarchStaying && march->stay.speed > 0)  // what it gathers, from when on, and at most
-        setAll(*detail, "actionSpeed", march->stay.speed, "territoryStartTime", march->stay.since, "actionMax", march->stay.load);
+        setAll(*detail, {{"actionSpeed", march->stay.speed}, {"territoryStartTime", march->stay.since}, {"actionMax", march->stay.load}});
     return detail;
 }
 
@@ -775,7 +852,9 @@ static Dictionary* tellMarchInDetail(Call& call) {
 marchRules::Stamina staminaOf(Player& lord) {
     const Dictionary& world = lord.section("world");
     const auto interval = pairs(switches().getString("monster_interval"));
-    const marchRules::StaminaRule rule{kMostStamina, interval.empty() ? 0 : interval[0].first, interval.empty() ? 0 : interval[0].second,
+    const marchRules::StaminaRule rule{kMostStamina,
+                                       interval.empty() ? 0 : interval[0].first,
+                                       interval.empty() ? 0 : interval[0].second,
                                        effect(lord, effectIds::kStaminaSpeed)};
     return marchRules::refilled({world.getInt("stamina", kMostStamina), world.getDouble("lastStaminaTime")}, rule, marchNow());
 }
@@ -783,20 +862,20 @@ marchRules::Stamina staminaOf(Player& lord) {
 void addStamina(Player& lord, int points) {
     if (points == 0) return;
     const marchRules::Stamina now = staminaOf(lord);
-    setAll(lord.section("world"), "stamina", std::clamp<long long>((long long)now.points + points, 0, INT_MAX), "lastStaminaTime",
-           now.time);
+    setAll(lord.section("world"),
+           {{"stamina", std::clamp<long long>((long long)now.points + points, 0, INT_MAX)}, {"lastStaminaTime", now.time}});
 }
 
 Dictionary* staminaNews(Player& lord) {
     const marchRules::Stamina now = staminaOf(lord);
-    return wireOf("stamina", now.points, "lastStaminaTime", now.time);
+    return wireOf({{"stamina", now.points}, {"lastStaminaTime", now.time}});
 }
 
 int pveLevelOf(Player& lord) { return lord.section("lord").getInt("pveLevel"); }
 
 static void fillWorldInit(Player& lord, double, Dictionary& init) {
     Dictionary* world = merged(copyOf(lord.section("world")), staminaNews(lord));
-    setAll(*world, "m", ownMarches(lord), "enemy", warningsOf(lord), "maxstamina", kMostStamina);
+    setAll(*world, {{"m", ownMarches(lord)}, {"enemy", warningsOf(lord)}, {"maxstamina", kMostStamina}});
     init.setObject(world, "world");
     Dictionary* user = copyOf(*init.getDictionary("user"));
     user->set("serverMax", int(std::size(kingdoms)));

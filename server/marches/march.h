@@ -42,8 +42,14 @@ struct March {
         int choice = 0;  // of a ruin's durations
         CCSafeObject<Array> log;
         void fields(auto& field) {
-            field("since", since), field("until", until), field("changed", changed), field("speed", speed), field("load", load);
-            field("collected", collected), field("choice", choice), field("log", log);
+            field("since", since);
+            field("until", until);
+            field("changed", changed);
+            field("speed", speed);
+            field("load", load);
+            field("collected", collected);
+            field("choice", choice);
+            field("log", log);
         }
     } stay;
     enum Gathering { kNoGathering, kGathered, kFoundNothing, kDrivenOff } gathering = kNoGathering;
@@ -52,12 +58,34 @@ struct March {
     CCSafeObject<Dictionary> more;  // further keys for clients ("team", "missileId", "attackInfo"...); they win over the usual ones
 
     void fields(auto& field) {
-        field("uuid", uuid), field("owner", owner), field("method", method), field("state", state), field("home", home);
-        field("target", target), field("turnedAt", turnedAt), field("targetType", targetType), field("subject", subject);
-        field("troops", troops), field("fallen", fallen), field("hero", hero), field("stamina", stamina), field("bonusLoad", bonusLoad);
-        field("goods", goods), field("findings", findings), field("start", start), field("end", end), field("pieces", pieces);
-        field("way", way), field("stay", stay), field("warned", warned), field("more", more), field("gathering", gathering);
-        field("fieldLevel", fieldLevel), field("team", team), field("gathers", gathers), field("from", from);
+        field("uuid", uuid);
+        field("owner", owner);
+        field("method", method);
+        field("state", state);
+        field("home", home);
+        field("target", target);
+        field("turnedAt", turnedAt);
+        field("targetType", targetType);
+        field("subject", subject);
+        field("troops", troops);
+        field("fallen", fallen);
+        field("hero", hero);
+        field("stamina", stamina);
+        field("bonusLoad", bonusLoad);
+        field("goods", goods);
+        field("findings", findings);
+        field("start", start);
+        field("end", end);
+        field("pieces", pieces);
+        field("way", way);
+        field("stay", stay);
+        field("warned", warned);
+        field("more", more);
+        field("gathering", gathering);
+        field("fieldLevel", fieldLevel);
+        field("team", team);
+        field("gathers", gathers);
+        field("from", from);
     }
 };
 

@@ -3,8 +3,15 @@
 namespace server {
 
 void addMarchRules(Rules& rules) {
-    for (auto add : {addMarchRequests, addMapRequests, addWildRules, addRaidRules, addThroneRules, addMoveRules, addMissileRules,
-                     addWorldSamples, addNeighbourRaids})
+    for (auto add : {addMarchRequests,
+                     addMapRequests,
+                     addWildRules,
+                     addRaidRules,
+                     addThroneRules,
+                     addMoveRules,
+                     addMissileRules,
+                     addWorldSamples,
+                     addNeighbourRaids})
         add(rules);
 }
 

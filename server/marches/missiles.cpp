@@ -35,9 +35,9 @@ Dictionary* makeMissile(Call& call) {
     if (!queue) return refusal("102152");
     const Price price(rule);
     if (const char* why = charge(lord, price)) return refusal(why);
-    begin(*queue, call.now, rule.getInt("time"), wireOf("itemId", toInt(id), "paid", price.toRecord()));
+    begin(*queue, call.now, rule.getInt("time"), wireOf({{"itemId", toInt(id)}, {"paid", price.toRecord()}}));
     for (auto [item, count] : price.items) call.push("push.item.add", addItem(lord, item, 0));
-    return wireOf("queue", queueInfo(lord, *queue), "resource", amounts(lord));
+    return wireOf({{"queue", queueInfo(lord, *queue)}, {"resource", amounts(lord)}});
 }
 
 Dictionary* collectMissile(Call& call) {
@@ -46,7 +46,7 @@ Dictionary* collectMissile(Call& call) {
     const std::string id = queue->getDictionary("job")->getString("itemId");
     clear(*queue);
     addMissiles(call.player, id, 1);
-    return wireOf("id", id, "count", missilesOf(call.player, id), "queue", queueInfo(call.player, *queue));
+    return wireOf({{"id", id}, {"count", missilesOf(call.player, id)}, {"queue", queueInfo(call.player, *queue)}});
 }
 
 const char* whyNoMissileAt(const Id& sender, const Site* city) {
@@ -63,16 +63,28 @@ int borderTile(Place city, int towards) { return worldGrid::indexOf({towards > c
 // The first step only flies to the border. The second, which is launched with it, waits there for its turn and hits.
 void planTwoSteps(March& first, Place target, const std::string& victim) {
     March second = first;
-    first.uuid = "march" + newId(kMarches), second.uuid = "march" + newId(kMarches);
-    Dictionary* steps =
-        wireOf("cross", 1, "marchUUid1", first.uuid, "marchUUid2", second.uuid, "marchTime1", kStepAbroad, "marchTime2", kStepAbroad,
-               "pointId1", first.home.index, "pointId2", target.index, "srcServerId", first.home.kingdom, "serverId", target.kingdom);
+    first.uuid = "march" + newId(kMarches);
+    second.uuid = "march" + newId(kMarches);
+    Dictionary* steps = wireOf({{"cross", 1},
+                                {"marchUUid1", first.uuid},
+                                {"marchUUid2", second.uuid},
+                                {"marchTime1", kStepAbroad},
+                                {"marchTime2", kStepAbroad},
+                                {"pointId1", first.home.index},
+                                {"pointId2", target.index},
+                                {"srcServerId", first.home.kingdom},
+                                {"serverId", target.kingdom}});
     const double half = marchNow() + kStepAbroad;
     first.way = second.way = {int(2 * kStepAbroad)};
     second.more = copyOf(*first.more);
-    for (March* march : {&first, &second}) setAll(*march->more, "attackInfo", steps, "et", half, "mt", kStepAbroad, "arrivalTime", half);
-    first.target = {first.home.kingdom, borderTile(first.home, target.kingdom)}, first.targetType = kEmptyTile, first.subject = "";
-    second.home = {target.kingdom, borderTile(target, first.home.kingdom)}, second.target = target, second.subject = victim;
+    for (March* march : {&first, &second})
+        setAll(*march->more, {{"attackInfo", steps}, {"et", half}, {"mt", kStepAbroad}, {"arrivalTime", half}});
+    first.target = {first.home.kingdom, borderTile(first.home, target.kingdom)};
+    first.targetType = kEmptyTile;
+    first.subject = "";
+    second.home = {target.kingdom, borderTile(target, first.home.kingdom)};
+    second.target = target;
+    second.subject = victim;
     setAll(*second.more, "oType", kForeignMarch);  // its owner has the first step's row
     second.more->removeObjectForKey("remainMissileCount");
     tellWarCounts(launch(second));
@@ -90,15 +102,17 @@ const char* checkMissile(Departure& departure) {
     if (missilesOf(lord, id) < 1) return "missile_none";
 
     addMissiles(lord, id, -1);
-    tell(lord, "push.missile.count", wireOf("id", id, "count", missilesOf(lord, id)));
+    tell(lord, "push.missile.count", wireOf({{"id", id}, {"count", missilesOf(lord, id)}}));
     if (hasState(lord, kAirDefenceState)) {
         endState(lord, kAirDefenceState);
-        tell(lord, "push.world.remove.status", wireOf("stateId", kAirDefenceState, "point", march.home.index));
+        tell(lord, "push.world.remove.status", wireOf({{"stateId", kAirDefenceState}, {"point", march.home.index}}));
         tellCityMarks(lord);
     }
     departure.endsShield = true;
     march.more = wireOf("missileId", id);
-    march.target = city->place, march.targetType = kCityTile, march.subject = city->subject;
+    march.target = city->place;
+    march.targetType = kCityTile;
+    march.subject = city->subject;
     if (aim.kingdom != lord.kingdom()) planTwoSteps(march, city->place, city->subject);
     return nullptr;
 }
@@ -150,7 +164,7 @@ void fillMissileInit(Player& lord, double, Dictionary& init) {
     Array* list = Array::create();
     for (auto& [key, rule] : *configGroup("missile_rule")) {
         const std::string id = static_cast<Dictionary*>(rule)->getString("missile");
-        list->addObject(wireOf("id", id, "count", missilesOf(lord, id)));
+        list->addObject(wireOf({{"id", id}, {"count", missilesOf(lord, id)}}));
     }
     init.setObject(list, "missileList");
 }

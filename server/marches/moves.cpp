@@ -2,6 +2,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "marchStore.h"
+#include "server/alliance/alliance.h"
 #include "server/allianceevents/allianceevents.h"
 #include "server/alliancewar/territory.h"
 #include "server/city/city.h"
@@ -10,7 +11,6 @@
 #include "server/items/states.h"
 #include "server/mail/mail.h"
 #include "server/net/address.h"
-#include "server/alliance/alliance.h"
 #include <random>
 
 namespace server {
@@ -54,21 +54,28 @@ void moveCity(Player& lord, Place to) {
     putCity(lord, to);
     restoreWall(lord, turnTime());
     if (from.index)
-        tell(watchersOf(from), "push.world.mv", wireOf("i", from.index, "t", kEmptyTile, "o", lord.name(), "serverId", from.kingdom));
+        tell(watchersOf(from),
+             "push.world.mv",
+             wireOf({{"i", from.index}, {"t", kEmptyTile}, {"o", lord.name()}, {"serverId", from.kingdom}}));
     std::vector<Id> hearers = watchersOf(to);
     if (to.kingdom == from.kingdom) hearers.push_back(lord.uid);
-    tell(hearers, "push.world.mv",
-         wireOf("i", to.index, "t", kCityTile, "o", lord.name(), "l", highestLevel(lord, kHeadquarters), "serverId", to.kingdom, "time",
-                isShielded(lord) ? stateEnd(lord, stateOfKind(lord, kShieldKind)) : 0, "cityDefValue",
-                lord.section("world").getInt("cityDefValue")));
+    tell(hearers,
+         "push.world.mv",
+         wireOf({{"i", to.index},
+                 {"t", kCityTile},
+                 {"o", lord.name()},
+                 {"l", highestLevel(lord, kHeadquarters)},
+                 {"serverId", to.kingdom},
+                 {"time", isShielded(lord) ? stateEnd(lord, stateOfKind(lord, kShieldKind)) : 0},
+                 {"cityDefValue", lord.section("world").getInt("cityDefValue")}}));
 }
 
 Dictionary* finishMove(Call& call, Place place, const char* why) {
-    if (why) return merged(refusal(why), wireOf("point", call.params.getInt("point"), "gold", goldOf(call.player)));
+    if (why) return merged(refusal(why), wireOf({{"point", call.params.getInt("point")}, {"gold", goldOf(call.player)}}));
     moveCity(call.player, place);
     happened(call.player, {Deed::movedCity});
     if (StoredMail* invitation = findMail(call.player.uid, call.params.getString("mailId"))) invitation->deal = 1;
-    return merged(wireOf("point", place.index, "remainGold", goldOf(call.player)), territoryNews(call.player));
+    return merged(wireOf({{"point", place.index}, {"remainGold", goldOf(call.player)}}), territoryNews(call.player));
 }
 
 const char* whyNoMove(Player& lord, Place place) {
@@ -76,7 +83,7 @@ const char* whyNoMove(Player& lord, Place place) {
 }
 
 double leaderMoveEnd(Player& lord) { return lord.state->getDouble("_leaderMoveEnd"); }
-Dictionary* leaderMoveCoolDown(Player& lord) { return wireOf("cdTimeType", 1, "endTime", leaderMoveEnd(lord)); }
+Dictionary* leaderMoveCoolDown(Player& lord) { return wireOf({{"cdTimeType", 1}, {"endTime", leaderMoveEnd(lord)}}); }
 
 const char* whyNotToLeader(Player& lord, Place place) {
     const int leader = leaderPointOf(lord);
@@ -126,8 +133,9 @@ Dictionary* rebuildCity(Call& call) {
     if (const char* why = lord.kingdom() == kLaunchCentre ? takeTicket(call) : nullptr) return refusal(why);
     moveCity(lord, placeForNewcomer(lord.kingdom(), unsigned(call.now)));
     const Dictionary& world = lord.section("world");
-    return wireOf("point", cityOf(lord).index, "cityDefValue", world.getInt("cityDefValue"), "lastCityDefTime",
-                  world.getDouble("lastCityDefTime"));
+    return wireOf({{"point", cityOf(lord).index},
+                   {"cityDefValue", world.getInt("cityDefValue")},
+                   {"lastCityDefTime", world.getDouble("lastCityDefTime")}});
 }
 
 // --- between kingdoms
@@ -144,8 +152,10 @@ void sendGuestHome(Player& guest, int wanted = 0) {
 
 Dictionary* wayToLogIn(Player& lord) {
     erase(kWatches, lord.uid);
-    return wireOf("uid", lord.uid, "point", cityOf(lord).index, "serverInfo",
-                  wireOf("ip", serverAddress.host, "port", serverAddress.port, "zone", kingdoms[lord.kingdom() - 1].zone));
+    return wireOf(
+        {{"uid", lord.uid},
+         {"point", cityOf(lord).index},
+         {"serverInfo", wireOf({{"ip", serverAddress.host}, {"port", serverAddress.port}, {"zone", kingdoms[lord.kingdom() - 1].zone}})}});
 }
 
 const char* payForVisit(Call& call) {
@@ -194,7 +204,7 @@ Dictionary* moveToKingdom(Call& call) {
     if (!why && type != kForGood) why = payForVisit(call);
     if (why) return merged(refusal(why), wireOf("point", place.index));
     if (type != kForGood) {
-        setAll(lord.section("_guest"), "kingdom", from.kingdom, "point", from.index);
+        setAll(lord.section("_guest"), {{"kingdom", from.kingdom}, {"point", from.index}});
         lord.section("user").set("crossFightSrcServerId", from.kingdom);
     }
     moveCity(lord, place);
@@ -202,20 +212,25 @@ Dictionary* moveToKingdom(Call& call) {
 }
 
 Dictionary* describeKingdom(const KingdomInfo& kingdom) {
-    Dictionary* entry = wireOf("id", kingdom.id, "name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title"), "hot",
-                               kingdom.id == kFirstKingdom);
+    Dictionary* entry = wireOf({{"id", kingdom.id},
+                                {"name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title")},
+                                {"hot", kingdom.id == kFirstKingdom}});
     if (Player* king = lookAt(kingOf(kingdom.id))) {
         Dictionary* told = Dictionary::create();
         describeLord(*king, *told);
-        setAll(*entry, "kingName", king->name(), "abbr", told->getString("asn"), "kingAllianceName", told->getString("afn"), "allianceIcon",
-               told->getString("aic"), "banner", king->section("user").getString("countryflag"));
+        setAll(*entry,
+               {{"kingName", king->name()},
+                {"abbr", told->getString("asn")},
+                {"kingAllianceName", told->getString("afn")},
+                {"allianceIcon", told->getString("aic")},
+                {"banner", king->section("user").getString("countryflag")}});
     }
     return entry;
 }
 
 Dictionary* listKingdoms(Call&) {
-    return wireOf("list", Array::create({describeKingdom(kingdoms[0]), describeKingdom(kingdoms[1])}), "kingdomServer",
-                  describeKingdom(kingdoms[2]));
+    return wireOf({{"list", Array::create({describeKingdom(kingdoms[0]), describeKingdom(kingdoms[1])})},
+                   {"kingdomServer", describeKingdom(kingdoms[2])}});
 }
 
 // --- favourites
@@ -239,8 +254,8 @@ Dictionary* addFavorite(Call& call) {
     if (!place && call.player.list("_favorites").count() >= kMostFavorites) return refuse("march_favorites_full");
     if (!place)
         call.player.list("_favorites")
-            .addObject(place = wireOf("point", point, "server", kingdom, "createTime", std::round(call.now * 1000)));
-    setAll(*place, "name", name, "type", type);
+            .addObject(place = wireOf({{"point", point}, {"server", kingdom}, {"createTime", std::round(call.now * 1000)}}));
+    setAll(*place, {{"name", name}, {"type", type}});
     return copyOf(*place);
 }
 
@@ -279,7 +294,7 @@ int homeKingdomOf(Player& lord) { return isGuest(lord) ? lord.section("_guest").
 
 void describeVisits(Player& lord, Dictionary& area) {
     const int other = lord.kingdom() == kFirstKingdom ? kSecondKingdom : kFirstKingdom;
-    setAll(area, "crossOpen", int(areVisitsOpen(other)), "crossTargetServer", areVisitsOpen(other) ? other : -1);
+    setAll(area, {{"crossOpen", int(areVisitsOpen(other))}, {"crossTargetServer", areVisitsOpen(other) ? other : -1}});
 }
 
 void setVisits(int kingdom, bool areOpen) {

@@ -1,6 +1,6 @@
 // Now and then a neighbour scouts a player's city and attacks it some hours later, so that Radar, shield and Depot have their use.
-#include "marchStore.h"
 #include "engine/base/random.h"
+#include "marchStore.h"
 #include "server/city/city.h"
 #include "server/events/calendar.h"
 #include "server/items/states.h"
@@ -47,7 +47,7 @@ void sendScout(const Dictionary& args, double now) {
     Player* victim = findLord(args.getString("uid"));
     Player* raider = victim && isWorthARaid(*victim) ? raiderOf(*victim) : nullptr;
     if (!raider) return;
-    depart(*raider, *wireOf("point", cityOf(*victim).index, "type", kScoutMarch));  // or he comes without having looked
+    depart(*raider, *wireOf({{"point", cityOf(*victim).index}, {"type", kScoutMarch}}));  // or he comes without having looked
     at(now + randomInt(2, 5) * kHour, kAttackEvent, wireOf("uid", victim->uid), "neighbour.raid." + victim->uid);
 }
 
@@ -59,7 +59,7 @@ void sendRaiders(const Dictionary& args, double) {
     const double wanted = defenceOf(*victim) * raidsOn(*victim).getDouble("share", kFirstShare);
     const Troops troops = partOfArmy(*raider, std::clamp(wanted / std::max(1., powerOf(soldiersAtHome(*raider))), 0.01, 1.));
     Id uuid;
-    depart(*raider, *wireOf("point", cityOf(*victim).index, "type", kAttackMarch, "soldiers", toWire(troops)), &uuid);
+    depart(*raider, *wireOf({{"point", cityOf(*victim).index}, {"type", kAttackMarch}, {"soldiers", toWire(troops)}}), &uuid);
     if (uuid.empty()) return;
     March& march = editMarch(uuid);
     setAll(raidsOn(*victim), "march", uuid);

@@ -38,13 +38,18 @@ void describeCity(const Site& city, Dictionary& tile) {
     if (!lord) return;
     const Dictionary& user = lord->section("user");
     describeLord(*lord, tile);
-    setAll(tile, "l", highestLevel(*lord, kHeadquarters), "pt", shieldEnd(*lord), "ft",
-           std::floor(lord->section("world").getDouble("ft") / 1000), "pt_resource", resourceShieldEnd(*lord), "cf",
-           user.getString("countryflag", "UN"), "pic", user.getString("pic"), "officer", user.getString("officer"));
+    setAll(tile,
+           {{"l", highestLevel(*lord, kHeadquarters)},
+            {"pt", shieldEnd(*lord)},
+            {"ft", std::floor(lord->section("world").getDouble("ft") / 1000)},
+            {"pt_resource", resourceShieldEnd(*lord)},
+            {"cf", user.getString("countryflag", "UN")},
+            {"pic", user.getString("pic")},
+            {"officer", user.getString("officer")}});
     for (const int state : {kAirDefenceState, 500901, 500902})
         if (hasState(*lord, state)) setAll(tile, std::to_string(state).c_str(), markEnd(*lord, state));
     if (const int skin = stateOfKind(*lord, kSkinKind))
-        setAll(tile, "sid", skin, "set", stateEnd(*lord, skin) < 0 ? -1 : markEnd(*lord, skin));
+        setAll(tile, {{"sid", skin}, {"set", stateEnd(*lord, skin) < 0 ? -1 : markEnd(*lord, skin)}});
     if (isGuest(*lord)) setAll(tile, "srcServer", homeKingdomOf(*lord));
 }
 
@@ -66,10 +71,15 @@ void fall(Player& lord) {
     if (const Site* city = siteAt(place))
         for (const March* guest : marchesAt(*city)) turnHome(editMarch(guest->uuid), Turn::recalled);
     for (const March* march : marchesOf(lord.uid))
-        if (march->method != kMissileMarch) endMarch(editMarch(march->uuid)), tellTileChanged(march->target);
+        if (march->method != kMissileMarch) {
+            endMarch(editMarch(march->uuid));
+            tellTileChanged(march->target);
+        }
     liftCity(lord);
     lord.section("world").set("ft", 0);
-    tell(watchersOf(place), "push.world.mv", wireOf("i", place.index, "t", kEmptyTile, "o", lord.name(), "serverId", place.kingdom));
+    tell(watchersOf(place),
+         "push.world.mv",
+         wireOf({{"i", place.index}, {"t", kEmptyTile}, {"o", lord.name()}, {"serverId", place.kingdom}}));
     tell(lord, "push.world.user.crash", Dictionary::create());
 }
 
@@ -79,7 +89,7 @@ void settleCity(Player& lord, double now, std::vector<Message>&) {
     for (const ShownMark& mark : shownMarks) {
         if (!isOutdated(lord, mark)) continue;
         setAll(lord.section("_shownMarks"), mark.key, mark.end(lord));
-        if (place.index) tell(watchersOf(place), mark.push, wireOf("i", place.index, mark.key, mark.end(lord)));
+        if (place.index) tell(watchersOf(place), mark.push, wireOf({{"i", place.index}, {mark.key, mark.end(lord)}}));
     }
 }
 
@@ -143,22 +153,32 @@ void raidCity(March& march, Site& city) {
     noteRaid(march, victim, hasWon);
     consoleAbsent(victim, !hasWon);
     FoughtFor report{.place = place};
-    if (!hasWon) return reportBattle(outcome, report), turnHome(march, Turn::lost, wireOf("fight", 1));
+    if (!hasWon) {
+        reportBattle(outcome, report);
+        return turnHome(march, Turn::lost, wireOf("fight", 1));
+    }
     plunder(march, victim);
     report.isResourceShielded = isPlunderBarred(victim);
     report.loot = lootOf(march);
     for (auto [lord, goods] : lootOf(march))
         for (auto [resource, amount] : goods) report.loot[victim.uid][resource] -= amount;
     reportBattle(outcome, report);
-    turnHome(march, Turn::won, wireOf("fight", 1, "ft", inMilliseconds(turnTime()) + kBurningSeconds * 1000));
+    turnHome(march, Turn::won, wireOf({{"fight", 1}, {"ft", inMilliseconds(turnTime()) + kBurningSeconds * 1000}}));
     strikeWall(victim, kWallBlow);
     if (!cityOf(victim).index) happened(lord(march.owner), {Deed::destroyedCity});
 }
 
 void describeVirtualPlayer(const Site& site, Dictionary& tile) {
     const Dictionary& record = *configRecord(site.subject);
-    setAll(tile, "t1", site.subject, "o", record.getString("nick"), "no", record.getString("name"), "l", site.level, "spic",
-           record.getString("pic"), "ai", "", "vpus", 0, "ft", site.fireEnd);
+    setAll(tile,
+           {{"t1", site.subject},
+            {"o", record.getString("nick")},
+            {"no", record.getString("name")},
+            {"l", site.level},
+            {"spic", record.getString("pic")},
+            {"ai", ""},
+            {"vpus", 0},
+            {"ft", site.fireEnd}});
 }
 
 void raidVirtualPlayer(March& march, Site& site) {
@@ -175,7 +195,7 @@ void raidVirtualPlayer(March& march, Site& site) {
     for (auto [resource, amount] : taken) site.stock[resource] -= amount;
     site.fireEnd = std::floor(turnTime()) + kBurningSeconds;
     if (std::ranges::all_of(site.stock, [](auto& entry) { return entry.second <= 0; })) site.end = std::min(site.end, site.fireEnd);
-    turnHome(march, Turn::won, wireOf("fight", 1, "vpUuid", site.subject, "ft", site.fireEnd * 1000));
+    turnHome(march, Turn::won, wireOf({{"fight", 1}, {"vpUuid", site.subject}, {"ft", site.fireEnd * 1000}}));
 }
 
 void detailOfTarget(const Site&, Player& asker, Dictionary& reply) {
@@ -220,8 +240,11 @@ Dictionary* tellScoutPrice(Call& call) {
     for (int piece : wayOf(march, call.player)) time += piece;
     const std::vector<Id> lords = lordsAt(*site);
     if (const Dictionary* building = emptyBuilding(*site)) reply->set("tItemId", building->getString("tItemId"));
-    setAll(*reply, "scoutTime", time, "scoutCost", scoutPrice(*site), "pic",
-           lords.empty() ? configRecord(site->subject)->getString("pic") : lookAt(lords[0])->section("user").getString("pic", "g044"));
+    setAll(*reply,
+           {{"scoutTime", time},
+            {"scoutCost", scoutPrice(*site)},
+            {"pic",
+             lords.empty() ? configRecord(site->subject)->getString("pic") : lookAt(lords[0])->section("user").getString("pic", "g044")}});
     return reply;
 }
 
@@ -251,7 +274,10 @@ long long roomForAid(const Site& city, const Id& except) {
 
 const char* checkAid(Departure& departure) {
     const Site* site = departure.site;
-    if (site && isOneOf(site->type, {kThroneTile, kTrebuchetTile})) return departure.march.method = kAttackMarch, checkTarget(departure);
+    if (site && isOneOf(site->type, {kThroneTile, kTrebuchetTile})) {
+        departure.march.method = kAttackMarch;
+        return checkTarget(departure);
+    }
     if (!isAlliedCity(site, departure.lord.uid)) return "march_no_ally";
     departure.limit.reinforces = true;
     const long long room = roomForAid(*site, "");
@@ -294,7 +320,7 @@ Dictionary* tellRoomForAid(Call& call) {
     const Site* city = siteAt({call.player.kingdom(), call.params.getInt("point")});
     if (!city || city->type != kCityTile || !areFriends(city->subject, call.player.uid)) return refusal("march_no_ally");
     const long long most = embassyRoom(*lookAt(city->subject));
-    return wireOf("forces", most - roomForAid(*city, ""), "max", most);
+    return wireOf({{"forces", most - roomForAid(*city, "")}, {"max", most}});
 }
 
 Dictionary* tellReinforcements(Call& call) {
@@ -306,7 +332,7 @@ Dictionary* tellReinforcements(Call& call) {
             list->addObject(detailOf(*march));
             total += sizeOf(march->troops);
         }
-    return wireOf("list", list, "forces", total, "maxForces", embassyRoom(call.player));
+    return wireOf({{"list", list}, {"forces", total}, {"maxForces", embassyRoom(call.player)}});
 }
 
 const char* checkTrade(Departure& departure) {

@@ -19,8 +19,12 @@ struct Throne {
     Id king;
     std::map<int, std::vector<CCSafeObject<Dictionary>>> fights;  // by tile, newest first
     void fields(auto& field) {
-        field("opened", opened), field("start", start), field("end", end), field("isAtWar", isAtWar), field("king", king),
-            field("fights", fights);
+        field("opened", opened);
+        field("start", start);
+        field("end", end);
+        field("isAtWar", isAtWar);
+        field("king", king);
+        field("fights", fights);
     }
 };
 constexpr Kind<Throne> kThrones{"throne"};  // by kingdom
@@ -46,7 +50,10 @@ void describeHold(const Site& site, Dictionary& tile) {
     const Id holder = holderOf(site)                                                      ? holderOf(site)->owner
                       : site.type == kThroneTile && !throneOf(site.place.kingdom).isAtWar ? kingOf(site.place.kingdom)
                                                                                           : "";
-    if (Player* lord = lookAt(holder)) describeLord(*lord, tile), tile.set("oid", holder);
+    if (Player* lord = lookAt(holder)) {
+        describeLord(*lord, tile);
+        tile.set("oid", holder);
+    }
     if (site.type == kTrebuchetTile) setAll(tile, "att_state", int(firesAtThrone(site)));
 }
 
@@ -58,11 +65,12 @@ const char* checkHold(Departure& departure) {
 void noteFight(const Site& site, const Id& attacker, const Id& defender, bool hasWon) {
     constexpr size_t kKeptFights = 30;
     const auto side = [](const Id& uid) {
-        return wireOf("uid", uid, "name", lookAt(uid)->name(), "asn", allianceTagOf(*lookAt(uid)), "aid", allianceIdOf(*lookAt(uid)));
+        return wireOf(
+            {{"uid", uid}, {"name", lookAt(uid)->name()}, {"asn", allianceTagOf(*lookAt(uid))}, {"aid", allianceIdOf(*lookAt(uid))}});
     };
     auto& fights = edit(kThrones, std::to_string(site.place.kingdom)).fights[site.place.index];
     fights.insert(fights.begin(),
-                  wireOf("time", inMilliseconds(turnTime()), "win", int(hasWon), "att", side(attacker), "def", side(defender)));
+                  wireOf({{"time", inMilliseconds(turnTime())}, {"win", int(hasWon)}, {"att", side(attacker)}, {"def", side(defender)}}));
     fights.resize(std::min(fights.size(), kKeptFights));
 }
 
@@ -137,8 +145,10 @@ Dictionary* tellThrone(Call& call) {
     const Site* site = isKingdom(place.kingdom) ? siteAt(place) : nullptr;
     if (!site || !isOneOf(site->type, {kThroneTile, kTrebuchetTile})) return refusal(kOddRequest);
     Dictionary* reply = describeSite(*site);
-    setAll(*reply, "pointId", place.index, "serverId", place.kingdom, "kingName",
-           lookAt(kingOf(place.kingdom)) ? lookAt(kingOf(place.kingdom))->name() : "");
+    setAll(*reply,
+           {{"pointId", place.index},
+            {"serverId", place.kingdom},
+            {"kingName", lookAt(kingOf(place.kingdom)) ? lookAt(kingOf(place.kingdom))->name() : ""}});
     return reply;
 }
 
@@ -172,7 +182,7 @@ void crown(int kingdom, const Id& uid) {
 
 Dictionary* warTimes(int kingdom) {
     const Throne& throne = throneOf(kingdom);
-    return wireOf("t", 0, "opt", throne.opened, "st", throne.start, "et", throne.end, "oet", 0);
+    return wireOf({{"t", 0}, {"opt", throne.opened}, {"st", throne.start}, {"et", throne.end}, {"oet", 0}});
 }
 
 void setThroneWar(int kingdom, bool isOpen, double seconds) {
@@ -180,14 +190,15 @@ void setThroneWar(int kingdom, bool isOpen, double seconds) {
     if (throne.isAtWar == isOpen) return;
     if (isOpen) {
         throne.isAtWar = true;
-        throne.start = std::floor(turnTime()) - 1,
+        throne.start = std::floor(turnTime()) - 1;
         throne.end = throne.start + 1 + (seconds > 0 ? seconds : kWarSeconds);  // also for a client whose clock lags
         planWar(kingdom, "throne.volley", turnTime() + kVolleySeconds);
     } else {
         if (const March* holder = holderOf(*siteAt(thronePlace(kingdom)))) {
             crown(kingdom, holder->owner);
-            tell(wholeKingdom(kingdom), "push.kingdom.king",
-                 wireOf("uid", holder->owner, "name", lord(holder->owner).name(), "posId", kKingsOffice));
+            tell(wholeKingdom(kingdom),
+                 "push.kingdom.king",
+                 wireOf({{"uid", holder->owner}, {"name", lord(holder->owner).name()}, {"posId", kKingsOffice}}));
         }
         planPeace(kingdom);
         std::vector<Place> holds = trebuchetPlaces(kingdom);

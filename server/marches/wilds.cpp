@@ -63,7 +63,7 @@ void planGatheringEnd(March& march) {
 }
 
 void describeField(const Site& field, Dictionary& tile) {
-    setAll(tile, "t1", field.subject, "l", field.level, "v", field.stock.begin()->second, "rt", field.end);
+    setAll(tile, {{"t1", field.subject}, {"l", field.level}, {"v", field.stock.begin()->second}, {"rt", field.end}});
 }
 
 const char* checkField(Departure& departure) {
@@ -74,7 +74,9 @@ const char* checkField(Departure& departure) {
     if (!departure.params.has("soldiers") || !departure.site->marches.empty()) return nullptr;
     for (const March* rival : movingMarches(departure.site->place.kingdom))
         if (rival->state == kMarchGoing && rival->target == departure.site->place && rival->owner != departure.lord.uid)
-            tell(rival->owner, "push.world.march.compete", wireOf("userName", departure.lord.name(), "targetPoint", rival->target.index));
+            tell(rival->owner,
+                 "push.world.march.compete",
+                 wireOf({{"userName", departure.lord.name()}, {"targetPoint", rival->target.index}}));
     return nullptr;
 }
 
@@ -89,12 +91,16 @@ void beginGathering(March& march, Site& field) {
 }
 
 void detailOfField(const Site& field, Player& asker, Dictionary& reply) {
-    setAll(reply, "tq", field.stock.begin()->second, "spdraw", fieldSpeed(field));
+    setAll(reply, {{"tq", field.stock.begin()->second}, {"spdraw", fieldSpeed(field)}});
     if (isSkillArmed(asker, kGatheringSkill)) setAll(reply, "armyloadMultiple", kSkillBonus);
     if (isInOwnTerritory(asker, field.place)) setAll(reply, "territory_positive_effect", 1);
     if (const March* march = holderOf(field))
-        setAll(reply, "q", march->stay.load, "spd", march->stay.speed, "sdt", march->stay.since, "collected", march->stay.collected,
-               "changeCollectSpdTime", march->stay.changed);
+        setAll(reply,
+               {{"q", march->stay.load},
+                {"spd", march->stay.speed},
+                {"sdt", march->stay.since},
+                {"collected", march->stay.collected},
+                {"changeCollectSpdTime", march->stay.changed}});
 }
 
 void leaveField(March& march, Site& field) {
@@ -137,10 +143,21 @@ double nextSpeedChange(Player& lord) {
 
 void describeHorde(const Site& horde, Dictionary& tile) {
     if (isEventMonster(horde.subject))
-        return setAll(tile, "t1", horde.subject, "l", horde.level, "st", horde.start, "rt", horde.end, "mmhp", 1, "mchp", 1, "mrn",
-                      horde.stock.at(0));
-    setAll(tile, "t1", horde.subject, "l", horde.level, "st", horde.start, "rt", horde.end, "mmhp", sizeOf(troopsOfRecord(horde.subject)),
-           "mchp", sizeOf(troopsAt(horde)));
+        return setAll(tile,
+                      {{"t1", horde.subject},
+                       {"l", horde.level},
+                       {"st", horde.start},
+                       {"rt", horde.end},
+                       {"mmhp", 1},
+                       {"mchp", 1},
+                       {"mrn", horde.stock.at(0)}});
+    setAll(tile,
+           {{"t1", horde.subject},
+            {"l", horde.level},
+            {"st", horde.start},
+            {"rt", horde.end},
+            {"mmhp", sizeOf(troopsOfRecord(horde.subject))},
+            {"mchp", sizeOf(troopsAt(horde))}});
 }
 
 const char* checkHorde(Departure& departure) {
@@ -179,9 +196,12 @@ void huntHorde(March& march, Site& horde) {
     const BattleOutcome outcome = fightFor(march, horde, {.garrison = Force{"", troopsAt(horde), {}, horde.subject}, .breaksOff = true});
     horde.troops = outcome.defenders.back().standing;
     const long long left = outcome.winner == Winner::attacker ? 0 : sizeOf(horde.troops);
-    Dictionary* news = wireOf("fight", 1, "mchp", left, "mId", horde.subject);
+    Dictionary* news = wireOf({{"fight", 1}, {"mchp", left}, {"mId", horde.subject}});
     Hunt report{march.target, march.subject, left, sizeOf(troopsOfRecord(march.subject))};
-    if (left > 0) return reportHunt(outcome, report), turnHome(march, Turn::lost, news);
+    if (left > 0) {
+        reportHunt(outcome, report);
+        return turnHome(march, Turn::lost, news);
+    }
     removeSite(march.target);
     Dictionary* spoils = spoilsOfHorde(lord(march.owner), march.subject, report);
     reportHunt(outcome, report);
@@ -202,12 +222,13 @@ Dictionary* winTutorialFight(Call& call) {
     const Place place{call.player.kingdom(), call.params.getInt("index")};
     const int points = rankUp(call.player, 1);
     Dictionary* reply = wireOf("firstKillReward", give(call.player, prize));
-    reportHunt(outcome, {.place = worldGrid::isIndex(place.index) ? place : cityOf(call.player),
-                         .horde = horde,
-                         .most = sizeOf(enemies),
-                         .rewards = prize,
-                         .isFirstKill = true,
-                         .skillPoints = points});
+    reportHunt(outcome,
+               {.place = worldGrid::isIndex(place.index) ? place : cityOf(call.player),
+                .horde = horde,
+                .most = sizeOf(enemies),
+                .rewards = prize,
+                .isFirstKill = true,
+                .skillPoints = points});
     happened(call.player, {Deed::beatHorde, 1, kFirstHorde, 1});
     return reply;
 }
@@ -254,10 +275,10 @@ Dictionary* find(March& march, const Dictionary& finding, int zone) {
     const auto keep = [&](int thing, int count) {
         march.findings += fmt::format("{}{};{}", march.findings.empty() ? "" : "|", thing, count);
     };
-    Dictionary* entry = wireOf("t", kind, "time", marchNow());
+    Dictionary* entry = wireOf({{"t", kind}, {"time", marchNow()}});
     if (kind == kFight) {
         const bool hasWon = sizeOf(march.troops) >= sizeOf(troopsOfRecord(std::to_string(what)));
-        setAll(*entry, "npcId", std::to_string(what), "fr", hasWon, "exp", hasWon ? amount * zone : 0);
+        setAll(*entry, {{"npcId", std::to_string(what)}, {"fr", hasWon}, {"exp", hasWon ? amount * zone : 0}});
         if (hasWon) keep(Reward::kExp, amount * zone);
     } else if (kind == kItem) {
         setAll(*entry, "itemId", std::to_string(what));
@@ -266,11 +287,11 @@ Dictionary* find(March& march, const Dictionary& finding, int zone) {
         Troops hurt;
         for (auto& [unit, count] : march.troops)
             if (const int share = int((long long)count * amount / 1000); share > 0) count -= hurt[unit] = share;
-        if (hurt.empty()) return find(march, *wireOf("kind", kResources, "what", 3, "amount", 100), zone);  // too few to set it off
+        if (hurt.empty()) return find(march, *wireOf({{"kind", kResources}, {"what", 3}, {"amount", 100}}), zone);  // too few to set it off
         takeLosses(lord(march.owner), hurt, Fell::away);
         setAll(*entry, "dead", toWire(hurt));
     } else {
-        setAll(*entry, "resType", std::to_string(what), "resValue", std::to_string(amount * zone));
+        setAll(*entry, {{"resType", std::to_string(what)}, {"resValue", std::to_string(amount * zone)}});
         keep(what, amount * zone);
     }
     return entry;
@@ -286,22 +307,38 @@ void searchRuin(March& march, Site& ruin) {
 
 void detailOfRuin(const Site& ruin, Player& asker, Dictionary& reply) {
     if (const March* march = holderOf(ruin); march && march->owner == asker.uid)
-        setAll(reply, "erp", march->stay.log.get(), "st", march->stay.since, "et", march->stay.until);
+        setAll(reply, {{"erp", march->stay.log.get()}, {"st", march->stay.since}, {"et", march->stay.until}});
 }
 
 constexpr TileKind wildTiles[] = {
-    {kCampTile, [](const Site&, Dictionary&) {}, checkCamp, [](March& march, Site& site) { occupy(march, site, nullptr); }, nullptr,
-     nullptr, [](March&, Site& camp) { removeSite(camp.place); }},
-    {kResourceTile, describeField, checkField, [](March& march, Site& site) { occupy(march, site, beginGathering); }, detailOfField,
-     nullptr, leaveField},
-    {kMonsterTile, describeHorde, checkHorde, huntHorde,
+    {kCampTile,
+     [](const Site&, Dictionary&) {},
+     checkCamp,
+     [](March& march, Site& site) { occupy(march, site, nullptr); },
+     nullptr,
+     nullptr,
+     [](March&, Site& camp) { removeSite(camp.place); }},
+    {kResourceTile,
+     describeField,
+     checkField,
+     [](March& march, Site& site) { occupy(march, site, beginGathering); },
+     detailOfField,
+     nullptr,
+     leaveField},
+    {kMonsterTile,
+     describeHorde,
+     checkHorde,
+     huntHorde,
      [](const Site& horde, Player&, Dictionary& reply) { describeHorde(horde, reply); }},
     // One that is being searched stays open.
     {kRuinTile,
      [](const Site& ruin, Dictionary& tile) {
-         setAll(tile, "st", ruin.start, "rt", std::max(ruin.end, holderOf(ruin) ? holderOf(ruin)->stay.until / 1000 : 0));
+         setAll(tile, {{"st", ruin.start}, {"rt", std::max(ruin.end, holderOf(ruin) ? holderOf(ruin)->stay.until / 1000 : 0)}});
      },
-     checkRuin, enterRuin, detailOfRuin, searchRuin},
+     checkRuin,
+     enterRuin,
+     detailOfRuin,
+     searchRuin},
 };
 
 const char* useStaminaItem(ItemUse& use) {

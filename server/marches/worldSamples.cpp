@@ -21,8 +21,8 @@ Place near(Place around, int dx, int dy, int side) {
 
 // The first lies where newcomers begin; the others reach towards the centre.
 Place clusterCentre(int kingdom, int number) {
-    constexpr Tile centres[] = {{1140, 600}, {1130, 540}, {1120, 665}, {1065, 590}, {1050, 520},
-                                {1040, 670}, {960, 610},  {880, 560},  {800, 640},  {720, 580}};
+    constexpr Tile centres[] = {
+        {1140, 600}, {1130, 540}, {1120, 665}, {1065, 590}, {1050, 520}, {1040, 670}, {960, 610}, {880, 560}, {800, 640}, {720, 580}};
     const Tile tile = centres[number % std::size(centres)];
     return {kingdom, worldGrid::indexOf({tile.x, tile.y + 150 * int(number / std::size(centres)) % 450})};
 }
@@ -31,7 +31,7 @@ void sendGathering(Player& lord) {
     const Place place = near(cityOf(lord), 3, -3, 1);
     putSite(makeField(place, toInt(lord.uid) % 2 ? Reward::kWood : Reward::kFood, zoneOf(place.tile())));
     Id uuid;
-    depart(lord, *wireOf("point", place.index, "soldiers", toWire(partOfArmy(lord, 0.5))), &uuid);
+    depart(lord, *wireOf({{"point", place.index}, {"soldiers", toWire(partOfArmy(lord, 0.5))}}), &uuid);
     if (!uuid.empty()) hasten(editMarch(uuid), 1e9);
 }
 
@@ -66,13 +66,17 @@ void giveWorldSample(Player& lord, int level, double now) {
     lord.section("lord").set("pveLevel", std::min(level, kHordeLevels) / 2);
 
     const Site targets[] = {putSite(makeField(near(city, 3, -2, 1), Reward::kFood, 1)),
-                            putSite(makeHorde(near(city, -3, 2, 1), pveLevelOf(lord) + 1)), putSite(makeRuin(near(city, 4, 4, 2))),
+                            putSite(makeHorde(near(city, -3, 2, 1), pveLevelOf(lord) + 1)),
+                            putSite(makeRuin(near(city, 4, 4, 2))),
                             putSite(makeVirtualPlayer(near(city, -4, -4, 2), 1))};
     const char* names[] = {"Farmland", "Horde", "Old ruin"};
     for (int i = 0; i < 3; ++i)
         lord.list("_favorites")
-            .addObject(wireOf("point", targets[i].place.index, "server", city.kingdom, "name", names[i], "type", i, "createTime",
-                              inMilliseconds(now) - i * 60000));
+            .addObject(wireOf({{"point", targets[i].place.index},
+                               {"server", city.kingdom},
+                               {"name", names[i]},
+                               {"type", i},
+                               {"createTime", inMilliseconds(now) - i * 60000}}));
     for (auto [item, count] : pairs("200001;2|200002;2|200008;1|200004;5|200228;5|200229;2")) addItem(lord, item, count);
     giveSampleReinforcements(lord, level);
     if (level < kMissileLevel) return;
@@ -95,8 +99,10 @@ const char* sendAtPlayer(Order& order, MarchMethodType method) {
     if (!sender) return kNoSuchLord;
     if (!isFriendly) endShield(order.player);
     if (sizeOf(soldiersAtHome(*sender)) < 2) addUnits(*sender, "107000", 500);
-    Dictionary* params = wireOf("point", cityOf(order.player).index, "serverId", order.player.kingdom(), "type", method, "soldiers",
-                                toWire(partOfArmy(*sender, 0.5)));
+    Dictionary* params = wireOf({{"point", cityOf(order.player).index},
+                                 {"serverId", order.player.kingdom()},
+                                 {"type", method},
+                                 {"soldiers", toWire(partOfArmy(*sender, 0.5))}});
     if (method == kMissileMarch) {
         const std::string id = order.word(2).empty() ? "53301" : order.word(2);
         addMissiles(*sender, id, 1);
@@ -126,8 +132,12 @@ bool clearGround(Place place, int side) {
 }
 
 const char* spawn(Order& order) {
-    constexpr std::pair<const char*, int> fields[] = {{"field", Reward::kFood}, {"fuel", Reward::kWood}, {"alloy", Reward::kStone},
-                                                      {"steel", Reward::kIron}, {"food", Reward::kFood}, {"gold", kGoldField}};
+    constexpr std::pair<const char*, int> fields[] = {{"field", Reward::kFood},
+                                                      {"fuel", Reward::kWood},
+                                                      {"alloy", Reward::kStone},
+                                                      {"steel", Reward::kIron},
+                                                      {"food", Reward::kFood},
+                                                      {"gold", kGoldField}};
     const std::string kind = order.word(0);
     const int level = std::clamp(order.number(1, 1), 1, kHordeLevels), side = kind == "ruin" || kind == "virtual" ? 2 : 1;
     const Place place = order.words.size() > 2 ? placeIn(order, 2, order.player.kingdom()) : near(cityOf(order.player), 2, -2, side);
@@ -154,8 +164,11 @@ const char* placeCity(Order& order) {
     liftCity(*lord);
     if (!isKingdom(place.kingdom) || !clearGround(place, 2)) return "that place is taken, or off the map";
     putCity(*lord, place);
-    tell(*lord, "push.world.mv", wireOf("i", place.index, "t", kCityTile, "o", lord->name(), "l", highestLevel(*lord, kHeadquarters)));
-    tellTileChanged(from), tellTileChanged(place);
+    tell(*lord,
+         "push.world.mv",
+         wireOf({{"i", place.index}, {"t", kCityTile}, {"o", lord->name()}, {"l", highestLevel(*lord, kHeadquarters)}}));
+    tellTileChanged(from);
+    tellTileChanged(place);
     return nullptr;
 }
 
@@ -189,17 +202,24 @@ const char* markCity(Order& order) {
     if (order.word(2) == "0") city->more->removeObjectForKey(order.word(1));
     else if (isText) city->more->set(order.word(1), order.word(2));
     else if (order.word(1).starts_with("buff"))
-        setAll(*city->more, "buffList",
-               Array::create({wireOf("buffID", toInt(order.word(1).substr(4)), "endTime", std::floor(order.now) + order.number(2))}));
+        setAll(*city->more,
+               "buffList",
+               Array::create({wireOf({{"buffID", toInt(order.word(1).substr(4))}, {"endTime", std::floor(order.now) + order.number(2)}})}));
     else setAll(*city->more, order.word(1).c_str(), std::floor(order.now) + order.number(2));
     tellCityMarks(*lord);
     return nullptr;
 }
 
 constexpr WordRow worldWords[] = {
-    {"attack", "[LORD] [SECONDS]: he, or the nearest, attacks the player, whose shield ends",
+    {"attack",
+     "[LORD] [SECONDS]: he, or the nearest, attacks the player, whose shield ends",
      [](Order& order) { return sendAtPlayer(order, kAttackMarch); }},
-    {"destroy", ": the player's city falls", [](Order& order) -> const char* { return strikeWall(order.player, INT_MAX / 2), nullptr; }},
+    {"destroy",
+     ": the player's city falls",
+     [](Order& order) -> const char* {
+         strikeWall(order.player, INT_MAX / 2);
+         return nullptr;
+     }},
     {"marches", "N: so many pass by the player's city", fillWithMarches},
     {"mark", "LORD|me KEY SECONDS: shows a mark of a city on the map (pt, ft, fireworks, buffID...); 0 takes it off", markCity},
     {"missile", "[LORD] [SECONDS] [ID]: he launches one at the player", [](Order& order) { return sendAtPlayer(order, kMissileMarch); }},
@@ -207,9 +227,14 @@ constexpr WordRow worldWords[] = {
     {"reinforce", "[LORD] [SECONDS]: an ally sends the player troops", [](Order& order) { return sendAtPlayer(order, kReinforceMarch); }},
     {"scout", "[LORD] [SECONDS]: he scouts the player", [](Order& order) { return sendAtPlayer(order, kScoutMarch); }},
     {"spawn", "field|fuel|steel|alloy|gold|horde|ruin|virtual|nothing LEVEL [X Y]: puts one there, or beside the city", spawn},
-    {"throne", "open|close: the war for it",
-     [](Order& order) -> const char* { return setThroneWar(order.player.kingdom(), order.word(0) == "open"), nullptr; }},
-    {"visit", "KINGDOM on|off: the event for guests there",
+    {"throne",
+     "open|close: the war for it",
+     [](Order& order) -> const char* {
+         setThroneWar(order.player.kingdom(), order.word(0) == "open");
+         return nullptr;
+     }},
+    {"visit",
+     "KINGDOM on|off: the event for guests there",
      [](Order& order) -> const char* {
          return isKingdom(order.number(0)) ? (setVisits(order.number(0), order.word(1) == "on"), nullptr) : "there is no such kingdom";
      }},

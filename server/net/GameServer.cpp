@@ -1,7 +1,7 @@
 #include "GameServer.h"
-#include "address.h"
 #include "Ext/net/iclock.h"
 #include "Ext/net/messages.h"
+#include "address.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
@@ -225,7 +225,11 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
         known = m_realm.findDevice(phone);
         isNew = false;
     }
-    if (isNew) m_realm.turn(m_now, [&] { return beginNextIn(phone, params.getString("zn")), true; });
+    if (isNew)
+        m_realm.turn(m_now, [&] {
+            beginNextIn(phone, params.getString("zn"));
+            return true;
+        });
     Player* player = isNew ? beginGame(phone, session.host()) : known;
     if (!player) return refuse(session, isNew ? "E100903" : "E001");
     std::string refused;
@@ -238,7 +242,10 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
     if (!refused.empty()) return refuse(session, refused);
     if (Dictionary* elsewhere = player->state->getDictionary("_server")) reply->setObject(elsewhere, "serverInfo");
     if (const std::string region = device->getString("pf"); region != player->state->getString("_region"))
-        m_realm.turn(m_now, [&] { return lord(player->uid).state->set("_region", region.substr(0, 32)), true; });
+        m_realm.turn(m_now, [&] {
+            lord(player->uid).state->set("_region", region.substr(0, 32));
+            return true;
+        });
     namePackages(*reply);
     if (onAccepted) onAccepted(*player, *device, *reply);
     logIn(session, *player, reply);
@@ -246,7 +253,10 @@ void GameServer::onLogin(Session& session, const Dictionary& params) {
 
 bool GameServer::mayBegin(const std::string& device) {
     bool may = true;
-    m_realm.turn(m_now, [&] { return may = mayBeginOn(device), true; });
+    m_realm.turn(m_now, [&] {
+        may = mayBeginOn(device);
+        return true;
+    });
     return may;
 }
 

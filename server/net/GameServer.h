@@ -3,10 +3,10 @@
 // machine. One thread: whoever runs it calls `step` often and says what time it is.
 #include "Ext/net/Packet.h"
 #include "Ext/net/UDPListener.h"
-#include "server/Realm.h"
 #include "TcpListener.h"
-#include <optional>
+#include "server/Realm.h"
 #include <map>
+#include <optional>
 
 namespace server {
 

@@ -1,6 +1,6 @@
 // What every session needs: the init data, the sign of life, and the small questions that clients ask right after a login.
-#include "server/alliance/alliance.h"
 #include "engine/base/convert.h"
+#include "server/alliance/alliance.h"
 #include <cmath>
 #include <functional>
 
@@ -10,14 +10,21 @@ static Dictionary* nothing(Call&) { return Dictionary::create(); }
 static Dictionary* tellAll(Call& call) { return initData(call.player, call.now); }
 
 static constexpr HandlerRow handlers[] = {
-    {"bind.gaid", nothing},        {"change.user.parseid", nothing},
-    {"feed.record", nothing},      {"general.def.ch", nothing},
-    {"login.dataconfig", nothing}, {"login.init", tellAll},
+    {"bind.gaid", nothing},
+    {"change.user.parseid", nothing},
+    {"feed.record", nothing},
+    {"general.def.ch", nothing},
+    {"login.dataconfig", nothing},
+    {"login.init", tellAll},
     {"login.other", tellAll},  // the sections that a reduced "login.init" leaves out
-    {"mine.invite", nothing},      {"push.record", nothing},
-    {"record.fileLog", nothing},   {"scenes.unlock.city", nothing},
-    {"stat.log", nothing},         {"time.heartbeat.check", nothing, kVisitorsToo},
-    {"user.clean.post", nothing},  {"user.xml.ver.set", nothing},
+    {"mine.invite", nothing},
+    {"push.record", nothing},
+    {"record.fileLog", nothing},
+    {"scenes.unlock.city", nothing},
+    {"stat.log", nothing},
+    {"time.heartbeat.check", nothing, kVisitorsToo},
+    {"user.clean.post", nothing},
+    {"user.xml.ver.set", nothing},
 };
 extern const std::span<const HandlerRow> sessionHandlers = handlers;
 

@@ -127,7 +127,10 @@ std::string GameServer::serverList(const WebRequest& request) {
     if (!player) return response(404);
     Value server = listEntry(kingdoms[player->kingdom() - 1]);
     server.set("gameUid", player->uid);
-    m_realm.turn(m_now, [&] { return server.set("uuid", newSecret(lord(player->uid))), true; });
+    m_realm.turn(m_now, [&] {
+        server.set("uuid", newSecret(lord(player->uid)));
+        return true;
+    });
     return serverListOf({server});
 }
 

@@ -7,13 +7,13 @@
 #include "records/core/effectIds.h"
 #include "server/alliance/alliance.h"
 #include "server/deeds.h"
+#include "server/events/spendAndGet.h"
 #include "server/items/redPackets.h"
 #include "server/items/states.h"
 #include "server/mail/mail.h"
 #include "server/net/pages.h"
 #include "server/rewards.h"
 #include "server/stock.h"
-#include "server/events/spendAndGet.h"
 
 namespace server {
 

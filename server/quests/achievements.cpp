@@ -36,8 +36,10 @@ static size_t stepsTaken(Player& lord, int series, const std::vector<const Dicti
 
 static Dictionary* toWire(Player& lord, const Dictionary& step, bool isTaken) {
     const bool isComplete = isTaken || isMet(lord, step);
-    return wireOf("id", step.getString("id"), "num", isTaken ? step.getLong("para1") : goalValue(lord, step), "state",
-                  isTaken ? 2 : int(isComplete), "reward", previewOf(parseRewards(step.getString("reward"))));
+    return wireOf({{"id", step.getString("id")},
+                   {"num", isTaken ? step.getLong("para1") : goalValue(lord, step)},
+                   {"state", isTaken ? 2 : int(isComplete)},
+                   {"reward", previewOf(parseRewards(step.getString("reward")))}});
 }
 
 // --- deeds
@@ -93,7 +95,7 @@ Array* medalsOf(Player& lord) {
     Array* medals = Array::create();
     for (auto& [series, steps] : allSeries())
         if (const size_t level = stepsTaken(lord, series, steps); level >= kFirstOwnedLevel)
-            medals->addObject(wireOf("id", steps[0]->getString("medal"), "level", int(level)));
+            medals->addObject(wireOf({{"id", steps[0]->getString("medal")}, {"level", int(level)}}));
     return medals;
 }
 
@@ -117,15 +119,23 @@ static void giveSampleAchievements(Player& lord, int, double) {
     int left = 2, medals = 0;
     for (auto& [series, steps] : allSeries()) {
         size_t taken = size_t(std::ranges::find_if(steps, [&](auto* step) { return !isMet(lord, *step); }) - steps.begin());
-        if (medals < kMedals) taken = std::max(taken, medals == 0 ? std::min<size_t>(kFarLevel, steps.size()) : kFirstOwnedLevel), ++medals;
-        else if (taken > 0 && left > 0) --taken, --left;
+        if (medals < kMedals) {
+            taken = std::max(taken, medals == 0 ? std::min<size_t>(kFarLevel, steps.size()) : kFirstOwnedLevel);
+            ++medals;
+        } else if (taken > 0 && left > 0) {
+            --taken;
+            --left;
+        }
         claimed(lord).set(std::to_string(series), int(taken));
     }
 }
 
 void addAchievementRules(Rules& rules) {
     rules.add(HandlerRow{"achieve.ls", listAchievements});
-    rules.add(HandlerRow{"achieve.find", [](Call& call) { return checkAchievements(call.player, nullptr), Dictionary::create(); }});
+    rules.add(HandlerRow{"achieve.find", [](Call& call) {
+                             checkAchievements(call.player, nullptr);
+                             return Dictionary::create();
+                         }});
     rules.add(HandlerRow{"achieve.reward", claimAchievement});
     rules.add(HandlerRow{"medal.list", [](Call& call) { return wireOf("medal", medalsOf(call.player)); }});
     rules.add(HandlerRow{"medal.save", wearMedal});

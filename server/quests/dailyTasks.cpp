@@ -39,8 +39,11 @@ static bool isOpen(Player& lord, const Dictionary& task) { return highestLevel(l
 
 static Dictionary* toWire(Player& lord, const Dictionary& task) {
     const Standing standing = isOpen(lord, task) ? standingOf(lord, task) : Standing();
-    return wireOf("id", task.getString("id"), "num", standing.num, "totalNum", task.getInt("need"), "times", standing.times, "totalTimes",
-                  task.getInt("most"));
+    return wireOf({{"id", task.getString("id")},
+                   {"num", standing.num},
+                   {"totalNum", task.getInt("need")},
+                   {"times", standing.times},
+                   {"totalTimes", task.getInt("most")}});
 }
 
 // --- points and boxes
@@ -94,11 +97,11 @@ static Dictionary* listTasks(Call& call) {
     for (auto& [id, record] : *configGroup("daily_quest")) tasks->addObject(toWire(call.player, *static_cast<Dictionary*>(record)));
     for (const Dictionary* box : boxes()) {
         const Rewards inside = parseRewards(box->getString("reward"));
-        rewards->addObject(wireOf("point", box->getInt("point"), "info", previewOf(inside)));
+        rewards->addObject(wireOf({{"point", box->getInt("point")}, {"info", previewOf(inside)}}));
         if (box->getInt("point") == claimed) tellStock(call.player, inside);
     }
     today(call.player).removeObjectForKey("claimed");
-    return wireOf("dailyQuest", tasks, "rewardList", rewards, "curReward", today(call.player).getInt("taken"));
+    return wireOf({{"dailyQuest", tasks}, {"rewardList", rewards}, {"curReward", today(call.player).getInt("taken")}});
 }
 
 static Dictionary* takeBox(Call& call) {
@@ -111,7 +114,7 @@ static Dictionary* takeBox(Call& call) {
         if (needed > points) break;
         today(lord).set("taken", needed);
         today(lord).set("claimed", needed);
-        return wireOf("award", give(lord, parseRewards(box->getString("reward"))), "curReward", needed);
+        return wireOf({{"award", give(lord, parseRewards(box->getString("reward")))}, {"curReward", needed}});
     }
     return refusal("quest_not_complete");
 }

@@ -97,8 +97,10 @@ static bool measure(Player& lord, const std::string& id, Dictionary& entry) {
 }
 
 static Dictionary* toWire(const std::string& id, const Dictionary& entry) {
-    return wireOf("id", id, "state", std::to_string(entry.getInt("state")), "num", entry.getLong("num"), "reward",
-                  previewOf(rewardsOf(questRecord(id))));
+    return wireOf({{"id", id},
+                   {"state", std::to_string(entry.getInt("state"))},
+                   {"num", entry.getLong("num")},
+                   {"reward", previewOf(rewardsOf(questRecord(id)))}});
 }
 static Array* toWire(const Dictionary& entries) {
     Array* wire = Array::create();
@@ -166,11 +168,13 @@ static void openTasks(Player& lord) {
 
 static Dictionary* chapterInfo(Player& lord) {
     const Dictionary* chapter = chapterOf(lord);
-    Dictionary* info = wireOf("isEntChapter", chapter != nullptr, "hasNextChapter", chapter && !isWaiting(lord, *chapter));
+    Dictionary* info = wireOf({{"isEntChapter", chapter != nullptr}, {"hasNextChapter", chapter && !isWaiting(lord, *chapter)}});
     if (!chapter) return info;
     const std::string id = std::to_string(chapter->getInt("number"));
-    setAll(*info, "chapterid", id, "chaterTask", wireOf("chapterid", id, "reward", previewOf(parseRewards(chapter->getString("reward")))),
-           "chapterSubTaskArray", toWire(part(lord, "tasks")));
+    setAll(*info,
+           {{"chapterid", id},
+            {"chaterTask", wireOf({{"chapterid", id}, {"reward", previewOf(parseRewards(chapter->getString("reward")))}})},
+            {"chapterSubTaskArray", toWire(part(lord, "tasks"))}});
     return info;
 }
 
@@ -184,7 +188,10 @@ static void passWhatIsMet(Player& lord, int leftToClaim) {
     for (auto& [series, ids] : lines().beside) {
         size_t step = steps.getInt(std::to_string(series));
         while (step < ids.size() && goalValue(lord, questRecord(ids[step])) >= questRecord(ids[step]).getLong("para2")) ++step;
-        if (step > 0 && leftToClaim > 0) --step, --leftToClaim;
+        if (step > 0 && leftToClaim > 0) {
+            --step;
+            --leftToClaim;
+        }
         steps.set(std::to_string(series), int(step));
     }
     openQuests(lord);
@@ -248,7 +255,7 @@ void tellStock(Player& lord, const Rewards& paid) {
 static void tellAll(Player& lord, const std::string& asked, const Rewards& paid) {
     Array* quests = toWire(part(lord, "open"));
     if (!part(lord, "open").has(asked) && !part(lord, "tasks").has(asked))
-        quests->addObject(wireOf("id", asked, "state", std::to_string(kTaken)));
+        quests->addObject(wireOf({{"id", asked}, {"state", std::to_string(kTaken)}}));
     tellTasks(lord, "task.push", "task", quests);
     tellTasks(lord, "push.task.chapterTask", "chapterSubTaskArray", toWire(part(lord, "tasks")));
     tellStock(lord, paid);
@@ -311,7 +318,7 @@ static Dictionary* claimChapter(Call& call) {
     }
     book(lord).set("chapter", chapter->getInt("number") + 1);
     openTasks(lord);
-    Dictionary* reply = wireOf("result", true, "reward", give(lord, rewards));
+    Dictionary* reply = wireOf({{"result", true}, {"reward", give(lord, rewards)}});
     tellNewQuests(lord, openQuests(lord));
     return merged(reply, chapterInfo(lord));
 }

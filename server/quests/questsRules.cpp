@@ -21,9 +21,21 @@ static void onDeed(Player& lord, const Deed& deed) {
 // What a lord of that level has done on his way.
 static void giveSampleDeeds(Player& lord, int level, double) {
     constexpr std::pair<const char*, int> each[] = {
-        {"trained.107000", 60}, {"trained.107100", 20}, {"healed", 25},        {"built", 9},        {"researched", 4},
-        {"hordes.3", 4},        {"collected.0", 9000},  {"collected.3", 9000}, {"gathered.0", 800}, {"gathered.3", 800},
-        {"spedUp", 900},        {"speedups", 2},        {"items", 5},          {"scouted", 1},      {"helped", 6},
+        {"trained.107000", 60},
+        {"trained.107100", 20},
+        {"healed", 25},
+        {"built", 9},
+        {"researched", 4},
+        {"hordes.3", 4},
+        {"collected.0", 9000},
+        {"collected.3", 9000},
+        {"gathered.0", 800},
+        {"gathered.3", 800},
+        {"spedUp", 900},
+        {"speedups", 2},
+        {"items", 5},
+        {"scouted", 1},
+        {"helped", 6},
     };
     for (auto [name, amount] : each) setCounter(lord, name, (long long)amount * level);
 }

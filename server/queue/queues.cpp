@@ -1,14 +1,14 @@
 #include "queues.h"
-#include "server/troops/army.h"
-#include "server/city/city.h"
-#include "server/lord/commander.h"
 #include "engine/base/convert.h"
-#include "server/equipment/equipment.h"
-#include "server/research/science.h"
 #include "server/allianceservices/help.h"
+#include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/equipment/equipment.h"
 #include "server/exploration/exploration.h"
+#include "server/lord/commander.h"
+#include "server/research/science.h"
 #include "server/stock.h"
+#include "server/troops/army.h"
 #include <cmath>
 
 namespace server {
@@ -291,8 +291,12 @@ static Dictionary* open(Call& call) {
 }
 
 static constexpr HandlerRow handlers[] = {
-    {"queue.cancel", cancelQueue}, {"queue.ccd", speedUp}, {"queue.ccd.m", speedUpWithItems},
-    {"queue.finish", finishQueue}, {"queue.open", open},   {"queue.rent", rent},
+    {"queue.cancel", cancelQueue},
+    {"queue.ccd", speedUp},
+    {"queue.ccd.m", speedUpWithItems},
+    {"queue.finish", finishQueue},
+    {"queue.open", open},
+    {"queue.rent", rent},
 };
 extern const std::span<const HandlerRow> queueHandlers = handlers;
 

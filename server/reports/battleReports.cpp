@@ -14,8 +14,12 @@ struct Subject {  // what was fought for, as clients count it
     int tile, battleType, battleMailType;
 };
 constexpr Subject subjects[] = {
-    {kCityTile, 3, 1},      {kVirtualPlayerTile, 3, 1}, {kResourceTile, 2, 2},
-    {kTerritoryTile, 7, 4}, {kThroneTile, 3, 5},        {kTrebuchetTile, 3, 5},
+    {kCityTile, 3, 1},
+    {kVirtualPlayerTile, 3, 1},
+    {kResourceTile, 2, 2},
+    {kTerritoryTile, 7, 4},
+    {kThroneTile, 3, 5},
+    {kTrebuchetTile, 3, 5},
 };
 constexpr Subject kOpenLand{kCampTile, 4, 3}, kWave{kCityTile, 6, 6};
 
@@ -30,15 +34,19 @@ Array* soldierRows(const ForceOutcome& force) {
     Array* rows = Array::create();
     for (const RowResult& row : force.result.rows)
         if (!row.isTrap())
-            rows->addObject(wireOf("armId", row.unit, "num", standingOf(row), "hurt", valueIn(force.wounded, row.unit), "dead",
-                                   valueIn(force.dead, row.unit), "kill", row.kills));
+            rows->addObject(wireOf({{"armId", row.unit},
+                                    {"num", standingOf(row)},
+                                    {"hurt", valueIn(force.wounded, row.unit)},
+                                    {"dead", valueIn(force.dead, row.unit)},
+                                    {"kill", row.kills}}));
     return rows;
 }
 
 Array* trapRows(const ForceOutcome& force) {
     Array* rows = Array::create();
     for (const RowResult& row : force.result.rows)
-        if (row.isTrap()) rows->addObject(wireOf("armId", row.unit, "num", standingOf(row), "dead", row.fallen, "kill", row.kills));
+        if (row.isTrap())
+            rows->addObject(wireOf({{"armId", row.unit}, {"num", standingOf(row)}, {"dead", row.fallen}, {"kill", row.kills}}));
     return rows;
 }
 
@@ -48,10 +56,12 @@ Dictionary* totalsOfSide(const std::vector<ForceOutcome>& side) {
     for (const ForceOutcome& force : side)
         for (const RowResult& row : force.result.rows) {
             if (row.isTrap()) continue;
-            kills += row.kills, standing += standingOf(row);
-            dead += valueIn(force.dead, row.unit), hurt += valueIn(force.wounded, row.unit);
+            kills += row.kills;
+            standing += standingOf(row);
+            dead += valueIn(force.dead, row.unit);
+            hurt += valueIn(force.wounded, row.unit);
         }
-    return wireOf("kill", kills, "dead", dead, "hurt", hurt, "num", standing);
+    return wireOf({{"kill", kills}, {"dead", dead}, {"hurt", hurt}, {"num", standing}});
 }
 
 long long powerLostBy(const std::vector<ForceOutcome>& side) {
@@ -77,8 +87,8 @@ Array* helpersOf(const std::vector<ForceOutcome>& side) {
 Array* helpReports(const std::vector<ForceOutcome>& side) {
     Array* list = Array::create();
     for (size_t i = 1; i < side.size(); ++i) {
-        Dictionary* entry = wireOf("uid", side[i].owner, "name", side[i].name, "armyInfo", soldierRows(side[i]));
-        if (side[i].hero.id) setAll(*entry, "heroId", std::to_string(side[i].hero.id), "heroLv", side[i].hero.level);
+        Dictionary* entry = wireOf({{"uid", side[i].owner}, {"name", side[i].name}, {"armyInfo", soldierRows(side[i])}});
+        if (side[i].hero.id) setAll(*entry, {{"heroId", std::to_string(side[i].hero.id)}, {"heroLv", side[i].hero.level}});
         list->addObject(entry);
     }
     return list;
@@ -100,7 +110,7 @@ Array* buffsOf(const ForceOutcome& leader) {
             continue;
         }
         const Dictionary& record = *configRecord(std::to_string(state));
-        list->addObject(wireOf("buffID", state, "attr", replaceAll(record.getString("value"), "|", ";")));
+        list->addObject(wireOf({{"buffID", state}, {"attr", replaceAll(record.getString("value"), "|", ";")}}));
     }
     return list;
 }
@@ -114,7 +124,7 @@ Array* skillsOf(const ForceOutcome& leader) {
 Array* refitsOf(const ForceOutcome& leader) {
     Array* list = Array::create();
     for (size_t i = 0; i < leader.refitLevels.size(); ++i)
-        if (leader.refitLevels[i] > 0) list->addObject(wireOf("type", int(i) + 1, "level", leader.refitLevels[i]));
+        if (leader.refitLevels[i] > 0) list->addObject(wireOf({{"type", int(i) + 1}, {"level", leader.refitLevels[i]}}));
     return list;
 }
 
@@ -125,41 +135,81 @@ struct SideKeys {
     const char *user, *report, *help, *helpers, *total, *heroKills, *power, *effects, *buffs, *skills, *refits, *alliance, *heroId,
         *heroLevel;
 };
-constexpr SideKeys attackerKeys{"atkUser",          "atkReport",    "atkHelpReport", "atkHelper",   "atkArmyTotal",
-                                "atkGenKill",       "atkPowerLost", "atkWarEffect",  "attBuffList", "attskills",
-                                "attTroopTranList", "atkAlliance",  "attHeroId",     "attHeroLevel"};
-constexpr SideKeys defenderKeys{"defUser",          "defReport",    "defHelpReport", "defHelper",   "defArmyTotal",
-                                "defGenKill",       "defPowerLost", "dfWarEffect",   "defBuffList", "defskills",
-                                "defTroopTranList", "defAlliance",  "defHeroId",     "defHeroLevel"};
+constexpr SideKeys attackerKeys{"atkUser",
+                                "atkReport",
+                                "atkHelpReport",
+                                "atkHelper",
+                                "atkArmyTotal",
+                                "atkGenKill",
+                                "atkPowerLost",
+                                "atkWarEffect",
+                                "attBuffList",
+                                "attskills",
+                                "attTroopTranList",
+                                "atkAlliance",
+                                "attHeroId",
+                                "attHeroLevel"};
+constexpr SideKeys defenderKeys{"defUser",
+                                "defReport",
+                                "defHelpReport",
+                                "defHelper",
+                                "defArmyTotal",
+                                "defGenKill",
+                                "defPowerLost",
+                                "dfWarEffect",
+                                "defBuffList",
+                                "defskills",
+                                "defTroopTranList",
+                                "defAlliance",
+                                "defHeroId",
+                                "defHeroLevel"};
 
 void addSide(Dictionary& report, const std::vector<ForceOutcome>& side, const SideKeys& keys, const FoughtFor& about, bool isMarching) {
     if (side.empty()) return setAll(report, keys.user, Dictionary::create());
     const ForceOutcome& leader = side[0];
     Dictionary* user = leader.owner.empty() ? strangerOf(about.subject, isMarching, about.place) : portraitOf(*lookAt(leader.owner));
     if (!leader.owner.empty()) setAll(*user, "pointId", isMarching ? cityOf(*lookAt(leader.owner)).index : about.place.index);
-    setAll(*user, keys.heroId, std::to_string(leader.hero.id), keys.heroLevel, leader.hero.level);
-    setAll(report, keys.user, user, keys.report, soldierRows(leader), keys.help, helpReports(side), keys.helpers, helpersOf(side),
-           keys.total, totalsOfSide(side), keys.heroKills, heroKills(side), keys.power, powerLostBy(side), keys.effects, effectsOf(leader),
-           keys.buffs, buffsOf(leader), keys.skills, skillsOf(leader), keys.refits, refitsOf(leader));
+    setAll(*user, {{keys.heroId, std::to_string(leader.hero.id)}, {keys.heroLevel, leader.hero.level}});
+    setAll(report,
+           {{keys.user, user},
+            {keys.report, soldierRows(leader)},
+            {keys.help, helpReports(side)},
+            {keys.helpers, helpersOf(side)},
+            {keys.total, totalsOfSide(side)},
+            {keys.heroKills, heroKills(side)},
+            {keys.power, powerLostBy(side)},
+            {keys.effects, effectsOf(leader)},
+            {keys.buffs, buffsOf(leader)},
+            {keys.skills, skillsOf(leader)},
+            {keys.refits, refitsOf(leader)}});
     if (side.size() > 1 && !user->getString("alliance").empty()) setAll(report, keys.alliance, wireOf("abbr", user->getString("alliance")));
 }
 
 Dictionary* describe(const BattleOutcome& outcome, const FoughtFor& about, const Subject& subject) {
     const auto& winners = outcome.winner == Winner::attacker ? outcome.attackers : outcome.defenders;
     const Id winner = outcome.winner == Winner::draw || winners.empty() ? "" : uidOfLeader(winners[0], about.subject);
-    Dictionary* report =
-        wireOf("reportUid", outcome.reportUid, "roundNum", outcome.rounds, "winner", winner, "warPoint", about.place.index, "pointId",
-               about.place.index, "warServerId", about.place.kingdom, "pointType", int(about.tile), "battleType", subject.battleType,
-               "battleMailType", subject.battleMailType, "isResourceShieldState", about.isResourceShielded, "heroState",
-               int(outcome.captured.id > 0), "captureHeroId", outcome.captured.id, "captureHeroLevel", outcome.captured.level, "isFreeAll",
-               int(outcome.setFree), "isDemoFight", int(about.isDemo));
+    Dictionary* report = wireOf({{"reportUid", outcome.reportUid},
+                                 {"roundNum", outcome.rounds},
+                                 {"winner", winner},
+                                 {"warPoint", about.place.index},
+                                 {"pointId", about.place.index},
+                                 {"warServerId", about.place.kingdom},
+                                 {"pointType", int(about.tile)},
+                                 {"battleType", subject.battleType},
+                                 {"battleMailType", subject.battleMailType},
+                                 {"isResourceShieldState", about.isResourceShielded},
+                                 {"heroState", int(outcome.captured.id > 0)},
+                                 {"captureHeroId", outcome.captured.id},
+                                 {"captureHeroLevel", outcome.captured.level},
+                                 {"isFreeAll", int(outcome.setFree)},
+                                 {"isDemoFight", int(about.isDemo)}});
     addSide(*report, outcome.attackers, attackerKeys, about, true);
     addSide(*report, outcome.defenders, defenderKeys, about, false);
     if (!outcome.defenders.empty()) setAll(*report, "defFortLost", trapRows(outcome.defenders[0]));
     Array* towers = Array::create();
     for (size_t i = 0; i < outcome.towers.size() && i < outcome.towerKills.size(); ++i)
-        towers->addObject(wireOf("level", outcome.towers[i], "kill", outcome.towerKills[i]));
-    setAll(*report, "defTowerKill", towers, "atkGen", Array::create(), "defGen", Array::create());
+        towers->addObject(wireOf({{"level", outcome.towers[i]}, {"kill", outcome.towerKills[i]}}));
+    setAll(*report, {{"defTowerKill", towers}, {"atkGen", Array::create()}, {"defGen", Array::create()}});
     return report;
 }
 
@@ -190,11 +240,18 @@ void send(const BattleOutcome& outcome, const FoughtFor& about, const Subject& s
         if (force.owner.empty() || !told.insert(force.owner).second) continue;
         Dictionary* copy = copyOf(report);
         if (const auto loot = about.loot.find(force.owner); loot != about.loot.end()) setAll(*copy, "reward", lootOf(loot->second));
-        if (side == Winner::attacker && wasHopeless(outcome)) copy->removeObjectForKey("atkGen"), copy->removeObjectForKey("defGen");
-        Dictionary* summary = wireOf("atkName", attacker, "defName", defender.getString("name"), "npcId", defender.getString("npcId"),
-                                     "win", int(resultFor(outcome, side)));
-        Dictionary* header = wireOf("contents", summary, "battleType", subject.battleType, "battleMailType", subject.battleMailType,
-                                    "pointType", int(about.tile));
+        if (side == Winner::attacker && wasHopeless(outcome)) {
+            copy->removeObjectForKey("atkGen");
+            copy->removeObjectForKey("defGen");
+        }
+        Dictionary* summary = wireOf({{"atkName", attacker},
+                                      {"defName", defender.getString("name")},
+                                      {"npcId", defender.getString("npcId")},
+                                      {"win", int(resultFor(outcome, side))}});
+        Dictionary* header = wireOf({{"contents", summary},
+                                     {"battleType", subject.battleType},
+                                     {"battleMailType", subject.battleMailType},
+                                     {"pointType", int(about.tile)}});
         sendMail(force.owner, {.type = mailType::battle, .header = header, .detail = copy}, turnTime());
     }
 }
@@ -209,8 +266,11 @@ void reportBattle(const BattleOutcome& outcome, const FoughtFor& about) {
 }
 
 static Dictionary* pointsOf(const Siege& siege) {
-    return wireOf("failTimes", siege.failures, "killRound", siege.wavesBeaten, "userScore", siege.points, "winPercent", siege.strength,
-                  "monsterLevel", configRecord(siege.horde)->getInt("level"));
+    return wireOf({{"failTimes", siege.failures},
+                   {"killRound", siege.wavesBeaten},
+                   {"userScore", siege.points},
+                   {"winPercent", siege.strength},
+                   {"monsterLevel", configRecord(siege.horde)->getInt("level")}});
 }
 
 void reportWave(const BattleOutcome& outcome, const Siege& siege) {
@@ -220,11 +280,17 @@ void reportWave(const BattleOutcome& outcome, const Siege& siege) {
 }
 
 void reportSiegeEnd(const Id& lord, const Siege& siege) {
-    Dictionary* report = merged(wireOf("battleType", 0, "msReport", 1, "warPoint", siege.place.index, "warServerId", siege.place.kingdom,
-                                       "pointType", int(kCityTile), "atkUser", strangerOf(siege.horde, true, siege.place), "defUser",
-                                       portraitOf(*lookAt(lord)), "atkGen", Array::create(), "defGen", Array::create()),
+    Dictionary* report = merged(wireOf({{"battleType", 0},
+                                        {"msReport", 1},
+                                        {"warPoint", siege.place.index},
+                                        {"warServerId", siege.place.kingdom},
+                                        {"pointType", int(kCityTile)},
+                                        {"atkUser", strangerOf(siege.horde, true, siege.place)},
+                                        {"defUser", portraitOf(*lookAt(lord))},
+                                        {"atkGen", Array::create()},
+                                        {"defGen", Array::create()}}),
                                 pointsOf(siege));
-    Dictionary* header = merged(wireOf("battleType", 0, "msReport", 1, "channelId", "event"), pointsOf(siege));
+    Dictionary* header = merged(wireOf({{"battleType", 0}, {"msReport", 1}, {"channelId", "event"}}), pointsOf(siege));
     sendMail(lord, {.type = mailType::battle, .header = header, .detail = report}, turnTime());
 }
 

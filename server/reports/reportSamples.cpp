@@ -23,7 +23,10 @@ BattleOutcome fought(Battle setup) {
     for (auto* side : {&outcome.attackers, &outcome.defenders})
         for (ForceOutcome& force : *side)
             if (!force.owner.empty())  // a horde has no hospital
-                for (auto& [unit, count] : force.dead) force.wounded[unit] = count * 2 / 3, count -= count * 2 / 3;
+                for (auto& [unit, count] : force.dead) {
+                    force.wounded[unit] = count * 2 / 3;
+                    count -= count * 2 / 3;
+                }
     return outcome;
 }
 
@@ -112,7 +115,7 @@ constexpr SampleKind sampleKinds[] = {
     {"harvest",  45, [](Scene& scene) {
         Harvest harvest{.place = besides(scene.lord), .level = 1 + scene.number % 6, .load = {{scene.number % 4, 1000 + 350 * scene.number}}};
         if (scene.number % 9 == 4) harvest.load.clear();
-        if (scene.number % 9 == 5) harvest.load.clear(), harvest.wasDrivenOff = true;
+        if (scene.number % 9 == 5) { harvest.load.clear(); harvest.wasDrivenOff = true; }
         if (scene.number % 9 == 6) harvest.found = {Reward::item(itemIds::kSpeedUp5m, 1), Reward::item(itemIds::kFuel1k, 2)};
         if (scene.number % 9 == 7) harvest.level = -1;
         reportHarvest(scene.lord, harvest);

@@ -43,32 +43,35 @@ struct Eye {
         return count / unit * unit;
     }
     Dictionary* totalOf(const Troops& troops, bool ofSoldiers = true) const {
-        return wireOf("total", countOf(sizeOf(troops), ofSoldiers), "about", guesses());
+        return wireOf({{"total", countOf(sizeOf(troops), ofSoldiers)}, {"about", guesses()}});
     }
     Array* listOf(const Troops& troops, const char* id, const char* count, bool ofSoldiers = true) const {
         Array* list = Array::create();
         for (auto& [unit, number] : troops)
-            if (number > 0) list->addObject(wireOf(id, unit, count, countOf(number, ofSoldiers), "about", guesses()));
+            if (number > 0) list->addObject(wireOf({{id, unit}, {count, countOf(number, ofSoldiers)}, {"about", guesses()}}));
         return list;
     }
 };
 
 Dictionary* ownerOf(const Site& site, const std::vector<Id>& lords, const FightHero& hero) {
     Dictionary* user = lords.empty() ? strangerOf(site.subject, false, site.place) : portraitOf(*lookAt(lords[0]));
-    setAll(*user, "abbr", user->getString("alliance"), "pointId", site.place.index);
+    setAll(*user, {{"abbr", user->getString("alliance")}, {"pointId", site.place.index}});
     if (lords.empty()) setAll(*user, "lv", site.level);
-    if (hero.id) setAll(*user, "heroId", std::to_string(hero.id), "heroState", 1, "level", hero.level);
+    if (hero.id) setAll(*user, {{"heroId", std::to_string(hero.id)}, {"heroState", 1}, {"level", hero.level}});
     return user;
 }
 
 Dictionary* storesOf(Player& lord) {
     Dictionary* stores = Dictionary::create();
     for (int resource = 0; resource < 4; ++resource)
-        setAll(*stores, resourceNames[resource], beyondDepot(lord, resource),
-               fmt::format("{}_not_collected", resourceNames[resource]).c_str(), uncollected(lord, resource));
+        setAll(*stores,
+               {{resourceNames[resource], beyondDepot(lord, resource)},
+                {fmt::format("{}_not_collected", resourceNames[resource]).c_str(), uncollected(lord, resource)}});
     const Dictionary& world = lord.section("world");
-    setAll(*stores, "isResourceShieldState", isPlunderBarred(lord), "cityDefValue", world.getInt("cityDefValue"), "cityDefMax",
-           mostDefence(lord, turnTime()));
+    setAll(*stores,
+           {{"isResourceShieldState", isPlunderBarred(lord)},
+            {"cityDefValue", world.getInt("cityDefValue")},
+            {"cityDefMax", mostDefence(lord, turnTime())}});
     return stores;
 }
 
@@ -76,7 +79,7 @@ Array* turretsOf(Player& lord, const Eye& eye) {
     Array* turrets = Array::create();
     for (const Dictionary* building : rows(lord.list("building")))
         if (building->getInt("itemId") == kWatchtower && building->getInt("level") > 0)
-            turrets->addObject(wireOf("level", building->getInt("level"), "about", eye.guesses()));
+            turrets->addObject(wireOf({{"level", building->getInt("level")}, {"about", eye.guesses()}}));
     return turrets;
 }
 
@@ -88,14 +91,15 @@ Array* sciencesOf(Player& lord) {
         levels.emplace_back(-lord.section("_science").getInt(science), science);
     std::ranges::sort(levels);
     Array* list = Array::create();
-    for (size_t i = 0; i < std::min(kMost, levels.size()); ++i) list->addObject(wireOf("id", levels[i].second, "level", -levels[i].first));
+    for (size_t i = 0; i < std::min(kMost, levels.size()); ++i)
+        list->addObject(wireOf({{"id", levels[i].second}, {"level", -levels[i].first}}));
     return list;
 }
 
 Array* talentsOf(Player& lord) {
     Array* list = Array::create();
     for (const std::string& id : lord.section("_talents").allKeys())
-        list->addObject(wireOf("id", id, "level", lord.section("_talents").getInt(id)));
+        list->addObject(wireOf({{"id", id}, {"level", lord.section("_talents").getInt(id)}}));
     return list;
 }
 
@@ -120,7 +124,7 @@ void addHelpers(Dictionary& report, const std::vector<const March*>& helpers, co
     for (const March* march : helpers) {
         Dictionary* entry = portraitOf(*lookAt(march->owner));
         setAll(*entry, "abbr", entry->getString("alliance"));
-        if (march->hero.id) setAll(*entry, "heroId", std::to_string(march->hero.id), "level", march->hero.level);
+        if (march->hero.id) setAll(*entry, {{"heroId", std::to_string(march->hero.id)}, {"level", march->hero.level}});
         lords->addObject(entry);
         armies->addObject(eye.listOf(march->troops, "armyId", "count"));
         for (auto& [unit, count] : march->troops) all[unit] += count;
@@ -140,11 +144,11 @@ void addCity(Dictionary& report, Player& lord, const Eye& eye) {
     }
     if (eye.sees(kHelpers)) setAll(report, "tower", turretsOf(lord, eye));
     if (eye.sees(kSciences)) setAll(report, "science", sciencesOf(lord));
-    if (eye.sees(kSkills)) setAll(report, "talent", talentsOf(lord), "ability", abilitiesOf(lord));
+    if (eye.sees(kSkills)) setAll(report, {{"talent", talentsOf(lord)}, {"ability", abilitiesOf(lord)}});
 }
 
 Dictionary* sightOf(const Site& site, const std::vector<Id>& lords, int radar) {
-    if (Dictionary* building = emptyBuilding(site)) return wireOf("pointType", int(site.type), "user", building);
+    if (Dictionary* building = emptyBuilding(site)) return wireOf({{"pointType", int(site.type)}, {"user", building}});
     Player* lord = lords.empty() ? nullptr : lookAt(lords[0]);
     const Eye eye{radar, lord && site.type == kCityTile && stateOfKind(*lord, kShowsTwiceAsMany)};
     std::vector<const March*> marches = marchesAt(site);
@@ -154,10 +158,11 @@ Dictionary* sightOf(const Site& site, const std::vector<Id>& lords, int radar) {
         garrison = soldiersAtHome(*lord);
         if (const int posted = postedHero(*lord, kWall)) hero = fightHeroOf(*lord, posted);
     } else if (!marches.empty()) {
-        garrison = marches[0]->troops, hero = marches[0]->hero;
+        garrison = marches[0]->troops;
+        hero = marches[0]->hero;
         marches.erase(marches.begin());
     }
-    Dictionary* report = wireOf("pointType", int(site.type), "user", ownerOf(site, lords, hero));
+    Dictionary* report = wireOf({{"pointType", int(site.type)}, {"user", ownerOf(site, lords, hero)}});
     if (eye.sees(kTotal)) {
         Dictionary* defence = eye.totalOf(garrison);
         setAll(*defence, "arms", eye.sees(kSoldiers) ? eye.listOf(garrison, "id", "num") : Array::create());

@@ -1,13 +1,13 @@
+#include "records/research/researchRules.h"
+#include "engine/base/convert.h"
 #include "science.h"
 #include "server/city/city.h"
-#include "server/lord/commander.h"
 #include "server/city/defence.h"
-#include "engine/base/convert.h"
-#include "server/queue/queues.h"
 #include "server/deeds.h"
 #include "server/items/states.h"
+#include "server/lord/commander.h"
+#include "server/queue/queues.h"
 #include "server/stock.h"
-#include "records/research/researchRules.h"
 #include <set>
 
 namespace server {
@@ -267,7 +267,8 @@ static const char* orderScience(Order& order) {
     const int id = order.number(0), level = order.number(1, -1);
     if (isScience(id)) {
         if (level < 0 || level > lastLevel(id)) return "no such level";
-        return setScienceLevel(order.player, id, level), nullptr;
+        setScienceLevel(order.player, id, level);
+        return nullptr;
     }
     if (!configGroup("scienceType")->has(order.word(0))) return "no such science or field";
     const std::vector<int> sciences = numbersIn(configRecord(order.word(0))->getString("science"), ";");
@@ -277,16 +278,20 @@ static const char* orderScience(Order& order) {
 
 constexpr WordRow scienceWords[] = {
     {"science", "ID LEVEL | FIELD: sets a level, or all of a field but its very last; seen after `login`", orderScience},
-    {"scientist", "SECONDS: the mad scientist comes for so long",
+    {"scientist",
+     "SECONDS: the mad scientist comes for so long",
      [](Order& order) -> const char* {
          if (order.number(0) <= 0) return "for how many seconds?";
-         return startScientistVisit(order.player, order.now + order.number(0)), nullptr;
+         startScientistVisit(order.player, order.now + order.number(0));
+         return nullptr;
      }},
-    {"sign_science", "IDS: checking in needs these sciences, parted by commas; seen after `login`",
+    {"sign_science",
+     "IDS: checking in needs these sciences, parted by commas; seen after `login`",
      [](Order& order) -> const char* {
          std::string ids = order.word(0);
          std::ranges::replace(ids, ',', ';');
-         return order.player.state->set("_signScience", ids), nullptr;
+         order.player.state->set("_signScience", ids);
+         return nullptr;
      }},
 };
 

@@ -46,8 +46,9 @@ static bool isFull(Player& lord) { return countOf(lord, isFriendly) >= kMostFrie
 static bool hasManyOpen(Player& lord, Contact sort) {
     const bool asks = sort == Contact::askedByMe;
     return countOf(
-               lord, asks ? [](Contact contact) { return contact == Contact::askedByMe; }
-                          : [](Contact contact) { return contact == Contact::asksMe; }) >= kMostOpen;
+               lord, asks ? [](Contact contact) { return contact == Contact::askedByMe; } : [](Contact contact) {
+                   return contact == Contact::asksMe;
+               }) >= kMostOpen;
 }
 
 // What `lord` reads of another. Star and note are his alone.
@@ -55,9 +56,12 @@ static Dictionary* recordFor(Player& lord, Player& other) {
     const Dictionary* entry = lord.section(kContacts).getDictionary(other.uid);
     const Alliance* alliance = allianceOf(other);
     return merged(publicRecord(other),
-                  wireOf("relation", int(contactOf(lord, other.uid)), "description", entry ? entry->getString("description") : "", "online",
-                         int(isOnline(other.uid)), "offLineTime", other.lastLogout() * 1000, "allianceId", alliance ? alliance->uid : "",
-                         "rank", allianceRankOf(other)));
+                  wireOf({{"relation", int(contactOf(lord, other.uid))},
+                          {"description", entry ? entry->getString("description") : ""},
+                          {"online", int(isOnline(other.uid))},
+                          {"offLineTime", other.lastLogout() * 1000},
+                          {"allianceId", alliance ? alliance->uid : ""},
+                          {"rank", allianceRankOf(other)}}));
 }
 
 static Array* contactsOf(Player& lord, const std::function<bool(Player& other)>& wanted, Dictionary* (*describe)(Player&, Player&)) {
@@ -80,7 +84,8 @@ static Dictionary* tellApplications(Call& call) {
 }
 
 static Dictionary* entryForModule(Player&, Player& other) {
-    return wireOf("uid", other.uid, "lastUpdateTime", std::to_string((long long)(isOnline(other.uid) ? turnTime() : other.lastLogout())));
+    return wireOf(
+        {{"uid", other.uid}, {"lastUpdateTime", std::to_string((long long)(isOnline(other.uid) ? turnTime() : other.lastLogout()))}});
 }
 
 static Dictionary* tellFriendsHere(Call& call) {
@@ -121,7 +126,7 @@ static Dictionary* apply(Call& call) {
     if (hasManyOpen(*other, Contact::asksMe)) return refusal("friend_full_there");
     askFriendship(player, *other);
     tell(*other, "push.contact.apply", recordFor(*other, player));
-    if (other->isNeighbour()) at(turnTime() + kSampleAnswers, "friend.answer", wireOf("from", player.uid, "to", other->uid));
+    if (other->isNeighbour()) at(turnTime() + kSampleAnswers, "friend.answer", wireOf({{"from", player.uid}, {"to", other->uid}}));
     return recordFor(player, *other);
 }
 
@@ -150,7 +155,7 @@ template <Contact contact> static Dictionary* mark(Call& call) {
     const Id uid = call.params.getString("friendUid");
     if (!areFriends(call.player, uid)) return refusal("friend_gone");
     setContact(call.player, uid, contact);
-    return wireOf("friendUid", uid, "relation", int(contact));
+    return wireOf({{"friendUid", uid}, {"relation", int(contact)}});
 }
 
 static Dictionary* describe(Call& call) {
@@ -160,7 +165,7 @@ static Dictionary* describe(Call& call) {
     if (!areFriends(call.player, uid)) return refusal("friend_gone");
     if (note.empty() || Utf8Utils::strlen(note.c_str()) > kLongest) return refusal("friend_note_long");
     call.player.section(kContacts).getDictionary(uid)->set("description", note);
-    return wireOf("friendUid", uid, "description", note);
+    return wireOf({{"friendUid", uid}, {"description", note}});
 }
 
 // The sample lords have nothing against anybody.

@@ -74,7 +74,7 @@ static bool leadsBackTo(const Id& uid, Id from) {
 
 static Dictionary* tellInviter(Player& player, Dictionary* reply) {
     if (Player* inviter = lookAt(inviterOf(player)))
-        setAll(*reply, "uid", inviter->uid, "name", inviter->name(), "server", std::to_string(inviter->kingdom()));
+        setAll(*reply, {{"uid", inviter->uid}, {"name", inviter->name()}, {"server", std::to_string(inviter->kingdom())}});
     return reply;
 }
 
@@ -136,9 +136,11 @@ static std::vector<const Dictionary*> inviteSteps() {
 static Dictionary* tellInvitations(Call& call) {
     Array* steps = Array::create();
     for (const Dictionary* step : inviteSteps())
-        steps->addObject(wireOf("count", step->getInt("count"), "reward", previewOf(parseRewards(step->getString("rewards")))));
-    return tellInviter(call.player, wireOf("receiveCount", call.player.state->getInt("_inviteStep"), "inviteCount",
-                                           countedInvitees(call.player).size(), "reward", steps));
+        steps->addObject(wireOf({{"count", step->getInt("count")}, {"reward", previewOf(parseRewards(step->getString("rewards")))}}));
+    return tellInviter(call.player,
+                       wireOf({{"receiveCount", call.player.state->getInt("_inviteStep")},
+                               {"inviteCount", countedInvitees(call.player).size()},
+                               {"reward", steps}}));
 }
 
 static Dictionary* claimStep(Call& call) {
@@ -147,7 +149,7 @@ static Dictionary* claimStep(Call& call) {
         if (step->getInt("count") <= claimed) continue;
         if (step->getInt("count") != wanted || int(countedInvitees(call.player).size()) < wanted) break;
         call.player.state->set("_inviteStep", wanted);
-        return wireOf("reward", give(call.player, parseRewards(step->getString("rewards"))), "receiveCount", wanted);
+        return wireOf({{"reward", give(call.player, parseRewards(step->getString("rewards")))}, {"receiveCount", wanted}});
     }
     return refusal("invite_too_few");
 }
@@ -170,17 +172,25 @@ static Dictionary* tellScore(Call& call) {
     for (const Id& uid : countedInvitees(call.player)) {
         Player& invitee = *lookAt(uid);
         const auto add = [&](int type, int points) {
-            if (points > 0) entries->addObject(wireOf("inviteeUid", uid, "inviteeName", invitee.name(), "gold", points, "type", type));
+            if (points > 0)
+                entries->addObject(wireOf({{"inviteeUid", uid}, {"inviteeName", invitee.name()}, {"gold", points}, {"type", type}}));
         };
         int theirs = 0, theirDollars = 0;
-        for (const Id& other : countedInvitees(invitee)) ++theirs, theirDollars += lookAt(other)->state->getInt("_dollars");
+        for (const Id& other : countedInvitees(invitee)) {
+            ++theirs;
+            theirDollars += lookAt(other)->state->getInt("_dollars");
+        }
         add(kCame, kDirect);
         add(kTheirsCame, kIndirect * theirs);
         add(kPaid, kDirectPerDollar * invitee.state->getInt("_dollars"));
         add(kTheirsPaid, kIndirectPerDollar * theirDollars);
     }
-    return tellInviter(call.player, wireOf("inviters", entries, "directScore", kDirect, "indirectScore", kIndirect, "goldDirectScore",
-                                           kDirectPerDollar, "goldIndirectScore", kIndirectPerDollar));
+    return tellInviter(call.player,
+                       wireOf({{"inviters", entries},
+                               {"directScore", kDirect},
+                               {"indirectScore", kIndirect},
+                               {"goldDirectScore", kDirectPerDollar},
+                               {"goldIndirectScore", kIndirectPerDollar}}));
 }
 
 // --- packages that friends earn. Each outside id counts once, for the friend whose request brought it.
@@ -189,7 +199,11 @@ struct Brought {
     std::string by;  // an outside id
     std::string name;
     double time = 0;
-    void fields(auto& field) { field("by", by), field("name", name), field("time", time); }
+    void fields(auto& field) {
+        field("by", by);
+        field("name", name);
+        field("time", time);
+    }
 };
 constexpr Kind<Brought> kBrought{"broughtBy"};  // by outside id
 
@@ -220,8 +234,8 @@ static Dictionary* tellPackageFriends(Call& call) {
     const Dictionary* package = findEarned(call.player, call.params.getString("itemId"));
     if (!package) return refusal("171037");
     Array* friends = Array::create();
-    for (auto& [id, name] : friendsFor(call.player, *package)) friends->addObject(wireOf("id", id, "name", name));
-    return wireOf("friend", friends, "amount", package->getInt("amount"), "rewarded", package->getBool("bought"));
+    for (auto& [id, name] : friendsFor(call.player, *package)) friends->addObject(wireOf({{"id", id}, {"name", name}}));
+    return wireOf({{"friend", friends}, {"amount", package->getInt("amount")}, {"rewarded", package->getBool("bought")}});
 }
 
 // Its "orderId" is only a time, by which the client knows its answer.

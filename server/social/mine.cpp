@@ -40,9 +40,17 @@ Dictionary* describeMine(Player& lord) {
     const auto end = [&](const char* key) {
         return mineOf(lord).getDouble(key) > turnTime() ? inMilliseconds(mineOf(lord).getDouble(key)) : 0;
     };
-    return wireOf("id", 1, "exp", mineOf(lord).getInt("exp"), "miner", workersOf(lord).size(), "helpTime", end("ownRestUntil"), "mineTime",
-                  end("restUntil"), "goldReward", mineOf(lord).getInt("linkReward"), "level", levelOfMine(lord), "xml_exp", expFor(lord),
-                  "xml_gold", yieldOf(lord), "xml_miner", placesIn(lord), "xml_weektime", 0);
+    return wireOf({{"id", 1},
+                   {"exp", mineOf(lord).getInt("exp")},
+                   {"miner", workersOf(lord).size()},
+                   {"helpTime", end("ownRestUntil")},
+                   {"mineTime", end("restUntil")},
+                   {"goldReward", mineOf(lord).getInt("linkReward")},
+                   {"level", levelOfMine(lord)},
+                   {"xml_exp", expFor(lord)},
+                   {"xml_gold", yieldOf(lord)},
+                   {"xml_miner", placesIn(lord)},
+                   {"xml_weektime", 0}});
 }
 
 // --- helping
@@ -56,11 +64,11 @@ static void help(Player& helper, Player& friendLord) {
     constexpr size_t kMostRecords = 50;
     addWorker(friendLord, helper.uid);
     Array& records = mineOf(friendLord).getArray("records") ? *mineOf(friendLord).getArray("records") : *Array::create();
-    Array* kept = Array::create({wireOf("name", helper.name(), "time", inMilliseconds(turnTime()))});
+    Array* kept = Array::create({wireOf({{"name", helper.name()}, {"time", inMilliseconds(turnTime())}})});
     for (Dictionary* record : rows(records))
         if (kept->count() < kMostRecords) kept->addObject(record);
     mineOf(friendLord).setObject(kept, "records");
-    tell(friendLord, "mine.help.push", wireOf("name", helper.name(), "time", inMilliseconds(turnTime())));
+    tell(friendLord, "mine.help.push", wireOf({{"name", helper.name()}, {"time", inMilliseconds(turnTime())}}));
 }
 
 static Dictionary* listFriends(Call& call) {
@@ -73,7 +81,7 @@ static Dictionary* listFriends(Call& call) {
         const Id uid = playerOfOutsider(id);
         if (uid.empty() || uid == call.player.uid || list->count() >= kMost) continue;
         Player& other = *lookAt(uid);
-        list->addObject(wireOf("fId", id, "gUid", uid, "server", other.kingdom(), "help", int(canHelp(call.player, other))));
+        list->addObject(wireOf({{"fId", id}, {"gUid", uid}, {"server", other.kingdom()}, {"help", int(canHelp(call.player, other))}}));
     }
     return wireOf("friendList", list);
 }
@@ -90,7 +98,7 @@ static Dictionary* callFriends(Call& call) {
     for (std::string_view each : splitText(uids, "|")) {
         Player* other = lookAt(std::string(each));
         if (other && other->uid != player.uid && hasLink(*other))
-            tell(*other, "mine.call.push", wireOf("fId", outsideIdOf(player), "fbName", player.name()));
+            tell(*other, "mine.call.push", wireOf({{"fId", outsideIdOf(player)}, {"fbName", player.name()}}));
     }
     at(call.now + 60, "mine.sampleHelp", wireOf("uid", player.uid), "mine.sampleHelp." + player.uid);
     return Dictionary::create();
@@ -162,8 +170,9 @@ static Dictionary* dig(Call& call) {
     mine.removeObjectForKey("callUntil");
     Dictionary* item = addItem(player, itemIds::kSpeedUp5m, 0);
     item->set("add", 1);
-    return wireOf("gold", wireOf("add", std::to_string(gold), "multiple", multiple, "gold", goldOf(player)), "goods", item, "userMine",
-                  describeMine(player));
+    return wireOf({{"gold", wireOf({{"add", std::to_string(gold)}, {"multiple", multiple}, {"gold", goldOf(player)}})},
+                   {"goods", item},
+                   {"userMine", describeMine(player)}});
 }
 
 // Once for a player, and once for an outside account.
@@ -176,7 +185,7 @@ static Dictionary* payForLink(Call& call) {
         edit(kLinkRewards, outsideIdOf(player)) = player.uid;
         mineOf(player).set("linkReward", reward);
     }
-    return wireOf("gold", goldOf(player), "goldReward", mineOf(player).getInt("linkReward"));
+    return wireOf({{"gold", goldOf(player)}, {"goldReward", mineOf(player).getInt("linkReward")}});
 }
 
 // --- the driver
@@ -201,8 +210,13 @@ static const char* mineWord(Order& order) {
 
 void addMineRules(Rules& rules) {
     static constexpr HandlerRow handlers[] = {
-        {"mine.bind", payForLink}, {"mine.callHelp", callFriends},  {"mine.dig", dig},         {"mine.friend", listFriends},
-        {"mine.help", helpFriend}, {"mine.help.info", tellHelpers}, {"mine.self", digOneself},
+        {"mine.bind", payForLink},
+        {"mine.callHelp", callFriends},
+        {"mine.dig", dig},
+        {"mine.friend", listFriends},
+        {"mine.help", helpFriend},
+        {"mine.help.info", tellHelpers},
+        {"mine.self", digOneself},
     };
     rules.add(handlers);
     rules.add(EventRow{"mine.sampleHelp", sendSampleHelper});

@@ -9,12 +9,13 @@
 
 static std::vector<OutsidePerson> makePeople(int firstNumber, int count, int shift) {
     constexpr const char* firsts[] = {"Nora", "Ivan", "Lena", "Omar", "Rosa", "Sven", "Tara", "Viktor", "Wanda", "Yusuf", "Greta", "Hugo"};
-    constexpr const char* lasts[] = {"Alvarez", "Brandt", "Costa", "Dubois", "Ekman",   "Fischer",
-                                     "Gallo",   "Horvat", "Ito",   "Jansen", "Kowalski"};
+    constexpr const char* lasts[] = {
+        "Alvarez", "Brandt", "Costa", "Dubois", "Ekman", "Fischer", "Gallo", "Horvat", "Ito", "Jansen", "Kowalski"};
     std::vector<OutsidePerson> people;
     for (int i = 0; i < count; ++i)
-        people.push_back({fmt::format("fb{}", firstNumber + i), fmt::format("{} {}", firsts[size_t(i + shift) % std::size(firsts)],
-                                                                            lasts[size_t(i * 5 + shift) % std::size(lasts)])});
+        people.push_back(
+            {fmt::format("fb{}", firstNumber + i),
+             fmt::format("{} {}", firsts[size_t(i + shift) % std::size(firsts)], lasts[size_t(i * 5 + shift) % std::size(lasts)])});
     return people;
 }
 const std::vector<OutsidePerson>& playingOutsiders() {
@@ -44,7 +45,11 @@ struct OutsideRequests {
     struct Request {
         std::string fromId, fromName;
         double time = 0;
-        void fields(auto& field) { field("fromId", fromId), field("fromName", fromName), field("time", time); }
+        void fields(auto& field) {
+            field("fromId", fromId);
+            field("fromName", fromName);
+            field("time", time);
+        }
     };
     std::vector<Request> list;
     void fields(auto& field) { field("list", list); }
@@ -121,8 +126,9 @@ static std::optional<std::string> drawPicture(const PageQuery& query) {
 }
 
 static std::optional<std::string> showInvitation(const PageQuery&) {
-    return pageOf("Ferrowmark", "<p>A friend waits for you. This page stands in for the stores. "
-                                "On the desktop, open the game by this link: social link ADDRESS.");
+    return pageOf("Ferrowmark",
+                  "<p>A friend waits for you. This page stands in for the stores. "
+                  "On the desktop, open the game by this link: social link ADDRESS.");
 }
 
 static std::optional<std::string> showOutsidePage(const PageQuery& query) {

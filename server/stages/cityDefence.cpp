@@ -1,7 +1,6 @@
 // The city's defence. Clients play the battle and tell of each zombie that falls or arrives; each number counts once, and the prize waits
 // until all are told.
 #include "energy.h"
-#include "stages.h"
 #include "engine/base/convert.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
@@ -11,6 +10,7 @@
 #include "server/stock.h"
 #include "server/troops/army.h"
 #include "server/wire.h"
+#include "stages.h"
 
 namespace server {
 
@@ -29,24 +29,28 @@ static int healthOf(Player& lord, double now) {
     const double last = state.getDouble("lastHealthTime"), points = std::floor((now - last) / kRepairSeconds);
     if (points < 1) return health;
     health = int(std::min<double>(kCityHealth, health + points));
-    setAll(state, "healthValue", health, "lastHealthTime", last + points * kRepairSeconds, "healthValueState", int(health < kCityHealth));
+    setAll(state,
+           {{"healthValue", health}, {"lastHealthTime", last + points * kRepairSeconds}, {"healthValueState", int(health < kCityHealth)}});
     return health;
 }
 
 static Dictionary* healthNews(Player& lord, double now) {
     const int health = healthOf(lord, now);
     const Dictionary& state = stateOf(lord);
-    return wireOf("healthValue", health, "healthValueState", state.getInt("healthValueState"), "lastHealthTime",
-                  state.getDouble("lastHealthTime"), "restoreTime", state.getDouble("restoreTime"), "plantZombiesId",
-                  state.getInt("plantZombiesId"), "isNewState", state.getBool("isNewState"));
+    return wireOf({{"healthValue", health},
+                   {"healthValueState", state.getInt("healthValueState")},
+                   {"lastHealthTime", state.getDouble("lastHealthTime")},
+                   {"restoreTime", state.getDouble("restoreTime")},
+                   {"plantZombiesId", state.getInt("plantZombiesId")},
+                   {"isNewState", state.getBool("isNewState")}});
 }
 
 // --- a battle begins
 
 static void beginDefence(Player& lord, int battle, double now) {
-    setAll(stateOf(lord), "plantZombiesId", battle, "startTime", inMilliseconds(now), "gone", "");
+    setAll(stateOf(lord), {{"plantZombiesId", battle}, {"startTime", inMilliseconds(now)}, {"gone", ""}});
     if (battle != kFirstDefence) setAll(lord.section("_defence"), "since", now);  // the tutorial soon calls for another
-    tell(lord, "towerdefense.refresh.monster", wireOf("plantZombiesId", battle, "startTime", inMilliseconds(now)));
+    tell(lord, "towerdefense.refresh.monster", wireOf({{"plantZombiesId", battle}, {"startTime", inMilliseconds(now)}}));
 }
 
 static Dictionary* beginFirst(Call& call) {
@@ -81,7 +85,7 @@ static int takeZombie(Call& call) {
     state.set("gone", gone.empty() ? number : gone + ";" + number);
     if (1 + std::ranges::count(state.getString("gone"), ';') < battle.zombies()) return kind;
     call.player.section("_defence").set("prize", state.getString("plantZombiesId"));
-    setAll(state, "plantZombiesId", 0, "gone", "");
+    setAll(state, {{"plantZombiesId", 0}, {"gone", ""}});
     return kind;
 }
 
@@ -104,14 +108,16 @@ static Dictionary* killZombie(Call& call) {
     constexpr int kFood = 3, kFuel = 0, kExpOfHero = 101;
     const int loot = 100 * damageOf(kind), exp = 10 * damageOf(kind);
     Array* shown = Array::create();
-    for (int type : {kFood, kFuel}) shown->addObject(wireOf("type", type, "value", loot));
+    for (int type : {kFood, kFuel}) shown->addObject(wireOf({{"type", type}, {"value", loot}}));
     if (isPosted(call.player, hero)) {
         gainHeroExp(call.player, hero, exp);
-        shown->addObject(wireOf("type", kExpOfHero, "value", exp));
+        shown->addObject(wireOf({{"type", kExpOfHero}, {"value", exp}}));
     }
     return merged(healthNews(call.player, call.now),
-                  wireOf("gains", give(call.player, {{kFood, 0, loot}, {kFuel, 0, loot}}), "extensionReward", shown, "heroId",
-                         std::to_string(hero), "deadPoint", call.params.getString("deadPoint")));
+                  wireOf({{"gains", give(call.player, {{kFood, 0, loot}, {kFuel, 0, loot}})},
+                          {"extensionReward", shown},
+                          {"heroId", std::to_string(hero)},
+                          {"deadPoint", call.params.getString("deadPoint")}}));
 }
 
 static Dictionary* damageCity(Call& call) {
@@ -122,7 +128,7 @@ static Dictionary* damageCity(Call& call) {
     const int health = std::max(int(isFirst), healthOf(call.player, call.now) - damageOf(kind) * kDamageInCity);
     state.set("healthValue", std::to_string(health));
     if (health == 0) {
-        setAll(state, "healthValueState", 1, "lastHealthTime", call.now, "plantZombiesId", 0, "gone", "");
+        setAll(state, {{"healthValueState", 1}, {"lastHealthTime", call.now}, {"plantZombiesId", 0}, {"gone", ""}});
         call.player.section("_defence").removeObjectForKey("prize");
     }
     return healthNews(call.player, call.now);
@@ -145,8 +151,10 @@ static Dictionary* enterPage(Call& call) {
         if (isFirst && !isLed(lord)) stateOf(lord).set("isNewState", false);  // else the tutorial tells when it is over
         happened(lord, {Deed::wonStage, 1, battle, 3});
         if (!isFirst) happened(lord, {Deed::heldCity, 1, battle});
-        const Array* prize = give(lord, {Reward::item(itemIds::kFieldNotes, 3 + more), Reward::item(itemIds::kDrillManual, 1 + more),
-                                         Reward::item(itemIds::kWarDiary, 1 + more / 2)});
+        const Array* prize = give(lord,
+                                  {Reward::item(itemIds::kFieldNotes, 3 + more),
+                                   Reward::item(itemIds::kDrillManual, 1 + more),
+                                   Reward::item(itemIds::kWarDiary, 1 + more / 2)});
         reply->setObject(wireOf("rewardArray", totalsOf(*prize)->getArray("goods")), "towerdefense");
     }
     return merged(reply, healthNews(lord, call.now));
@@ -173,7 +181,7 @@ static Dictionary* repairCity(Call& call, bool free) {
     if (free && call.now <= state.getDouble("restoreTime") + kRepairSeconds) return refusal(kWrong);
     if (!free)
         if (const char* why = chargeGold(lord, priceOfRepair(health))) return refusal(why);
-    setAll(state, "healthValue", free ? std::min(kCityHealth, health + kFreeRepair) : kCityHealth, "healthValueState", 0);
+    setAll(state, {{"healthValue", free ? std::min(kCityHealth, health + kFreeRepair) : kCityHealth}, {"healthValueState", 0}});
     if (free) setAll(state, "restoreTime", call.now);
     return merged(healthNews(lord, call.now), wireOf("gold", goldOf(lord)));
 }
@@ -182,18 +190,18 @@ static Dictionary* repairForGold(Call& call) { return repairCity(call, false); }
 
 // --- what clients know from the start
 
-static void startDefence(Player& lord, double) { setAll(stateOf(lord), "isNewState", true, "healthValue", kCityHealth); }
+static void startDefence(Player& lord, double) { setAll(stateOf(lord), {{"isNewState", true}, {"healthValue", kCityHealth}}); }
 static void sampleDefence(Player& lord, int, double) { stateOf(lord).set("isNewState", false); }
 
 static void fillDefence(Player& lord, double now, Dictionary& init) {
     const Dictionary& state = stateOf(lord);
-    init.setObject(merged(healthNews(lord, now), wireOf("startTime", state.getDouble("startTime"), "gone", state.getString("gone"))),
+    init.setObject(merged(healthNews(lord, now), wireOf({{"startTime", state.getDouble("startTime")}, {"gone", state.getString("gone")}})),
                    "towerdefense");
 }
 
 static const char* orderHealth(Order& order) {
     const int health = std::clamp(order.number(0), 0, kCityHealth);
-    setAll(stateOf(order.player), "healthValue", health, "healthValueState", int(health == 0), "lastHealthTime", order.now);
+    setAll(stateOf(order.player), {{"healthValue", health}, {"healthValueState", int(health == 0)}, {"lastHealthTime", order.now}});
     return nullptr;
 }
 

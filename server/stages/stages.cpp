@@ -1,6 +1,6 @@
 // The stages of the last line. Clients fight; here stands what a battle takes, what it gives, and whether it can have been one.
-#include "energy.h"
 #include "stages.h"
+#include "energy.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/lord/skillTrees.h"
@@ -22,8 +22,12 @@ static int battlesOf(const Dictionary* victory, double now) {
     return victory && victory->getInt("day") == dayOf(now) ? victory->getInt("battles") : 0;
 }
 static Dictionary* newsOf(int stage, const Dictionary& victory, double now) {
-    return wireOf("stageId", stage, "stage", stage % kStagesOfChapter, "chapter", stage / kStagesOfChapter, "rate", victory.getInt("rate"),
-                  "customsNum", battlesOf(&victory, now), "gotBoxReward", victory.getInt("box"));
+    return wireOf({{"stageId", stage},
+                   {"stage", stage % kStagesOfChapter},
+                   {"chapter", stage / kStagesOfChapter},
+                   {"rate", victory.getInt("rate")},
+                   {"customsNum", battlesOf(&victory, now)},
+                   {"gotBoxReward", victory.getInt("box")}});
 }
 
 static int starsOf(Player& lord, int chapter = 0) {  // 0: of all
@@ -60,7 +64,7 @@ static Dictionary* enterStage(Call& call) {
     const StageConfig stage = stageOf(call.params.getInt("stageId"));
     if (const char* why = whyNotFight(call.player, stage, call.now)) return refusal(why);
     call.player.section("_stageEntry").removeAllObjects();
-    setAll(call.player.section("_stageEntry"), "stage", stage.id, "time", call.now);
+    setAll(call.player.section("_stageEntry"), {{"stage", stage.id}, {"time", call.now}});
     return Dictionary::create();
 }
 
@@ -78,13 +82,16 @@ Dictionary* winStage(Player& lord, const StageConfig& stage, int stars, int time
     Rewards rewards = before ? stage.again : stage.first;
     for (Reward& reward : rewards) reward.count *= times;
     useEnergy(lord, stage.energy * times, now);
-    Dictionary* victory = wireOf("rate", std::max(stars, before ? before->getInt("rate") : 0), "battles", battlesOf(before, now) + times,
-                                 "day", dayOf(now), "box", before ? before->getInt("box") : 0);
+    Dictionary* victory = wireOf({{"rate", std::max(stars, before ? before->getInt("rate") : 0)},
+                                  {"battles", battlesOf(before, now) + times},
+                                  {"day", dayOf(now)},
+                                  {"box", before ? before->getInt("box") : 0}});
     lord.section("_stages").setObject(victory, std::to_string(stage.id));
     setStageStars(lord, starsOf(lord));
     for (int i = 0; i < times; ++i) happened(lord, {Deed::wonStage, 1, stage.id, stars});
-    return wireOf("stageData", newsOf(stage.id, *victory, now), "stageStrengthObj", energyNews(lord, now), "rewardArray",
-                  thingsOf(*give(lord, rewards)));
+    return wireOf({{"stageData", newsOf(stage.id, *victory, now)},
+                   {"stageStrengthObj", energyNews(lord, now)},
+                   {"rewardArray", thingsOf(*give(lord, rewards))}});
 }
 
 // Each entry is good for one result.
@@ -111,8 +118,8 @@ static Dictionary* sweepStage(Call& call) {
     const Dictionary* before = victoryIn(call.player, stage.id);
     if (!before || before->getInt("rate") < 3) return refusal("190978");
     const int affordable = stage.energy > 0 ? energyOf(call.player, call.now) / stage.energy : kMostSweeps;
-    return winStage(call.player, stage, 3, isTen ? std::min({kMostSweeps, affordable, stage.battlesADay - battlesOf(before, call.now)}) : 1,
-                    call.now);
+    return winStage(
+        call.player, stage, 3, isTen ? std::min({kMostSweeps, affordable, stage.battlesADay - battlesOf(before, call.now)}) : 1, call.now);
 }
 
 // --- a stage's own box
@@ -120,8 +127,8 @@ static Dictionary* sweepStage(Call& call) {
 static Dictionary* tellBox(Call& call) {
     const StageConfig stage = stageOf(call.params.getInt("id"));
     Array* things = Array::create();
-    for (const Reward& reward : stage.box) things->addObject(wireOf("id", reward.id, "num", reward.count));
-    return wireOf("id", stage.id, "boxInfo", things);
+    for (const Reward& reward : stage.box) things->addObject(wireOf({{"id", reward.id}, {"num", reward.count}}));
+    return wireOf({{"id", stage.id}, {"boxInfo", things}});
 }
 
 static Dictionary* openBox(Call& call) {
@@ -129,7 +136,7 @@ static Dictionary* openBox(Call& call) {
     const Dictionary* victory = victoryIn(call.player, stage.id);
     if (stage.box.empty() || !victory || victory->getInt("box")) return refusal(kOdd);
     call.player.section("_stages").setObject(merged(copyOf(*victory), wireOf("box", 1)), std::to_string(stage.id));
-    return wireOf("id", stage.id, "boxReward", thingsOf(*give(call.player, stage.box)));
+    return wireOf({{"id", stage.id}, {"boxReward", thingsOf(*give(call.player, stage.box))}});
 }
 
 // --- the boxes of a chapter. Their ids end in 1 to 3; those that are open stand in "chapter_star_award", as clients read it.
@@ -143,7 +150,7 @@ static Dictionary* openChapterBox(Call& call) {
     if (starsOf(call.player, chapter) < record.getInt(fmt::format("star_{}", number))) return refusal("stage_few_stars");
     call.player.state->set("chapter_star_award", opened.empty() ? id : opened + "," + id);
     const Rewards rewards = itemRewardsOf(record.getString(fmt::format("reward_{}", number)));
-    return wireOf("id", box, "boxReward", thingsOf(*give(call.player, rewards)));
+    return wireOf({{"id", box}, {"boxReward", thingsOf(*give(call.player, rewards))}});
 }
 
 // --- what clients know from the start
@@ -182,8 +189,12 @@ static const char* orderStages(Order& order) {
 }
 
 constexpr HandlerRow stageHandlers[] = {
-    {"zombie.chapter.open.box", openChapterBox}, {"zombie.stage.box.info", tellBox}, {"zombie.stage.end", endStage},
-    {"zombie.stage.enter", enterStage},          {"zombie.stage.open.box", openBox}, {"zombie.stage.sweep", sweepStage},
+    {"zombie.chapter.open.box", openChapterBox},
+    {"zombie.stage.box.info", tellBox},
+    {"zombie.stage.end", endStage},
+    {"zombie.stage.enter", enterStage},
+    {"zombie.stage.open.box", openBox},
+    {"zombie.stage.sweep", sweepStage},
 };
 
 void addStageBattles(Rules& rules) {

@@ -29,7 +29,7 @@ static Energy keptEnergy(Player& lord, double now) {
 }
 
 static void keepEnergy(Player& lord, const Energy& energy) {
-    setAll(lord.section("_energy"), "points", energy.points, "since", energy.since);
+    setAll(lord.section("_energy"), {{"points", energy.points}, {"since", energy.since}});
 }
 
 int energyOf(Player& lord, double now) { return keptEnergy(lord, now).points; }
@@ -41,7 +41,7 @@ void useEnergy(Player& lord, int points, double now) {
 
 Dictionary* energyNews(Player& lord, double now) {
     const Energy energy = keptEnergy(lord, now);
-    return wireOf("stageStrength", energy.points, "lastStageStrengthTime", energy.since);
+    return wireOf({{"stageStrength", energy.points}, {"lastStageStrengthTime", energy.since}});
 }
 
 static const char* useEnergyItem(ItemUse& use) {

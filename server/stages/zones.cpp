@@ -1,6 +1,5 @@
 // The city's districts. They stand in blocks and are freed one after another: by their stage, or by soldiers, whose losses last as the
 // enemy's do. Who has freed a whole block claims its land.
-#include "stages.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "server/battle/battle.h"
@@ -11,6 +10,7 @@
 #include "server/stock.h"
 #include "server/troops/army.h"
 #include "server/wire.h"
+#include "stages.h"
 
 namespace server {
 
@@ -80,7 +80,7 @@ static Dictionary* fieldOf(Player& lord) {
         army += fmt::format("{}{};{}", army.empty() ? "" : "|", unit, count);
         power += configRecord(unitOf(toInt(unit), zone))->getDouble("power") * count;
     }
-    return wireOf("blockingId", blockOf(lord), "power", int(std::ceil(power)), "remainArmy", army);
+    return wireOf({{"blockingId", blockOf(lord)}, {"power", int(std::ceil(power))}, {"remainArmy", army}});
 }
 
 // --- soldiers go there
@@ -105,14 +105,22 @@ static Dictionary* attackZone(Call& call) {
     if (isWon) reply = winStage(lord, stageOf(zoneRecord(zone).getInt("stageid")), 1, 1, call.now);
     lord.section("_zoneArmy").removeAllObjects();
     for (auto& [kind, count] : defenders) count = valueIn(enemy.standing, unitOf(toInt(kind), zone));
-    if (!isWon) setAll(lord.section("_zoneArmy"), "zone", zone, "troops", toWire(defenders));
+    if (!isWon) setAll(lord.section("_zoneArmy"), {{"zone", zone}, {"troops", toWire(defenders)}});
 
     Troops lost = own.wounded;
     for (auto& [unit, count] : own.dead) lost[unit] += count;
-    setAll(*reply, "isWin", isWon, "attLeft", sizeOf(own.standing), "attWounded", sizeOf(own.wounded), "attKill",
-           outcome.attackers[0].result.heroKills + sizeOf(enemy.dead), "attPowerLost", own.powerLost, "monsterLeft", sizeOf(enemy.standing),
-           "monsterDead", sizeOf(enemy.dead), "monsterPowerLost", enemy.powerLost, "monsterKill", sizeOf(lost), "armyLost", toWire(lost),
-           "currentField", fieldOf(lord));
+    setAll(*reply,
+           {{"isWin", isWon},
+            {"attLeft", sizeOf(own.standing)},
+            {"attWounded", sizeOf(own.wounded)},
+            {"attKill", outcome.attackers[0].result.heroKills + sizeOf(enemy.dead)},
+            {"attPowerLost", own.powerLost},
+            {"monsterLeft", sizeOf(enemy.standing)},
+            {"monsterDead", sizeOf(enemy.dead)},
+            {"monsterPowerLost", enemy.powerLost},
+            {"monsterKill", sizeOf(lost)},
+            {"armyLost", toWire(lost)},
+            {"currentField", fieldOf(lord)}});
     return reply;
 }
 
@@ -132,7 +140,7 @@ static Dictionary* claimBlock(Call& call) {
         user.set("openedPos", opened + (opened.empty() ? "" : ",") + land);
         happened(lord, {Deed::openedLand, 1, toInt(land)});
     }
-    Dictionary* reply = wireOf("currentField", fieldOf(lord), "openedPos", land);
+    Dictionary* reply = wireOf({{"currentField", fieldOf(lord)}, {"openedPos", land}});
     if (record.getInt("reward")) reply->setObject(give(lord, itemRewardsOf(record.getString("prize"))), "reward");
     return reply;
 }

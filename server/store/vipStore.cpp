@@ -62,7 +62,10 @@ static Dictionary* sellVipGoods(Call& call) {
 
     const int price = goods->getInt("price");
     const bool takesPoints = goods->getInt("currency") == kForPoints;
-    Dictionary* sold = sellItems(call.player, goods->getInt("itemId"), goods->getInt("count"), takesPoints ? inStorePoints(price) : Price(),
+    Dictionary* sold = sellItems(call.player,
+                                 goods->getInt("itemId"),
+                                 goods->getInt("count"),
+                                 takesPoints ? inStorePoints(price) : Price(),
                                  takesPoints ? 0 : price);
     if (sold->has("errorCode")) return sold;
     Dictionary *reply = Dictionary::create(), *given = Dictionary::create();

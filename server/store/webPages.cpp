@@ -40,8 +40,9 @@ static std::optional<std::string> takeWebPayment(const PageQuery& query) {
 }
 
 static std::optional<std::string> showPointMall(const PageQuery& query) {
-    return pageOf("Points store", fmt::format("<p>Welcome, {}. This page is a stand-in for the points store's own site.",
-                                              escapedForPage(valueOf(query, "name"))));
+    return pageOf(
+        "Points store",
+        fmt::format("<p>Welcome, {}. This page is a stand-in for the points store's own site.", escapedForPage(valueOf(query, "name"))));
 }
 
 void addStoreWebRules(Rules& rules) {

@@ -1,11 +1,11 @@
 // The hire camp offers a squad of each kind of soldier, and those who are only for hire. They have their plain cost and
 // time, need no science, and come by a queue of their own. What makes training cheaper counts for those who come at once.
 // The state's "_hire" holds the shop as clients are told of it, and how many were made.
-#include "server/city/city.h"
-#include "server/lord/commander.h"
 #include "engine/base/convert.h"
-#include "server/queue/queues.h"
+#include "server/city/city.h"
 #include "server/deeds.h"
+#include "server/lord/commander.h"
+#include "server/queue/queues.h"
 #include "units.h"
 #include <cmath>
 #include <random>

@@ -1,8 +1,8 @@
 // The rescue station brings lost soldiers back, for nothing, one kind after the other. The state's "_lost" holds who is missing,
 // "_rescued" who waits to be collected. A job lists {armyId, num, seconds for one, taken: collected already}.
+#include "engine/base/convert.h"
 #include "server/city/city.h"
 #include "server/lord/commander.h"
-#include "engine/base/convert.h"
 #include "server/queue/queues.h"
 #include "units.h"
 #include <cmath>

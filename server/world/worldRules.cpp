@@ -22,7 +22,7 @@ const char* stationTroops(Order& order) {
     for (auto& [unit, count] : troops) count = int(count * wanted / all);
     std::erase_if(troops, [](auto& entry) { return entry.second <= 0; });
     Id uuid;
-    depart(order.player, *wireOf("point", place.index, "soldiers", toWire(troops), "ept", explores ? 2 : -1), &uuid);
+    depart(order.player, *wireOf({{"point", place.index}, {"soldiers", toWire(troops)}, {"ept", explores ? 2 : -1}}), &uuid);
     if (uuid.empty()) return "the march was refused";
     hasten(editMarch(uuid), 1e9);
     order.answer = fmt::format("{} {}", place.tile().x, place.tile().y);

@@ -1,6 +1,6 @@
-#include "desktop/server_hook.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/shorthands.h"
+#include "desktop/server_hook.h"
 #include "records/account/AccountStore.h"
 #include "records/account/accountKinds.h"
 #include "records/data.h"
@@ -15,7 +15,10 @@
 #include "tests/wireData.h"
 
 static std::string bindAs(const char* field, const std::string& id, int type, const std::string& token = "") {
-    return fmt::format(R"({{"{}": "{}", "optType": {}, "accessToken": "{}"}})", field, id, type,
+    return fmt::format(R"({{"{}": "{}", "optType": {}, "accessToken": "{}"}})",
+                       field,
+                       id,
+                       type,
                        token.empty() ? signatureOf(fmt::format("{}:{}:", field, id), "signInKey") : token);
 }
 
@@ -199,10 +202,10 @@ TEST_CASE("a grown city that nothing leads back to isn't left") {
 }
 
 TEST_CASE("a sign-in that the server refuses or never answers says so, and changes nothing here") {
-    replayWithMishaps({.level = 5}, "signin Ada; open SetAccountNextView; wait 0.6; tap kind:gp; wait 1",
-                      [](Game& game, const Mishap& mishap) {
-                          CHECK((mishap.isLost || game.find(lang("105291"))));
-                          CHECK(linkedId(accountKind("gp")) == "");
-                          CHECK(AccountStore::load().uid == "1001");
-                      });
+    replayWithMishaps(
+        {.level = 5}, "signin Ada; open SetAccountNextView; wait 0.6; tap kind:gp; wait 1", [](Game& game, const Mishap& mishap) {
+            CHECK((mishap.isLost || game.find(lang("105291"))));
+            CHECK(linkedId(accountKind("gp")) == "");
+            CHECK(AccountStore::load().uid == "1001");
+        });
 }

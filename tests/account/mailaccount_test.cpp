@@ -20,8 +20,8 @@
 
 namespace {
 std::string signInAs(const server::Player& sender, const std::string& address, const std::string& password) {
-    return fmt::format(R"({{"userName": "{}", "newEmail": "{}", "pwd": "{}"}})", address, address,
-                       AesEncryptor(sender.uid).EncryptString(password));
+    return fmt::format(
+        R"({{"userName": "{}", "newEmail": "{}", "pwd": "{}"}})", address, address, AesEncryptor(sender.uid).EncryptString(password));
 }
 
 void typeInto(Game& game, const char* box, const std::string& text) { game.play(fmt::format("tap {}; type {}\\n; wait 0.2", box, text)); }
@@ -51,8 +51,8 @@ TEST_CASE("an address is linked, changed and confirmed; another device needs the
         "close; tap m_settingsBtn; until SettingPopUpView 3; wait 0.6; tap setting:19; until QJAccountInfoView 3; wait 0.6; tap m_changeEmailBtn; wait 0.6");
     typeInto(game, "m_addressEdit", "Me@Example.com");
     const char* change = "tap m_changeBtn; wait 0.2; tap m_pwdEdit; type rainy-days\\n; wait 0.2; tap Submit#2; wait 1";
-    strike(game, "qj.account.changemail", change,
-           [&] { CHECK(game.player().section("user").getString("qj_account") == "me@example.org"); });
+    strike(
+        game, "qj.account.changemail", change, [&] { CHECK(game.player().section("user").getString("qj_account") == "me@example.org"); });
     game.play(change);
     CHECK(game.player().section("user").getString("qj_account") == "Me@Example.com");
     CHECK_FALSE(runningServer()->realm().order(game.player(), {"letter", "me@example.org"}, game.now()).isDone);

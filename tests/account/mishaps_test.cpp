@@ -1,11 +1,11 @@
 // Each request of the account's windows refused and lost: the player is told, no spinner stays, and he is who he was.
+#include "tests/mishaps.h"
 #include "Ext/shorthands.h"
 #include "quickPasswords.h"
 #include "records/account/AccountStore.h"
 #include "records/account/accountKinds.h"
 #include "records/data.h"
 #include "tests/game.h"
-#include "tests/mishaps.h"
 #include "tests/test.h"
 
 TEST_CASE("a request of the account's windows that fails changes nothing") {

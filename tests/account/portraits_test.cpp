@@ -1,8 +1,8 @@
 // A new name, a preset portrait, and a photo.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/serviceSettings.h"
-#include "engine/host/files.h"
 #include "commands/account/LinkCommands.h"
+#include "engine/host/files.h"
 #include "fetched.h"
 #include "records/data.h"
 #include "server/stock.h"

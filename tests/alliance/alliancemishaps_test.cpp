@@ -1,6 +1,6 @@
 // The remaining requests of an alliance's life, each refused once and lost once.
-#include "alliancegame.h"
 #include "Ext/shorthands.h"
+#include "alliancegame.h"
 
 static void checkSameAlliance(Game& game, const Mishap&) {
     const server::Alliance* alliance = server::allianceOf(game.player());

@@ -14,7 +14,8 @@ TEST_CASE("alliance records: entries of the log, also odd ones") {
     } cases[] = {
         {R"({"t": 1, "p": ["7", "Ann", "12", "30", "OWL", "Bo"]})", lang("115226", "Ann", "12,30", "(OWL)Bo"), 12},
         {R"({"t": 0, "p": ["7", "Ann", "3", "14", "30", "", "Bo"]})",
-         lang("115225", "Ann", CCCommonUtils::getResourceProductByType(3), "14,30", "Bo"), 14},
+         lang("115225", "Ann", CCCommonUtils::getResourceProductByType(3), "14,30", "Bo"),
+         14},
         {R"({"t": 0, "p": ["7", "Ann", "3", "14", "30", "OWL"]})", lang("115225", "", "", "", "")},
         {R"({"t": 9, "p": ["Ann", "18", "3"]})", lang("115402", "Ann", lang("115376"))},
         {R"({"t": 10, "p": ["Ann", "99", "3"]})", lang("115401", "Ann", "")},
@@ -67,8 +68,10 @@ TEST_CASE("alliance records: help that is refused is still to be asked for, or g
     Game game(loneLeader());
     ownAlliance().helpCount = 3;
     queue().canHelp = true;
-    game.refuse("al.helpall"), game.refuse("al.callhelp");
-    alliances().sendHelpAllToServer(), alliances().callHelp(kFirstBuilder);
+    game.refuse("al.helpall");
+    game.refuse("al.callhelp");
+    alliances().sendHelpAllToServer();
+    alliances().callHelp(kFirstBuilder);
     CHECK((ownAlliance().helpCount == 0 && !queue().canHelp));
     game.wait(1);
     CHECK((ownAlliance().helpCount == 3 && queue().canHelp && !game.find(lang("115215"))));
@@ -79,8 +82,9 @@ TEST_CASE("alliance records: help that is refused is still to be asked for, or g
         CHECK(ownAlliance().helpCount == left);
     }
     const long long end = (data().getTimeStamp() + 500) * 1000LL;
-    game.push("push.al.help.update", wireData(fmt::format(R"({{"senderId": "{}", "queueId": "{}", "updateTime": {}, "reduceSec": 61999}})",
-                                                          me().uid, queue().uuid, end)));
+    game.push("push.al.help.update",
+              wireData(fmt::format(
+                  R"({{"senderId": "{}", "queueId": "{}", "updateTime": {}, "reduceSec": 61999}})", me().uid, queue().uuid, end)));
     game.wait(0.2);
     CHECK((queue().finishTime == data().changeTime(double(end / 1000)) && queue().helpReduceTime == 61));
 }

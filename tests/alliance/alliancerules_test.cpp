@@ -1,16 +1,16 @@
 // The server's rules, without a client.
-#include "tests/game.h"
-#include "tests/test.h"
 #include "server/Realm.h"
 #include "server/alliance/alliance.h"
 #include "server/allianceservices/allianceservices.h"
-#include "server/city/city.h"
 #include "server/chat/moderation.h"
+#include "server/city/city.h"
 #include "server/mail/mail.h"
 #include "server/marches/land.h"
 #include "server/stock.h"
+#include "tests/game.h"
 #include "tests/marches/kingdom.h"
 #include "tests/packagedData.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 #include <filesystem>
 #include <unistd.h>
@@ -47,17 +47,23 @@ struct State {
         return refusalOf(lord, "al.apply", R"({"allianceId": "$", "applyType": $})", {alliance, std::to_string(type)});
     }
     std::string setRank(Player& lord, Player& other, int rank, int post = 0) {
-        return refusalOf(lord, "al.setrank", R"({"playerId": "$", "rank": $, "offical": $})",
-                         {other.uid, std::to_string(rank), std::to_string(post)});
+        return refusalOf(
+            lord, "al.setrank", R"({"playerId": "$", "rank": $, "offical": $})", {other.uid, std::to_string(rank), std::to_string(post)});
     }
     Id found(Player& leader, const std::string& name, const std::string& tag) {
         Id uid;
-        realm.turn(now, [&] { return uid = foundAlliance(leader, name, tag), true; });
+        realm.turn(now, [&] {
+            uid = foundAlliance(leader, name, tag);
+            return true;
+        });
         return uid;
     }
     Player& newMember(const Id& alliance, int rank = 1) {
         Player& lord = newLord();
-        realm.turn(now, [&] { return joinAlliance(server::lord(lord.uid), alliance, rank), true; });
+        realm.turn(now, [&] {
+            joinAlliance(server::lord(lord.uid), alliance, rank);
+            return true;
+        });
         return lord;
     }
     Names heard(Player& lord) {
@@ -223,7 +229,8 @@ TEST_CASE("alliance rules: a post has one holder, of rank 4") {
     pack.realm.order(pack.leader, {"alliance", "apply-post", "3"}, pack.now);
     CHECK(list()->getString("officalApply") != "");
     const auto answer = [&](const char* post) {
-        return pack.refusalOf(pack.leader, "al.offical.process",
+        return pack.refusalOf(pack.leader,
+                              "al.offical.process",
                               R"({"allianceId": "$", "operateType": 1, "officalType": $, "playerId": "$", "uid": "$"})",
                               {pack.uid, post, anna.uid, State::lastMail(pack.leader, mailType::officerApplication)->uid});
     };
@@ -329,8 +336,12 @@ TEST_CASE("alliance rules: outsiders, low ranks and foreign ids get a text, and 
     };
     const auto facts = [&] {
         const Alliance& alliance = pack.alliance();
-        return fmt::format("{} {} {} {}{}", fmt::join(alliance.uids(2), ","), alliance.members.size(), alliance.applicants.size(),
-                           alliance.intro + alliance.announcement, alliance.rankNames.size());
+        return fmt::format("{} {} {} {}{}",
+                           fmt::join(alliance.uids(2), ","),
+                           alliance.members.size(),
+                           alliance.applicants.size(),
+                           alliance.intro + alliance.announcement,
+                           alliance.rankNames.size());
     };
     const std::string before = facts();
     for (const auto& request : requests) {
@@ -351,7 +362,10 @@ TEST_CASE("alliance rules: outsiders, low ranks and foreign ids get a text, and 
 TEST_CASE("alliance rules: the log keeps a hundred entries, and pages through them while the clock stands still") {
     Pack pack;
     Player& ben = pack.newLord();
-    for (int i = 0; i < 55; ++i) pack.apply(ben, pack.uid, 0), pack.ask(ben, "al.leave");
+    for (int i = 0; i < 55; ++i) {
+        pack.apply(ben, pack.uid, 0);
+        pack.ask(ben, "al.leave");
+    }
     std::set<std::string> keys;
     for (int page = 0; page < 6; ++page) {
         const Reply reply = pack.ask(pack.leader, "al.event", R"({"lastEventTime": "$"})", {keys.empty() ? "0" : *keys.begin()});
@@ -455,7 +469,8 @@ TEST_CASE("alliance rules: sample lords answer after a minute, also across a res
         for (const Alliance* alliance : alliancesOf(0)) sizes.insert(alliance->members.size());
         CHECK(sizes == std::multiset<size_t>{1, 7, 12, 14, 15, 22, 28, 35, 50});
         CHECK((allianceRankOf(first) == 5 && allianceRankOf(second) == 0));
-        leader = first.uid, applicant = second.uid;
+        leader = first.uid;
+        applicant = second.uid;
         const Reply found = state.ask(second, "al.search", R"({"key": "owl", "page": 1})");
         CHECK(state.apply(second, found->getArray("list")->getDictionary(0)->getString("uid"), 1) == "");
         invited = state.ask(first, "al.searchuser", R"({"page": 1})")->getArray("list")->getDictionary(3)->getString("uid");

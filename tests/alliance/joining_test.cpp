@@ -104,9 +104,14 @@ TEST_CASE("alliance: an invitation is accepted from the HUD's banner") {
 TEST_CASE("alliance: being expelled or dissolved with any window open") {
     Game game({.level = 12, .prepare = [](server::Player& player) { player.section("user").set("gold", 0); }, .neighbours = true});
     game.play("server alliance rank 4");
-    for (const char* window :
-         {"AllianceInfoView", "AllianceInfoMembersView", "AllianceManagerFunView", "AllianceFunView", "AllianceCheckView",
-          "AllianceCommentView", "AllianceEditAnnounceView", "UpdateAllianceInfoView.recruitment"}) {
+    for (const char* window : {"AllianceInfoView",
+                               "AllianceInfoMembersView",
+                               "AllianceManagerFunView",
+                               "AllianceFunView",
+                               "AllianceCheckView",
+                               "AllianceCommentView",
+                               "AllianceEditAnnounceView",
+                               "UpdateAllianceInfoView.recruitment"}) {
         CAPTURE(window);
         const bool isLast = window == std::string("UpdateAllianceInfoView.recruitment");
         game.play(fmt::format("open {}; wait 1; server alliance {}; wait 1", window, isLast ? "dissolve" : "expel"));

@@ -1,6 +1,6 @@
 // Life in an alliance: the member list and its cards, the log, the settings, the board and the picker.
-#include "alliancegame.h"
 #include "Ext/shorthands.h"
+#include "alliancegame.h"
 #include "controller/items/ToolController.h"
 #include "controller/mail/MailController.h"
 #include "records/mail/MailState.h"
@@ -59,8 +59,11 @@ TEST_CASE("alliance: an applicant is accepted, promoted, given a post, demoted a
     CHECK(game.text("m_officalName2") == lang("alliance_vacant"));
     game.play("tap expel; wait 1; tap m_btnOk; wait 1");
     CHECK((!game.find("lord:Ben") && ownAlliance().curMember == 1 && hasMail(ben, mailType::kickOut)));
-    CHECK(saidIn(game) == Texts{lang("115184", "Ben", 1, 2), lang("115184", "Ben", 2, 3), lang("77000042", "Ben", lang("77000033")),
-                                lang("115185", "Ben", 4, 3), lang("115187", "Ben")});
+    CHECK(saidIn(game) == Texts{lang("115184", "Ben", 1, 2),
+                                lang("115184", "Ben", 2, 3),
+                                lang("77000042", "Ben", lang("77000033")),
+                                lang("115185", "Ben", 4, 3),
+                                lang("115187", "Ben")});
     game.play("key back; wait 2");
     CHECK(std::ranges::count(alliances().events, kMemberLeft, [](auto& entry) { return entry.second->type; }) == 1);
 }
@@ -165,7 +168,10 @@ TEST_CASE("alliance: a flag takes no touch soon after the last that it took") {
     Game game;
     const CCSafeObject<AllianceFlagPar> flag = AllianceFlagPar::create("Sun.png");
     std::vector<bool> taken;
-    for (int touch = 0; touch < 4; ++touch) taken.push_back(flag->onTouchBegan(nullptr, nullptr)), game.wait(0.15);
+    for (int touch = 0; touch < 4; ++touch) {
+        taken.push_back(flag->onTouchBegan(nullptr, nullptr));
+        game.wait(0.15);
+    }
     CHECK(taken == std::vector{true, false, true, false});
 }
 
@@ -293,7 +299,10 @@ TEST_CASE("alliance: the picker invites, and a member is invited to move") {
     const CCSafeObject<Node> card = game.find("lord:Lord0")->getParent();
     game.play("tap m_btnOk");
     float smallest = 1;
-    for (int step = 0; step < 20; ++step) game.wait(0.05), smallest = std::min(smallest, card->getScaleX());
+    for (int step = 0; step < 20; ++step) {
+        game.wait(0.05);
+        smallest = std::min(smallest, card->getScaleX());
+    }
     CHECK(smallest < 0.3f);
     CHECK_FALSE(game.find("lord:Lord0"));
     CHECK(card->getScaleX() == 1);  // it shows the next lord

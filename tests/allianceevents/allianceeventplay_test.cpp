@@ -75,7 +75,10 @@ TEST_CASE("shares are bought by the two buttons, allies see them, and the eleven
     CHECK(game.text("m_upgradeTip").starts_with(lang("171810", 5, 10)));
 
     // Ben's five make it the second grade. The open window shows it, and both of them take turns.
-    runningServer()->realm().turn(game.now(), [&] { return server::credit(ben, *server::findPackage(ben, "9151"), "order of Ben"), true; });
+    runningServer()->realm().turn(game.now(), [&] {
+        server::credit(ben, *server::findPackage(ben, "9151"), "order of Ben");
+        return true;
+    });
     game.wait(1);
     CHECK(allianceExchangeInfo().getTotalGetCount() == 10);
     CHECK(game.text("m_levelTxt1").starts_with(CCCommonUtils::getNameById(allianceExchangeInfo().groupPurchases.at(1).goodsId)));

@@ -22,7 +22,10 @@ struct Allied : Kingdom {
         realm->turn(now, [&] {
             const Dictionary* pack = server::findPackage(lord, package);
             const char* refused = server::whyNotSold(lord, pack);
-            if (refused) return why = refused, true;
+            if (refused) {
+                why = refused;
+                return true;
+            }
             server::credit(lord, *pack, fmt::format("order{}", order));
             return true;
         });
@@ -43,7 +46,10 @@ TEST_CASE("a boss in each zone: the way leads to the nearest, and an hour after 
     server::addUnits(game.anna, "107000", 500);
     CHECK(game.refusal(game.anna, "world.march", Kingdom::marchTo(x, y, 500)) == "rally_needed");
 
-    game.realm->turn(game.now, [&] { return server::editSite(boss.place)->troops = {{"107000", 5}}, true; });
+    game.realm->turn(game.now, [&] {
+        server::editSite(boss.place)->troops = {{"107000", 5}};
+        return true;
+    });
     game.arrive(game.send(game.anna, x, y, 500, R"("type": 4, "wtIndex": 1)"));
     game.pass(3600);
     CHECK(!server::siteAt(boss.place));
@@ -80,9 +86,10 @@ TEST_CASE("the launch centre: a guest holds its throne, wins at 300 points and i
     Kingdom::Player& weak = game.lord(320, 300, 5);
     game.order(game.anna, "event 57026 start 259200");
     const auto move = [&](Kingdom::Player& lord) {
-        server::addItem(lord, itemIds::kLaunchCentreTicket, 1), server::addItem(lord, itemIds::kRelocation, 1);
-        return game.refusal(lord, "cross.world.mv",
-                            R"({"point": 0, "serverId": 3, "type": 5, "ticketUUid": "item200455", "itemUUid": "item200002"})");
+        server::addItem(lord, itemIds::kLaunchCentreTicket, 1);
+        server::addItem(lord, itemIds::kRelocation, 1);
+        return game.refusal(
+            lord, "cross.world.mv", R"({"point": 0, "serverId": 3, "type": 5, "ticketUUid": "item200455", "itemUUid": "item200002"})");
     };
     CHECK(move(game.anna) == "march_no_visits");
     game.pass(86401);

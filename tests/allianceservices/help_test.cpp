@@ -87,7 +87,10 @@ TEST_CASE("help: an open speed-up window follows, and what was given to an absen
     Game::Start start = loneLeader();
     const auto found = start.prepare;
     start.level = 12;
-    start.prepare = [found](server::Player& player) { found(player), raiseEmbassy(player); };
+    start.prepare = [found](server::Player& player) {
+        found(player);
+        raiseEmbassy(player);
+    };
     Game game(start);
     server::Player &ann = addFellow(game, "Ann"), &ben = addFellow(game, "Ben");
     upgrade(game, kDepot);

@@ -38,7 +38,8 @@ TEST_CASE("trade: the rows share one load, plus adds one, and the tax is what th
     const auto found = start.prepare;
     start.level = 12;
     start.prepare = [found](server::Player& player) {
-        found(player), server::placeBuilding(player, buildingTypes::kMarket, kMarketSite, 10, 0);
+        found(player);
+        server::placeBuilding(player, buildingTypes::kMarket, kMarketSite, 10, 0);
     };
     Game game(start);
     server::Player& ann = addFellow(game, "Ann", 7);
@@ -73,7 +74,8 @@ TEST_CASE("trade: the member's card and his city's tile lead there, and nobody t
     showOnWorldMap(worldGrid::indexOf(city));
     game.play(
         fmt::format("until WorldMapView 15; wait 4; tap tile:{},{}; wait 1; tap aid; until AllianceResourceTradeView 1; close; wait 1",
-                    city.x, city.y));
+                    city.x,
+                    city.y));
     for (Dictionary* each : server::rows(game.player().list("building")))
         if (each->getInt("itemId") == buildingTypes::kMarket) game.player().list("building").removeObject(each);
     game.logInAgain();

@@ -9,7 +9,10 @@ static AllianceScienceInfo& scienceOf(int id) { return allianceState().sciences.
 static Game::Start richLeader() {
     Game::Start start = loneLeader(5000);
     const auto found = start.prepare;
-    start.prepare = [found](server::Player& player) { found(player), player.section("_units").removeAllObjects(); };
+    start.prepare = [found](server::Player& player) {
+        found(player);
+        player.section("_units").removeAllObjects();
+    };
     return start;
 }
 

@@ -35,10 +35,14 @@ TEST_CASE("services mishaps: chests, the notice, the store and the rankings") {
 }
 
 TEST_CASE("services: being expelled under each window does no harm") {
-    for (PopupBaseView* (*open)() :
-         {+[] { return openAllianceHelp(); }, +[] { return openAllianceScience(); }, +[] { return openAllianceShop(); },
-          +[] { return openAllianceSign(); }, +[] { return openDonationRanking(); }, +[] { return openRanking(20); },
-          +[] { return openScienceDonation(801000); }, +[] { return openTradingPartners(); }}) {
+    for (PopupBaseView* (*open)() : {+[] { return openAllianceHelp(); },
+                                     +[] { return openAllianceScience(); },
+                                     +[] { return openAllianceShop(); },
+                                     +[] { return openAllianceSign(); },
+                                     +[] { return openDonationRanking(); },
+                                     +[] { return openRanking(20); },
+                                     +[] { return openScienceDonation(801000); },
+                                     +[] { return openTradingPartners(); }}) {
         Game game(kOutsider);
         game.play("server alliance join ASH; login; wait 1");
         REQUIRE(open());

@@ -1,8 +1,8 @@
 #pragma once
 // What the tests of an alliance's services do again and again.
+#include "scene/cropscene/DozizedoBaseScene.h"
 #include "server/allianceservices/allianceservices.h"
 #include "server/city/city.h"
-#include "scene/cropscene/DozizedoBaseScene.h"
 #include "tests/alliance/alliancegame.h"
 
 // A city whose headquarters let everything else rise, and an Embassy of level 10.

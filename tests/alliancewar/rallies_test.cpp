@@ -37,7 +37,8 @@ TEST_CASE("a rally gathers, marches as one, shares the booty, and each goes stra
     const long long before = Kingdom::allSoldiers(game.anna) + Kingdom::allSoldiers(game.ben);
     const server::Id team = game.rally(), member = game.join(game.ben, team, 1000), late = game.join(game.cora, team);
     server::hasten(server::editMarch(member), 1e9);
-    server::editMarch(late).end += 1e6, server::planStay(server::editMarch(late), server::findMarch(late)->end);
+    server::editMarch(late).end += 1e6;
+    server::planStay(server::editMarch(late), server::findMarch(late)->end);
     game.pass(200);
     const auto war = game.onlyWar(game.cora);
     CHECK(war->getString("teamId") == team);
@@ -108,8 +109,10 @@ TEST_CASE("the leader speeds a member up, sends him home and calls all off; on t
     game.pass(301);
     const std::string recall = fmt::format(R"({{"uuid": "{}"}})", second);
     CHECK(game.refusal(game.anna, "world.march.retreat", recall) != "");
-    for (Kingdom::Player* lord : {&game.ben, &game.cora})
-        server::addItem(*lord, itemIds::kRallyRecall, 1), server::addItem(*lord, itemIds::kMarchSpeedUp5m, 1);
+    for (Kingdom::Player* lord : {&game.ben, &game.cora}) {
+        server::addItem(*lord, itemIds::kRallyRecall, 1);
+        server::addItem(*lord, itemIds::kMarchSpeedUp5m, 1);
+    }
     server::hasten(server::editMarch(second), -3'600'000);  // a long way
     const std::string faster = server::addItem(game.cora, itemIds::kMarchSpeedUp5m, 0)->getString("uuid");
     const double arrival = server::findMarch(second)->end;
@@ -132,7 +135,8 @@ TEST_CASE("six lords at most rally against a boss, and who leaves the alliance t
         more.push_back(&game.lord(280 + 4 * i, 320, 15));
         server::joinAlliance(*more.back(), game.alliance);
     }
-    game.join(game.ben, team), game.join(game.cora, team);
+    game.join(game.ben, team);
+    game.join(game.cora, team);
     for (int i = 0; i < 3; ++i) game.join(*more[i], team);
     server::addUnits(*more[3], "107000", 600);
     CHECK(game.whyNotJoin(*more[3], team) == "137464");

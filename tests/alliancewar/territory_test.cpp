@@ -1,6 +1,6 @@
 // The rules of an alliance's territory, on the server's land.
-#include "server/alliance/alliance.h"
 #include "server/alliancewar/territory.h"
+#include "server/alliance/alliance.h"
 #include "server/allianceservices/allianceservices.h"
 #include "server/stock.h"
 #include "tests/game.h"
@@ -22,8 +22,8 @@ struct Wolves : Kingdom {
         return refusal(officer, "territory.create", fmt::format(R"({{"point": {}, "uid": "{}"}})", tileAt(x, y), uid(id)));
     }
     std::string give(Player& giver, const char* request, int count, const std::string& tower = "") {
-        return refusal(giver, request,
-                       fmt::format(R"({{"itemId": "{}", "count": {}, "towerId": "{}"}})", itemIds::kBuildingStone, count, tower));
+        return refusal(
+            giver, request, fmt::format(R"({{"itemId": "{}", "count": {}, "towerId": "{}"}})", itemIds::kBuildingStone, count, tower));
     }
     CCSafeObject<Dictionary> building(Player& asker, const std::string& id) {
         const auto reply = ask(asker, "territory.check");
@@ -171,8 +171,8 @@ TEST_CASE("an officer names the alliance's buildings; one foreign among them, an
     Wolves game;
     game.put("6001 3 1");
     const auto name = [&](Kingdom::Player& officer, const std::string& more = "") {
-        return game.refusal(officer, "al.territoryname.set",
-                            fmt::format(R"({{"nameOne": "Den", "uidOne": "{}" {}}})", game.uid("6001"), more));
+        return game.refusal(
+            officer, "al.territoryname.set", fmt::format(R"({{"nameOne": "Den", "uidOne": "{}" {}}})", game.uid("6001"), more));
     };
     CHECK(name(game.ben) == "115286");
     CHECK(name(game.anna, R"(, "nameTwo": "Ours", "uidTwo": "others/6001")") != "");

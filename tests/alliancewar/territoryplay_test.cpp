@@ -44,7 +44,8 @@ TEST_CASE("the resource station's tiles are placed from the map") {
 TEST_CASE("what a territory gives is read in its window and counts for each member; its new name is read everywhere") {
     Pack game;
     const auto effects = [&] {
-        return std::array{double(CCCommonUtils::getEffectValueByNum(effectIds::kTraining)), server::effect(game.ben, effectIds::kTraining),
+        return std::array{double(CCCommonUtils::getEffectValueByNum(effectIds::kTraining)),
+                          server::effect(game.ben, effectIds::kTraining),
                           server::effect(game.ben, effectIds::kInfantryAttack)};
     };
     const auto before = effects();
@@ -160,7 +161,7 @@ TEST_CASE("an alliance's mine is dug by its members, and given up by its officer
     // The switch of its pushes is off by itself.
     const int index = tileAt(mine.x, mine.y), usual = world().switches.resourceStation;
     const auto amountAfterPush = [&] {
-        game.push("push.territory.resource.update", server::wireOf("pointId", index, "tq", 1234, "stat", 6));
+        game.push("push.territory.resource.update", server::wireOf({{"pointId", index}, {"tq", 1234}, {"stat", 6}}));
         return (long long)world().getWorldCityInfo(index)->territoryMine.amount;
     };
     CHECK(amountAfterPush() > 1234);

@@ -36,7 +36,8 @@ TEST_CASE("a rally is started at an enemy's city, joined, thinned and called off
     startRally(game);
     CHECK(game.text("m_statusTxt").find("00:0") != std::string::npos);
     const std::string joins = fmt::format(R"({{"type": 5, "team": "{}", "point": {}, "heroId": 240030, "soldiers": {{"107000": 500}}}})",
-                                          teamOf(game.player()), tileAt(Pack::kX, Pack::kY));
+                                          teamOf(game.player()),
+                                          tileAt(Pack::kX, Pack::kY));
     CHECK(game.as(game.ben, "world.march", joins).getString("errorCode") == "");
     game.openWars();
     game.play(kOpenFirstRally);
@@ -91,7 +92,7 @@ TEST_CASE("an ally is helped from the war list: it tells who comes but not with 
     CHECK(game.text("m_tipTxt1") == lang("115174"));
     game.play("close; wait .5");
 
-    server::setAll(*embassy, "itemId", buildingTypes::kEmbassy, "level", 10);
+    server::setAll(*embassy, {{"itemId", buildingTypes::kEmbassy}, {"level", 10}});
     server::foundAlliance(game.rex, "Night Owls", "OWL");
     server::addUnits(game.rex, "107000", 500);
     server::endShield(game.ben);
@@ -270,9 +271,11 @@ TEST_CASE("a rally that isn't started, thinned or called off stays as it was") {
     const auto story = [](Game& game) {
         server::Player& ben = settleNeighbours(game);
         game.play("open AllianceMassTeamView; wait 1; tap m_btnConfirm; until m_marchBtn 3; wait 1; tap m_marchBtn; wait 2");
-        game.as(ben, "world.march",
+        game.as(ben,
+                "world.march",
                 fmt::format(R"({{"type": 5, "team": "{}", "point": {}, "soldiers": {{"107000": 500}}}})",
-                            server::marchesOf(game.player().uid)[0]->uuid, tileAt(300, 300)));
+                            server::marchesOf(game.player().uid)[0]->uuid,
+                            tileAt(300, 300)));
         game.play("close; wait .5");
         openAllianceWar();
         game.play(

@@ -1,18 +1,18 @@
 // Fights of lords, and the graveyard that remembers them.
-#include "tests/test.h"
+#include "server/battle/battle.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCLoadSprite.h"
+#include "desktop/server_hook.h"
 #include "records/battle/BattleObjectManager.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "server/Realm.h"
-#include "server/battle/battle.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/lord/armedSkills.h"
-#include "server/troops/army.h"
-#include "desktop/server_hook.h"
 #include "server/net/GameServer.h"
+#include "server/troops/army.h"
 #include "tests/game.h"
+#include "tests/test.h"
 
 using namespace server;
 
@@ -29,7 +29,10 @@ struct Duel {
         deeds.clear();
     }
     void inTurn(const std::function<void()>& rule) {
-        REQUIRE(runningServer()->realm().turn(game.now(), [&] { return rule(), true; }));
+        REQUIRE(runningServer()->realm().turn(game.now(), [&] {
+            rule();
+            return true;
+        }));
         game.wait(0.2);
     }
     BattleOutcome attack(const Id& from, const Id& city, int soldiers, bool isDemo = false) {

@@ -1,6 +1,6 @@
-#include "tests/test.h"
 #include "server/battle/fight.h"
 #include "tests/packagedData.h"
+#include "tests/test.h"
 
 using namespace server;
 

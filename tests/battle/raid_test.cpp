@@ -1,5 +1,4 @@
 // Fights that begin on the map, by the march window.
-#include "tests/world/map.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/utils/written.h"
@@ -7,6 +6,7 @@
 #include "records/battle/BattleObjectManager.h"
 #include "server/items/states.h"
 #include "server/troops/army.h"
+#include "tests/world/map.h"
 
 using server::sizeOf;
 

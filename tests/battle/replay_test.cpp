@@ -1,4 +1,3 @@
-#include "tests/test.h"
 #include "controller/battle/BattleManager.h"
 #include "controller/battle/GmController.h"
 #include "controller/core/SceneController.h"
@@ -7,6 +6,7 @@
 #include "scene/battle/BattleScene.h"
 #include "server/battle/fight.h"
 #include "tests/game.h"
+#include "tests/test.h"
 #include "view/hud/UIComponent.h"
 #include <random>
 
@@ -136,7 +136,8 @@ TEST_CASE("the demo switch is a game master's alone, and ends with his flag or h
     const CCSafeObject<Node> box = Node::create();
     box->addChild(Node::create(), 0, 2);
     const auto turnOn = [&] {
-        return GmController::getInstance()->setDemoBattle(box, true, true), GmController::getInstance()->getDemoBattle();
+        GmController::getInstance()->setDemoBattle(box, true, true);
+        return GmController::getInstance()->getDemoBattle();
     };
     CHECK(!turnOn());
     CHECK(!box->isVisible());

@@ -1,8 +1,8 @@
 // From the rule to the document, and from there to the client's records.
-#include "tests/test.h"
 #include "records/battle/BattleObjectManager.h"
 #include "server/battle/fight.h"
 #include "tests/packagedData.h"
+#include "tests/test.h"
 #include <random>
 
 using namespace server;
@@ -11,7 +11,8 @@ static std::string documentWith(const std::string& steps, int maxRound = 100) {
     return fmt::format(R"({{"battlereport":{{"winside":2,"maxRound":{},"attlost":7,"report":"{}"}},
         "attacker":{{"playername":"Ann","member":";1|107000|50|60|1|40;;2|107100|9","general":"1|240020|6","arenaRWD":{{"reputation":3}}}},
         "defender":{{}}}})",
-                       maxRound, steps);
+                       maxRound,
+                       steps);
 }
 
 TEST_CASE("a document's steps land in their rounds, and what is short or unknown is skipped") {
@@ -32,8 +33,15 @@ TEST_CASE("a document's steps land in their rounds, and what is short or unknown
     std::string seen;
     for (auto& slot : battle->battleSequences)
         for (auto& step : slot.results) {
-            seen += fmt::format("{} {} {}{}{}>{}{} {}", step->round, step->action, step->actor.side, step->actor.kind, step->actor.index,
-                                step->target.side, step->target.index, step->value);
+            seen += fmt::format("{} {} {}{}{}>{}{} {}",
+                                step->round,
+                                step->action,
+                                step->actor.side,
+                                step->actor.kind,
+                                step->actor.index,
+                                step->target.side,
+                                step->target.index,
+                                step->value);
             for (auto& hit : step->hurtList) seen += fmt::format(" {}@{}", hit.value, hit.round);
             for (auto& hit : step->skillhHurtEffs) seen += fmt::format(" {}>{}", hit.value, hit.target.index);
             seen += "; ";
@@ -42,8 +50,12 @@ TEST_CASE("a document's steps land in their rounds, and what is short or unknown
 }
 
 TEST_CASE("what is no report is refused") {
-    for (const std::string& text : {std::string(), std::string("[1]"), std::string(R"({"battlereport":{},"attacker":{}})"),
-                                    documentWith("", 10001), documentWith("xj|2000000000|1|1_1_1|sh|5"), documentWith("").substr(0, 60)})
+    for (const std::string& text : {std::string(),
+                                    std::string("[1]"),
+                                    std::string(R"({"battlereport":{},"attacker":{}})"),
+                                    documentWith("", 10001),
+                                    documentWith("xj|2000000000|1|1_1_1|sh|5"),
+                                    documentWith("").substr(0, 60)})
         CHECK_MESSAGE(!BattleObjectManager::read(text), text);
 }
 

@@ -1,5 +1,4 @@
 // Battles over the city, the siege, and the figures that they are made of.
-#include "tests/test.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/BAMovieClip.h"
 #include "Ext/LocalController.h"
@@ -14,6 +13,7 @@
 #include "scene/cropscene/CityGuide.h"
 #include "tests/game.h"
 #include "tests/logged.h"
+#include "tests/test.h"
 #include "view/hud/UIComponent.h"
 #include "view/tutorial/GuideKaAppearView.h"
 
@@ -139,8 +139,8 @@ TEST_CASE("however the intro is broken or broken off, the city is usable afterwa
     SUBCASE("odd ids, and steps without their values") {
         std::string steps;
         for (int type = 4; type < 22; ++type)
-            steps += fmt::format(R"(<I id="{}" born="0.1" type="{}" num="14" moveType="1" res="%s%n" resource="%s%n" framcount="3"/>)",
-                                 50 * type, type);
+            steps += fmt::format(
+                R"(<I id="{}" born="0.1" type="{}" num="14" moveType="1" res="%s%n" resource="%s%n" framcount="3"/>)", 50 * type, type);
         playOwn(scriptOf(R"(<I id="7" born="0.1" action="0,4|x" position="5" repeat="999999999"/><I id="10005" born="0.1" type="1"/>)",
                          steps.c_str()),
                 4);

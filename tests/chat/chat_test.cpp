@@ -1,10 +1,10 @@
 // The chat, played by taps, with others at the server's end.
-#include "tests/mail/mailPlay.h"
-#include "controller/chat/ChatController.h"
-#include "commands/chat/ChatCommands.h"
-#include "controller/chat/JNIScheduleObject.h"
+#include "view/chat/chat.h"
 #include "Ext/CCDevice.h"
 #include "Ext/LocalController.h"
+#include "commands/chat/ChatCommands.h"
+#include "controller/chat/ChatController.h"
+#include "controller/chat/JNIScheduleObject.h"
 #include "records/chat/ChatMailInfo.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "server/alliance/alliance.h"
@@ -12,8 +12,8 @@
 #include "server/items/redPackets.h"
 #include "server/wire.h"
 #include "tests/chatModule.h"
+#include "tests/mail/mailPlay.h"
 #include "tests/mishaps.h"
-#include "view/chat/chat.h"
 #include "view/lottery/lottery.h"
 
 static std::string latest(Game& game) { return game.text("m_messageText"); }
@@ -75,7 +75,8 @@ TEST_CASE("chat: who reads older lines keeps them in sight") {
 
 TEST_CASE("chat: a horn takes an item or gold, and what is refused or lost comes back into the field") {
     const auto horns = [](server::Player& player) {
-        server::addItem(player, itemIds::kLoudspeaker, 1), player.section("user").set("gold", 150);
+        server::addItem(player, itemIds::kLoudspeaker, 1);
+        player.section("user").set("gold", 150);
     };
     Game game({.prepare = horns});
     server::Player& ben = game.addLord("Ben");
@@ -204,7 +205,8 @@ TEST_CASE("chat: from the phone's module to a lord's profile, and back when it c
 TEST_CASE("chat: a red packet is filled, grabbed from its line and shared out") {
     Game game({.level = 12});
     server::Player& ben = game.addLord("Ben");
-    strike(game, "send.red.pack",
+    strike(game,
+           "send.red.pack",
            "close; open HongBaoUseView; wait 1; tap m_totalBox; type 100\\n; tap m_countBox; type 2\\n; wait 3; tap m_downBtn; wait 1; "
            "tap m_btnOk; wait 1");
     game.play("close; open HongBaoUseView; wait 1; tap m_totalBox; type 10\\n; tap m_countBox; type 20\\n; wait .5");
@@ -325,7 +327,8 @@ TEST_CASE("chat: a player writes to a moderator of his language; their chief is 
     game.addLord("Cleo");
     onServer(game, [&](server::Player&) {
         Dictionary& user = server::lord(ben).section("user");
-        user.set("gmFlag", 2), user.set("countryflag", "CN");
+        user.set("gmFlag", 2);
+        user.set("countryflag", "CN");
     });
     game.play("open MODContactView; wait 1; tap m_lanBtn; wait 1; tap 简体中文; wait 1; tap m_contactBtn; wait 1.5");
     CHECK(shownWindow() == "MailDialogView");
@@ -370,7 +373,8 @@ TEST_CASE("chat: the phone's module reads a shared piece of equipment as its col
     for (auto& [id, entry] : *LocalController::shared()->getGroupByKey("equip")) {
         const auto& piece = static_cast<Dictionary&>(*entry);
         if (piece.getInt("color") != 3) continue;
-        const CCSafeObject<ChatInfo> line = ChatInfo::create(*server::wireOf("post", 7, "equipId", piece.getInt("id"), "msg", "Look"));
+        const CCSafeObject<ChatInfo> line =
+            ChatInfo::create(*server::wireOf({{"post", 7}, {"equipId", piece.getInt("id")}, {"msg", "Look"}}));
         CHECK(ChatMailInfo::create(*line, true)->msg == "2|" + piece.getString("name"));
         return;
     }
@@ -408,7 +412,8 @@ TEST_CASE("chat: the moderators' desk outlives a refusal and a lost answer") {
     const Game::Start start{.level = 12, .neighbours = true};
     const MishapStory stories[] = {
         {start, "server gm 4; wait 1; open MODView; wait 1", "tap m_rewardBtn; wait 1"},
-        {start, "server gm 4; server lord Ben; wait 1; open MODManagerPopUpView; wait 1; tap m_nameBox; type Ben\\n; wait .5",
+        {start,
+         "server gm 4; server lord Ben; wait 1; open MODManagerPopUpView; wait 1; tap m_nameBox; type Ben\\n; wait .5",
          "tap m_searchBtn; wait 1; tap m_assignmentBtn; wait 1; tap m_tab1; wait 1"},
         {start, "open MODContactView; wait 1", "tap m_contactBtn; wait 1"},
     };
@@ -418,10 +423,13 @@ TEST_CASE("chat: the moderators' desk outlives a refusal and a lost answer") {
 TEST_CASE("chat: odd lines do no harm") {
     Game game;
     game.play("tap m_chatBG; wait 1");
-    for (const char* json :
-         {R"({"type": 0})", R"({"type": 0, "post": 99, "msg": "?"})", R"({"type": 2, "extra": "||||||||", "msg": ""})",
-          R"({"type": 0, "post": 4, "reportLang": "nonsense"})", R"({"type": 0, "post": 12, "dialog": "x", "msgarr": []})",
-          R"({"type": 77, "msg": "nowhere"})", R"({"type": 0, "senderPic": "../../x", "time": 1e300, "banTime": 9223372036854775807})"})
+    for (const char* json : {R"({"type": 0})",
+                             R"({"type": 0, "post": 99, "msg": "?"})",
+                             R"({"type": 2, "extra": "||||||||", "msg": ""})",
+                             R"({"type": 0, "post": 4, "reportLang": "nonsense"})",
+                             R"({"type": 0, "post": 12, "dialog": "x", "msgarr": []})",
+                             R"({"type": 77, "msg": "nowhere"})",
+                             R"({"type": 0, "senderPic": "../../x", "time": 1e300, "banTime": 9223372036854775807})"})
         game.push("push.chat", wireData(json));
     game.push("push.chat.ban", wireData(R"({"uid": ""})"));
     game.wait(1);

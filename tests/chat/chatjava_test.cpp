@@ -1,8 +1,8 @@
 // The Java module's calls, from threads of a real Java machine to the running game.
-#include "tests/mail/mailPlay.h"
 #include "controller/chat/ChatController.h"
 #include "tests/chatModule.h"
 #include "tests/javaMachine.h"
+#include "tests/mail/mailPlay.h"
 
 TEST_CASE("chat: the module calls each function, with nothing and with nonsense, and fetches lines and texts") {
     JavaMachine machine("chat");

@@ -1,14 +1,14 @@
 // The server's rules, without a client.
 #include "records/city/buildingTypes.h"
-#include "tests/game.h"
-#include "tests/test.h"
 #include "server/Realm.h"
 #include "server/chat/channels.h"
 #include "server/chat/moderation.h"
 #include "server/items/redPackets.h"
 #include "server/mail/mail.h"
 #include "server/stock.h"
+#include "tests/game.h"
 #include "tests/packagedData.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 #include <filesystem>
 
@@ -38,7 +38,10 @@ struct Talk {
         return refusalOf(lord, channel, R"({"msg": ")" + text + "\"" + more + "}");
     }
     void change(Player& lord, const std::function<void(Player&)>& edit) {
-        realm.turn(now, [&] { return edit(server::lord(lord.uid)), true; });
+        realm.turn(now, [&] {
+            edit(server::lord(lord.uid));
+            return true;
+        });
     }
     Names linesOf(Player& reader, int type, int start = 0, int end = 19) {
         Names texts;
@@ -62,7 +65,10 @@ TEST_CASE("chat: a line reaches all readers who are there, and stands in the cha
     CHECK(talk.linesOf(talk.ben, 0, 198, 230) == Names{"6", "5"});  // 200 are kept
 
     Id alliance;
-    talk.realm.turn(talk.now, [&] { return alliance = foundWolves(server::lord(talk.anna.uid)), true; });
+    talk.realm.turn(talk.now, [&] {
+        alliance = foundWolves(server::lord(talk.anna.uid));
+        return true;
+    });
     CHECK(talk.say(talk.anna, "115184", "al.msg", R"(, "dialog": "115184", "msgarr": ["Be|n", "1", "2"])") == "");
     CHECK(talk.realm.heard(talk.ben.uid).back().params->getString("msg") == "204");
     CHECK((talk.linesOf(talk.anna, 2) == Names{"115184"} && talk.linesOf(talk.ben, 2).empty()));
@@ -127,7 +133,10 @@ TEST_CASE("chat: a horn takes its item or gold, and a call for recruits the pric
     CHECK(talk.say(talk.anna, "Again", "chat.notice", R"(, "usePoint": 0)") != "");
     CHECK(talk.ask(talk.anna, "chat.notice", R"({"msg": "Again", "usePoint": 1})")->getInt("gold") == 900);
 
-    talk.realm.turn(talk.now, [&] { return foundWolves(server::lord(talk.ben.uid)), true; });
+    talk.realm.turn(talk.now, [&] {
+        foundWolves(server::lord(talk.ben.uid));
+        return true;
+    });
     CHECK(talk.say(talk.ben, "Join us", "chat.country", R"(, "post": 3)") == "");
     CHECK(goldOf(talk.ben) == 950);
     CHECK(talk.linesOf(talk.anna, 0) == Names{"Join us", "Again", "Hear me"});

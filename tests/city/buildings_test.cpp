@@ -1,5 +1,4 @@
 // The building controller against the game server, with the city's own tick.
-#include "tests/cityPlay.h"
 #include "commands/city/CityCommands.h"
 #include "controller/city/FogController.h"
 #include "controller/city/FoodShopController.h"
@@ -9,6 +8,7 @@
 #include "records/stages/StageState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "server/city/city.h"
+#include "tests/cityPlay.h"
 #include "tests/sameLord.h"
 #include "tests/wireData.h"
 
@@ -18,8 +18,14 @@ namespace {
 // All that a request about a building may touch.
 std::string belongings() {
     const ResourceInfo& stock = data().resourceInfo;
-    std::string text = fmt::format("{} {} {} {} gold {} items {} {}\n", stock.wood, stock.food, stock.iron, stock.stone, gold(),
-                                   held(itemIds::kSpeedUp5m), held(itemIds::kSpeedUp1h));
+    std::string text = fmt::format("{} {} {} {} gold {} items {} {}\n",
+                                   stock.wood,
+                                   stock.food,
+                                   stock.iron,
+                                   stock.stone,
+                                   gold(),
+                                   held(itemIds::kSpeedUp5m),
+                                   held(itemIds::kSpeedUp1h));
     for (auto& [id, record] : cityState().buildingMap)
         text += fmt::format("{}:{} {} {}, ", id, record.level, record.state, record.updateTime);
     for (auto& [qid, queue] : queueState().queueMap)
@@ -59,7 +65,10 @@ TEST_CASE("an upgrade takes its time less the bonus, and is told to the server o
 
 TEST_CASE("what the player can't afford isn't sent, and nothing is taken") {
     const ServerRule needs(415006, "item", "200200;1|200202;2");
-    Game game(farmCity([](server::Player& player) { setItems(player, itemIds::kSpeedUp5m, 5), setItems(player, itemIds::kSpeedUp1h, 1); }));
+    Game game(farmCity([](server::Player& player) {
+        setItems(player, itemIds::kSpeedUp5m, 5);
+        setItems(player, itemIds::kSpeedUp1h, 1);
+    }));
     const struct {
         const char* text;
         std::function<void()> spoil;
@@ -96,7 +105,8 @@ TEST_CASE("a refused or unanswered request leaves everything as it was") {
         {"queue.cancel", true, [] { queues().startCancelQueue(kFirstBuilder); }},
         {"queue.ccd", true, [] { buildings().costCD(kFarm, "200200", 2, 0); }},
         {"queue.ccd", true, [] { buildings().costCD(kFarm, "", 1, 500); }},
-        {"queue.ccd.m", true,
+        {"queue.ccd.m",
+         true,
          [] {  // to the end: one held, one bought
              tools().useSpeedUp(kFirstBuilder, itemIds::kSpeedUp5m, false);
              tools().useSpeedUp(kFirstBuilder, itemIds::kSpeedUp1h, true);
@@ -104,7 +114,10 @@ TEST_CASE("a refused or unanswered request leaves everything as it was") {
              tools().accPropMap.clear();
          }},
     };
-    Game game(farmCity([](server::Player& player) { setItems(player, itemIds::kSpeedUp5m, 5), setItems(player, itemIds::kSpeedUp1h, 0); }));
+    Game game(farmCity([](server::Player& player) {
+        setItems(player, itemIds::kSpeedUp5m, 5);
+        setItems(player, itemIds::kSpeedUp1h, 0);
+    }));
     for (auto& each : cases)
         for (bool answered : {true, false}) {
             INFO(std::string(each.request), " ", &each - cases, answered ? " refused" : " unanswered");
@@ -124,7 +137,10 @@ TEST_CASE("a refused or unanswered request leaves everything as it was") {
 TEST_CASE("when only the answer was lost, the client finds out what the server did") {
     const FarmTime time(3000);
     const ServerRule longDemolition(415005, "time", 1000), shortOne(413007, "time", 50), construction(413001, "time", 3000);
-    const auto beginWell = [](Game& game) { buildings().startOpenFunBuild(buildingTypes::kOilWell, kEmptySite), game.wait(1); };
+    const auto beginWell = [](Game& game) {
+        buildings().startOpenFunBuild(buildingTypes::kOilWell, kEmptySite);
+        game.wait(1);
+    };
     const struct {
         const char* request;
         std::function<void(Game&)> before;
@@ -231,7 +247,12 @@ TEST_CASE("a mine fills by the clock, up to its store") {
         int seconds, boosted, output;
         bool bubble;
     } cases[] = {
-        {19, 0, 19, false}, {20, 0, 20, true}, {500, 0, 500, true}, {500, 100, 600, true}, {5000, 0, 1000, true}, {-50, 0, 0, false},
+        {19, 0, 19, false},
+        {20, 0, 20, true},
+        {500, 0, 500, true},
+        {500, 100, 600, true},
+        {5000, 0, 1000, true},
+        {-50, 0, 0, false},
     };
     for (auto& each : cases) {
         well.refreshTime = now - each.seconds;
@@ -290,7 +311,12 @@ TEST_CASE("work goes on while the player is away") {
     CHECK(building(kWell).state == demolishing);
 
     SUBCASE("and ends before the player's eyes") { game.skip(310); }
-    SUBCASE("and has ended on the return") { game.play("background"), game.skip(900), game.play("foreground"), game.skip(10); }
+    SUBCASE("and has ended on the return") {
+        game.play("background");
+        game.skip(900);
+        game.play("foreground");
+        game.skip(10);
+    }
     CHECK(building(kFarm).level == 6);
     CHECK_FALSE(buildings().getFunbuildById(kWell));
     checkAgreesWithServer(game);

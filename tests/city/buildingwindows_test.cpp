@@ -1,9 +1,9 @@
 // What a building's ring opens: details, levels, production, moving, the wall.
-#include "tests/cityPlay.h"
 #include "controller/city/cityDefence.h"
 #include "desktop/screen_names.h"
 #include "records/city/CityState.h"
 #include "server/city/defence.h"
+#include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 #include "view/city/FunBuildView.h"
 #include "view/city/MainCityView.h"
@@ -25,15 +25,20 @@ std::string figures(int type) {
 // A wall of 5,000 out of 6,000, far from the centre: fire takes 600 an hour.
 struct Wall : ServerRule {
     Wall() : ServerRule(419007, "para2", 6000) {}
-    Game game{farmCity(
-        [](server::Player& player) { player.section("world").set("cityDefValue", 5000), player.section("world").set("gridType", 2); })};
+    Game game{farmCity([](server::Player& player) {
+        player.section("world").set("cityDefValue", 5000);
+        player.section("world").set("gridType", 2);
+    })};
     void setOnFire(int seconds) {
         game.wait(std::ceil(game.now()) - game.now() + 0.1);  // so the news arrives within the same second
         std::vector<server::Message> pushes;
         server::injure(game.player(), 0, seconds, game.now(), pushes);
         game.push(pushes[0].name, pushes[0].params);
     }
-    void show() { openPanel(CityDefenseView::create(buildingIds::kWall)), game.wait(0.5); }
+    void show() {
+        openPanel(CityDefenseView::create(buildingIds::kWall));
+        game.wait(0.5);
+    }
 };
 }
 

@@ -1,12 +1,12 @@
-#include "records/city/buildingTypes.h"
-#include "records/items/itemIds.h"
-#include "tests/test.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
-#include "server/city/defence.h"
+#include "records/city/buildingTypes.h"
+#include "records/items/itemIds.h"
 #include "server/Realm.h"
-#include "tests/packagedData.h"
+#include "server/city/defence.h"
 #include "server/stateFile.h"
+#include "tests/packagedData.h"
+#include "tests/test.h"
 #include <random>
 
 using server::Player;
@@ -458,22 +458,23 @@ TEST_CASE("odd requests") {
         const int gold = city.gold();
         const std::string item = pick(things), list = item + ";" + pick(numbers) + "|" + pick(things) + ";" + pick(numbers);
         const std::string uuid = pick(uuids), other = pick(uuids);
-        const std::string error = city.refused(pick(names), {{"uuid", uuid},
-                                                             {"qUUID", uuid},
-                                                             {"itemUUID", other},
-                                                             {"goods", other},
-                                                             {"itemId", item},
-                                                             {"id", item},
-                                                             {"itemIDs", list},
-                                                             {"pos", pick(numbers)},
-                                                             {"pos1", pick(numbers)},
-                                                             {"pos2", pick(numbers)},
-                                                             {"gold", pick(numbers)},
-                                                             {"isGold", pick(numbers)},
-                                                             {"num", pick(numbers)},
-                                                             {"count", pick(numbers)},
-                                                             {"rentTime", pick(numbers)},
-                                                             {"107000", pick(numbers)}});
+        const std::string error = city.refused(pick(names),
+                                               {{"uuid", uuid},
+                                                {"qUUID", uuid},
+                                                {"itemUUID", other},
+                                                {"goods", other},
+                                                {"itemId", item},
+                                                {"id", item},
+                                                {"itemIDs", list},
+                                                {"pos", pick(numbers)},
+                                                {"pos1", pick(numbers)},
+                                                {"pos2", pick(numbers)},
+                                                {"gold", pick(numbers)},
+                                                {"isGold", pick(numbers)},
+                                                {"num", pick(numbers)},
+                                                {"count", pick(numbers)},
+                                                {"rentTime", pick(numbers)},
+                                                {"107000", pick(numbers)}});
         accepted += error.empty();
         REQUIRE(city.gold() <= gold);
         REQUIRE(city.gold() >= 0);

@@ -1,11 +1,10 @@
-#include "tests/test.h"
 #include "Ext/QJCommonUtils.h"
-#include "tests/cityPlay.h"
 #include "controller/core/SceneController.h"
 #include "desktop/server_hook.h"
 #include "engine/host/settings.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/city/CityState.h"
+#include "records/heroes/HeroState.h"
 #include "records/items/SacrificeInfo.h"
 #include "records/queue/QueueState.h"
 #include "records/troops/TroopState.h"
@@ -13,9 +12,10 @@
 #include "scene/cropscene/FunBuild.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/FunBuildState.h"
-#include "server/net/GameServer.h"
 #include "server/city/city.h"
-#include "records/heroes/HeroState.h"
+#include "server/net/GameServer.h"
+#include "tests/cityPlay.h"
+#include "tests/test.h"
 
 namespace {
 constexpr int kCastle = 400000000, kInstitute = 403000006, kDepot = 404000007, kCamp = 423000010, kField = 415000033, kEmbassy = 402000014;
@@ -55,8 +55,12 @@ void giveJob(Game& game, int queueType, int item, int seconds) {
 QueueInfo& localJob(int type, int number, int item, int seconds) {
     const int qid = QueueController::getQID(type) + number;
     QueueInfo& queue = queueState().queueMap[qid];
-    queue.qid = qid, queue.type = type, queue.key = QueueController::getKey(item, type), queue.canHelp = true;
-    queue.startTime = data().getWorldTime(), queue.finishTime = queue.startTime + seconds;
+    queue.qid = qid;
+    queue.type = type;
+    queue.key = QueueController::getKey(item, type);
+    queue.canHelp = true;
+    queue.startTime = data().getWorldTime();
+    queue.finishTime = queue.startTime + seconds;
     return queue;
 }
 
@@ -105,7 +109,8 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
     for (const Case& each : cases) {
         INFO(each.id, " state ", each.state, " queue ", each.queue);
         FunBuildInfo& record = *buildings().getFunbuildById(each.id);
-        record.state = each.state, record.isStationed = 0;
+        record.state = each.state;
+        record.isStationed = 0;
         const int qid = each.queue ? localJob(each.queue, 1, 107000, 9000).qid : 0;
         ring().onShow(each.id);
         CHECK(ring().getButtons() == each.buttons);
@@ -124,8 +129,8 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
 }
 
 TEST_CASE("buildings: from an empty site to a building, with one finish request and its power") {
-    ServerRule slow[] = {{410001, "time", 20}, {411001, "time", 20}, {412001, "time", 20},
-                         {413001, "time", 20}, {414001, "time", 20}, {415001, "time", 20}};
+    ServerRule slow[] = {
+        {410001, "time", 20}, {411001, "time", 20}, {412001, "time", 20}, {413001, "time", 20}, {414001, "time", 20}, {415001, "time", 20}};
     Game game(kGrown);
     const double power = data().playerInfo->buildingPower;
     tap(game, 29);
@@ -262,7 +267,8 @@ TEST_CASE("buildings: signs of the alliance, the prison and the altar") {
     Game game(kGrown);
     data().playerInfo->allianceId = "friends";
     AllianceInfo& alliance = *data().playerInfo->allianceInfo;
-    alliance.helpCount = 2, alliance.allianceWageNum = 1;
+    alliance.helpCount = 2;
+    alliance.allianceWageNum = 1;
     sacrificeInfo().freeFromItem = 1;
     game.wait(0.6);
     CHECK(actor(428000053).getStateBubble());
@@ -274,7 +280,9 @@ TEST_CASE("buildings: signs of the alliance, the prison and the altar") {
     press(428000053, "m_sacrificeBtn");
     game.play("until SacrificePopUpView 1; close; wait 1");
     HeroInfo& convict = heroState().heroMap["7240031"];
-    convict.heroId = "240031", convict.heroUid = "7", convict.heroState = HERO_CAPTURED;
+    convict.heroId = "240031";
+    convict.heroUid = "7";
+    convict.heroState = HERO_CAPTURED;
     press(461000055, "m_prisonBtn");
     game.play("until PrisonView 1; close; wait 1");
     press(kEmbassy, "m_allianceGongziBtn");

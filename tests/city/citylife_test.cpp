@@ -1,11 +1,9 @@
-#include "tests/test.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/serviceSettings.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/conversionTracking.h"
 #include "desktop/screen_names.h"
 #include "engine/host/settings.h"
-#include "tests/game.h"
 #include "records/GlobalData.h"
 #include "records/troops/TroopState.h"
 #include "scene/cropscene/CityAlarms.h"
@@ -17,6 +15,8 @@
 #include "scene/cropscene/ResourceShowCell.h"
 #include "scene/cropscene/cityCalls.h"
 #include "scene/cropscene/cityFlights.h"
+#include "tests/game.h"
+#include "tests/test.h"
 
 static DozizedoScene& city() {
     REQUIRE(DozizedoScene::shown());

@@ -1,5 +1,4 @@
 // What a player once met in the city, by the steps that showed it.
-#include "tests/test.h"
 #include "Ext/utils/textUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
@@ -7,6 +6,7 @@
 #include "records/GlobalData.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "tests/game.h"
+#include "tests/test.h"
 
 TEST_CASE("a screen of any shape shows the game as some phone would") {
     Game game;

@@ -1,5 +1,4 @@
 // City, HUD and windows together, by a player's taps.
-#include "tests/test.h"
 #include "tests/cityPlay.h"
 #include "controller/core/SceneController.h"
 #include "desktop/screen_names.h"
@@ -7,6 +6,7 @@
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "scene/cropscene/FunBuild.h"
 #include "server/city/city.h"
+#include "tests/test.h"
 #include "view/hud/UIComponent.h"
 
 namespace {

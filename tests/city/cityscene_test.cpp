@@ -1,15 +1,15 @@
-#include "tests/test.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "engine/base/clock.h"
 #include "engine/scene/director.h"
-#include "tests/game.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "scene/cropscene/FunBuild.h"
 #include "server/city/city.h"
+#include "tests/game.h"
+#include "tests/test.h"
 
 static DozizedoScene& city() {
     REQUIRE(DozizedoScene::shown());
@@ -27,7 +27,10 @@ TEST_CASE("city: every site has an actor; buildings that have no site are left o
                    for (int site : {82, 99, 120}) server::placeBuilding(player, buildingTypes::kFarm, site, 1, 0);
                    server::placeBuilding(player, 499000, 30, 1, 0);
                    Dictionary* twin = Dictionary::create();
-                   twin->set("itemId", buildingTypes::kSteelMill), twin->set("pos", 33), twin->set("level", 1), twin->set("uuid", "twin");
+                   twin->set("itemId", buildingTypes::kSteelMill);
+                   twin->set("pos", 33);
+                   twin->set("level", 1);
+                   twin->set("uuid", "twin");
                    player.list("building").addObject(twin);
                    player.list("building").addObject(Dictionary::create());
                }});
@@ -122,7 +125,8 @@ TEST_CASE("city: to the island and back tells the server each time, and leaves n
     };
     auto census = [&] {
         game.forgetSent();
-        return std::array{liveObjects::count(), CCSafeNotificationCenter::getInstance()->observerCount(),
+        return std::array{liveObjects::count(),
+                          CCSafeNotificationCenter::getInstance()->observerCount(),
                           Scheduler::getInstance().timerCount(),
                           size_t(ResourceUsedController::getInstance()->countOf("Dozizedo/Dozizedo_22.plist"))};
     };
@@ -158,7 +162,9 @@ TEST_CASE("city: more buildings take no more draw calls") {
                                       i % 2   ? buildingTypes::kSteelMill
                                       : i % 4 ? buildingTypes::kFarm
                                               : buildingTypes::kHospital,
-                                      17 + i, 1, gameClock::wall());
+                                      17 + i,
+                                      1,
+                                      gameClock::wall());
         }});
         city().onMoveToPos(3400, 1550, kMoveCentre, 0, 0.5f, true);
         for (auto& child : city().getTouchLayer()->getChildren())

@@ -1,8 +1,8 @@
 // What a player does in his city, with each request refused and lost.
+#include "tests/mishaps.h"
 #include "controller/city/FunBuildController.h"
 #include "server/city/city.h"
 #include "tests/cityPlay.h"
-#include "tests/mishaps.h"
 #include "tests/test.h"
 
 const Game::Start kCanGrow{

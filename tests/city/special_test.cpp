@@ -1,18 +1,17 @@
-#include "tests/test.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/utilHooks.h"
-#include "controller/download/DynamicResourceController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/core/SceneController.h"
 #include "controller/city/cityDefence.h"
+#include "controller/core/SceneController.h"
+#include "controller/download/DynamicResourceController.h"
+#include "controller/exploration/HelicopterController.h"
+#include "controller/lottery/QJLotteryController.h"
 #include "desktop/screen_names.h"
 #include "engine/host/files.h"
 #include "engine/host/settings.h"
-#include "server/dailyrewards/dailyRewards.h"
-#include "tests/game.h"
 #include "records/GlobalData.h"
 #include "records/payment/StoreState.h"
 #include "records/queue/QueueState.h"
@@ -20,16 +19,16 @@
 #include "scene/cropscene/FunBuild.h"
 #include "scene/cropscene/special/CityLand.h"
 #include "scene/cropscene/special/CitySpecials.h"
-#include "controller/exploration/HelicopterController.h"
 #include "scene/cropscene/special/RescueHelicopter.h"
 #include "scene/cropscene/special/SpeBuildBtnsView.h"
 #include "scene/cropscene/special/WallBuild.h"
-#include "server/dailyrewards/dailyRewards.h"
 #include "server/city/city.h"
+#include "server/dailyrewards/dailyRewards.h"
 #include "server/stock.h"
+#include "tests/game.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 #include "view/hud/UIComponent.h"
-#include "controller/lottery/QJLotteryController.h"
 #include <filesystem>
 #include <fstream>
 
@@ -161,7 +160,8 @@ TEST_CASE("signboards: to the island from level 20, and back") {
     }
     Game game({.level = 20});
     Dictionary *login = Dictionary::create(), *pack = Dictionary::create();
-    pack->set("type", int(kIslandPacks)), pack->set("Name", "update_island");
+    pack->set("type", int(kIslandPacks));
+    pack->set("Name", "update_island");
     login->setObject(Array::create(), "update");
     login->getArray("update")->addObject(pack);
     DynamicResourceFuDaoController::getInstance()->setDic(login);
@@ -227,7 +227,8 @@ TEST_CASE("special buildings: taps and rings open what they are the doors to") {
 
 TEST_CASE("lucky draw: its lock goes with the main building's level, and its bubble needs tokens") {
     Game game({.level = 7});
-    luckyDraw().runs = luckyDraw().open = luckyDraw().guide = false, luckyDraw().mainLvLim = 8;
+    luckyDraw().runs = luckyDraw().open = luckyDraw().guide = false;
+    luckyDraw().mainLvLim = 8;
     CHECK(answerTo(game, kLottery) == lang("170249"));
     luckyDraw().runs = true;
     CHECK(answerTo(game, kLottery) == lang("170108"));
@@ -254,7 +255,9 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
     utilHooks().takeMonthCardReward = [&](const std::string& card) { claimed += card; };
     SpeBuild* ship = specials().find(kShip);
     auto* card = autoreleased(new MonthCardInfo());
-    card->itemId = "9006", card->buy = true, card->count = 30;
+    card->itemId = "9006";
+    card->buy = true;
+    card->count = 30;
     storeState().monthCardMap["9006"] = card;
     postNotification("pay_return");
     postNotification("sevenday_pop");  // leaves the card's bubble alone
@@ -273,7 +276,8 @@ TEST_CASE("supply ship: the card's reward comes before the seven days, and the r
 
 TEST_CASE("helicopter: flights wait for each other, and a mission ends for exactly its price") {
     Game game({.level = 6, .prepare = [](server::Player& lord) { server::rewardsOfAllDays(lord).set("hasHelicopter", false); }});
-    data().receiveStat = 2, data().helicopterSwitch = true;
+    data().receiveStat = 2;
+    data().helicopterSwitch = true;
     RescueHelicopter& helicopter = *specials().helicopter();
     CHECK(!helicopter.getHelicopterSpr());
     postNotification("msg_secondday_reward_success");
@@ -282,8 +286,12 @@ TEST_CASE("helicopter: flights wait for each other, and a mission ends for exact
     game.play("until ExploreQuestNewView; close");
 
     QueueInfo& queue = queueState().queueMap[HelicopterController::queueId()];
-    queue.qid = HelicopterController::queueId(), queue.type = 13, queue.key = "1", queue.uuid = "flight";
-    queue.startTime = data().getWorldTime(), queue.finishTime = queue.startTime + 7200;
+    queue.qid = HelicopterController::queueId();
+    queue.type = 13;
+    queue.key = "1";
+    queue.uuid = "flight";
+    queue.startTime = data().getWorldTime();
+    queue.finishTime = queue.startTime + 7200;
     city().helicopterCall();
     city().helicopterCall();
     game.play("wait 8");
@@ -335,7 +343,9 @@ void divideIntoZones(Game& game) {
         all.zones[id] = {.id = id, .order = id, .name = "102605", .afterDialog = "words", .armyTotal = 200};
     all.zoneUnits = {{1, {1, 33}}, {2, {2, 47}}};
     all.zoneExternals = {{1, {1, 10002, "m_shipNode"}}, {2, {2, 10003, "m_heroNode"}}};
-    all.currentBlockId = 2, all.currentZoneOrder = 10003, all.remainArmy = {{0, {107000, 60}}, {1, {107100, 40}}};
+    all.currentBlockId = 2;
+    all.currentZoneOrder = 10003;
+    all.remainArmy = {{0, {107000, 60}}, {1, {107100, 40}}};
     UserDefault::getInstance().setBoolForKey("WAR_CITY_ZONE_CLOUD", true);
     reenter(game);
 }

@@ -1,16 +1,16 @@
 // The wishing well, and what a new level of the headquarters brings.
-#include "tests/test.h"
+#include "Ext/CCCommonUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/cityviews/AvatarController.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "records/data.h"
-#include "Ext/CCCommonUtils.h"
 #include "records/items/SacrificeInfo.h"
 #include "server/items/states.h"
 #include "server/stock.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 
 namespace {
 void openWell(Game& game) {

@@ -1,8 +1,8 @@
 // The contests' windows, played from the city.
 #include "Ext/CCSafeNotificationCenter.h"
+#include "commands/CommandBase.h"
 #include "controller/contests/ScoreEvents.h"
 #include "controller/events/ActivityController.h"
-#include "commands/CommandBase.h"
 #include "tests/alliance/alliancegame.h"
 #include "tests/payment/buyer.h"
 #include "tests/wireData.h"
@@ -74,8 +74,10 @@ TEST_CASE("without an alliance its contest leads to the lobby") {
 TEST_CASE("the States' contest: a science opens a tier once, and the leader gives 500 points") {
     Game game({.level = 12, .prepare = foundWolves});
     game.addLord("Anna", 12);
-    openFromList(game, "server for Anna alliance join IRW; server science 711000 1; server event 57014 start; server score 57014 20000",
-                 "57014", "CountrySingleFlyHint");
+    openFromList(game,
+                 "server for Anna alliance join IRW; server science 711000 1; server event 57014 start; server score 57014 20000",
+                 "57014",
+                 "CountrySingleFlyHint");
     CHECK(game.find(lang("79000046", 1)));
     game.play("wait 12; key back; until ActivityListView 2; wait 1; tap event:57014; until ScoreTableView 3; wait 4");
     CHECK_FALSE(game.find("m_shuoming"));
@@ -96,8 +98,10 @@ TEST_CASE("the States' contest: a science opens a tier once, and the leader give
 TEST_CASE("an alliance's page shows its members' sum and what each brought in, and follows them") {
     Game game({.level = 12, .prepare = foundWolves});
     server::Player& anna = game.addLord("Anna", 12);
-    openFromList(game, "server for Anna alliance join IRW; server event 57013 start; server score 57013 6000; server score 57013 5000 Anna",
-                 "57013", "ScoreTableView");
+    openFromList(game,
+                 "server for Anna alliance join IRW; server event 57013 start; server score 57013 6000; server score 57013 5000 Anna",
+                 "57013",
+                 "ScoreTableView");
     CHECK(game.text("m_scoreLabel") == "11,000");
     game.play("server score 57013 2000 Anna; wait 1");
     CHECK(game.text("m_scoreLabel") == "13,000");
@@ -185,7 +189,9 @@ TEST_CASE("odd replies leave an open page as it is") {
     Game game({.level = 12});
     game.play("server event 57012 start 5400; server score 57012 2400; login; open SingleScoreActiveView; wait 1.5");
     for (const char* odd :
-         {"{}", R"({"type": 99, "eventList": [{}]})", R"({"type": "x", "vsCountry": [3]})",
+         {"{}",
+          R"({"type": 99, "eventList": [{}]})",
+          R"({"type": "x", "vsCountry": [3]})",
           R"({"type": 3, "vsCountry": [{"score": "many"}, {}], "eventList": [5, {"t": 3, "et": "99999999999999", "target": "1|2"}]})"}) {
         INFO(odd);
         game.answer("hero.event.info.get", wireData(odd));

@@ -1,10 +1,10 @@
 // Figures of the contests that need no window: bars, tiers, brackets.
+#include "view/contests/contestRules.h"
 #include "commands/CommandBase.h"
 #include "controller/contests/ScoreEvents.h"
 #include "controller/events/ActivityController.h"
 #include "tests/cityPlay.h"
 #include "tests/wireData.h"
-#include "view/contests/contestRules.h"
 
 static ActivityInfo& stage(double score, std::vector<int> targets) {
     ActivityInfo& made = *ActivityInfo::create();
@@ -67,7 +67,12 @@ static Dictionary* reply(Game& game, const std::string& more, int type, const st
     const double start = (game.now() - 600) * 1000;
     return wireData(fmt::format(R"({{{}"type": {}, "ranking": 7, "eventList": [{{"t": {}, "actId": "{}", "eventId": "57012", "st": {:.0f},
         "et": {:.0f}, "score": "9171001", "target": "100|300", "value": "1|2", "reward": [[], []], "userScore": {{"score": 150}}}}]}})",
-                                more, type, type, actId, start, start + seconds * 1000.));
+                                more,
+                                type,
+                                type,
+                                actId,
+                                start,
+                                start + seconds * 1000.));
 }
 
 TEST_CASE("contests keep their data apart, and a new stage drops the old brackets") {

@@ -1,8 +1,8 @@
 // The contests on the server: what scores, what it wins, who stands where.
+#include "server/contests/contests.h"
 #include "controller/contests/ScoreEvents.h"
 #include "controller/events/ActivityController.h"
 #include "engine/base/convert.h"
-#include "server/contests/contests.h"
 #include "server/deeds.h"
 #include "server/mail/mail.h"
 #include "server/marches/march.h"

@@ -73,7 +73,8 @@ TEST_CASE("facilities and offices add what their records say") {
     auto& [hooks, data, info] = player;
     Dictionary* office = LocalController::shared()->getObjectByKey("107000");  // any records will do
     Dictionary* item = LocalController::shared()->getObjectByKey("107001");
-    office->set("para1", "50;68"), office->set("para2", "1;9");
+    office->set("para1", "50;68");
+    office->set("para2", "1;9");
     item->set("effect", "50;2;0|68;4;0|68;100;0");
     info->officer = "107000";
     CHECK(getOfficerValueByNum(68) == 9);
@@ -109,8 +110,16 @@ TEST_CASE("gold prices of time and resources") {
     player.data->resourceNum3Map = {{"k1", 1}, {"k2", 2}, {"k3", 3}, {"k4", 4}};
     struct {
         int type, amount, gold;
-    } costs[] = {{3, 0, 0},     {3, 100, 100},      {0, 100, 200},         {2, 100, 300}, {1, 100, 400},
-                 {3, 101, 404}, {3, 10001, 100010}, {3, 200000, 20000007}, {9, 5, 0},     {3, INT32_MAX, INT32_MAX}};
+    } costs[] = {{3, 0, 0},
+                 {3, 100, 100},
+                 {0, 100, 200},
+                 {2, 100, 300},
+                 {1, 100, 400},
+                 {3, 101, 404},
+                 {3, 10001, 100010},
+                 {3, 200000, 20000007},
+                 {9, 5, 0},
+                 {3, INT32_MAX, INT32_MAX}};
     for (auto& cost : costs) {
         INFO(cost.type, " ", cost.amount);
         CHECK(getResGlodByType(cost.type, cost.amount) == cost.gold);
@@ -135,7 +144,9 @@ TEST_CASE("what the game's numbers stand for") {
 
     std::vector<int> changes;
     utilHooks().countChange = [&](const std::string&, const std::string&, int value) { changes.push_back(value); };
-    goldChange(10), goldChange(4), stoneChange(70);
+    goldChange(10);
+    goldChange(4);
+    stoneChange(70);
     CHECK(changes == std::vector<int>{6, -20});
 
     CHECK(getQueueTypeByBuildType(buildingTypes::kRescueStation) == 28);
@@ -169,11 +180,14 @@ TEST_CASE("the last chapter that may be opened") {
     record->set("stage_num", 2);
     utilHooks().towerChapter = [&](int chapter) { return chapter <= 1003 ? record.get() : nullptr; };
     auto& chapters = stageState().stageSelectMap;
-    chapters[1001][1], chapters[1002][1], chapters[2001][1];
+    chapters[1001][1];
+    chapters[1002][1];
+    chapters[2001][1];
     CHECK(getLatestChapter(1) == 1002);
     chapters[1002][2];
     CHECK(getLatestChapter(1) == 1003);
-    chapters[1003][1], chapters[1003][2];
+    chapters[1003][1];
+    chapters[1003][2];
     CHECK(getLatestChapter(1) == 1003);  // there is none behind it
     CHECK(getLatestChapter(0) == 1);
 }
@@ -199,14 +213,18 @@ TEST_CASE("flags depend on where the player registered") {
         bool banned;
         const char *tw, *hk, *cn, *de;
     } cases[] = {
-        {"US", "en", 0, 0, false, "CN", "CN", "CN", "DE"},    {"US", "en", 0, 0, true, "CN", "CN", "CN", "CN"},
-        {"TW", "en", 1, 0, false, "TW", "HK", "CN", "DE"},    {"TW", "zh_CN", 1, 0, false, "TW", "CN_2", "CN_2", "DE"},
+        {"US", "en", 0, 0, false, "CN", "CN", "CN", "DE"},
+        {"US", "en", 0, 0, true, "CN", "CN", "CN", "CN"},
+        {"TW", "en", 1, 0, false, "TW", "HK", "CN", "DE"},
+        {"TW", "zh_CN", 1, 0, false, "TW", "CN_2", "CN_2", "DE"},
         {"TW", "zh_CN", 1, 1, false, "TW", "HK", "CN", "DE"},
     };
     for (auto& c : cases) {
         INFO(std::string(c.registered), " ", std::string(c.language), " ", c.gm, c.banned);
-        info->regCountry = c.registered, info->gmFlag = c.gm;
-        data->functionOn5K4 = c.k4, data->onOtherK1 = 1;
+        info->regCountry = c.registered;
+        info->gmFlag = c.gm;
+        data->functionOn5K4 = c.k4;
+        data->onOtherK1 = 1;
         data->serverSwitchMap["ban_tw_flag"] = c.banned ? "1" : "0";
         LocalTextController::shared()->setLanguage(c.language);
         auto picture = [](const char* name) { return std::string(name) + ".png"; };
@@ -247,7 +265,8 @@ TEST_CASE("buttons, sprites and trees") {
     Node* root = Sprite::create();
     Node* holder = Node::create();
     Sprite* deep = Sprite::create();
-    root->addChild(holder), holder->addChild(deep);
+    root->addChild(holder);
+    holder->addChild(deep);
     setAllSpriteGray(root, true);
     CHECK((deep->isGray() && !static_cast<Sprite*>(root)->isGray()));
     holder->setVisible(false);

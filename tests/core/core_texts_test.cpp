@@ -58,8 +58,8 @@ TEST_CASE("text files are read as they are written") {
         "a=b=c\r\n a = b \n   \nno text\n\nempty=\n=nobody\ntwice=1\ntwice=2\nlines=one\\ntwo\nrich=spend $50 gold$ now\nlast={0} has {1}{0}");
     struct {
         const char *key, *text;
-    } cases[] = {{"a", "b=c"}, {" a ", " b "}, {"no text", ""},       {"empty", ""},
-                 {"", ""},     {"twice", "2"}, {"lines", "one\ntwo"}, {"absent", ""}};
+    } cases[] = {
+        {"a", "b=c"}, {" a ", " b "}, {"no text", ""}, {"empty", ""}, {"", ""}, {"twice", "2"}, {"lines", "one\ntwo"}, {"absent", ""}};
     for (auto& c : cases) CHECK_MESSAGE(table.getObjectByKey(c.key) == c.text, c.key);
     CHECK(table.count() == 8);
 
@@ -159,8 +159,10 @@ TEST_CASE("configuration: records, groups and damaged files") {
 
     std::string deep;
     for (int i = 0; i < 100000; ++i) deep += "<Group id='9'>";
-    for (auto& damaged : {deep, std::string("<D><Item id='9'/><Group/></D>"),
-                          std::string("<D><Group id='g'><Item id='9' name='half'/></Gr"), std::string("\xEF\xFE\1\1xx")}) {
+    for (auto& damaged : {deep,
+                          std::string("<D><Item id='9'/><Group/></D>"),
+                          std::string("<D><Group id='g'><Item id='9' name='half'/></Gr"),
+                          std::string("\xEF\xFE\1\1xx")}) {
         home.file("home/database.local.xml", damaged);
         config->init();
         CHECK(CCCommonUtils::getPropById("9", "name") == "a & b");

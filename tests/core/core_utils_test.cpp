@@ -111,8 +111,12 @@ TEST_CASE("versions are compared by their numbers") {
         const char* other;
         int against;
         bool reached, outdated;
-    } cases[] = {{"1.10.2", 1, true, false}, {"1.9.9", 0, true, false}, {"1.10.3", 2, false, true},
-                 {"2.0.0", 2, false, true},  {"1.1", 2, false, false},  {"", 2, false, false}};
+    } cases[] = {{"1.10.2", 1, true, false},
+                 {"1.9.9", 0, true, false},
+                 {"1.10.3", 2, false, true},
+                 {"2.0.0", 2, false, true},
+                 {"1.1", 2, false, false},
+                 {"", 2, false, false}};
     for (auto& c : cases) {
         INFO(std::string(c.other));
         CHECK(compareVersion("1.10.2", c.other) == c.against);
@@ -160,8 +164,15 @@ TEST_CASE("switches and server lists") {
     struct {
         const char* list;
         bool zoneSeven, homeSeven;
-    } cases[] = {{"all", true, true}, {"close", false, false}, {"1-5;7", true, false}, {"1-5;8", false, false}, {"1-5,7", false, true},
-                 {"6-9", true, true}, {"", false, true},       {",,", false, true},    {"-", false, true}};
+    } cases[] = {{"all", true, true},
+                 {"close", false, false},
+                 {"1-5;7", true, false},
+                 {"1-5;8", false, false},
+                 {"1-5,7", false, true},
+                 {"6-9", true, true},
+                 {"", false, true},
+                 {",,", false, true},
+                 {"-", false, true}};
     for (auto& c : cases) {
         INFO(std::string(c.list));
         settings.setStringForKey("account_zone", "MUV7");

@@ -1,7 +1,7 @@
-#include "tests/test.h"
-#include "controller/city/FunBuildController.h"
 #include "tests/game.h"
+#include "controller/city/FunBuildController.h"
 #include "records/GlobalData.h"
+#include "tests/test.h"
 
 TEST_CASE("a player comes back to the city as it was left") {
     Game game({.level = 6});

@@ -1,6 +1,6 @@
-#include "tests/test.h"
 #include "Ext/hook.h"
 #include "tests/game.h"
+#include "tests/test.h"
 
 TEST_CASE("each hook is answered by some feature") {
     Game game;

@@ -1,5 +1,4 @@
 // The whole game from its launch on: background and foreground, pushes, logins that fail in the city, and the small requests.
-#include "tests/test.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -7,25 +6,26 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/javaMethods.h"
 #include "Ext/utils/textUtils.h"
-#include "commands/net/LogoutCommand.h"
 #include "commands/core/smallCommands.h"
+#include "commands/net/LogoutCommand.h"
+#include "controller/account/TestFeedBackController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/GameController.h"
-#include "controller/net/NetController.h"
 #include "controller/core/SceneController.h"
-#include "controller/account/TestFeedBackController.h"
+#include "controller/net/NetController.h"
 #include "desktop/server_hook.h"
 #include "engine/base/clock.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "engine/scene/stats_overlay.h"
-#include "tests/game.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/core/gameHooks.h"
 #include "records/heroes/HeroState.h"
 #include "records/troops/TroopState.h"
 #include "server/net/GameServer.h"
+#include "tests/game.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 
 namespace {
@@ -57,7 +57,10 @@ struct Heard {
 struct OwnHooks {  // the test's changes end with it
     GameHooks game = gameHooks();
     UiHooks toolkit = uiHooks();
-    ~OwnHooks() { gameHooks() = game, uiHooks() = toolkit; }
+    ~OwnHooks() {
+        gameHooks() = game;
+        uiHooks() = toolkit;
+    }
 };
 }
 
@@ -143,20 +146,29 @@ TEST_CASE("pushes keep the client's records current, and empty ones harm nothing
         double expected;
     } cases[] = {
         {"army.food", R"({"food": 12})", [] { return double(data().resourceInfo.food); }, 12},
-        {"army.open", R"({"id": "107009", "free": 3})",
-         [] { return double(troopState().armyMap["107009"].free * troopState().armyMap["107009"].isArmy); }, 3},
-        {"fort.open", R"({"id": "107909", "free": 4})",
-         [] { return double(troopState().fortMap["107909"].free + troopState().fortMap["107909"].isArmy); }, 4},
-        {"hospital.receive", R"({"hospital": [{"id": "107003", "dead": 5}, {"id": "107003", "dead": 9}, {"id": "7", "dead": 1}]})",
-         [] { return troopState().treatMap["107003"].dead * 10. + troopState().treatMap.contains("7"); }, 90},
-        {"army.info", R"({"soldiers": [{"id": "107009", "free": 5, "march": 2}, {"id": "8", "free": 1}]})",
+        {"army.open",
+         R"({"id": "107009", "free": 3})",
+         [] { return double(troopState().armyMap["107009"].free * troopState().armyMap["107009"].isArmy); },
+         3},
+        {"fort.open",
+         R"({"id": "107909", "free": 4})",
+         [] { return double(troopState().fortMap["107909"].free + troopState().fortMap["107909"].isArmy); },
+         4},
+        {"hospital.receive",
+         R"({"hospital": [{"id": "107003", "dead": 5}, {"id": "107003", "dead": 9}, {"id": "7", "dead": 1}]})",
+         [] { return troopState().treatMap["107003"].dead * 10. + troopState().treatMap.contains("7"); },
+         90},
+        {"army.info",
+         R"({"soldiers": [{"id": "107009", "free": 5, "march": 2}, {"id": "8", "free": 1}]})",
          [] {
              return troopState().armyMap["107009"].free * 10. + troopState().armyMap["107009"].march +
                     100 * troopState().armyMap.count("8");
          },
          52},
-        {"army.info.airborne.add", R"({"soldiers": [{"id": "107000", "free": 900, "add": 50}]})",
-         [] { return double(troopState().armyMap["107000"].free); }, 900},
+        {"army.info.airborne.add",
+         R"({"soldiers": [{"id": "107000", "free": 900, "add": 50}]})",
+         [] { return double(troopState().armyMap["107000"].free); },
+         900},
         {"army.up", R"({"fort": [{"id": "107909", "attack": 61}]})", [] { return double(troopState().fortMap["107909"].attack); }, 61},
         {"push.new.hero",
          R"({"userList": [{"heroUid": "1001", "heroId": "240001"}, {"heroUid": "6", "heroId": "240001"}, {"heroUid": "6"}]})",
@@ -165,21 +177,26 @@ TEST_CASE("pushes keep the client's records current, and empty ones harm nothing
                            heroState().heroMap.count("6240030"));
          },
          3},
-        {"stageStrength.removeHero", R"({"removeHeroId": ["240001"]})",
-         [] { return double(heroState().heroMap.count("1001240001") + heroState().heroMap.count("6240001")); }, 1},
+        {"stageStrength.removeHero",
+         R"({"removeHeroId": ["240001"]})",
+         [] { return double(heroState().heroMap.count("1001240001") + heroState().heroMap.count("6240001")); },
+         1},
         {"push.leader.autofree", R"({"userUids": ["6"], "heroIds": []})", [] { return double(heroState().heroMap.count("6240030")); }, 0},
         {"push.al.leader.trans", R"({"alliance": {"learderUid": "1001"}})", [] { return double(player().allianceInfo->rank); }, 5},
         {"push.al.apply", R"({"u": "somebody"})", [] { return double(player().allianceInfo->applyCount); }, 1},
         {"push.alliance.num", R"({"t": 0, "n": 4})", [] { return double(player().allianceInfo->militaryNum); }, 4},
         {"status.push",
          R"({"effectState": {"500100": 2000000000000, "startTime": 1}, "status": [{"effNum": 68, "effVal": 25, "stateId": 500100}]})",
-         [] { return double(CCCommonUtils::getEffectValueByNum(68)); }, 25},
+         [] { return double(CCCommonUtils::getEffectValueByNum(68)); },
+         25},
         {"status.push", R"({"oldStatus": 500100})", [] { return double(CCCommonUtils::getEffectValueByNum(68)); }, 0},
         {"lord.recover.energy", R"({"energy": 44})", [] { return double(data().energy); }, 44},
         {"push.picVer.update", R"({"uid": "1001", "picVer": 7})", [] { return double(player().picVer); }, 7},
         {"push.picVer.update", R"({"uid": "somebody", "picVer": 8})", [] { return double(player().picVer); }, 7},
         {"push.user.update", R"({"exp": 17})", [] { return player().level * 100. + player().exp; }, 117},
-        {"push.world.injured", R"({"cityDefValue": 6, "ft": 1900000000000})", [] { return data().cityFireTime + data().cityDefValue; },
+        {"push.world.injured",
+         R"({"cityDefValue": 6, "ft": 1900000000000})",
+         [] { return data().cityFireTime + data().cityDefValue; },
          1900000000006},
         {"push.pay", R"({"buy_gold_pack": 1, "status": 0, "gold": 9000, "google_code": 1})", [] { return double(player().gold); }, 9000},
     };

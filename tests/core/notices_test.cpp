@@ -1,6 +1,4 @@
 // Tips, bubbles, banners, flying rewards and help, in the running game.
-#include "Ext/GUI/touchTests.h"
-#include "tests/test.h"
 #include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/FlyReward.h"
@@ -12,6 +10,7 @@
 #include "Ext/GUI/WaitInterface.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/levels.h"
+#include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/lookupUtils.h"
@@ -20,9 +19,10 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/clock.h"
 #include "engine/scene/render_texture.h"
-#include "tests/game.h"
 #include "records/GlobalData.h"
 #include "records/research/ScienceInfo.h"
+#include "tests/game.h"
+#include "tests/test.h"
 
 namespace {
 struct City : Game {
@@ -125,8 +125,8 @@ TEST_CASE("a tip that is too long for the screen scrolls, from its first line") 
     City city;
     std::string many;
     for (int i = 0; i < 600; ++i) many += "word ";
-    const CCSafeObject<PopupBaseView> tips[] = {TipsView::create(many), TipsNewView::create("title", many),
-                                                TipsVipView::create("title", many)};
+    const CCSafeObject<PopupBaseView> tips[] = {
+        TipsView::create(many), TipsNewView::create("title", many), TipsVipView::create("title", many)};
     for (auto& tip : tips) {
         INFO(tip->getName());
         openDialog(tip);
@@ -324,7 +324,8 @@ TEST_CASE("a question mark explains its word") {
     CCSafeObject<TouchListener> finger = TouchListener::create();
     finger->setSwallowTouches(true);
     finger->onTouchBegan = [&](Touch* touch, Event*) {
-        return hits.push_back(explainer->onTouchExplainNode("103459", mark, touch, true)), true;
+        hits.push_back(explainer->onTouchExplainNode("103459", mark, touch, true));
+        return true;
     };
     EventDispatcher::getInstance().addEventListenerWithSceneGraphPriority(finger, word);
     for (Vec2 point : {middleOf(neighbour), middleOf(word), middleOf(mark)}) city.tapAt(point);

@@ -1,17 +1,18 @@
-#include "tests/test.h"
 #include "Ext/GUI/touch3d.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "tests/ownData.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 
 static GlobalData& data() { return *GlobalData::shared(); }
 
 TEST_CASE("VIP levels follow the points of the own player only") {
     GlobalData::purgeData();
-    OwnConfig levels("vip", "<Item id='7000' point='0' effect='50;5'/><Item id='7001' point='200' effect='50;8|53;8|broken'/>"
-                            "<Item id='7002' point='600' effect='50;10'/>");
+    OwnConfig levels("vip",
+                     "<Item id='7000' point='0' effect='50;5'/><Item id='7001' point='200' effect='50;8|53;8|broken'/>"
+                     "<Item id='7002' point='600' effect='50;10'/>");
     data().playerInfo->uid = "1";
     data().playerInfo->updateInfo(*wireData(R"({"score": 599})"));
     CHECK(effectState().vipEffectMap == std::map<int, int>{{50, 8}, {53, 8}});

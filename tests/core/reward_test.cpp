@@ -1,9 +1,9 @@
-#include "tests/test.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/core/RewardController.h"
 #include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
 #include "tests/ownData.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 
 struct RewardTexts {

@@ -1,10 +1,10 @@
 // Each request of the day's rewards refused and lost, and data that are odd.
+#include "tests/mishaps.h"
 #include "commands/CommandBase.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/dailyrewards/SevenDayController.h"
 #include "server/dailyrewards/dailyRewards.h"
 #include "tests/cityPlay.h"
-#include "tests/mishaps.h"
 #include "tests/wireData.h"
 
 TEST_CASE("what was refused or lost can be claimed again") {

@@ -62,7 +62,8 @@ TEST_CASE("a prize is told to the alliance, and who reads such a line comes to t
     server::Player& ben = game.addLord("Ben", 12);
     game.play(fmt::format("server for Ben alliance join IRW; server sevenday 3 1 {}; login; wait 1.5; {}; tap m_lotteryBtn; "
                           "until SevenDayRewardView 15; wait .5; tap m_shareBtn; wait 1; close; wait 1",
-                          kAttack, kOpen));
+                          kAttack,
+                          kOpen));
     REQUIRE(!game.pushedTo(ben, "push.chat").empty());
     CHECK(game.pushedTo(ben, "push.chat").back()->getInt("post") == 19);
     CHECK_FALSE(game.as(ben, "chat.country", R"({"msg": "The ring again!", "post": 19})").has("errorCode"));

@@ -1,13 +1,13 @@
-#include "tests/test.h"
 #include "desktop/driver.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
-#include "engine/text/label.h"
 #include "engine/scene/sprite.h"
+#include "engine/text/label.h"
 #include "engine/ui/edit_box.h"
+#include "tests/test.h"
 #include <sstream>
 
 namespace {

@@ -5,7 +5,6 @@
 //     seq 20 | xargs -P8 -I{} sh -c 'MONKEY={} STEPS=10000 build-sanitize/tests/desktop-monkey >build/monkey-{}.log 2>&1 || echo {}'
 //
 // Each step is printed before it is made, as a command of the driver: what a crash follows is the last line.
-#include "tests/test.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/utils/textUtils.h"
 #include "controller/Features.h"
@@ -17,6 +16,7 @@
 #include "tests/game.h"
 #include "tests/logged.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 #include <random>
 #include <set>
 
@@ -102,7 +102,10 @@ private:
         for (int tries = 0; tries < 4; ++tries) {
             Node* node = wanted[size_t(below(wanted.size()))];
             int& taps = m_taps[pathOf(node)];
-            if (!fewest || taps < *fewest) best = node, fewest = &taps;
+            if (!fewest || taps < *fewest) {
+                best = node;
+                fewest = &taps;
+            }
         }
         ++*fewest;
         return rectangleOf(best);
@@ -144,9 +147,12 @@ private:
     void jump() {
         const auto& rows = features::windows();
         const WindowRow* row = rows[size_t(below(rows.size()))];
-        constexpr std::string_view ends[] = {
-            "AnnouncementView", "BanPlayerPopUpView",  "ChangeServeView", "ChangeServeView.first",
-            "LoginServiceView", "KoreaPermitPopUPView"};  // of the game, whatever is tapped; the last wants an agreement
+        constexpr std::string_view ends[] = {"AnnouncementView",
+                                             "BanPlayerPopUpView",
+                                             "ChangeServeView",
+                                             "ChangeServeView.first",
+                                             "LoginServiceView",
+                                             "KoreaPermitPopUPView"};  // of the game, whatever is tapped; the last wants an agreement
         if (std::ranges::count(ends, row->name) || *row->fixture || SceneController::getInstance()->currentSceneId != kCityScene ||
             !m_left.insert(row->name).second)
             return;

@@ -1,12 +1,12 @@
 // The driver's and the tests' ways to the server.
-#include "tests/test.h"
+#include "Ext/GUI/WindowKit.h"
 #include "desktop/label_faults.h"
 #include "desktop/server_words.h"
-#include "Ext/GUI/WindowKit.h"
 #include "engine/base/result.h"
 #include "engine/ui/scroll_view.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 
 namespace {
 using namespace server;
@@ -77,8 +77,8 @@ TEST_CASE("a story is replayed with each of its requests refused and lost") {
     replayWithMishaps(farmCity(), story, [&](Game&, const Mishap& mishap) {
         seen.push_back(fmt::format("{} {} {}", mishap.request, mishap.isLost, queue().hasJob()));
     });
-    CHECK(seen == std::vector<std::string>{"build.upgrade false false", "build.upgrade true false", "queue.cancel false true",
-                                           "queue.cancel true true"});
+    CHECK(seen == std::vector<std::string>{
+                      "build.upgrade false false", "build.upgrade true false", "queue.cancel false true", "queue.cancel true true"});
 }
 
 TEST_CASE("labels that can't be read are found") {

@@ -1,14 +1,14 @@
 // What happens in every frame asks for no memory, once its buffers have grown.
-#include "tests/test.h"
 #include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/GUI/CCRichText.h"
 #include "Ext/GUI/ListOf.h"
-#include "tests/allocationCount.h"
 #include "engine/base/utf8.h"
 #include "engine/base/values.h"
 #include "engine/host/files.h"
 #include "engine/text/rich_label.h"
+#include "tests/allocationCount.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 
 namespace {
 size_t allocationsOf(const std::function<void()>& work) {

@@ -1,5 +1,3 @@
-#include "tests/test.h"
-#include "tests/logged.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/base/random.h"
@@ -10,6 +8,8 @@
 #include "engine/gfx/renderer.h"
 #include "engine/host/zip.h"
 #include "engine/scene/action_manager.h"
+#include "tests/logged.h"
+#include "tests/test.h"
 
 namespace {
 ParticleEffect spark() {
@@ -88,8 +88,13 @@ TEST_CASE("particles come out evenly, and a burst gives its number at any step")
         int count, out;
     };
     const Row rows[] = {
-        {-1, 0.5f, 0.025f, 10, 5},     {-1, 5, 0.025f, 10, 10}, {-1, 5, 1, 10, 10},       {0.3f, 0.5f, 0.025f, 10, 3},
-        {0.03f, 0.1f, 0.025f, 134, 4}, {0.05f, 1, 0.5f, 20, 1}, {0, 0.5f, 0.025f, 10, 0},
+        {-1, 0.5f, 0.025f, 10, 5},
+        {-1, 5, 0.025f, 10, 10},
+        {-1, 5, 1, 10, 10},
+        {0.3f, 0.5f, 0.025f, 10, 3},
+        {0.03f, 0.1f, 0.025f, 134, 4},
+        {0.05f, 1, 0.5f, 20, 1},
+        {0, 0.5f, 0.025f, 10, 0},
     };
     for (const Row& row : rows) {
         CAPTURE(row.duration);

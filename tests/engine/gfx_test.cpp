@@ -1,4 +1,3 @@
-#include "tests/test.h"
 #include "engine/base/weak.h"
 #include "engine/gfx/backend_gles.h"
 #include "engine/gfx/decoders.h"
@@ -8,6 +7,7 @@
 #include "engine/scene/clip.h"
 #include "engine/scene/director.h"
 #include "engine/scene/render_texture.h"
+#include "tests/test.h"
 #include <csetjmp>
 #include <jpeglib.h>
 #include <lz4.h>
@@ -78,12 +78,12 @@ File packed(Color4B color, bool compressed) {
     File data = solid({color.r, color.g, color.b, color.a});
     if (compressed) {
         File block(size_t(LZ4_compressBound(int(data.size()))));
-        block.resize(size_t(LZ4_compress_default(reinterpret_cast<char*>(data.data()), reinterpret_cast<char*>(block.data()),
-                                                 int(data.size()), int(block.size()))));
+        block.resize(size_t(LZ4_compress_default(
+            reinterpret_cast<char*>(data.data()), reinterpret_cast<char*>(block.data()), int(data.size()), int(block.size()))));
         data = block;
     }
-    return joined(bytes("FPX1"), little(kWidth, 2), little(kHeight, 2), File{0, uint8_t(compressed), 0, 0},
-                  little(uint32_t(data.size()), 4), data);
+    return joined(
+        bytes("FPX1"), little(kWidth, 2), little(kHeight, 2), File{0, uint8_t(compressed), 0, 0}, little(uint32_t(data.size()), 4), data);
 }
 // Both halves of a block 0x88, 0x44, 0xCC, the smallest step up.
 const File etc1Block{0x88, 0x44, 0xCC, 0, 0, 0, 0, 0};
@@ -98,8 +98,16 @@ File ccz(const File& pvr) {
     return joined(bytes("CCZ!"), big(0, 2), big(1, 2), big(0, 4), big(uint32_t(pvr.size()), 4), data);
 }
 File oldPvr(uint32_t kind, const File& pixels) {
-    return ccz(joined(little(52, 4), little(kHeight, 4), little(kWidth, 4), little(0, 4), little(kind, 4),
-                      little(uint32_t(pixels.size()), 4), File(20), bytes("PVR!"), little(1, 4), pixels));
+    return ccz(joined(little(52, 4),
+                      little(kHeight, 4),
+                      little(kWidth, 4),
+                      little(0, 4),
+                      little(kind, 4),
+                      little(uint32_t(pixels.size()), 4),
+                      File(20),
+                      bytes("PVR!"),
+                      little(1, 4),
+                      pixels));
 }
 File newPvr(const File& kind, const File& pixels) {
     return ccz(joined(bytes("PVR\x03"), little(0, 4), kind, File(8), little(kHeight, 4), little(kWidth, 4), File(20), pixels));

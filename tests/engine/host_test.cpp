@@ -1,4 +1,3 @@
-#include "tests/test.h"
 #include "engine/base/log.h"
 #include "engine/base/values.h"
 #include "engine/gfx/sprite_frame.h"
@@ -10,10 +9,11 @@
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
 #include "engine/host/zip.h"
-#include "tests/makeZip.h"
 #include "engine/skeleton/skeleton_data.h"
-#include "tests/webServer.h"
 #include "tests/logged.h"
+#include "tests/makeZip.h"
+#include "tests/test.h"
+#include "tests/webServer.h"
 #include <filesystem>
 #include <random>
 #include <sys/resource.h>
@@ -204,8 +204,12 @@ CCSafeObject<HttpRequest> request(const std::string& url, Answer& answer) {
     auto request = CCSafeObject<HttpRequest>::adopt(new HttpRequest);
     request->setUrl(url);
     request->setResponseCallback([&answer](HttpClient*, HttpResponse* response) {
-        answer = {answer.calls + 1,    response->isSucceed(),      response->getResponseCode(),
-                  response->getText(), response->getErrorBuffer(), isMainThread()};
+        answer = {answer.calls + 1,
+                  response->isSucceed(),
+                  response->getResponseCode(),
+                  response->getText(),
+                  response->getErrorBuffer(),
+                  isMainThread()};
     });
     return request;
 }
@@ -317,8 +321,14 @@ TEST_CASE("the depth of XML is counted as the parser sees it") {
         for (int i = 0; i < levels; ++i) text += tag;
         return text;
     };
-    for (const char* tag : {"<a>", "<a b=\"/>\">", "<a b='>' c=\"'/>\">", "<a='>", "<a><!DOCTYPE [</a>]>", "<a><?x </a>?>",
-                            "<a><!-- </a> -->", "<a><![CDATA[</a>]]>"}) {
+    for (const char* tag : {"<a>",
+                            "<a b=\"/>\">",
+                            "<a b='>' c=\"'/>\">",
+                            "<a='>",
+                            "<a><!DOCTYPE [</a>]>",
+                            "<a><?x </a>?>",
+                            "<a><!-- </a> -->",
+                            "<a><![CDATA[</a>]]>"}) {
         INFO(tag);
         CHECK(isXmlDepthSafe(nested(tag, 64)));
         CHECK_FALSE(isXmlDepthSafe(nested(tag, 65)));
@@ -365,13 +375,15 @@ TEST_CASE("damaged files give one line and what is left, never more") {
         std::string good;
         std::function<void(const std::string&)> read;
     } kinds[] = {
-        {"settings", goodSettings,
+        {"settings",
+         goodSettings,
          [&](const std::string& text) {
              FileUtils::write(path, text);
              settings.open(path);
              (void)settings.getStringForKey("name");
          }},
-        {"scrambled setting", goodSettings,
+        {"scrambled setting",
+         goodSettings,
          [&](const std::string& text) {
              FileUtils::write(path, text);
              setLogSink([](LogLevel, std::string_view) {});
@@ -379,7 +391,8 @@ TEST_CASE("damaged files give one line and what is left, never more") {
              std::string uid = settings.getScrambledForKey("uid");
              CHECK((uid.empty() || uid == "1234"));
          }},
-        {"json", R"({"a":[1,2.5e3,{"b":"\u00e9\ud83d\ude00"}],"c":{"d":[[],{}]},"e":null})",
+        {"json",
+         R"({"a":[1,2.5e3,{"b":"\u00e9\ud83d\ude00"}],"c":{"d":[[],{}]},"e":null})",
          [](const std::string& text) { (void)Value::parse(text).toJson(); }},
         {"plist",
          R"(<?xml version="1.0"?><!DOCTYPE plist PUBLIC "-//x" "y"><plist version="1.0"><dict><key>a</key><array><string>x&amp;</string>)"
@@ -399,12 +412,14 @@ TEST_CASE("damaged files give one line and what is left, never more") {
                  CHECK(Rect(0, 0, 100, 100).containsPoint(frame->getRect().origin));
              AutoreleasePool::current().drain();
          }},
-        {"atlas", "arm 0 0 10 20\nred hat 50 20 10 20\n",
+        {"atlas",
+         "arm 0 0 10 20\nred hat 50 20 10 20\n",
          [](const std::string& text) {
              SkeletonAtlas::parse("page " SOURCE_DIR "/tests/files/page.png\n" + text, "test");
              AutoreleasePool::current().drain();
          }},
-        {"zip", goodZip,
+        {"zip",
+         goodZip,
          [&](const std::string& text) {
              FileUtils::write(path, text);
              unzip(path, [&](const ZipEntry&) { return folder / "out/x"; });

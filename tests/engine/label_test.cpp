@@ -1,5 +1,3 @@
-#include "tests/test.h"
-#include "tests/stage.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/CCEditText.h"
 #include "Ext/GUI/CCFloatingText.h"
@@ -9,6 +7,8 @@
 #include "Ext/GUI/RollingText.h"
 #include "engine/layout/layout.h"
 #include "engine/text/rich_label.h"
+#include "tests/stage.h"
+#include "tests/test.h"
 #include <sstream>
 
 namespace {
@@ -74,8 +74,8 @@ TEST_CASE("the game's label: its letters follow the language, its text is always
         CHECK(CCLabelVQ::create("a")->isBitmap() == row.bitmap);
     }
     auto* label = CCLabelVQ::create("old", 20);
-    for (Label* any : std::initializer_list<Label*>{label, CCLabelVQBMFont::create("old"), CCLabelVQTTF::create("old"),
-                                                    CCRichLabelTTF::create("old", "", 20)})
+    for (Label* any : std::initializer_list<Label*>{
+             label, CCLabelVQBMFont::create("old"), CCLabelVQTTF::create("old"), CCRichLabelTTF::create("old", "", 20)})
         for (const char* broken : {"\xC3\x28", "\xED\xA0\x80", "cut \xE5\xA4"}) {
             any->setString(broken);
             CHECK(any->getString() == "old");
@@ -129,7 +129,8 @@ TEST_CASE("typing a text into a label cuts no character") {
                         {"大中小", 0.5f, "大中_"},
                         {"\x80"
                          "b",
-                         0.9f, "_"}};
+                         0.9f,
+                         "_"}};
     for (const Row& row : rows) {
         CCSafeObject<LabelType> action = LabelType::create(1, row.text);
         CCSafeObject<CCLabelVQ> label = CCLabelVQ::create("");
@@ -276,8 +277,10 @@ TEST_CASE("the message field wraps, grows and keeps its limits") {
         const char* kept;
     };
     for (const Row& row : {Row{15, false, false, "大大大大大大大大大大大大大大大大", "大大大大大大大大大大大大大大大"},
-                           Row{15, true, false, "大大大大大大", "大大大大大"}, Row{0, true, false, "any length", "any length"},
-                           Row{0, false, true, "one\nline", "oneline"}, Row{0, false, false, "a\r\n\nb", "a\nb"}}) {
+                           Row{15, true, false, "大大大大大大", "大大大大大"},
+                           Row{0, true, false, "any length", "any length"},
+                           Row{0, false, true, "one\nline", "oneline"},
+                           Row{0, false, false, "a\r\n\nb", "a\nb"}}) {
         field->setMaxChars(row.most);
         field->setcalCharLen(row.bytes);
         field->setOnlySingleLine(row.single);

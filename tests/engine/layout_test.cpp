@@ -1,14 +1,14 @@
-#include "tests/test.h"
+#include "engine/layout/layout.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/host/files.h"
-#include "engine/layout/layout.h"
 #include "engine/scene/nine_slice.h"
 #include "engine/text/label.h"
 #include "engine/ui/control_button.h"
 #include "engine/ui/edit_box.h"
 #include "tests/logged.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 #include <filesystem>
 
 namespace {
@@ -125,9 +125,12 @@ TEST_CASE("names bind to members and buttons; what lacks gets a stand-in") {
     }
     for (float x : {100, 300, 500}) stage.tap({x, 800});
     CHECK(window->calls == "plain sender whole ");
-    CHECK(layout.differences(true) == std::vector<std::string>{"test: no member m_missing", "test: m_wrong is no Scale9Sprite",
-                                                               "test: no member m_noBox", "test: no button calls onNobody",
-                                                               "test: nobody binds m_extra", "test: nobody answers onLost"});
+    CHECK(layout.differences(true) == std::vector<std::string>{"test: no member m_missing",
+                                                               "test: m_wrong is no Scale9Sprite",
+                                                               "test: no member m_noBox",
+                                                               "test: no button calls onNobody",
+                                                               "test: nobody binds m_extra",
+                                                               "test: nobody answers onLost"});
 
     // Asked name by name, the same table answers.
     Sprite* other = Sprite::create();
@@ -233,8 +236,14 @@ TEST_CASE("timelines call their owner's handlers") {
         std::function<void()> atBang = [] {};
         Ref* sender = nullptr;
         void onStart() { calls += "start "; }
-        void onFlash(Ref* member) { calls += "flash ", sender = member; }
-        void onBang() { calls += "bang ", atBang(); }
+        void onFlash(Ref* member) {
+            calls += "flash ";
+            sender = member;
+        }
+        void onBang() {
+            calls += "bang ";
+            atBang();
+        }
         void bindLayout(const Layout& layout) override {
             static constexpr LayoutBinding<Owner> table[] = {
                 {"onStart", &Owner::onStart}, {"onFlash", &Owner::onFlash}, {"onBang", &Owner::onBang}};
@@ -282,7 +291,10 @@ timeline Quiet 1
 TEST_CASE("an owner without a table is asked name by name, also for what timelines call") {
     struct Owner : Node, CCBMemberVariableAssigner, CCBSelectorResolver {
         std::string calls;
-        bool onAssignCCBMemberVariable(Ref*, const char* name, Node*) override { return calls += std::string(name) + " ", true; }
+        bool onAssignCCBMemberVariable(Ref*, const char* name, Node*) override {
+            calls += std::string(name) + " ";
+            return true;
+        }
         ControlHandler onResolveCCBCCControlSelector(Ref*, const char* name) override {
             return [this, name = std::string(name)](Ref*, ControlEvent) { calls += "button:" + name + " "; };
         }

@@ -1,17 +1,15 @@
 // One scene with a bit of everything, beside pictures of it that a person has looked at (tests/files/picture-*.png, half size).
 // When it has changed on purpose: look at the new ones, which a failing run leaves in the build folder, and copy them there.
-#include "tests/test.h"
-#include "tests/game.h"
-#include "Ext/GUI/HelpViews.h"
-#include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/BAMovieClip.h"
 #include "Ext/GUI/ClipNodes.h"
 #include "Ext/GUI/GainAnimations.h"
+#include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/LineSprites.h"
 #include "Ext/GUI/SkeletonActors.h"
 #include "Ext/GUI/SmallWidgets.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/SpriteSheetAni.h"
+#include "Ext/GUI/TipsView.h"
 #include "engine/base/random.h"
 #include "engine/fx/particles.h"
 #include "engine/gfx/backend_gles.h"
@@ -25,6 +23,8 @@
 #include "engine/scene/render_texture.h"
 #include "engine/skeleton/skeleton_node.h"
 #include "engine/text/label.h"
+#include "tests/game.h"
+#include "tests/test.h"
 
 namespace {
 // A sheet with one frame of 48 x 48: a plate with a light edge, a notch in each corner and a red disc.
@@ -184,8 +184,12 @@ void fillEffects(Scene* scene, Size) {
 // What moves, at one moment, with the game's own pictures. Each is large, so that a fault of one is more than a test lets pass.
 void fillMoving(Scene* scene, Size) {
     auto& frames = SpriteFrameCache::getInstance();
-    for (const char* sheet : {"Common/Common_0", "Common/Common_1000", "Dozizedo/Dozizedo_28", "Dozizedo/Dozizedo_14",
-                              "Battle/Battle_soldier", "Battle/Battle_zombie"})
+    for (const char* sheet : {"Common/Common_0",
+                              "Common/Common_1000",
+                              "Dozizedo/Dozizedo_28",
+                              "Dozizedo/Dozizedo_14",
+                              "Battle/Battle_soldier",
+                              "Battle/Battle_zombie"})
         frames.addSpriteFramesWithFile(sheet + std::string(".plist"));
     scene->addChild(LayerColor::create({40, 50, 45, 255}));
     auto add = [&](Node* node, float x, float y, float scale) {

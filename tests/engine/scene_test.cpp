@@ -1,5 +1,3 @@
-#include "tests/test.h"
-#include "tests/stage.h"
 #include "engine/base/random.h"
 #include "engine/host/threads.h"
 #include "engine/scene/action_manager.h"
@@ -7,6 +5,8 @@
 #include "engine/scene/director.h"
 #include "engine/scene/nine_slice.h"
 #include "engine/scene/sprite.h"
+#include "tests/stage.h"
+#include "tests/test.h"
 
 namespace {
 std::string joined(const std::vector<std::string>& names) {
@@ -76,7 +76,8 @@ TEST_CASE("timers survive what their callbacks do") {
     CCSafeObject<Node> first = CCSafeObject<Node>::adopt(new Node), second = CCSafeObject<Node>::adopt(new Node);
     int firstCalls = 0, secondCalls = 0, added = 0;
     scheduler.schedule(
-        first, "kill",
+        first,
+        "kill",
         [&](float) {
             ++firstCalls;
             scheduler.schedule(first, "new", [&](float) { ++added; }, 0.1f);
@@ -133,9 +134,11 @@ TEST_CASE("joined actions end on the frame, at any step") {
         stage.scene->addChild(node);
         std::vector<std::string> log;
         auto note = [&log](std::string what) { return CallAction::create([&log, what] { log.push_back(what); }); };
-        node->runAction(Sequence::create(MoveBy::create(1, {100, 0}), note("moved"),
+        node->runAction(Sequence::create(MoveBy::create(1, {100, 0}),
+                                         note("moved"),
                                          Spawn::create(ScaleTo::create(1, 2), FadeTo::create(0.5f, 0), note("together")),
-                                         Repeat::create(Sequence::create(MoveBy::create(0.5f, {0, 10}), note("round")), 4), note("end")));
+                                         Repeat::create(Sequence::create(MoveBy::create(0.5f, {0, 10}), note("round")), 4),
+                                         note("end")));
         stage.run(1, frame);
         CHECK(node->getPositionX() == doctest::Approx(100));
         CHECK(joined(log) == "moved together ");  // what takes no time ends in the same frame

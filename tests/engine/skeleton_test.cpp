@@ -1,8 +1,8 @@
-#include "tests/test.h"
-#include "tests/logged.h"
 #include "engine/base/log.h"
 #include "engine/gfx/renderer.h"
 #include "engine/skeleton/skeleton_node.h"
+#include "tests/logged.h"
+#include "tests/test.h"
 #include <random>
 
 namespace {

@@ -1,6 +1,3 @@
-#include "tests/test.h"
-#include "tests/logged.h"
-#include "tests/stage.h"
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "engine/base/values.h"
@@ -10,6 +7,9 @@
 #include "engine/text/rich_label.h"
 #include "engine/text/system_font.h"
 #include "engine/text/text_run.h"
+#include "tests/logged.h"
+#include "tests/stage.h"
+#include "tests/test.h"
 #include <random>
 
 namespace {
@@ -87,9 +87,9 @@ TEST_CASE("letters stand where alignment puts them") {
         TextVAlignment vertical;
         Vec2 place;
     };  // of the first "b"
-    for (const Row& row :
-         {Row{TextHAlignment::left, TextVAlignment::top, {0, 28}}, Row{TextHAlignment::center, TextVAlignment::center, {15, 14}},
-          Row{TextHAlignment::right, TextVAlignment::bottom, {30, 0}}}) {
+    for (const Row& row : {Row{TextHAlignment::left, TextVAlignment::top, {0, 28}},
+                           Row{TextHAlignment::center, TextVAlignment::center, {15, 14}},
+                           Row{TextHAlignment::right, TextVAlignment::bottom, {30, 0}}}) {
         label->setAlignment(row.horizontal, row.vertical);
         CHECK(label->positionOfLetter(5) == row.place);
     }

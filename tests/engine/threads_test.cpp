@@ -1,9 +1,9 @@
-#include "tests/test.h"
+#include "engine/host/threads.h"
 #include "Ext/CCThreadManager.h"
 #include "Ext/javaHost.h"
 #include "Ext/javaMethods.h"
 #include "engine/host/locks.h"
-#include "engine/host/threads.h"
+#include "tests/test.h"
 #include <atomic>
 #include <future>
 #include <thread>
@@ -124,7 +124,10 @@ TEST_CASE("the process's locks can be taken again, and only their holder gives t
 
     L::AutoLock outer(2), inner(2);
     L::unlockAllClassTypesMutex();
-    CHECK(elsewhere([] { return L::AutoLock(2), true; }));
+    CHECK(elsewhere([] {
+        L::AutoLock(2);
+        return true;
+    }));
     L::lockAllClassTypesMutex();
 }
 

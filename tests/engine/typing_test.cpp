@@ -1,5 +1,4 @@
 // The message field in the whole game: what rises for the keyboard, and that it always comes back down.
-#include "tests/test.h"
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
@@ -7,6 +6,7 @@
 #include "controller/core/SceneController.h"
 #include "engine/scene/director.h"
 #include "tests/game.h"
+#include "tests/test.h"
 
 namespace {
 struct Typing : Game {
@@ -35,8 +35,8 @@ struct Typing : Game {
         return window;
     }
     std::string heights() const {
-        return fmt::format("{} {} {}", scene->getPositionY(), levelNode(kPanelLevel)->getPositionY(),
-                           levelNode(kDialogLevel)->getPositionY());
+        return fmt::format(
+            "{} {} {}", scene->getPositionY(), levelNode(kPanelLevel)->getPositionY(), levelNode(kDialogLevel)->getPositionY());
     }
 };
 }
@@ -51,7 +51,11 @@ TEST_CASE("the scene rises for the keyboard; after any way of leaving the field 
         {"the back key", [](Typing& game, InputFieldMultiLine*) { game.play("key back"); }},
         {"the return key", [](Typing&, InputFieldMultiLine*) { TextInput::getInstance().insertText("\n"); }},
         {"it is removed", [](Typing&, InputFieldMultiLine* field) { field->removeFromParent(); }},
-        {"a popup came in between", [](Typing& game, InputFieldMultiLine* field) { game.open(true), field->closeIME(); }},
+        {"a popup came in between",
+         [](Typing& game, InputFieldMultiLine* field) {
+             game.open(true);
+             field->closeIME();
+         }},
     };
     for (const Row& row : rows) {
         INFO(std::string(row.way));

@@ -1,4 +1,3 @@
-#include "tests/test.h"
 #include "engine/base/clock.h"
 #include "engine/host/threads.h"
 #include "engine/scene/director.h"
@@ -9,6 +8,7 @@
 #include "engine/ui/table_view.h"
 #include "engine/ui/text_field.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 
 namespace {
 Sprite* block(float width, float height) {

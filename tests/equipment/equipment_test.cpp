@@ -1,17 +1,17 @@
 // Equipment from the city, by taps.
+#include "server/equipment/equipment.h"
 #include "Ext/GUI/touchTests.h"
-#include "tests/test.h"
 #include "Ext/utils/textUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
-#include "records/data.h"
-#include "server/equipment/equipment.h"
 #include "engine/scene/event.h"
 #include "engine/scene/node.h"
+#include "records/data.h"
 #include "server/stock.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 
 namespace {
 int held(int item) { return ToolController::getInstance()->getToolInfoById(item).getCNT(); }
@@ -110,8 +110,8 @@ TEST_CASE("accessories put on one after another fill three places, then take tha
 TEST_CASE("a piece that is finished while the list of kinds is open comes by itself, or waits at the Armory") {
     Game game({.level = 12});
     const size_t before = equipment().getAllBagEquipments().size();
-    equipment().startCreateEquipment(equipment().getEquipmentInfoByItemId(1201210)->makeId,
-                                     {itemIds::kSteelPlate, itemIds::kSteelPlate, itemIds::kSpring}, false);
+    equipment().startCreateEquipment(
+        equipment().getEquipmentInfoByItemId(1201210)->makeId, {itemIds::kSteelPlate, itemIds::kSteelPlate, itemIds::kSpring}, false);
     game.play("wait .3; open EquipListView; wait .5");
     SUBCASE("it comes") {
         game.skip(3150, 5);
@@ -164,8 +164,8 @@ TEST_CASE("the supply lists sell oil, open the chests that are bought, and serve
 TEST_CASE("of two plates that a piece takes the missing one leads to its chests") {
     Game game({.level = 12, .prepare = [](server::Player& player) {
                    for (int grade = 0; grade < 6; ++grade)
-                       server::addItem(player, itemIds::kSteelPlate + grade,
-                                       (grade == 0) - server::itemCount(player, itemIds::kSteelPlate + grade));
+                       server::addItem(
+                           player, itemIds::kSteelPlate + grade, (grade == 0) - server::itemCount(player, itemIds::kSteelPlate + grade));
                }});
     game.play("open EquipListView.suit; wait .5; tap m_viewBtn; wait .5");
     CHECK(!game.find("m_getBtn#2"));
@@ -198,7 +198,9 @@ TEST_CASE("what else the Armory and the wardrobe ask, refused or lost, leaves al
         {"order one", nullptr, 0, [] { return equipment().makeMaterials(itemIds::kSteelPlate, 1, "2999001"); }},
         {"order two", nullptr, 0, [] { return equipment().makeMaterials(itemIds::kSteelPlate, 2, "2999001"); }},
         {"cancel an order", kOrder, 0, [] { return equipment().cancelMaterial(1); }},
-        {"collect", kOrder, 7200,
+        {"collect",
+         kOrder,
+         7200,
          [] {
              QueueController& queues = *QueueController::getInstance();
              return equipment().collectMaterial(queues.getQueueInfoById(queues.getMinTimeQidByType(queueTypes::kMaterials))->uuid);
@@ -210,8 +212,8 @@ TEST_CASE("what else the Armory and the wardrobe ask, refused or lost, leaves al
             CHECK(equipment().isEquippedByUuid(piece->getString("id")) == piece->getBool("isEquipped"));
             text += piece->getBool("isEquipped") ? '1' : '0';
         }
-        return fmt::format("{} {} {}", text, game.player().list("equipArray").count(),
-                           server::itemCount(game.player(), itemIds::kSteelPlate));
+        return fmt::format(
+            "{} {} {}", text, game.player().list("equipArray").count(), server::itemCount(game.player(), itemIds::kSteelPlate));
     };
     for (auto& row : cases)
         for (const bool isLost : {false, true}) {

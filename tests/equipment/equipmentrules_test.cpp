@@ -1,9 +1,8 @@
 // Forging, wearing and making materials, from the client's controller to the server's rules and back.
-#include "tests/test.h"
 #include "Ext/CCCommonUtils.h"
-#include "controller/queue/QueueController.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
+#include "controller/queue/QueueController.h"
 #include "records/data.h"
 #include "records/equipment/MaterialMakeInfo.h"
 #include "records/equipment/forging.h"
@@ -11,6 +10,7 @@
 #include "server/queue/queues.h"
 #include "server/stock.h"
 #include "tests/game.h"
+#include "tests/test.h"
 
 namespace {
 constexpr int kHammer = 1201210, kBuilding = 68;
@@ -71,9 +71,13 @@ TEST_CASE("the server draws qualities by the chances that the window shows") {
     std::array<int, 7> drawn{};
     constexpr int kTries = 500;
     for (int i = 0; i < kTries; ++i) {
-        const Dictionary& reply = game.as(game.player(), "user.equip",
-                                          fmt::format(R"({{"method": 13, "makeId": {}, "mataerialIds": [{}, {}, {}]}})", recipeOf(kHammer),
-                                                      itemIds::kSteelPlate + 1, itemIds::kSteelPlate + 1, itemIds::kSpring + 2));
+        const Dictionary& reply = game.as(game.player(),
+                                          "user.equip",
+                                          fmt::format(R"({{"method": 13, "makeId": {}, "mataerialIds": [{}, {}, {}]}})",
+                                                      recipeOf(kHammer),
+                                                      itemIds::kSteelPlate + 1,
+                                                      itemIds::kSteelPlate + 1,
+                                                      itemIds::kSpring + 2));
         REQUIRE(reply.getDictionary("equip"));
         ++drawn[reply.getDictionary("equip")->getInt("equipId") - kHammer + 1];
     }
@@ -92,7 +96,8 @@ TEST_CASE("a piece is forged, survives a restart, and is collected once") {
     CHECK(held(itemIds::kForgingOil) == oil - 20);
     CHECK(queues().getQueueNumByType(queueTypes::kForging) == 1);
 
-    equipment().startCreateEquipment(recipeOf(kHammer), {itemIds::kSteelPlate, itemIds::kSteelPlate, itemIds::kSpring},
+    equipment().startCreateEquipment(recipeOf(kHammer),
+                                     {itemIds::kSteelPlate, itemIds::kSteelPlate, itemIds::kSpring},
                                      false);  // one at a time
     game.wait(0.2);
     CHECK(held(itemIds::kSteelPlate + 1) == plates - 2);
@@ -127,7 +132,8 @@ TEST_CASE("a piece is forged, survives a restart, and is collected once") {
 TEST_CASE("wrong materials make nothing") {
     Game game({.level = 12});
     const auto refused = [&](const std::string& materials) {
-        return !game.as(game.player(), "user.equip",
+        return !game.as(game.player(),
+                        "user.equip",
                         fmt::format(R"({{"method": 1, "makeId": {}, "mataerialIds": [{}]}})", recipeOf(kHammer), materials))
                     .getString("errorCode")
                     .empty();
@@ -151,9 +157,12 @@ TEST_CASE("where an accessory goes") {
         Place expected;
     };
     const Row rows[] = {
-        {{{5, 1}, {6, 2}}, 3, -1, false, {7, 7}},        {{{5, 1}, {6, 2}, {7, 3}}, 4, -1, false, {5, 5}},
-        {{{5, 1}, {6, 2}, {7, 3}}, 4, -1, true, {8, 8}}, {{{5, 1}, {6, 2}, {7, 3}}, 2, -1, false, {6, 6}},
-        {{{5, 1}, {6, 2}}, 2, 5, false, {-1, -1}},       {{{5, 1}, {6, 2}}, 2, 7, false, {7, 6}},
+        {{{5, 1}, {6, 2}}, 3, -1, false, {7, 7}},
+        {{{5, 1}, {6, 2}, {7, 3}}, 4, -1, false, {5, 5}},
+        {{{5, 1}, {6, 2}, {7, 3}}, 4, -1, true, {8, 8}},
+        {{{5, 1}, {6, 2}, {7, 3}}, 2, -1, false, {6, 6}},
+        {{{5, 1}, {6, 2}}, 2, 5, false, {-1, -1}},
+        {{{5, 1}, {6, 2}}, 2, 7, false, {7, 6}},
         {{{5, 1}, {6, 2}}, 3, 6, false, {6, 6}},
     };
     for (const Row& row : rows)
@@ -257,7 +266,8 @@ TEST_CASE("materials are made one after another, also while the player is away")
     SUBCASE("a speed-up brings the next ones forward") {
         const double end = queues().getQueueInfoById(qid)->finishTime;
         server::addItem(game.player(), itemIds::kSpeedUp5m, 1);
-        game.as(game.player(), "queue.ccd",
+        game.as(game.player(),
+                "queue.ccd",
                 R"({"qUUID": ")" + queues().getQueueInfoById(qid)->uuid + R"(", "itemUUID": "item200200", "count": 1})");
         game.logInAgain();
         CHECK(queues().getQueueInfoById(qid)->finishTime == end - 300);

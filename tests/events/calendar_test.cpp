@@ -1,7 +1,7 @@
 // The calendar on the server: every event begins, ends and pays once, with nobody there and across restarts.
+#include "server/events/calendar.h"
 #include "engine/host/files.h"
 #include "server/Realm.h"
-#include "server/events/calendar.h"
 #include "server/stock.h"
 #include "tests/packagedData.h"
 #include "tests/test.h"
@@ -17,12 +17,15 @@ constexpr const char *kOften = "8702001", *kTwiceAWeek = "8702002", *kEveryOther
 static void addEvents() {
     static const PackagedData data;
     static bool done = false;
-    opened.clear(), closed.clear();
+    opened.clear();
+    closed.clear();
     if (std::exchange(done, true)) return;
     rules();
     const auto add = [](const char* id, const char* first, const char* length, const char* period) {
         Dictionary& record = *configRecord(id);
-        record.set("first", first), record.set("length", length), record.set("period", period);
+        record.set("first", first);
+        record.set("length", length);
+        record.set("period", period);
         addTimedEvent({.id = id,
                        .open = [](const EventRun& run) { opened[run.id].push_back(run); },
                        .close = [](const EventRun& run) { closed[run.id].push_back(run); }});
@@ -40,7 +43,10 @@ TEST_CASE("28 days pass: each event runs at its hours and ends once, also when t
     FileUtils::remove(file);
     {
         Realm realm({.file = file}, kMonday + kHour);
-        realm.turn(kMonday + kHour, [] { return setCalendar(true), true; });
+        realm.turn(kMonday + kHour, [] {
+            setCalendar(true);
+            return true;
+        });
         for (double time = kMonday + kHour; time < kMonday + 9 * kDay; time += 1800) realm.advance(time);
     }
     {
@@ -63,7 +69,12 @@ TEST_CASE("28 days pass: each event runs at its hours and ends once, also when t
 TEST_CASE("a holiday comes on its date each year, also when another day was announced before") {
     addEvents();
     Realm realm({}, kMonday);
-    const auto letAllBegin = [&](double time) { realm.turn(time, [] { return setCalendar(true), true; }); };
+    const auto letAllBegin = [&](double time) {
+        realm.turn(time, [] {
+            setCalendar(true);
+            return true;
+        });
+    };
     letAllBegin(kMonday);
     realm.advance(kMonday + 1);
     CHECK(runningEvent(kHoliday)->start == kMonday - 2 * kDay);

@@ -47,7 +47,9 @@ TEST_CASE("which events are listed, and in which order") {
     };
     events().paraseEventObj(
         wireData(fmt::format(R"({{"list": [{}, {}, {}, 7, {}, {{"id": "57201"}}, {{"id": "57202"}}, {{"id": "nobody"}}]}})",
-                             entry("57000", -90000, -3600), entry("57012", 86400, 90000), entry("57014", -60, 3600),
+                             entry("57000", -90000, -3600),
+                             entry("57012", 86400, 90000),
+                             entry("57014", -60, 3600),
                              entry("57013", -86400, 3600)))
             ->getArray("list"));
     CHECK(ids() == "57013 57014 57012 57000 ");

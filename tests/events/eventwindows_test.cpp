@@ -1,8 +1,8 @@
 // What the list's windows do: banners, month cards, the mad scientist, and help with contests.
+#include "Ext/CCDevice.h"
 #include "controller/events/ActivityController.h"
 #include "controller/events/contestSupport.h"
 #include "controller/research/ScienceController.h"
-#include "Ext/CCDevice.h"
 #include "desktop/screen_names.h"
 #include "tests/payment/buyer.h"
 #include "tests/wireData.h"

@@ -1,7 +1,7 @@
-#include "tests/cityPlay.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/events/GCMRewardController.h"
 #include "desktop/screen_names.h"
+#include "tests/cityPlay.h"
 #include "tests/wireData.h"
 
 static std::string listed(const Array* flights) {

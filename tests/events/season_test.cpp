@@ -14,7 +14,10 @@ TEST_CASE("with the calendar on, who logs in daily finds every event that has no
     const PackagedData data;
     Realm realm({.sampleLevel = 12, .neighbours = true}, kMonday);
     Player& lord = *realm.create("phone", kMonday);
-    realm.turn(kMonday, [] { return setCalendar(true), true; });
+    realm.turn(kMonday, [] {
+        setCalendar(true);
+        return true;
+    });
 
     Logged complaints(LogLevel::warn);
     std::map<Id, int> listed, running;

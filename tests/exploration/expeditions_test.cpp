@@ -1,13 +1,13 @@
 // Lonely places that marches explore, by the rules and by taps on the map.
+#include "Ext/CCCommonUtils.h"
 #include "controller/exploration/MazeController.h"
 #include "controller/mail/MailController.h"
 #include "controller/marches/WorldController.h"
-#include "Ext/CCCommonUtils.h"
 #include "desktop/screen_names.h"
-#include "server/items/states.h"
-#include "server/stock.h"
 #include "server/exploration/exploration.h"
+#include "server/items/states.h"
 #include "server/mail/mail.h"
+#include "server/stock.h"
 #include "tests/marches/kingdom.h"
 #include "tests/mishaps.h"
 #include "tests/world/map.h"
@@ -129,7 +129,10 @@ TEST_CASE("by taps: the panel counts down, lists what lies there, and closes wit
 }
 
 TEST_CASE("by taps: who holds a dangerous place is scouted and driven off, and the winner's wounded stand in his report") {
-    const auto ally = [](Player& lord) { lord.section("user").set("allianceId", "ash"), lord.section("alliance").set("uid", "ash"); };
+    const auto ally = [](Player& lord) {
+        lord.section("user").set("allianceId", "ash");
+        lord.section("alliance").set("uid", "ash");
+    };
     for (const bool areAllies : {true, false}) {
         OnMap game({.level = 12,
                     .prepare =

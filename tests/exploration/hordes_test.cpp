@@ -1,10 +1,10 @@
 // Zombies: those who stroll through the city, and the horde that comes for it.
+#include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "controller/exploration/ZombieRewards.h"
 #include "engine/host/settings.h"
 #include "engine/scene/node.h"
 #include "records/data.h"
-#include "Ext/CCCommonUtils.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "server/mail/mail.h"
 #include "server/stock.h"
@@ -65,8 +65,12 @@ TEST_CASE("strolling zombies: a broken store is no reason to stay away, and past
 TEST_CASE("strolling zombies: only what one could have dropped is paid, and no more than a day allows") {
     Game game({.level = 6});
     const std::pair<std::array<int, 3>, const char*> asked[] = {
-        {{0, 7, 1000}, "E100085"}, {{0, 7, -5}, "E100085"}, {{1, itemIds::kPortraitCard, 1}, "E100085"},
-        {{2, 3, 201}, "E100085"},  {{2, 3, 200}, ""},       {{0, 7, 5}, ""},
+        {{0, 7, 1000}, "E100085"},
+        {{0, 7, -5}, "E100085"},
+        {{1, itemIds::kPortraitCard, 1}, "E100085"},
+        {{2, 3, 201}, "E100085"},
+        {{2, 3, 200}, ""},
+        {{0, 7, 5}, ""},
     };
     for (auto& [what, answer] : asked) {
         INFO(what[0], " ", what[1], " ", what[2]);
@@ -108,7 +112,8 @@ TEST_CASE("the horde: a new city beats the first one, which is called once") {
 TEST_CASE("the horde: a strong one beats the city, burns and takes nothing, and waits nearby with its wounds") {
     Kingdom kingdom;
     auto& lord = kingdom.lord(1100, 600, 6);
-    addUnits(lord, "107000", 300), addAmount(lord, 3, 500'000);
+    addUnits(lord, "107000", 300);
+    addAmount(lord, 3, 500'000);
     const double food = amountOf(lord, 3);
     kingdom.order(lord, "zombies 9432 5");
     kingdom.pass(6);

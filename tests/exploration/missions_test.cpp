@@ -1,17 +1,17 @@
 // The helicopter's missions, and the survivors that they bring.
-#include "tests/test.h"
-#include "controller/exploration/ExploreQuestController.h"
-#include "controller/exploration/HelicopterController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "controller/exploration/ExploreQuestController.h"
+#include "controller/exploration/HelicopterController.h"
 #include "engine/host/settings.h"
 #include "engine/scene/node.h"
 #include "records/data.h"
-#include "server/stock.h"
 #include "server/dailyrewards/dailyRewards.h"
+#include "server/stock.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 #include "view/tutorial/GuideController.h"
 
 namespace {
@@ -96,7 +96,10 @@ TEST_CASE("five missions a day, one at a time, only those that are listed, and a
     CHECK(ask(game, "startTask", 821999) == "E100085");
     for (int flight = 0; flight < 5; ++flight) {
         game.logInAgain();
-        for (int i = 0; i < 5 && !listed(RescueMission::kReady); ++i) ask(game, "refresh"), game.logInAgain();
+        for (int i = 0; i < 5 && !listed(RescueMission::kReady); ++i) {
+            ask(game, "refresh");
+            game.logInAgain();
+        }
         const int id = listed(RescueMission::kReady);
         REQUIRE(id);
         CHECK(ask(game, "startTask", id) == "");

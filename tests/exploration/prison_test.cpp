@@ -33,7 +33,8 @@ struct Captured : Kingdom {
         for (Dictionary* building : rows(ben.list("building")))
             if (building->getInt("itemId") == buildingTypes::kWall) building->set("heroId", kLord);
         for (int pos : {2, 3}) placeBuilding(ben, buildingTypes::kWatchtower, pos, 0, now);
-        addGold(anna, 100'000), addGold(ben, 100'000);
+        addGold(anna, 100'000);
+        addGold(ben, 100'000);
         raid = send(anna, 1110, 600, 1000);
         arrive(raid);
     }
@@ -183,10 +184,12 @@ TEST_CASE("in the Prison a lash pays and cools down, and the right one is let go
     const std::vector<std::string> before = PrisonController::convicts();
     game.play("tap m_btnShifang; until YesNoDialog 2; wait .5");
     const std::string first = before[0];
-    game.as(game.player(), "user.hero",
+    game.as(game.player(),
+            "user.hero",
             fmt::format(R"({{"targetUid": "{}", "heroId": "{}", "type": 0}})", first.substr(0, 6), first.substr(6)));
-    game.push("push.leader.autofree", wireOf("userUids", Array::create({String::create(first.substr(0, 6))}), "heroIds",
-                                             Array::create({String::create(first.substr(6))})));
+    game.push("push.leader.autofree",
+              wireOf({{"userUids", Array::create({String::create(first.substr(0, 6))})},
+                      {"heroIds", Array::create({String::create(first.substr(6))})}}));
     game.play("wait .5; tap m_btnOk; wait 5");
     CHECK(PrisonController::convicts() == std::vector{before[2]});
 }

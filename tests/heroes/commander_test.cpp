@@ -1,19 +1,20 @@
 // The commander's own skills, used from the window that lists them all, and heroes who are prisoners.
-#include "tests/test.h"
 #include "controller/heroes/QJHeroController.h"
 #include "server/heroes/heroes.h"
 #include "server/marches/march.h"
 #include "server/wire.h"
+#include "tests/test.h"
 #include "tests/troops/troopsPlay.h"
 
 TEST_CASE("every skill of the commander leaves the game and its server agreed, also when its window is closed at once") {
-    constexpr const char* skills[] = {"601000", "602700", "602800", "605200", "612000", "612100",
-                                      "615200", "615300", "615400", "625100", "625200", "650007"};
+    constexpr const char* skills[] = {
+        "601000", "602700", "602800", "605200", "612000", "612100", "615200", "615300", "615400", "625100", "625200", "650007"};
     bool closesAtOnce = false;
     for (const char* skill : skills) {
         INFO(std::string(skill));
         Game game({.level = 25, .prepare = [skill](server::Player& player) {
-                       player.section("_skills").set(skill, 1), server::addStamina(player, -60);
+                       player.section("_skills").set(skill, 1);
+                       server::addStamina(player, -60);
                    }});
         game.play("server wound 107003 60; wait 0.5; open UseSkillPopUpView; wait 0.8");
         game.play(fmt::format("tap skill{}; wait 0.5; tap m_useBtn", skill));
@@ -38,8 +39,11 @@ TEST_CASE("a skill that isn't learned leads to its tree") {
 TEST_CASE("a prisoner's window shows his captor, and only his attributes") {
     Game game({.level = 12});
     server::setHeroPlace(
-        game.player(), 240030, server::kHeroCaptured,
-        server::wireOf("ownerUid", "77", "ownerName", "Rex", "ownerPoint", 5000, "captureTime", game.now() * 1000, "cdTime", 3600000));
+        game.player(),
+        240030,
+        server::kHeroCaptured,
+        server::wireOf(
+            {{"ownerUid", "77"}, {"ownerName", "Rex"}, {"ownerPoint", 5000}, {"captureTime", game.now() * 1000}, {"cdTime", 3600000}}));
     game.logInAgain();
     game.play("tap m_quest; wait 1; tap hero240030; until HeroPropertyView 2; wait 0.5");
     CHECK(game.text("m_leaderName") == "Rex");

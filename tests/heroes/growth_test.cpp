@@ -1,12 +1,12 @@
 // Heroes join, gain levels, are promoted and evolve.
-#include "tests/test.h"
 #include "Ext/CCCommonUtils.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/items/ToolController.h"
-#include "server/heroes/heroes.h"
 #include "engine/scene/node.h"
+#include "server/heroes/heroes.h"
 #include "server/stock.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 #include "view/heroes/heroParts.h"
 #include "view/heroes/heroTabs.h"
 
@@ -19,7 +19,10 @@ void checkSameHeroes(Game& game) {
         REQUIRE(hero);
         INFO(hero->heroId);
         CHECK(std::tuple(hero->heroLevel, hero->heroCurrentExp, hero->quality, hero->star, int(hero->heroState)) ==
-              std::tuple(kept->getInt("heroLevel"), kept->getInt("heroCurrentExp"), kept->getInt("quality"), kept->getInt("star"),
+              std::tuple(kept->getInt("heroLevel"),
+                         kept->getInt("heroCurrentExp"),
+                         kept->getInt("quality"),
+                         kept->getInt("star"),
                          kept->getInt("heroState")));
     }
 }

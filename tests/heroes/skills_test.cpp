@@ -1,5 +1,4 @@
 // Posts, the skills that are used by hand, and the stake.
-#include "tests/test.h"
 #include "Ext/CCCommonUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/heroes/QJHeroController.h"
@@ -13,6 +12,7 @@
 #include "server/stock.h"
 #include "server/troops/units.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 
 namespace {
 double bonus(Game& game, int effect) {  // the same on both sides
@@ -84,7 +84,8 @@ TEST_CASE("one hero a building and one building a hero; a post survives a restar
     CHECK(heroIn(buildingTypes::kInfantryBarracks) == 240030);
     CHECK((heroIn(server::kWall) == 0 && heroIn(buildingTypes::kInstitute) == 0));
 
-    strike(game, "building.appointhero",
+    strike(game,
+           "building.appointhero",
            "open StationedView; until StationedView 2; wait .6; tap hero240033; wait .3; tap m_select_btn; wait .5",
            [] { CHECK(heroIn(server::kWall) == 0); });
     game.play("server hero state 240030 0; open StationedView; until StationedView 2; wait 0.6; tap hero240033; wait 0.3");
@@ -147,9 +148,12 @@ TEST_CASE("a stake leaves the stock once, and comes back once with the rate that
     const auto ask = [&](const std::string& what) -> Dictionary& {
         return game.as(game.player(), "user.bank", fmt::format(R"({{"gUid": "general{}", {}}})", lord, what));
     };
-    for (const char* odd : {R"("method": 1, "resourceType": 0, "investVal": 0)", R"("method": 1, "resourceType": 0, "investVal": -5)",
-                            R"("method": 1, "resourceType": 0, "investVal": 50001)", R"("method": 1, "resourceType": 4, "investVal": 10)",
-                            R"("method": 2)", R"("method": 7)"})
+    for (const char* odd : {R"("method": 1, "resourceType": 0, "investVal": 0)",
+                            R"("method": 1, "resourceType": 0, "investVal": -5)",
+                            R"("method": 1, "resourceType": 0, "investVal": 50001)",
+                            R"("method": 1, "resourceType": 4, "investVal": 10)",
+                            R"("method": 2)",
+                            R"("method": 7)"})
         CHECK(!ask(odd).getString("errorCode").empty());
     game.play("open UseSkillPopUpView; wait 0.8; tap skill650005; wait 0.5; tap m_useBtn; until InvestmentPopUpView 2; wait 0.5");
     const Dictionary& stake = ask(R"("method": 1, "resourceType": 0, "investVal": 10000)");
@@ -178,9 +182,11 @@ TEST_CASE("Ram raid waits for its hero's next attack on a city, with Vehicles on
     CHECK(lordSkillState("690008") == 2);
     const auto attack = [&](const char* unit) {
         return game
-            .as(game.player(), "world.march",
+            .as(game.player(),
+                "world.march",
                 fmt::format(R"({{"point": {}, "type": 0, "heroId": 240040, "hasLeader": 1, "soldiers": {{"{}": 50}}}})",
-                            server::cityOf(anna).index, unit))
+                            server::cityOf(anna).index,
+                            unit))
             .getString("errorCode");
     };
     CHECK(attack("107003") == "E100085");

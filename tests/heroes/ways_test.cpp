@@ -90,7 +90,8 @@ TEST_CASE("another player's hero leads his army in his own figure") {
     server::Player& anna = game.neighbour("Anna", 303, 303);
     server::Player& rex = game.neighbour("Rex", 306, 300);
     for (server::Player* lord : {&anna, &rex}) lord->section("effectState").removeAllObjects();
-    game.as(anna, "world.march",
+    game.as(anna,
+            "world.march",
             fmt::format(R"({{"point": {}, "type": 0, "heroId": 240034, "hasLeader": 1, "soldiers": {{"107000": 50}}}})", tileAt(306, 300)));
     REQUIRE(server::marchesOf(anna.uid).size() == 1);
     game.refresh();

@@ -1,6 +1,6 @@
 // Jesters, exchanges, snowballs and the Halloween march by their rules.
-#include "server/alliance/alliance.h"
 #include "server/holidays/holidays.h"
+#include "server/alliance/alliance.h"
 #include "server/mail/mail.h"
 #include "server/stock.h"
 #include "tests/game.h"
@@ -28,10 +28,16 @@ TEST_CASE("a visit to a jester brings tokens and no fight; the 21st of a day is 
     CHECK((tokens >= 1 && tokens <= 3));
     CHECK(server::marchesOf(game.anna.uid).empty());
     CHECK(server::siteAt({1, index})->stock.at(0) == 99);
-    game.realm->turn(game.now, [&] { return game.anna.section("_holidayVisits").set("count", 20), true; });
+    game.realm->turn(game.now, [&] {
+        game.anna.section("_holidayVisits").set("count", 20);
+        return true;
+    });
     CHECK(game.visit(index) == "holiday_visits_done");
     game.pass(86400);
-    game.realm->turn(game.now, [&] { return server::addStamina(game.anna, 100), true; });
+    game.realm->turn(game.now, [&] {
+        server::addStamina(game.anna, 100);
+        return true;
+    });
     CHECK(game.visit(index) == "");
 }
 

@@ -10,18 +10,18 @@
 #include "controller/quests/QuestController.h"
 #include "desktop/screen_names.h"
 #include "engine/base/clock.h"
-#include "tests/logged.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "records/mail/MailInfo.h"
 #include "records/mail/MailState.h"
 #include "records/payment/StoreState.h"
+#include "tests/game.h"
+#include "tests/logged.h"
+#include "tests/test.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/UIComponentView.h"
 #include "view/hud/hudIcons.h"
-#include "tests/game.h"
-#include "tests/test.h"
 
 using Texts = std::vector<std::string>;
 constexpr int kDepot = 404000007;
@@ -173,12 +173,20 @@ struct Hud : Game {
         quests().currentQuests.clear();
         for (const char* finished : {"a", "b"}) {
             auto listed = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
-            listed->type = QuestInfo::kListed, listed->order2 = 1, listed->state = QuestInfo::kComplete;
+            listed->type = QuestInfo::kListed;
+            listed->order2 = 1;
+            listed->state = QuestInfo::kComplete;
             quests().currentQuests[finished] = listed;
         }
         auto next = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
-        next->id = id, next->nameKey = "521414000", next->para2 = 5, next->hasTarget = true;
-        next->type = QuestInfo::kMain, next->order = 1, next->gotype = 5, next->state = state;
+        next->id = id;
+        next->nameKey = "521414000";
+        next->para2 = 5;
+        next->hasTarget = true;
+        next->type = QuestInfo::kMain;
+        next->order = 1;
+        next->gotype = 5;
+        next->state = state;
         quests().allQuests[id] = quests().currentQuests[id] = next;
         quest = next;
     }
@@ -189,7 +197,12 @@ struct Hud : Game {
     }
     void invite(const std::string& uid, int deal) {
         MailInfo* mail = autoreleased(new MailInfo);
-        mail->uid = uid, mail->type = 17, mail->deal = deal, mail->alliance = "Ravens" + uid, mail->curMember = 42, mail->pic = "g026";
+        mail->uid = uid;
+        mail->type = 17;
+        mail->deal = deal;
+        mail->alliance = "Ravens" + uid;
+        mail->curMember = 42;
+        mail->pic = "g026";
         mailState().mailMap[uid] = mail;
         postNotification("mailListChange");
     }
@@ -200,12 +213,16 @@ struct Hud : Game {
     CCSafeObject<Ref> ear = Dictionary::create();
     QuestInfo* quest = nullptr;
     void sendMarches(const std::vector<Incoming>& marches) {
-        me().allianceId = "1", me().allianceInfo->abbr = "OWN";
+        me().allianceId = "1";
+        me().allianceInfo->abbr = "OWN";
         enemyInfo().enemies.clear();
         for (const Incoming& march : marches) {
             EnemyInfo& enemy = enemyInfo().enemies.emplace_back(*Dictionary::create());
-            enemy.uuid = march.ignored ? "ignored" : "seen", enemy.allianceTag = march.ally ? "OWN" : "";
-            enemy.type = march.type, enemy.arrival = march.arrival, enemy.zombieTotalPower = march.zombiePower;
+            enemy.uuid = march.ignored ? "ignored" : "seen";
+            enemy.allianceTag = march.ally ? "OWN" : "";
+            enemy.type = march.type;
+            enemy.arrival = march.arrival;
+            enemy.zombieTotalPower = march.zombiePower;
         }
         enemyInfo().onIgnoreEnemy("ignored");
     }

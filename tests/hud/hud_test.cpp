@@ -9,10 +9,10 @@
 #include "records/queue/QueueState.h"
 #include "records/stages/StageState.h"
 #include "tests/chatModule.h"
+#include "tests/hud/hudGame.h"
 #include "view/queue/BuildQueueCell.h"
 #include "view/upgrade/BuildListView.h"
 #include "view/upgrade/BuildUpgradeView.h"
-#include "tests/hud/hudGame.h"
 #include <fmt/ranges.h>
 #include <set>
 
@@ -75,7 +75,9 @@ TEST_CASE("hud: each area opens its window with one tap") {
 
     game.play("tap m_homeBG; until WorldMapView 8; wait 2");
     REQUIRE(SceneController::getInstance()->currentSceneId == kWorldScene);
-    for (const Tap& tap : {Tap{"m_skillBG", "UseSkillPopUpView"}, Tap{"m_faveBG", "FavoriteList"}, Tap{"m_miniBG", "MinimapView"},
+    for (const Tap& tap : {Tap{"m_skillBG", "UseSkillPopUpView"},
+                           Tap{"m_faveBG", "FavoriteList"},
+                           Tap{"m_miniBG", "MinimapView"},
                            Tap{"m_worldUINode", "MoveToView"}}) {
         tapAt(middleOf(part(tap.node)));
         CHECK(game.opened() == Texts{tap.window});
@@ -152,8 +154,24 @@ TEST_CASE("hud: gold counts to its new amount") {
         game.wait(0.05);
         seen.push_back(textIn("m_goldNum"));
     }
-    CHECK(seen == Texts{"500", "750", "875", "937", "968", "984", "989", "990", "991", "992", "993", "994", "995", "996", "997", "998",
-                        "999", "1,000"});
+    CHECK(seen == Texts{"500",
+                        "750",
+                        "875",
+                        "937",
+                        "968",
+                        "984",
+                        "989",
+                        "990",
+                        "991",
+                        "992",
+                        "993",
+                        "994",
+                        "995",
+                        "996",
+                        "997",
+                        "998",
+                        "999",
+                        "1,000"});
 
     UIComponent::updateGold(-5);
     game.wait(1);
@@ -193,8 +211,17 @@ TEST_CASE("hud: the bars belong to the view on top") {
     game.fill();
     auto bars = [] {
         std::string all;
-        for (const char* bar : {"m_popupReturnBtn", "m_popupHelp", "m_closeBtn", "m_woodBarNode", "m_ironBarNode", "m_stoneBarNode",
-                                "m_playerBG", "m_goldNewNode", "queues", "m_UIQuestNode", "m_mainControlNode"})
+        for (const char* bar : {"m_popupReturnBtn",
+                                "m_popupHelp",
+                                "m_closeBtn",
+                                "m_woodBarNode",
+                                "m_ironBarNode",
+                                "m_stoneBarNode",
+                                "m_playerBG",
+                                "m_goldNewNode",
+                                "queues",
+                                "m_UIQuestNode",
+                                "m_mainControlNode"})
             if (shown(bar)) all += std::string(bar) + " ";
         return all + (shown("m_popupTitleName") ? textIn("m_popupTitleName") : "");
     };
@@ -301,7 +328,8 @@ TEST_CASE("hud: the builders' column folds, and stays folded") {
 TEST_CASE("hud: marches are listed while they run, two rows or all") {
     Hud game;
     game.fill();
-    game.quest->nameKey = "102162", game.quest->showtype = 4;
+    game.quest->nameKey = "102162";
+    game.quest->showtype = 4;
     game.goTo(kWorldScene);
     for (int i = 0; i < 6; ++i) {
         QueueInfo& queue = queueState().queueMap[9000 + i];
@@ -353,7 +381,8 @@ TEST_CASE("hud: level and rings") {
     Hud game;
     auto ring = [] { return static_cast<ProgressTimer*>(part("m_expNode")->getChildren()[0].get())->getPercentage(); };
     HeroInfo& hero = *heroes().getHeroCurMaxExp();
-    hero.heroCurrentExp = 30, hero.heroLvMaxExp = 40;
+    hero.heroCurrentExp = 30;
+    hero.heroLvMaxExp = 40;
     hud().setUserData();
     CHECK(ring() == 68.75);
 
@@ -495,9 +524,18 @@ TEST_CASE("hud: odd notices and rows change nothing") {
     rows->setObject(dict({{"id", "2"}, {"type", "99"}}), "2");
     game.rebuild();
     const Texts before = textsBelow(&hud());
-    for (const char* notice : {"Veteran_Player_Import", "onResponsed3rdPlatform", "guide.prop.use", "show_guide_video", "leave_ckf_server",
-                               "GoldExchange.Change", "questStateUpdate", "city_resources_update", "msg_guide_startscene_first",
-                               "msg_queue_remove", "vip.refresh", "scene_changed"})
+    for (const char* notice : {"Veteran_Player_Import",
+                               "onResponsed3rdPlatform",
+                               "guide.prop.use",
+                               "show_guide_video",
+                               "leave_ckf_server",
+                               "GoldExchange.Change",
+                               "questStateUpdate",
+                               "city_resources_update",
+                               "msg_guide_startscene_first",
+                               "msg_queue_remove",
+                               "vip.refresh",
+                               "scene_changed"})
         for (Ref* object : std::initializer_list<Ref*>{nullptr, Array::create(), Float::create(1)}) postNotification(notice, object);
     postNotification("onResponsed3rdPlatform", String::create("{broken"));
     hud().findByName("Guide_StartScene")->removeFromParent();  // that notice needs no object

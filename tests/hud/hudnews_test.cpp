@@ -169,8 +169,11 @@ TEST_CASE("hud: a quest's reward flies after the reply") {
     game.fill();
     // A record of the configuration stands in for a quest's.
     Dictionary* record = LocalController::shared()->getObjectByKey("7000001");
-    for (auto [key, value] : {std::pair("item", "200008|200021|200101"), std::pair("num", "2|3"), std::pair("gold", "5"),
-                              std::pair("food", "1500"), std::pair("exp", "7")})
+    for (auto [key, value] : {std::pair("item", "200008|200021|200101"),
+                              std::pair("num", "2|3"),
+                              std::pair("gold", "5"),
+                              std::pair("food", "1500"),
+                              std::pair("exp", "7")})
         record->set(key, value);
     game.giveQuest("7000001", QuestInfo::kComplete);
     postNotification("questStateUpdate");
@@ -234,7 +237,9 @@ TEST_CASE("hud: the help hint comes a few times a day, and again the next day") 
     Hud game({.level = 6});
     game.fill();
     UserDefault& settings = UserDefault::getInstance();
-    data().guideHintK1 = 3, data().guideHintK2 = 6, data().guideHintK3 = 30;
+    data().guideHintK1 = 3;
+    data().guideHintK2 = 6;
+    data().guideHintK3 = 30;
     REQUIRE(FunBuildController::getInstance()->startUpFunBuild(400000000));
     game.wait(1);
     queueState().queueMap[1101].finishTime += 9000;
@@ -255,9 +260,11 @@ TEST_CASE("hud: a score event is announced once before its start and its end") {
     Hud game;
     const CCSafeObject<ActivityEventObj> event = ActivityEventObj::create();
     event->type = 12;
-    event->startTime = int(data().getWorldTime()) + 65, event->endTime = event->startTime + 70;
+    event->startTime = int(data().getWorldTime()) + 65;
+    event->endTime = event->startTime + 70;
     events().list = {event};
-    data().eventPopK1 = 3, data().eventPopK2 = 1;
+    data().eventPopK1 = 3;
+    data().eventPopK2 = 1;
     bool isShown = false;
     const auto told = [&](int seconds) {
         Texts titles;

@@ -1,4 +1,3 @@
-#include "tests/test.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaMethods.h"
 #include "controller/Features.h"
@@ -18,6 +17,7 @@
 #include "records/troops/HireArmyShop.h"
 #include "records/troops/TroopState.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 
 static Dictionary* sampleInit() { return wireFile(SOURCE_DIR "/tests/files/init.json"); }
@@ -44,11 +44,12 @@ struct Client {
         GlobalData::purgeData();
         GameController::purgeData();
         g_isInLoadingScene = loading;
-        JavaBridge::getInstance().provide(java::device::getVersionName.className, "getVersionName",
-                                          [](auto&) { return JavaValue(std::string("1.0.0")); });
+        JavaBridge::getInstance().provide(
+            java::device::getVersionName.className, "getVersionName", [](auto&) { return JavaValue(std::string("1.0.0")); });
         auto* bus = CCSafeNotificationCenter::getInstance();
         bus->add(
-            listener, [this](Ref* percent) { progress.push_back(static_cast<Integer*>(percent)->getValue()); },
+            listener,
+            [this](Ref* percent) { progress.push_back(static_cast<Integer*>(percent)->getValue()); },
             "msg_loading_init_progress");
         bus->add(listener, [this](Ref*) { ++finished; }, "InitFinish");
         bus->add(listener, [this](Ref*) { ++refreshed; }, "city_resources_update");
@@ -127,8 +128,11 @@ TEST_CASE("a new login reads the init reply over several frames") {
 TEST_CASE("a section of the wrong kind is skipped and the rest is read") {
     Client client(false);
     auto wrongKinds = [] {
-        return std::array<Ref*, 5>{String::create(""), String::create("x|;,-"), Array::create({String::create("1"), Dictionary::create()}),
-                                   Dictionary::create(), wireData(R"({"k1": {"k1": "a"}, "1": ["b"], "id": []})")};
+        return std::array<Ref*, 5>{String::create(""),
+                                   String::create("x|;,-"),
+                                   Array::create({String::create("1"), Dictionary::create()}),
+                                   Dictionary::create(),
+                                   wireData(R"({"k1": {"k1": "a"}, "1": ["b"], "id": []})")};
     };
     auto parse = [](Dictionary* init, const std::string& key) {
         INFO(key);

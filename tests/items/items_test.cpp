@@ -24,8 +24,8 @@ TEST_CASE("the bag lists items page by page, and marks what has just come") {
         setItems(player, itemIds::kSpeedUp1h, 3);
         setItems(player, 999999, 3);
     }});
-    CHECK(std::ranges::is_sorted(tools().bagList, {},
-                                 [](int id) { return std::pair(tools().getToolInfoById(id).page, tools().getToolInfoById(id).orderNum); }));
+    CHECK(std::ranges::is_sorted(
+        tools().bagList, {}, [](int id) { return std::pair(tools().getToolInfoById(id).page, tools().getToolInfoById(id).orderNum); }));
     CHECK(tools().getTotalCountInBag() == 1);
     CHECK(tools().getHaveItemByTypeId(ToolInfo::kSpeedUp) == itemIds::kSpeedUp1h);
     CHECK(held(999999) == 0);

@@ -104,8 +104,8 @@ TEST_CASE("the merchant keeps his order over a restart, and a bought row changes
     CHECK(goods() == seen);
 
     const MerchantToolInfo row = tools().merchantItems[0];
-    const std::string cheaper = fmt::format(R"({{"itemId": {}, "itemNum": {}, "price": 1, "priceType": {}, "num": 1}})", row.itemId,
-                                            int(row.itemNum), row.priceType);
+    const std::string cheaper = fmt::format(
+        R"({{"itemId": {}, "itemNum": {}, "price": 1, "priceType": {}, "num": 1}})", row.itemId, int(row.itemNum), row.priceType);
     CHECK(game.as(game.player(), "hot.item.v2.buy", cheaper).has("errorCode"));
 }
 
@@ -135,7 +135,10 @@ TEST_CASE("the hot sale charges its own price, for five of each of six items") {
     const ToolInfo& item = tools().getToolInfoById(hot[0]);
     const int before = held(hot[0]), price = item.hotPrice;
     CHECK(price < item.price);
-    const auto buy = [&](int count) { tools().buyHotTool(hot[0], count, nullptr, price), game.wait(.5); };
+    const auto buy = [&](int count) {
+        tools().buyHotTool(hot[0], count, nullptr, price);
+        game.wait(.5);
+    };
     strike(game, "hot.item.buy", [&] { buy(1); }, [&] { CHECK(std::pair(held(hot[0]), item.hotNum) == std::pair(before, 5)); });
     for (int count : {4, 2}) buy(count);
     CHECK(std::tuple(held(hot[0]), gold(), item.hotNum) == std::tuple(before + 4, 90000 - 4 * price, 1));
@@ -195,8 +198,10 @@ TEST_CASE("a red packet is drawn once by each, its shares make the total, and th
         CHECK(game.as(*lord, "get.red.pack", R"({"uuid": "2"})").getInt("getGold") == 1);
 
     game.play("server item 208016 1");
-    for (const char* bad : {R"({"total": 100, "num": 3, "useGold": false})", R"({"total": 2, "num": 3, "useGold": true})",
-                            R"({"total": -5, "num": 2, "useGold": true})", R"({"total": 100001, "num": 3, "useGold": true})",
+    for (const char* bad : {R"({"total": 100, "num": 3, "useGold": false})",
+                            R"({"total": 2, "num": 3, "useGold": true})",
+                            R"({"total": -5, "num": 2, "useGold": true})",
+                            R"({"total": 100001, "num": 3, "useGold": true})",
                             R"({"total": 100, "num": 3, "useGold": true, "range": 1})"})
         CHECK(game.as(game.player(), "send.red.pack", bad).has("errorCode"));
 }

@@ -4,19 +4,19 @@
 #include "Ext/shorthands.h"
 #include "controller/city/buildingJobs.h"
 #include "controller/core/SceneController.h"
+#include "controller/marches/WorldController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/research/ScienceController.h"
 #include "controller/stages/TDGameController.h"
 #include "desktop/screen_names.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
-#include "controller/marches/WorldController.h"
 #include "engine/ui/control.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/city/CityState.h"
+#include "records/city/buildingTypes.h"
 #include "records/heroes/HeroState.h"
 #include "records/mail/MailState.h"
-#include "records/city/buildingTypes.h"
 #include "records/troops/TroopState.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/DozizedoScene.h"
@@ -60,8 +60,8 @@ struct Life : Newcomer {
     double age() const { return now() - birth; }
     void note(const std::string& what) {
         reached.try_emplace(levelOf(kHeadquarters), age() / kHour);
-        diary.push_back(fmt::format("{:.2f} h, headquarters {}, {:.0f} Fuel, {:.0f} Food: {}", age() / kHour, levelOf(kHeadquarters),
-                                    stock(0), stock(3), what));
+        diary.push_back(fmt::format(
+            "{:.2f} h, headquarters {}, {:.0f} Fuel, {:.0f} Food: {}", age() / kHour, levelOf(kHeadquarters), stock(0), stock(3), what));
     }
 
     static double stock(int resource) { return CCCommonUtils::getCurResourceByType(resource); }
@@ -94,9 +94,12 @@ struct Life : Newcomer {
     }
     void answerWindow() {
         static const std::map<std::string, const char*> answers = {
-            {"PropGuidePopupView", "tap m_btnUse; wait 1"}, {"QHTDBattleResultView", "tap Collect; wait 1"},
-            {"FortUpReward", "tap Very good; wait 1"},      {"UserUpgradeView", "tap 320,200; wait 1"},
-            {"PortActView", "tap m_rwdBtn; wait 2.5"},      {"FirstKillView", "tap m_claimBtn; wait 1"},
+            {"PropGuidePopupView", "tap m_btnUse; wait 1"},
+            {"QHTDBattleResultView", "tap Collect; wait 1"},
+            {"FortUpReward", "tap Very good; wait 1"},
+            {"UserUpgradeView", "tap 320,200; wait 1"},
+            {"PortActView", "tap m_rwdBtn; wait 2.5"},
+            {"FirstKillView", "tap m_claimBtn; wait 1"},
         };
         const std::string window = openWindow();
         note("answers " + window);
@@ -223,9 +226,13 @@ struct Life : Newcomer {
     bool raise(int type, const FunBuildInfo* kept = nullptr) {
         const int wanted = next(type);
         if (!wanted) return false;
-        if (wanted < 1'000'000) return build(wanted), true;
+        if (wanted < 1'000'000) {
+            build(wanted);
+            return true;
+        }
         if (!canPay(building(wanted), kept)) return false;
-        return upgrade(wanted), true;
+        upgrade(wanted);
+        return true;
     }
     // The lowest one that the headquarters allow.
     bool raiseMine(const FunBuildInfo& kept) {
@@ -237,8 +244,10 @@ struct Life : Newcomer {
         for (auto [type, most] : {std::pair(kOilWell, 7), {buildingTypes::kFarm, 6}, {kSteelMill, 5}})  // the land is small at first
             if (buildings().getBuildNumByType(type) < most &&
                 FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(type))).isUnLock() &&
-                DozizedoScene::shown()->findCanBuildTile(0, std::to_string(type)) >= 0)
-                return build(type), true;
+                DozizedoScene::shown()->findCanBuildTile(0, std::to_string(type)) >= 0) {
+                build(type);
+                return true;
+            }
         if (lowest) upgrade(lowest->buildKey);
         return lowest;
     }
@@ -378,8 +387,8 @@ struct Life : Newcomer {
     void scoutNeighbour() {
         const WorldCityInfo* found = nullptr;
         const auto distance = [](const WorldCityInfo& tile) { return tile.point.distance(world().getSelfPoint()); };
-        constexpr const char* drags[] = {"100,600 540,600", "540,600 100,600", "540,600 100,600",
-                                         "320,350 320,900", "320,350 320,900", "100,600 540,600"};
+        constexpr const char* drags[] = {
+            "100,600 540,600", "540,600 100,600", "540,600 100,600", "320,350 320,900", "320,350 320,900", "100,600 540,600"};
         for (const char* drag : drags) {
             for (auto& [index, tile] : world().tiles)
                 if (tile.type == kCityTile && !tile.ownerName.empty() && tile.ownerName != data().playerInfo->name &&
@@ -433,7 +442,8 @@ struct Life : Newcomer {
             openWindowOf(institute, "m_btn3", "ScienceListViewEx");
             play(fmt::format(
                 "tap field {}; until ScienceView 3; wait .3; tap science {}; until SciencePopupView 2; wait .3; tap m_upBtn; wait 1.2",
-                science->tab, id));
+                science->tab,
+                id));
             const bool isOn = science->isRunning() || science->level > before;
             note(fmt::format("researches {} {}: {}", id, before + 1, isOn));
             goHome();
@@ -477,7 +487,8 @@ struct Life : Newcomer {
         const auto exp = learned();
         const int before = held(itemIds::kFieldNotes);
         play(fmt::format(
-            "tap m_quest; until HeroListPopupView 3; wait .6; tap hero{}; until NewHeroPopupView 2; wait .6; tap item{}; wait 1", kLordHero,
+            "tap m_quest; until HeroListPopupView 3; wait .6; tap hero{}; until NewHeroPopupView 2; wait .6; tap item{}; wait 1",
+            kLordHero,
             itemIds::kFieldNotes));
         note("taught a hero");
         CHECK(held(itemIds::kFieldNotes) == before - 1);
@@ -547,7 +558,10 @@ struct Life : Newcomer {
     double visit() {  // answers how long he can be away
         goHome();
         finishForFree();
-        if (age() > collected + 1800) collect(), collected = age();
+        if (age() > collected + 1800) {
+            collect();
+            collected = age();
+        }
         collectSoldiers();
         claimTasks();
         followTasks();

@@ -1,12 +1,11 @@
-#include "tests/test.h"
-#include "Ext/utils/textUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/net/Connection.h"
 #include "Ext/serviceSettings.h"
+#include "Ext/utils/textUtils.h"
 #include "controller/Features.h"
 #include "controller/core/GameController.h"
-#include "controller/net/NetController.h"
 #include "controller/core/SceneController.h"
+#include "controller/net/NetController.h"
 #include "controller/net/netHooks.h"
 #include "desktop/java_network.h"
 #include "engine/host/files.h"
@@ -14,13 +13,14 @@
 #include "engine/host/java_bridge.h"
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
-#include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountStore.h"
 #include "records/core/gameHooks.h"
 #include "scene/LoadingFlow.h"
 #include "server/net/GameServer.h"
 #include "tests/ownData.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 
 using server::GameServer;
 
@@ -47,7 +47,8 @@ struct Phone {
         provideJavaNetwork();
         network(true);
         netHooks().ask = [this](const std::string& text, const std::vector<DialogButton>& shown) -> Node* {
-            asked.push_back(text), buttons = shown;
+            asked.push_back(text);
+            buttons = shown;
             return nullptr;
         };
         netHooks().isAsking = [] { return false; };

@@ -1,15 +1,15 @@
 // What the player sees between the scenes: the loading screen with its help and dialogs, and the clouds.
-#include "tests/test.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/javaMethods.h"
 #include "commands/net/LogoutCommand.h"
-#include "tests/contentServer.h"
 #include "controller/core/SceneController.h"
 #include "desktop/screen_names.h"
 #include "engine/scene/director.h"
-#include "tests/game.h"
-#include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountStore.h"
+#include "tests/contentServer.h"
+#include "tests/game.h"
+#include "tests/test.h"
 
 namespace {
 int scene() { return SceneController::getInstance()->currentSceneId; }

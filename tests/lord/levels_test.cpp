@@ -1,9 +1,9 @@
 // Levels of the commander, and what they bring.
-#include "tests/test.h"
 #include "records/data.h"
 #include "server/lord/commander.h"
 #include "server/stock.h"
 #include "tests/game.h"
+#include "tests/test.h"
 
 namespace {
 int speedUps(Game& game) {

@@ -1,5 +1,4 @@
 // The commander's skills, those of the last line, and his talents.
-#include "tests/test.h"
 #include "Ext/CCCommonUtils.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/lord/TalentController.h"
@@ -13,6 +12,7 @@
 #include "server/stock.h"
 #include "server/troops/army.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 #include "view/lord/linePath.h"
 #include "view/lord/lord.h"
 
@@ -22,8 +22,8 @@ constexpr const char* kBuildingSpeed = "610001";
 bool hasFailed(const Dictionary& reply) { return !reply.getString("errorCode").empty(); }
 std::string gUid(Game& game) { return server::generalUid(game.player()); }
 Dictionary& save(Game& game, const char* tree, const std::string& levels) {
-    return game.as(game.player(), "skill.save",
-                   fmt::format(R"({{"gUid": "{}", "abilityId": "{}", "skill": {{{}}}}})", gUid(game), tree, levels));
+    return game.as(
+        game.player(), "skill.save", fmt::format(R"({{"gUid": "{}", "abilityId": "{}", "skill": {{{}}}}})", gUid(game), tree, levels));
 }
 void learn(Game& game, const char* skill, int times) {
     game.play(fmt::format("tap skill {}; until SkillStudyView 1; wait .3", skill));
@@ -174,9 +174,11 @@ TEST_CASE("each active skill does what it says, once in its time") {
         {"612000", {}, [&] { return game.player().section("effectState").getDouble("501051") > game.now() * 1000; }},
         {"625100", [&] { server::addStamina(game.player(), -80); }, [&] { return server::staminaOf(game.player()).points >= 70; }},
         {"615400", [&] { food = server::amountOf(game.player(), 3); }, [&] { return server::amountOf(game.player(), 3) > food + 1000; }},
-        {"612100", [&] { traps = unitsOf(server::trapsOf(game.player())); },
+        {"612100",
+         [&] { traps = unitsOf(server::trapsOf(game.player())); },
          [&] { return unitsOf(server::trapsOf(game.player())) == traps + 50; }},
-        {"650007", [&] { soldiers = unitsOf(server::soldiersAtHome(game.player())); },
+        {"650007",
+         [&] { soldiers = unitsOf(server::soldiersAtHome(game.player())); },
          [&] { return unitsOf(server::soldiersAtHome(game.player())) > soldiers; }},
         {"625200", wound, [&] { return unitsOf(server::woundedOf(game.player())) == 0; }},
         {"602800", [&] { lost = lostSoldiers(); }, [&] { return lostSoldiers() == lost - 500; }},
@@ -219,12 +221,12 @@ TEST_CASE("a gathering march fills up at once, and all marches come home with wh
     Game game({.level = 12});
     for (const char* skill : {"605300", "601000", "605200"}) game.player().section("_skills").set(skill, 1);
     const auto use = [&](const char* skill, const std::string& march) -> Dictionary& {
-        return game.as(game.player(), "skill.use",
-                       fmt::format(R"({{"skillId": "{}", "gUid": "{}", "trapId": "{}"}})", skill, gUid(game), march));
+        return game.as(
+            game.player(), "skill.use", fmt::format(R"({{"skillId": "{}", "gUid": "{}", "trapId": "{}"}})", skill, gUid(game), march));
     };
     game.play("server place 500 300; server spawn field 1 503 302");
-    const Dictionary& left = game.as(game.player(), "world.march",
-                                     fmt::format(R"({{"point": {}, "soldiers": {{"107000": 100}}}})", worldGrid::indexOf({503, 302})));
+    const Dictionary& left = game.as(
+        game.player(), "world.march", fmt::format(R"({{"point": {}, "soldiers": {{"107000": 100}}}})", worldGrid::indexOf({503, 302})));
     REQUIRE(left.getString("errorCode") == "");
     const std::string uuid = left.getString("uuid");
     for (int i = 0; i < 100 && server::findMarch(uuid) && server::findMarch(uuid)->state == kMarchGoing; ++i) game.skip(5);

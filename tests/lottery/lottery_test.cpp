@@ -1,10 +1,10 @@
 // The lucky draw: what a board costs, what shots take and give, and a whole board played.
+#include "view/lottery/lottery.h"
 #include "commands/CommandBase.h"
 #include "controller/lottery/QJLotteryController.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 #include "tests/wireData.h"
-#include "view/lottery/lottery.h"
 
 static int diamonds(server::Player& lord) { return lord.section("resource").getInt("diamond"); }
 
@@ -108,9 +108,11 @@ TEST_CASE("a shared board is shown, unless it is odd") {
         "200201,2,0,0;200200,5,1,1;200205,1,2,0;200005,1,3,3;200,1,4,2;200201,1,5,0;200200,2,6,0;200010,1,7,0;200204,1,8,0;";
     CHECK(openSharedDraw(good));
     closeAllWindows();
-    for (const char* odd :
-         {"", ";;;;;;;;;", "200201,2,0,0;200200,5,1,1;", "1,1,9,0;1,1,1,0;1,1,2,0;1,1,3,0;1,1,4,0;1,1,5,0;1,1,6,0;1,1,7,0;1,1,8,0;",
-          "99999999,1,0,0;1,1,1,0;1,1,2,0;1,1,3,0;1,1,4,0;1,1,5,0;1,1,6,0;1,1,7,0;1,1,8,0;"})
+    for (const char* odd : {"",
+                            ";;;;;;;;;",
+                            "200201,2,0,0;200200,5,1,1;",
+                            "1,1,9,0;1,1,1,0;1,1,2,0;1,1,3,0;1,1,4,0;1,1,5,0;1,1,6,0;1,1,7,0;1,1,8,0;",
+                            "99999999,1,0,0;1,1,1,0;1,1,2,0;1,1,3,0;1,1,4,0;1,1,5,0;1,1,6,0;1,1,7,0;1,1,8,0;"})
         CHECK_MESSAGE(!openSharedDraw(odd), std::string(odd));
 }
 

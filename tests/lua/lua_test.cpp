@@ -1,28 +1,28 @@
-#include "tests/test.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/utils/uiUtils.h"
-#include "tests/contentServer.h"
-#include "controller/lua/LuaController.h"
-#include "controller/troops/RescueController.h"
 #include "controller/core/SceneController.h"
+#include "controller/lua/LuaController.h"
 #include "controller/lua/LuaPackage.h"
 #include "controller/lua/luaHooks.h"
+#include "controller/troops/RescueController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
 #include "engine/lua/script.h"
-#include "tests/game.h"
-#include "tests/logged.h"
+#include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "records/events/ActivityEventObj.h"
-#include "records/GlobalData.h"
 #include "records/payment/StoreState.h"
 #include "records/troops/HireArmyShop.h"
 #include "records/troops/TroopState.h"
 #include "server/items/states.h"
 #include "server/stock.h"
+#include "tests/contentServer.h"
+#include "tests/game.h"
+#include "tests/logged.h"
+#include "tests/test.h"
 #include "view/events/events.h"
 #include <lua.hpp>
 
@@ -56,9 +56,16 @@ struct ScriptedGame : Game {
 struct OfferPack {
     std::string name, archive, md5;
     explicit OfferPack(const std::string& name, ZipFiles files = {}) : name(name) {
-        for (std::string file : {"ccbi/GoldExchange#LuaView.ccbi", "ccbi/GoldExchangeAdv#LuaCell.ccbi", "ccbi/GoldExchangeLuaCell.ccbi",
-                                 "ccbi/GoldExchange#LuaIcon.ccbi", "resources/#.pvr.ccz", "resources/#.plist", "resources/#adv.pvr.ccz",
-                                 "resources/#adv.plist", "resources/#icon.pvr.ccz", "resources/#icon.plist"})
+        for (std::string file : {"ccbi/GoldExchange#LuaView.ccbi",
+                                 "ccbi/GoldExchangeAdv#LuaCell.ccbi",
+                                 "ccbi/GoldExchangeLuaCell.ccbi",
+                                 "ccbi/GoldExchange#LuaIcon.ccbi",
+                                 "resources/#.pvr.ccz",
+                                 "resources/#.plist",
+                                 "resources/#adv.pvr.ccz",
+                                 "resources/#adv.plist",
+                                 "resources/#icon.pvr.ccz",
+                                 "resources/#icon.plist"})
             files.emplace_back("lua_v3/" + replaceAll(file, "#", name), "");
         md5 = md5Hex(archive = zipped(files));
     }
@@ -110,28 +117,60 @@ TEST_CASE("each call reaches its function in its file, with its arguments, and r
         {"update showHireArmyView", [&] { return made(scripting().showHireArmyView()); }},
         {"update showRescueView", [&] { return made(scripting().showRescueView()); }},
         {R"(update recvNetMessage {"cmd":"hire.army","data":"123"})",
-         [&] { return lua("answer = function() return 41.9 end"), scripting().tellScripts("hire.army", "123") == 41; }},
+         [&] {
+             lua("answer = function() return 41.9 end");
+             return scripting().tellScripts("hire.army", "123") == 41;
+         }},
         {"package showGoldExchangeView ROOT 9 a b c",
-         [&] { return scripting().showExchangeSale(node, "9", "a", "b", "c"), scripting().getSaleViewContainer() == node; }},
+         [&] {
+             scripting().showExchangeSale(node, "9", "a", "b", "c");
+             return scripting().getSaleViewContainer() == node;
+         }},
         {"package createGoldExchangeAdvCell1 ROOT 9",
          [&] {
              lua("answer = function() return 10, 100, 200, 40 end");
              const Rect button = scripting().createExchangeAdvCell(node, "9", true);
              return button.origin == Vec2(10, 75) && button.size == Size(170, 34) && scripting().getAdvCellContainer() == node;
          }},
-        {"package updateGoldExchangeAdvCell 9", [&] { return scripting().updateExchangeAdvCell(node, "9"), scripting().getAdvCell() == node; }},
-        {"package createGoldExchangeIcon ROOT 9", [&] { return scripting().createExchangeIcon(node, "9"), scripting().getIconContainer() == node; }},
-        {"package showGoldRandView ROOT 9", [&] { return scripting().showGoldRandView(node, "9", true), true; }},
-        {"packaged showGoldRandView lua_package 9", [&] { return scripting().showGoldRandView(node, "9", false), true; }},
+        {"package updateGoldExchangeAdvCell 9",
+         [&] {
+             scripting().updateExchangeAdvCell(node, "9");
+             return scripting().getAdvCell() == node;
+         }},
+        {"package createGoldExchangeIcon ROOT 9",
+         [&] {
+             scripting().createExchangeIcon(node, "9");
+             return scripting().getIconContainer() == node;
+         }},
+        {"package showGoldRandView ROOT 9",
+         [&] {
+             scripting().showGoldRandView(node, "9", true);
+             return true;
+         }},
+        {"packaged showGoldRandView lua_package 9",
+         [&] {
+             scripting().showGoldRandView(node, "9", false);
+             return true;
+         }},
         {"package refreshRandView ROOT a",
-         [&] { return scripting().refreshRandView(zero, true), lua("return heard:sub(-3) == 'a\\0b'") == "true"; }},
-        {"packaged createExchangeRandIcon lua_package 9", [&] { return scripting().createExchangeRandIcon(node, "9", false), true; }},
+         [&] {
+             scripting().refreshRandView(zero, true);
+             return lua("return heard:sub(-3) == 'a\\0b'") == "true";
+         }},
+        {"packaged createExchangeRandIcon lua_package 9",
+         [&] {
+             scripting().createExchangeRandIcon(node, "9", false);
+             return true;
+         }},
         {"package createActivityView ROOT {57100,nil}", [&] { return made(scripting().createActivityView(event)); }},
         {"package createActivityRwdView ROOT {57100,nil}", [&] { return made(scripting().createActivityRwdView(event)); }},
         {"package createActivityAdCell ROOT {57100,nil}", [&] { return made(scripting().createActivityAdCell(event)); }},
         {"package createActivityListCellSprite ROOT {57100,nil}", [&] { return made(scripting().createActivityListCellSprite(event)); }},
         {"package addChatNotice {4,nil} ROOT #4",
-         [&] { return scripting().addChatNotice(fromJson(R"({"id":"4","count":3})")), true; }},  // only texts
+         [&] {
+             scripting().addChatNotice(fromJson(R"({"id":"4","count":3})"));
+             return true;
+         }},  // only texts
     };
     for (auto& row : rows) {
         INFO(row.heard);
@@ -218,9 +257,15 @@ TEST_CASE("what scripts ask of the game") {
         CHECK(lua(code) == expected);
     }
     CHECK(posted == Texts{"none", "x"});
-    for (const char* code : {"L:getLang({})", "L:setIsPaying(1)", "L:sendCMD('a', {})", "L:sendCMD('a', cc.Array:create())",
-                             "L:addButtonLight(io.stdout)", "cc.Label.setString(cc.Node:create(), 'a')", "ActivityEventObj.toDic(nil)",
-                             "cc.Sequence:create({1})", "cc.CCVQTouchNode:create():registerScriptTouchHandler(1)"}) {
+    for (const char* code : {"L:getLang({})",
+                             "L:setIsPaying(1)",
+                             "L:sendCMD('a', {})",
+                             "L:sendCMD('a', cc.Array:create())",
+                             "L:addButtonLight(io.stdout)",
+                             "cc.Label.setString(cc.Node:create(), 'a')",
+                             "ActivityEventObj.toDic(nil)",
+                             "cc.Sequence:create({1})",
+                             "cc.CCVQTouchNode:create():registerScriptTouchHandler(1)"}) {
         INFO(std::string(code));
         CHECK(lua(code).find("invalid arguments in function") != std::string::npos);
     }
@@ -484,7 +529,8 @@ TEST_CASE("a scripted event draws its own row and banner in the list, and has pl
 TEST_CASE("who may be given a package") {
     ScriptedGame game;
     const auto gifts = [&](const char* receiver, double fromNow) {
-        return fromJson(fmt::format(R"({{"list":[{{"exchangeId":"9","receiverId":"{}","sendTime":"{:.0f}"}}]}})", receiver,
+        return fromJson(fmt::format(R"({{"list":[{{"exchangeId":"9","receiverId":"{}","sendTime":"{:.0f}"}}]}})",
+                                    receiver,
                                     (game.now() + fromNow) * 1000))
             ->getArray("list");
     };
@@ -513,8 +559,8 @@ TEST_CASE("the rings of the hire camp and the rescue station open the scripts' w
     game.wait(4);
     for (auto [building, button, window] :
          {std::tuple(471000107, 3, "HireArmyView"), {471000107, 4, "AllHireSoldiersView"}, {470000110, 4, "RescueView"}})
-        game.play(fmt::format("tap {0}; until m_btn{1} 2; wait 1; tap m_btn{1}; until {2} 2; wait 0.5; key back; wait 2", building, button,
-                              window));
+        game.play(fmt::format(
+            "tap {0}; until m_btn{1} 2; wait 1; tap m_btn{1}; until {2} 2; wait 0.5; key back; wait 2", building, button, window));
 }
 
 TEST_CASE("mercenaries: hired at once for the gold that was shown, or with time, and new offers") {

@@ -1,10 +1,10 @@
 // What only scripts and the phone's Java part tell the game.
-#include "tests/test.h"
 #include "Ext/CCCommonUtils.h"
 #include "controller/dailyrewards/SevenDayController.h"
 #include "engine/base/values.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "tests/game.h"
+#include "tests/test.h"
 
 TEST_CASE("scripts point at a building, and hide the city") {
     Game game({.level = 6});

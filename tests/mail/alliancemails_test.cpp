@@ -1,6 +1,6 @@
 // An alliance's mails, between two players.
-#include "mailPlay.h"
 #include "controller/world/WorldMap.h"
+#include "mailPlay.h"
 #include "records/alliance/AllianceInfo.h"
 #include "server/alliance/alliance.h"
 #include "server/alliance/allianceStore.h"

@@ -1,9 +1,9 @@
 // What a mail's contents become.
-#include "tests/test.h"
 #include "Ext/utils/textUtils.h"
 #include "records/mail/mailContents.h"
 #include "tests/game.h"
 #include "tests/ownData.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 #include "view/mail/MailWindow.h"
 
@@ -30,7 +30,8 @@ TEST_CASE("templates are filled with their arguments") {
     };
     for (const auto& each : cases) {
         MailInfo& mail = *MailInfo::create();
-        mail.type = each.type, mail.itemIdFlag = each.isKey;
+        mail.type = each.type;
+        mail.itemIdFlag = each.isKey;
         mailContents::refreshMailContent(mail, std::string(each.contents));
         CHECK(mail.showContent == each.shown);
     }
@@ -60,18 +61,27 @@ TEST_CASE("a battle is told from the side of who reads it") {
         const char* headline;
         long long kills, losses;
     } cases[] = {
-        {"me", "x", "me", "", true, "105578", 123, 7}, {"me", "x", "x", "", true, "105582", 123, 7},
+        {"me", "x", "me", "", true, "105578", 123, 7},
+        {"me", "x", "x", "", true, "105582", 123, 7},
         {"me", "x", "", "", true, "105582", 123, 7},  // a draw
-        {"y", "x", "y", "me", true, "105578", 123, 7}, {"x", "me", "me", "", true, "105579", 7, 123},
-        {"x", "me", "x", "", true, "105580", 7, 123},  {"me", "x", "x", "", false, "105583", 0, 0},
+        {"y", "x", "y", "me", true, "105578", 123, 7},
+        {"x", "me", "me", "", true, "105579", 7, 123},
+        {"x", "me", "x", "", true, "105580", 7, 123},
+        {"me", "x", "x", "", false, "105583", 0, 0},
     };
     for (const auto& each : cases) {
         const std::string json = fmt::format(
             R"({{"battleType": 3, "atkUser": {{"uid": "{}"}}, "defUser": {{"uid": "{}"}}, "winner": "{}", "atkHelper": ["{}"]{}}})",
-            each.attacker, each.defender, each.winner, each.helper, each.hasArmies ? ", " + armies : "");
+            each.attacker,
+            each.defender,
+            each.winner,
+            each.helper,
+            each.hasArmies ? ", " + armies : "");
         INFO(json);
         MailInfo& mail = *MailInfo::create();
-        mail.type = mailType::battle, mail.isSharedReport = true, mail.reportOwnerUid = "me";
+        mail.type = mailType::battle;
+        mail.isSharedReport = true;
+        mail.reportOwnerUid = "me";
         mailContents::fill(mail, *wireData(json));
         CHECK(mailContents::headlineOf(mail).name == lang(each.headline));
         CHECK(mailContents::calculateKillandLoss(mail).kills == each.kills);

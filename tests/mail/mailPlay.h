@@ -1,13 +1,13 @@
 #pragma once
 // What the tests of the mail's client do again and again.
-#include "tests/cityPlay.h"
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "controller/mail/MailController.h"
 #include "desktop/screen_names.h"
-#include "server/mail/mail.h"
-#include "server/net/GameServer.h"
 #include "desktop/server_hook.h"
 #include "server/Realm.h"
+#include "server/mail/mail.h"
+#include "server/net/GameServer.h"
+#include "tests/cityPlay.h"
 #include "tests/wireData.h"
 
 using Texts = std::vector<std::string>;
@@ -16,7 +16,10 @@ template <> struct doctest::StringMaker<Texts> {
 };
 
 inline void onServer(Game& game, const std::function<void(server::Player&)>& work) {
-    runningServer()->realm().turn(game.now(), [&] { return work(server::lord(game.player().uid)), true; });
+    runningServer()->realm().turn(game.now(), [&] {
+        work(server::lord(game.player().uid));
+        return true;
+    });
     game.wait(0.3);
 }
 

@@ -1,9 +1,9 @@
 // The mailbox and its readers, played by taps.
-#include "mailPlay.h"
-#include "engine/host/java_bridge.h"
 #include "view/mail/mail.h"
+#include "engine/host/java_bridge.h"
 #include "engine/text/rich_label.h"
 #include "engine/ui/text_input.h"
+#include "mailPlay.h"
 #include "tests/logged.h"
 #include "tests/mishaps.h"
 
@@ -125,8 +125,10 @@ TEST_CASE("a long conversation pages, loses a line and keeps its draft") {
     MailInfo& mail = *talk->second;
     openMail(game, mail.uid);
     std::set<size_t> sizes{mail.dialogs.size()};
-    for (int i = 0; i < 14 && mail.dialogs.size() < 35; ++i)
-        game.play("drag 320,1000 320,200 0.4; wait 1.5"), sizes.insert(mail.dialogs.size());
+    for (int i = 0; i < 14 && mail.dialogs.size() < 35; ++i) {
+        game.play("drag 320,1000 320,200 0.4; wait 1.5");
+        sizes.insert(mail.dialogs.size());
+    }
     CHECK(sizes == std::set<size_t>{20, 30, 35});
 
     game.play("drag 320,500 320,540 .3; wait 1; tap m_deleteLineBtn; wait 1; tap m_input; type Later; key back; wait 0.5; close; wait 1");
@@ -185,11 +187,13 @@ TEST_CASE("a gift shows its words as typed, is collected, and thanked for once")
 TEST_CASE("an announcement pays only the version that it is of") {
     Game game;
     const auto announce = [&](const std::string& version) {
-        openMail(game, receive(game, {.type = mailType::announcement,
-                                      .title = "102996",
-                                      .contents = "<a href=\"game://news\">Read on</a>",
-                                      .reward = "gold,0,100",
-                                      .header = wireData(R"({"reply": 1, "itemIdFlag": 0, "version": ")" + version + "\"}")}));
+        openMail(game,
+                 receive(game,
+                         {.type = mailType::announcement,
+                          .title = "102996",
+                          .contents = "<a href=\"game://news\">Read on</a>",
+                          .reward = "gold,0,100",
+                          .header = wireData(R"({"reply": 1, "itemIdFlag": 0, "version": ")" + version + "\"}")}));
     };
     const int before = gold();
     announce("99.0.0");
@@ -223,7 +227,8 @@ TEST_CASE("reports of a kind are one row, and bring all that was found") {
                  .detail = wireData(fmt::format(
                      R"({{"reward": [{{"t": 0, "v": 700}}], "drop": [{{"type": 7, "value": {{"itemId": 200200, "count": {}, "uuid": "a"}}}},
                 {{"type": 7, "value": {{"itemId": 200202, "count": {}, "uuid": "b"}}}}]}})",
-                     speedUps + i, hours + 2 * i))});
+                     speedUps + i,
+                     hours + 2 * i))});
     CHECK((held(itemIds::kSpeedUp5m) == speedUps + 3 && held(itemIds::kSpeedUp1h) == hours + 6));
     const std::string sides = R"("atkUser": {"uid": "x", "name": "Ben"}, "defUser": {"uid": ")" + game.player().uid + R"(", "name": "Me"})";
     for (int i = 0; i < 2; ++i) {

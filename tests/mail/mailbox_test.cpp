@@ -1,11 +1,11 @@
 // The server's rules, without a client.
-#include "tests/test.h"
 #include "server/Realm.h"
 #include "server/chat/moderation.h"
 #include "server/mail/mail.h"
 #include "server/mail/translation.h"
 #include "server/stock.h"
 #include "tests/packagedData.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 
 using namespace server;
@@ -34,7 +34,10 @@ struct PostOffice {
     }
     std::string send(Player& to, const Mail& mail) {
         std::string uid;
-        realm.turn(++now, [&] { return uid = sendMail(to.uid, mail, now), true; });
+        realm.turn(++now, [&] {
+            uid = sendMail(to.uid, mail, now);
+            return true;
+        });
         return uid;
     }
     std::string write(Player& from, Player& to, const std::string& text) {
@@ -42,12 +45,18 @@ struct PostOffice {
     }
     CCSafeObject<Dictionary> login(Player& lord) {
         CCSafeObject<Dictionary> init;
-        realm.turn(now, [&] { return init = initData(lord, now), true; });
+        realm.turn(now, [&] {
+            init = initData(lord, now);
+            return true;
+        });
         return init;
     }
     int count(Player& lord, const char* counter) { return login(lord)->getDictionary("mailCount")->getInt(counter); }
     void change(Player& lord, const std::function<void(Player&)>& edit) {
-        realm.turn(now, [&] { return edit(server::lord(lord.uid)), true; });
+        realm.turn(now, [&] {
+            edit(server::lord(lord.uid));
+            return true;
+        });
     }
 };
 }
@@ -144,7 +153,8 @@ TEST_CASE("what may not be written is refused, and reaches nobody") {
     CHECK(post.write(post.anna, post.ben, "hi") == "E100173");
     for (Player* lord : {&post.anna, &post.ben, &post.cleo}) CHECK(mailsOf(lord->uid).empty());
 
-    post.now += 10, post.pause = 1;
+    post.now += 10;
+    post.pause = 1;
     for (int i = 0; i < 20; ++i) REQUIRE(post.write(post.anna, post.ben, "hi") == "");
     CHECK(post.write(post.anna, post.ben, "hi") == "105307");
     CHECK(post.count(post.ben, "perR") == 20);
@@ -155,12 +165,14 @@ TEST_CASE("what may not be written is refused, and reaches nobody") {
 TEST_CASE("a gift takes its wrap and its item together, or nothing, and is thanked for once") {
     PostOffice post;
     const auto give = [&](const char* item) {
-        return post.refusalOf(post.anna, "mail.gift.send",
+        return post.refusalOf(post.anna,
+                              "mail.gift.send",
                               R"({"name": ")" + post.ben.name() + R"(", "contents": "x", "consum_item": "200010", "gift_item": "$"})",
                               item);
     };
     post.change(post.anna, [](Player& anna) {
-        addItem(anna, itemIds::kSpeedUp1d, 2 - itemCount(anna, itemIds::kSpeedUp1d)), addItem(anna, itemIds::kRelocationVoucher, 1);
+        addItem(anna, itemIds::kSpeedUp1d, 2 - itemCount(anna, itemIds::kSpeedUp1d));
+        addItem(anna, itemIds::kRelocationVoucher, 1);
     });
     CHECK(give("200205") != "");
     post.change(post.anna, [](Player& anna) { addItem(anna, itemIds::kGiftBox, 2); });

@@ -1,7 +1,7 @@
 // With the switches of the Java module on, against its stand-in.
-#include "mailPlay.h"
 #include "commands/mail/MailCommands.h"
 #include "controller/world/marchActions.h"
+#include "mailPlay.h"
 #include "records/marches/WorldCityInfo.h"
 #include "tests/chatModule.h"
 #include "tests/mishaps.h"
@@ -102,11 +102,12 @@ TEST_CASE("the module founds, renames and empties a room") {
 TEST_CASE("a battle shows its tip only with the module") {
     Game game;
     const auto attack = [&] {
-        receive(game, {.type = mailType::battle,
-                       .detail = wireData(
-                           R"({"battleType": 3, "winner": "x", "defGen": [], "atkGen": [], "atkUser": {"uid": "x", "name": "Ben"},
+        receive(game,
+                {.type = mailType::battle,
+                 .detail = wireData(
+                     R"({"battleType": 3, "winner": "x", "defGen": [], "atkGen": [], "atkUser": {"uid": "x", "name": "Ben"},
                 "defArmyTotal": {"kill": 1200, "dead": 34}, "defUser": {"uid": ")" +
-                           game.player().uid + "\"}}")});
+                     game.player().uid + "\"}}")});
         game.wait(0.5);
     };
     attack();

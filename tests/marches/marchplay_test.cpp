@@ -1,8 +1,8 @@
 // Marches as the player sees them: their rows and figures, the Radar, and missiles.
-#include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/marches/QJMissileController.h"
+#include "controller/queue/QueueController.h"
 #include "controller/world/marchActions.h"
 #include "records/heroes/HeroState.h"
 #include "records/lord/GeneralState.h"
@@ -218,15 +218,16 @@ TEST_CASE("a missile is made, collected and launched; the cloud shows, and air d
 }
 
 TEST_CASE("a missile that is refused or lost costs nothing") {
-    replayWithMishaps({.level = 22}, "open QJMissileListLayer; wait 0.5; tap m_actBtn; wait 1",
-                      [](Game&, const Mishap&) { CHECK(!QJMissileController::working()); });
+    replayWithMishaps({.level = 22}, "open QJMissileListLayer; wait 0.5; tap m_actBtn; wait 1", [](Game&, const Mishap&) {
+        CHECK(!QJMissileController::working());
+    });
 }
 
 TEST_CASE("news of an unknown march leave no record") {
     Game game({.level = 12});
     for (const char* push : {"push.world.march.win", "push.world.march.fail", "push.world.march.spd", "push.world.march.retreat"}) {
         CAPTURE(push);
-        game.push(push, server::wireOf("uuid", "nobody", "et", 1e12));
+        game.push(push, server::wireOf({{"uuid", "nobody"}, {"et", 1e12}}));
         game.wait(0.2);
         CHECK(world().marches.empty());
     }

@@ -1,11 +1,11 @@
-#include "server/alliance/alliance.h"
-#include <random>
-#include "kingdom.h"
 #include "engine/host/json.h"
+#include "kingdom.h"
+#include "server/alliance/alliance.h"
 #include "server/city/defence.h"
 #include "server/deeds.h"
 #include "server/events/calendar.h"
 #include "server/items/items.h"
+#include <random>
 #include <unistd.h>
 
 using namespace server;
@@ -153,7 +153,8 @@ TEST_CASE("leaving: bad input is refused and changes nothing") {
     const Id uuid = kingdom.send(anna, 1100, 605, 10);
     CHECK(kingdom.refusal(anna, "world.march", marchTo(1100, 605, 10)) == "101465");
     CHECK(kingdom.refusal(anna, "world.march", marchTo(1100, 605, 11)) == "108867");
-    addItem(ally, itemIds::kRecallOrder, 1), addItem(ally, itemIds::kMarchSpeedUp5m, 1);
+    addItem(ally, itemIds::kRecallOrder, 1);
+    addItem(ally, itemIds::kMarchSpeedUp5m, 1);
     CHECK(kingdom.refusal(ally, "world.march.retreat", ofMarch(uuid, itemIds::kRecallOrder)) == "march_unknown");
     CHECK(kingdom.refusal(ally, "world.march.spd", ofMarch(uuid, itemIds::kMarchSpeedUp5m)) == "march_unknown");
     CHECK(kingdom.refusal(ally, "world.get.march", ofMarch(uuid)) == "");
@@ -278,13 +279,15 @@ TEST_CASE("a city is scouted, warned, plundered and set on fire; a shield in tim
     Player &anna = kingdom.lord(1100, 600), &ben = kingdom.lord(1110, 600, 5), &watcher = kingdom.lord(1120, 600);
     tilesAround(kingdom, watcher, 1120, 600);
     startState(anna, 500000, 9000);
-    addAmount(anna, kFood, 500), addAmount(ben, kFuel, 30000);
+    addAmount(anna, kFood, 500);
+    addAmount(ben, kFuel, 30000);
     CHECK(kingdom.ask(anna, "world.march.check", fmt::format(R"({{"point": {}, "cityType": 1}})", tileAt(1110, 600)))
               ->getBool("needBreakShield"));
     Id uuid = kingdom.send(anna, 1110, 600, 0, R"("type": 1)");
     CHECK(amountOf(anna, kFood) == 0);
     CHECK_FALSE(isShielded(anna));
-    kingdom.arrive(uuid), kingdom.arrive(uuid);
+    kingdom.arrive(uuid);
+    kingdom.arrive(uuid);
 
     uuid = kingdom.send(anna, 1109, 599, 1000);
     const auto warning = kingdom.heard(ben, "push.enemy.report").back();
@@ -374,7 +377,8 @@ TEST_CASE("allies defend up to the Embassy's room, and trade with the Market's t
     Player &anna = kingdom.lord(1100, 600, 10, "A"), &ben = kingdom.lord(1110, 600, 1, "A"), &enemy = kingdom.lord(1120, 600);
     addAmount(anna, kFuel, 10000);
     Id uuid = kingdom.send(anna, 1110, 600, 0, R"("type": 3, "res": [{"t": 0, "v": 10000}, {"t": 1, "v": 0}])");
-    kingdom.arrive(uuid), kingdom.arrive(uuid);
+    kingdom.arrive(uuid);
+    kingdom.arrive(uuid);
     CHECK((amountOf(anna, kFuel) == 0 && amountOf(ben, kFuel) == 7600));
 
     addUnits(anna, "107000", 1500);
@@ -398,7 +402,8 @@ TEST_CASE("research lowers the Market's tax, and adds to its load and to the Emb
     addAmount(anna, kFuel, load + 1);
     CHECK(kingdom.refusal(anna, "world.march", marchTo(1110, 600, 0, trade(load + 1))) == "march_trade_too_heavy");
     const Id goods = kingdom.send(anna, 1110, 600, 0, trade(load));
-    kingdom.arrive(goods), kingdom.arrive(goods);
+    kingdom.arrive(goods);
+    kingdom.arrive(goods);
     CHECK(amountOf(ben, kFuel) == load * 86 / 100);
 
     CHECK(kingdom.ask(ben, "al.ref.list")->getInt("maxForces") == 5000);
@@ -428,11 +433,14 @@ TEST_CASE("moves: by item, for gold and to the leader; a city that burns down is
     Player &anna = kingdom.lord(1100, 600, 10, "A"), &young = kingdom.lord(1120, 600, 3);
     kingdom.lord(1000, 600, 10, "A", true);
     const auto move = [&](Player& lord, Tile tile, int item) {
-        return kingdom.refusal(lord, item ? "world.mv" : "world.mv.gold",
+        return kingdom.refusal(lord,
+                               item ? "world.mv" : "world.mv.gold",
                                fmt::format(R"({{"point": {}, "itemUUid": "item{}"}})", worldGrid::indexOf(tile), item));
     };
-    addItem(anna, itemIds::kRelocation, 1), addItem(anna, itemIds::kAllianceRelocation, 3), addGold(anna, 1000 - goldOf(anna)),
-        addItem(young, itemIds::kRelocation, 1);
+    addItem(anna, itemIds::kRelocation, 1);
+    addItem(anna, itemIds::kAllianceRelocation, 3);
+    addGold(anna, 1000 - goldOf(anna));
+    addItem(young, itemIds::kRelocation, 1);
     Tile mountain{900, 300};
     while (worldGrid::terrainAt(mountain).type != worldGrid::Terrain::stop) ++mountain.x;
     for (const Tile taken : {mountain, {1100, 600}, {1121, 601}, {0, 5}, {2000, 5}})
@@ -450,7 +458,10 @@ TEST_CASE("moves: by item, for gold and to the leader; a city that burns down is
     kingdom.arrive(kingdom.send(anna, camp.x, camp.y, 50));
     CHECK(move(anna, freeNear(990, 590), itemIds::kAllianceRelocation) == "108744");
     CHECK(kingdom.refusal(anna, "world.user.rcr", "{}") != "");
-    kingdom.realm->turn(kingdom.now, [&] { return strikeWall(lord(anna.uid), anna.section("world").getInt("cityDefValue") - 10), true; });
+    kingdom.realm->turn(kingdom.now, [&] {
+        strikeWall(lord(anna.uid), anna.section("world").getInt("cityDefValue") - 10);
+        return true;
+    });
     kingdom.pass(59);
     CHECK(cityOf(anna).index != 0);
     kingdom.pass(2);
@@ -466,7 +477,8 @@ TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event 
     Player &young = kingdom.lord(1100, 600, 3), &late = kingdom.lord(1110, 600, 6), &old = kingdom.lord(1120, 600, 16);
     const auto move = [&](Player& lord, int to, int type, int item = itemIds::kRelocation) {
         return kingdom.ask(
-            lord, "cross.world.mv",
+            lord,
+            "cross.world.mv",
             fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455", "itemUUid": "item{}"}})", to, type, item));
     };
     CHECK(move(old, 2, 0)->getString("errorCode") == "march_too_old_to_move");
@@ -547,9 +559,12 @@ TEST_CASE("missiles: made, collected and launched, here and abroad; air defence 
 TEST_CASE("whatever four lords do to each other for days, their soldiers add up and all come home") {
     constexpr int kSoldiers = 200'000;
     Kingdom kingdom;
-    const std::array lords{&kingdom.lord(630, 600, 10, "A"), &kingdom.lord(634, 600, 10, "A"), &kingdom.lord(630, 604),
-                           &kingdom.lord(634, 604)};
-    for (Player* lord : lords) addUnits(*lord, "107000", kSoldiers), kingdom.order(*lord, "item 200004 1000");
+    const std::array lords{
+        &kingdom.lord(630, 600, 10, "A"), &kingdom.lord(634, 600, 10, "A"), &kingdom.lord(630, 604), &kingdom.lord(634, 604)};
+    for (Player* lord : lords) {
+        addUnits(*lord, "107000", kSoldiers);
+        kingdom.order(*lord, "item 200004 1000");
+    }
     std::minstd_rand dice(1);
     int sent = 0;
     for (int step = 0; step < 500; ++step) {

@@ -1,9 +1,9 @@
-#include "tests/test.h"
-#include "Ext/net/messages.h"
 #include "Ext/net/Packet.h"
+#include "Ext/net/messages.h"
 #include "engine/base/convert.h"
 #include "engine/host/threads.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 #include <random>
 
@@ -101,8 +101,15 @@ TEST_CASE("codec: entries that can't travel leave the rest readable") {
 }
 
 TEST_CASE("codec: broken and hostile bytes give nothing") {
-    for (const char* bytes : {"", "1200", "110000", "12FFFF", "12000100016B14", "12000100016B13", "12000100016B0AFFFFFFFF",
-                              "12000100016B0A7FFFFFFF00", "12000100016B11FFFF"}) {
+    for (const char* bytes : {"",
+                              "1200",
+                              "110000",
+                              "12FFFF",
+                              "12000100016B14",
+                              "12000100016B13",
+                              "12000100016B0AFFFFFFFF",
+                              "12000100016B0A7FFFFFFF00",
+                              "12000100016B11FFFF"}) {
         INFO(bytes);
         CHECK_FALSE(readObject(fromHex(bytes)));
     }
@@ -168,22 +175,29 @@ TEST_CASE("messages: what the server's mean") {
     } cases[] = {
         {"handshake", read("8000141200030001630200000161030000000170120000"), ServerMessage::connected, "?"},
         {"login", read("80001A1200030001630200000161030001000170120001000170120000"), ServerMessage::reply, "{cmd:login params:{}}"},
-        {"wrong account", read("80002812000300016302000001610300010001701200020002656303000200026570100001000445303031"),
-         ServerMessage::ended, "{cmd:login params:{errorMessage:E001}}"},
+        {"wrong account",
+         read("80002812000300016302000001610300010001701200020002656303000200026570100001000445303031"),
+         ServerMessage::ended,
+         "{cmd:login params:{errorMessage:E001}}"},
         {"an unlisted refusal", login(R"({"ec": 2, "ep": ["full"]})"), ServerMessage::ended, "{cmd:login params:{errorMessage:full}}"},
         {"a refusal without a reason", login(R"({"ec": 2})"), ServerMessage::ended, "{cmd:login params:{errorMessage:}}"},
         {"a ban leaves the line up", login(R"({"ec": 2, "ep": ["4;12"]})"), ServerMessage::reply, "{cmd:login params:{errorMessage:4;12}}"},
         {"code 5", login(R"({"ec": 2, "ep": ["5"]})"), ServerMessage::reply, "{cmd:login params:{}}"},
         {"a login without a body is none", login("{}"), ServerMessage::ignored, "?"},
-        {"logout", read("80001F120003000163020000016103000200017012000100027A6E0800044D555631"), ServerMessage::ended,
+        {"logout",
+         read("80001F120003000163020000016103000200017012000100027A6E0800044D555631"),
+         ServerMessage::ended,
          "{cmd:logout params:{zoneName:MUV1}}"},
         {"dropped", read("80001412000300016302000001610303ED000170120000"), ServerMessage::dropped, "?"},
         {"heartbeat",
          read("800034120003000163020100016103000D00017012000200016308001474696D652E6865617274626561742E636865636B000170120000"),
-         ServerMessage::heartbeat, "?"},
+         ServerMessage::heartbeat,
+         "?"},
         {"a reply", call(R"({"c": "queue.ccd", "p": {"a": 1}})"), ServerMessage::reply, "{cmd:queue.ccd params:{a:1}}"},
         {"a reply without parameters", call(R"({"c": "queue.ccd"})"), ServerMessage::reply, "{cmd:queue.ccd}"},
-        {"public chat", message(kSystem, kPublicMessage, R"({"t": "0", "p": "x", "m": "hi"})"), ServerMessage::reply,
+        {"public chat",
+         message(kSystem, kPublicMessage, R"({"t": "0", "p": "x", "m": "hi"})"),
+         ServerMessage::reply,
          "{cmd:push.chat params:x msg:hi}"},
         {"another controller", message(3, 1, "{}"), ServerMessage::ignored, "?"},
         {"rubbish", readMessage(Bytes(40, 0x55)), ServerMessage::ignored, "?"},
@@ -265,7 +279,10 @@ TEST_CASE("codec: a value kept from a large message outlives it, and the rest of
     Stage stage;
     Dictionary message;
     for (int i = 0; i < 2000; ++i) message.setObject(wireData(fmt::format(R"({{"id": "{}"}})", i)), std::to_string(i));
-    const auto blocksAfterAWhile = [&] { return stage.run(20), valueMemory::blockCount(); };
+    const auto blocksAfterAWhile = [&] {
+        stage.run(20);
+        return valueMemory::blockCount();
+    };
     const size_t before = blocksAfterAWhile();
 
     CCSafeObject<Dictionary> kept = readObject(writeObject(message))->getDictionary("1234");

@@ -1,10 +1,10 @@
 // The native client in real time, on the thread that it has on a phone. The other suites step the clock and have no such thread.
-#include "tests/test.h"
 #include "controller/net/SimpleNetController.h"
 #include "engine/base/clock.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
 #include "server/net/GameServer.h"
+#include "tests/test.h"
 
 TEST_CASE("connection: requests and replies by its own thread, and a new attempt replaces the old one") {
     REQUIRE_FALSE(gameClock::usesSteps());

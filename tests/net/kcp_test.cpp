@@ -361,7 +361,10 @@ TEST_CASE("udp session: a client learns at once that the server has started anew
     line.server = UDPListener::Listen("127.0.0.1", port);
     REQUIRE(line.server);
     line.client->Write(bytesOf("two").data(), 3);
-    for (int i = 0; i < 1000 && !line.client->isForgotten(); ++i, ++line.now) line.client->Update(line.now), line.server->Update(line.now);
+    for (int i = 0; i < 1000 && !line.client->isForgotten(); ++i, ++line.now) {
+        line.client->Update(line.now);
+        line.server->Update(line.now);
+    }
     CHECK(line.client->isForgotten());
 
     // One whose opening datagram comes too late is no such client.
@@ -462,7 +465,10 @@ TEST_CASE("fec: parity replaces lost datagrams without a resend, and broken grou
         CHECK(uint8_t(datagram[0]) == i);
         CHECK(uint8_t(datagram[4]) == (i % 3 == 2 ? 0xF2 : 0xF1));
         passed.push_back(datagram);
-        if (i % 3 != i / 3 % 3) give(1, datagram), give(1, datagram);
+        if (i % 3 != i / 3 % 3) {
+            give(1, datagram);
+            give(1, datagram);
+        }
     }
     CHECK(passed.size() == 30);
     ends[1]->Update(0);

@@ -1,29 +1,29 @@
-#include "tests/test.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/net/Connection.h"
 #include "Ext/serviceSettings.h"
 #include "commands/init/InitCommand.h"
 #include "commands/net/LoginCommand.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/Features.h"
 #include "controller/core/GameController.h"
+#include "controller/core/SceneController.h"
 #include "controller/net/NetController.h"
 #include "controller/net/NetControllerAdvanced.h"
-#include "controller/core/SceneController.h"
 #include "controller/net/netHooks.h"
-#include "Ext/net/Connection.h"
 #include "desktop/java_network.h"
 #include "engine/host/files.h"
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
 #include "engine/scene/scheduler.h"
-#include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountStore.h"
 #include "records/city/CityState.h"
 #include "records/core/gameHooks.h"
 #include "server/net/GameServer.h"
 #include "tests/ownData.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 
 using server::GameServer;
@@ -52,7 +52,8 @@ struct Line {
         forget();
         SceneController::getInstance()->currentSceneId = kCityScene;
         netHooks().ask = [this](const std::string& text, const std::vector<DialogButton>& shown) -> Node* {
-            asked.push_back(text), buttons = shown;
+            asked.push_back(text);
+            buttons = shown;
             return nullptr;
         };
         netHooks().showBan = [this](const std::string& reason) { asked.push_back("ban " + reason); };
@@ -311,7 +312,13 @@ TEST_CASE("network: what a logout leaves") {
     line.logIn();
     const auto kept = [] {
         GlobalData& d = data();
-        return std::tie(d.publishRegion, d.platformUid, d.versionName, d.gcmRegisterId, d.fromCountry, d.selectedServerId, d.cityArtSet,
+        return std::tie(d.publishRegion,
+                        d.platformUid,
+                        d.versionName,
+                        d.gcmRegisterId,
+                        d.fromCountry,
+                        d.selectedServerId,
+                        d.cityArtSet,
                         d.loginSentFlag);
     };
     const std::tuple values{"market_global", "p1", "1.2", "token", "NZ", 7, 3, true};
@@ -476,8 +483,14 @@ TEST_CASE("network: ports of proxies") {
         const char* zone;
         int port, real;
     } cases[] = {
-        {"MUV1", 9933, 10013},    {"MUV1", 8080, 10012},    {"MUV1", 80, 10011},          {"", 80, 10011},
-        {"MUV7999", 9933, 89993}, {"MUV8000", 9933, 50003}, {"MUV899999", 9933, 8969993}, {"MUV900000", 9933, 60003},
+        {"MUV1", 9933, 10013},
+        {"MUV1", 8080, 10012},
+        {"MUV1", 80, 10011},
+        {"", 80, 10011},
+        {"MUV7999", 9933, 89993},
+        {"MUV8000", 9933, 50003},
+        {"MUV899999", 9933, 8969993},
+        {"MUV900000", 9933, 60003},
     };
     for (auto& row : cases) {
         other.setZone(row.zone);

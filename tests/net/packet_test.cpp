@@ -46,9 +46,13 @@ TEST_CASE("packet: header and length by the size of the body") {
         int lengthBytes;
     };
     const Case cases[] = {
-        {Bytes(), 0x80, 2},       {Bytes(1024), 0x80, 2},    {Bytes(1025), 0xA0, 2},
-        {Bytes(65'535), 0xA0, 2}, {noise(65'530), 0xA8, 4},  // grows past 65,535 when compressed
-        {Bytes(65'536), 0xA8, 4}, {noise(300'000), 0xA8, 4},
+        {Bytes(), 0x80, 2},
+        {Bytes(1024), 0x80, 2},
+        {Bytes(1025), 0xA0, 2},
+        {Bytes(65'535), 0xA0, 2},
+        {noise(65'530), 0xA8, 4},  // grows past 65,535 when compressed
+        {Bytes(65'536), 0xA8, 4},
+        {noise(300'000), 0xA8, 4},
     };
     for (const Case& c : cases) {
         INFO(c.body.size(), " bytes");

@@ -1,4 +1,3 @@
-#include "tests/test.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -11,11 +10,12 @@
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/marches/worldClock.h"
 #include "records/payment/StoreState.h"
 #include "tests/ownData.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
-#include "records/marches/worldClock.h"
 
 namespace {
 GlobalData& data() { return *GlobalData::shared(); }
@@ -37,7 +37,10 @@ struct City {
         data().setWorldTime(1600000000, 0);
         data().playerInfo->uid = "100";
         utilHooks().systemBanner = [this](double, bool, const std::string& text, int, const std::string&) { calls.push_back(text); };
-        paymentHooks().openRewards = [this](auto&&...) { return calls.push_back("rewards"), true; };
+        paymentHooks().openRewards = [this](auto&&...) {
+            calls.push_back("rewards");
+            return true;
+        };
         openWindow();
     }
     ~City() {

@@ -1,4 +1,3 @@
-#include "tests/test.h"
 #include "Ext/CCThreadManager.h"
 #include "Ext/GUI/CCWebView.h"
 #include "Ext/GUI/HFHeadImgNode.h"
@@ -6,12 +5,13 @@
 #include "Ext/javaMethods.h"
 #include "Ext/net/HFHttpClient.h"
 #include "Ext/utils/utilHooks.h"
-#include "records/GlobalData.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
 #include "engine/scene/render_texture.h"
+#include "records/GlobalData.h"
 #include "tests/logged.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 #include "tests/webServer.h"
 #include <filesystem>
 
@@ -90,8 +90,12 @@ TEST_CASE("what is no picture, or can't be stored, is answered with none") {
     web.files.makeFolder(HFUrlImageCache::getCachePath(web.server("/small")) + "/in the way");
     std::filesystem::last_write_time(HFUrlImageCache::getCachePath(web.server("/small")),
                                      std::filesystem::file_time_type::clock::now() - std::chrono::hours(100));
-    for (const std::string& url : {web.server("/missing"), web.server("/text"), web.server("/cut-off"), web.server("/small"),
-                                   std::string("file:///etc/passwd"), std::string()}) {
+    for (const std::string& url : {web.server("/missing"),
+                                   web.server("/text"),
+                                   web.server("/cut-off"),
+                                   web.server("/small"),
+                                   std::string("file:///etc/passwd"),
+                                   std::string()}) {
         INFO(url);
         Asker asker;
         Logged log;
@@ -157,15 +161,18 @@ TEST_CASE("a composed head picture: underlay, head, then the cut-out that wipes"
     Node* holder = Node::create();
     holder->addChild(Node::create());
     web.scene->addChild(holder);
-    REQUIRE(HFHeadImgNode::create()->initHeadImgUrl3(holder, web.server("/wide"), 1, 60, true, {40, 70}, {100, 100}, "underlay.png",
-                                                     "cut-out.png"));
+    REQUIRE(HFHeadImgNode::create()->initHeadImgUrl3(
+        holder, web.server("/wide"), 1, 60, true, {40, 70}, {100, 100}, "underlay.png", "cut-out.png"));
     std::string drawn;
     web.settle([&] {
         const DrawList& list = web.recorder->last;
         for (const DrawCommand& command : list.commands)
             for (uint32_t first = command.first; command.target != 0 && first < command.first + command.count; first += 4) {
                 const Vertex &from = list.vertices[first], &to = list.vertices[first + 3];
-                drawn += fmt::format("{} wide at {},{}{}; ", std::abs(to.x - from.x), (from.x + to.x) / 2, (from.y + to.y) / 2,
+                drawn += fmt::format("{} wide at {},{}{}; ",
+                                     std::abs(to.x - from.x),
+                                     (from.x + to.x) / 2,
+                                     (from.y + to.y) / 2,
                                      command.blend == kBlendCut ? " wipes" : "");
             }
     });

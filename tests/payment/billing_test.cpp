@@ -27,9 +27,21 @@ TEST_CASE("cancelling is silent, failing says so once, and of two quick taps the
 
 TEST_CASE("wherever a purchase is cut off, the next start ends with one credit, and no log shows a receipt") {
     const std::pair<const char*, void (*)(Buyer&)> cuts[] = {
-        {"charged, and never reported", [](Buyer& game) { game.play("billing hold"), game.buy("9000"); }},
-        {"the request is lost", [](Buyer& game) { game.answer("pay", nullptr), game.buy("9000"); }},
-        {"the request is refused", [](Buyer& game) { game.refuse("pay"), game.buy("9000"); }},
+        {"charged, and never reported",
+         [](Buyer& game) {
+             game.play("billing hold");
+             game.buy("9000");
+         }},
+        {"the request is lost",
+         [](Buyer& game) {
+             game.answer("pay", nullptr);
+             game.buy("9000");
+         }},
+        {"the request is refused",
+         [](Buyer& game) {
+             game.refuse("pay");
+             game.buy("9000");
+         }},
         {"the reply is lost",
          [](Buyer& game) {
              loseAnswer(game, "pay", [&] { game.buy("9000"); });
@@ -57,8 +69,11 @@ TEST_CASE("only a true receipt of one's own credits, and only what it was paid f
     server::Player& anna = game.addLord("Anna");
     const long long before = server::goldOf(anna);
     auto send = [&](const TestReceipt& receipt, const std::string& signedAs = "") -> Dictionary& {
-        return game.as(anna, "pay",
-                       fmt::format(R"({{"orderId":"{}","itemId":"9005","signData":"{}","signature":"{}"}})", receipt.order, receipt.data(),
+        return game.as(anna,
+                       "pay",
+                       fmt::format(R"({{"orderId":"{}","itemId":"9005","signData":"{}","signature":"{}"}})",
+                                   receipt.order,
+                                   receipt.data(),
                                    TestReceipt::sign(signedAs.empty() ? receipt.data() : signedAs)));
     };
     const std::string order = game.as(anna, "pay.before.check", R"({"productId":"zuanshi_1"})").getString("selfOrderId");
@@ -82,10 +97,14 @@ TEST_CASE("each region has its price, its way to pay, and its way to catch up") 
         const char *region, *package, *price, *request;
         bool caches = false;
     } channels[] = {
-        {"amazon", "9000", "US $4.99", "pay.amazon", true},  {"onestore", "9000", "₩5500", "pay.tstore", true},
-        {"nstore", "9000", "US $4.99", "pay.android", true}, {"AppStore", "9000", "US $4.99", "pay.ios", true},
-        {"cafebazaar", "9000", "175,000IRR", "pay.android"}, {"cn_uc", "9000", "￥30", "pay.before.check"},
-        {"mycard", "71027", "TWD 150", "mycard.check"},      {"mol", "71008", "THB 175", "molsea.payment.start"},
+        {"amazon", "9000", "US $4.99", "pay.amazon", true},
+        {"onestore", "9000", "₩5500", "pay.tstore", true},
+        {"nstore", "9000", "US $4.99", "pay.android", true},
+        {"AppStore", "9000", "US $4.99", "pay.ios", true},
+        {"cafebazaar", "9000", "175,000IRR", "pay.android"},
+        {"cn_uc", "9000", "￥30", "pay.before.check"},
+        {"mycard", "71027", "TWD 150", "mycard.check"},
+        {"mol", "71008", "THB 175", "molsea.payment.start"},
     };
     for (auto& channel : channels) {
         INFO(std::string(channel.region));

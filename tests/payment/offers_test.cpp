@@ -106,7 +106,11 @@ TEST_CASE("a pack whose pages are a script's sells in the carousel and on its ow
         game.play("close; server offer 9100 0; wait 1");
         game.sellOnly({9102});
         game.play("open GoldExchangeView; until m_buyArea 6; wait .5");
-        if (!inCarousel) closeAllWindows(), openOffers(), game.wait(.5);
+        if (!inCarousel) {
+            closeAllWindows();
+            openOffers();
+            game.wait(.5);
+        }
         game.play(inCarousel ? "tap m_advertBtn" : "tap m_buyBtn");
         game.play("until FreeListView 2");
     }
@@ -200,7 +204,10 @@ TEST_CASE("a month card: its first gift, the second builder, missed days, and it
     game.jump(2 * 86400);
     game.logInAgain();
     CHECK(cards.getMonthCardInfo("9007")->getCanTimes() == 3);
-    for (int claim = 0; claim < 4; ++claim) cards.rewardMonthCard("9007"), game.wait(.3);
+    for (int claim = 0; claim < 4; ++claim) {
+        cards.rewardMonthCard("9007");
+        game.wait(.3);
+    }
     CHECK(cards.getMonthCardInfo("9007")->getCanTimes() == 0);
     CHECK(game.gained() == 1000 + 3 * 100);
     checkSameStock(game);

@@ -27,16 +27,22 @@ struct Phone : JavaMachine {
         native("load", "(Ljava/lang/String;)V", text(BUILD_DIR "/libgame.so"));
         call("org/orlix/ext/Device", "setUid", "(Ljava/lang/String;)V", text("a phone"));
         call(kApp, "begin", "()V");
-        call(kGame, "start", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V", text(server.home + "/../../../data"),
-             text(server.home + "/../phone"), text(ServerProcess::address()));
+        call(kGame,
+             "start",
+             "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V",
+             text(server.home + "/../../../data"),
+             text(server.home + "/../phone"),
+             text(ServerProcess::address()));
         native("nativeSetConfig", "(Ljava/lang/String;Ljava/lang/String;)V", text("snc"), text("true"));
         call("org/ostrel/VQ/Net", "cutOff", "()V");  // this app has no network client
     }
     jobject text(const std::string& words) { return static_cast<jobject>(toJavaText(env, words)); }
 
     bool show(int width, int height, bool isNew) {
-        if (isNew) surface = nullptr, surface = View::openOffscreen(width, height);
-        else surface->resize(width, height);
+        if (isNew) {
+            surface = nullptr;
+            surface = View::openOffscreen(width, height);
+        } else surface->resize(width, height);
         REQUIRE(surface);
         return call(kGame, "surface", "(IIZ)Z", width, height, isNew);
     }

@@ -1,24 +1,24 @@
 // The library in a real Java machine, with stand-in classes from tests/java.
-#include "tests/test.h"
+#include "Ext/CCDevice.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/javaHost.h"
+#include "Ext/javaMethods.h"
+#include "Ext/net/JavaNet.h"
+#include "Ext/net/binaryObject.h"
+#include "commands/net/LoginCommand.h"
+#include "controller/net/NetController.h"
+#include "controller/net/NetControllerAdvanced.h"
+#include "controller/social/FBUtilies.h"
 #include "engine/base/log.h"
 #include "engine/base/values.h"
 #include "engine/host/files.h"
 #include "engine/host/java_bridge.h"
 #include "engine/host/settings.h"
 #include "engine/host/threads.h"
-#include "Ext/CCDevice.h"
-#include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/javaHost.h"
-#include "Ext/net/JavaNet.h"
-#include "Ext/net/binaryObject.h"
-#include "Ext/javaMethods.h"
-#include "commands/net/LoginCommand.h"
-#include "controller/net/NetController.h"
-#include "controller/net/NetControllerAdvanced.h"
-#include "controller/social/FBUtilies.h"
 #include "records/GlobalData.h"
 #include "tests/javaMachine.h"
 #include "tests/logged.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 #include <atomic>
 #include <filesystem>
@@ -71,8 +71,9 @@ TEST_CASE("the library works inside a Java machine") {
         CHECK(java.call(get, std::string()) == emoji + "!");
         java.run(set, "broken \xF0\x9F!");
         CHECK(java.call(get, std::string()) == "broken \xEF\xBF\xBD\xEF\xBF\xBD!");
-        CHECK(java.call({kDevice, "mixed", "(ZIJFDLjava/lang/String;)Ljava/lang/String;"}, std::string(), true, -5, 1LL << 40, 0.5f, 0.25,
-                        "x") == "true -5 1099511627776 0.5 0.25 x");
+        CHECK(java.call(
+                  {kDevice, "mixed", "(ZIJFDLjava/lang/String;)Ljava/lang/String;"}, std::string(), true, -5, 1LL << 40, 0.5f, 0.25, "x") ==
+              "true -5 1099511627776 0.5 0.25 x");
         CHECK(java.call({kDevice, "big", "()J"}, 0LL) == 1LL << 40);
         CHECK(java.call({kDevice, "half", "()F"}, 0.) == 0.5);
         Value map = Value::map(), inner = Value::map(), list = Value::list();
@@ -182,8 +183,8 @@ TEST_CASE("the library works inside a Java machine") {
             return array;
         };
         const jclass net = machine.env->FindClass("org/ostrel/VQ/Net");
-        const jlong handle = machine.env->CallStaticLongMethod(net, machine.env->GetStaticMethodID(net, "unpack", "([B[B)J"),
-                                                               bytesOf(Packing::none), bytesOf(Packing::zlib));
+        const jlong handle = machine.env->CallStaticLongMethod(
+            net, machine.env->GetStaticMethodID(net, "unpack", "([B[B)J"), bytesOf(Packing::none), bytesOf(Packing::zlib));
         const auto list = CCSafeObject<Array>::adopt(fromHandle<Array>(handle));
         REQUIRE(list->count() == 4);
         for (int i = 0; i < 3; ++i) {

@@ -1,5 +1,4 @@
 // What the game asks of the app's Java part, and what it does with the answers.
-#include "tests/test.h"
 #include "Ext/BARandom.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCMathUtils.h"
@@ -15,10 +14,10 @@
 #include "Ext/serviceSettings.h"
 #include "Ext/staticDefaults.h"
 #include "commands/platform/PushCommands.h"
+#include "controller/net/NetController.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/platform/GATrackingController.h"
-#include "controller/net/NetController.h"
 #include "controller/platform/PushUtil.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/convert.h"
@@ -33,6 +32,7 @@
 #include "records/core/gameHooks.h"
 #include "tests/logged.h"
 #include "tests/ownData.h"
+#include "tests/test.h"
 #include <climits>
 
 namespace {
@@ -404,10 +404,12 @@ TEST_CASE("pieces of UTF-8 texts") {
                             "b") == 3);
     CHECK(std::string(Utf8Utils::utf8sub("a\xC3\xA9"
                                          "b",
-                                         1, 1)) == "\xC3\xA9");
+                                         1,
+                                         1)) == "\xC3\xA9");
     CHECK(std::string(Utf8Utils::utf8substring("a\xC3\xA9"
                                                "b",
-                                               1, 1)) == "\xC3\xA9");
+                                               1,
+                                               1)) == "\xC3\xA9");
     CHECK(std::string(Utf8Utils::utf8sub("ab\xE6\xAD", 1, 9)) == "b\xE6\xAD");  // cut off in a character: nothing behind it is read
     std::string wide;
     for (int i = 0; i < 4000; ++i) wide += "\xE6\xAD\xA6";

@@ -1,13 +1,13 @@
 // A newcomer's chapters and the quests behind them, played by taps.
+#include "Ext/javaMethods.h"
 #include "controller/city/cityHooks.h"
 #include "controller/core/SceneController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/world/WorldMap.h"
-#include "Ext/javaMethods.h"
 #include "engine/base/convert.h"
 #include "scene/cropscene/DozizedoScene.h"
-#include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
+#include "scene/cropscene/FunBuildBtnsView.h"
 #include "server/city/city.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
@@ -48,8 +48,10 @@ TEST_CASE("a newcomer's first chapter") {
     REQUIRE(farms.state == QuestInfo::kComplete);
 
     static std::string tracked;
-    JavaBridge::getInstance().provide(java::platform::trackEvent.className, java::platform::trackEvent.name,
-                                      [](auto& values) { return tracked += std::get<std::string>(values[0]), JavaValue(); });
+    JavaBridge::getInstance().provide(java::platform::trackEvent.className, java::platform::trackEvent.name, [](auto& values) {
+        tracked += std::get<std::string>(values[0]);
+        return JavaValue();
+    });
     quests().getReward("2100101", false);  // the first night is over, and with it the tutorial
     game.wait(0.5);
     CHECK(tracked == "tutorial_over");
@@ -179,7 +181,10 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
                 game.wait(4);
             }
             auto quest = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
-            quest->id = "7", quest->gotype = target.gotype, quest->go = target.go, quest->para1 = target.para1;
+            quest->id = "7";
+            quest->gotype = target.gotype;
+            quest->go = target.go;
+            quest->para1 = target.para1;
             quests().allQuests["7"] = quest;
             goToQuestTarget(quest);
             const std::string wanted = target.arrives;
@@ -201,7 +206,8 @@ TEST_CASE("a quest for a building that finds no free site asks, and leads to the
     Game game({.level = 12});
     game.play("server zone 10003; login");
     auto quest = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
-    quest->gotype = 1, quest->go = 403000006;  // the Institute stands there
+    quest->gotype = 1;
+    quest->go = 403000006;  // the Institute stands there
     CHECK(!goToQuestTarget(quest));
     game.play("until YesNoDialog 2; wait .5");
     CHECK(says(game, lang("3040003")));
@@ -250,14 +256,14 @@ TEST_CASE("a quest's lesson starts once") {
 
 TEST_CASE("quests: each claim that is refused or lost can be made again, and pays once") {
     const Game::Start start{.level = 4};
-    replayWithMishaps(start, "tap m_bigKuang; until TaskChapterView_New 2; wait .3; tap m_receiveBtn; wait .5",
-                      [](Game& game, const Mishap& mishap) {
-                          if (mishap.request != "task.reward.get") return;
-                          CHECK(mishap.wasTold == !mishap.isLost);
-                          CHECK(!quests().gettingReward);
-                          game.play("tap m_receiveBtn; wait 2");
-                          CHECK(quests().find("2402501")->state == QuestInfo::kTaken);
-                      });
+    replayWithMishaps(
+        start, "tap m_bigKuang; until TaskChapterView_New 2; wait .3; tap m_receiveBtn; wait .5", [](Game& game, const Mishap& mishap) {
+            if (mishap.request != "task.reward.get") return;
+            CHECK(mishap.wasTold == !mishap.isLost);
+            CHECK(!quests().gettingReward);
+            game.play("tap m_receiveBtn; wait 2");
+            CHECK(quests().find("2402501")->state == QuestInfo::kTaken);
+        });
 }
 
 TEST_CASE("quests: a claim whose answer was lost is refused the next time, and the truth follows") {

@@ -11,13 +11,14 @@
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 
-
 TEST_CASE("a finished task fills the bar, and its crate is claimed once") {
     Game game({.level = 12});
     game.play("open AllianceSignView; wait 1; drag 160,600 480,600 .3; wait 2");
     CHECK(game.text("m_numTTF1") == "45");
-    runningServer()->realm().turn(game.now(),
-                                  [&] { return server::happened(server::lord(game.player().uid), {server::Deed::scouted, 4}), true; });
+    runningServer()->realm().turn(game.now(), [&] {
+        server::happened(server::lord(game.player().uid), {server::Deed::scouted, 4});
+        return true;
+    });
     game.play("wait 4");
     const int points = dailyTasks().activePoints;
     CHECK(points > 45);

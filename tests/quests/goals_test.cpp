@@ -22,7 +22,10 @@
 
 namespace {
 void did(Game& game, const server::Deed& deed) {
-    runningServer()->realm().turn(game.now(), [&] { return server::happened(server::lord(game.player().uid), deed), true; });
+    runningServer()->realm().turn(game.now(), [&] {
+        server::happened(server::lord(game.player().uid), deed);
+        return true;
+    });
     game.wait(0.2);
 }
 std::vector<int> boxStates() {
@@ -45,8 +48,12 @@ TEST_CASE("deeds move quests at once, and what was done before they came counts"
         Deed deed;
         int more;
     } cases[] = {
-        {"26401", {Deed::trained, 30, 107002}, 30},  {"26402", {Deed::trained, 30, 107102}, 30}, {"26401", {Deed::trained, 30, 107202}, 0},
-        {"26407", {Deed::healed, 7, 107002}, 7},     {"26503", {Deed::gathered, 900, 0}, 900},   {"26503", {Deed::gathered, 900, 3}, 0},
+        {"26401", {Deed::trained, 30, 107002}, 30},
+        {"26402", {Deed::trained, 30, 107102}, 30},
+        {"26401", {Deed::trained, 30, 107202}, 0},
+        {"26407", {Deed::healed, 7, 107002}, 7},
+        {"26503", {Deed::gathered, 900, 0}, 900},
+        {"26503", {Deed::gathered, 900, 3}, 0},
         {"23023", {Deed::spedUp, 3600}, 1},  // shown in hours
         {"26406", {Deed::beatHorde, 1, 9404, 5}, 1},
     };
@@ -241,7 +248,7 @@ TEST_CASE("time that speed-ups saved is told in seconds and shown in hours") {
     Game game({.level = 12});
     AchievementInfo step;
     step.initData("9265");
-    step.updateData(*server::wireOf("id", "9265", "num", 43200, "state", 0));
+    step.updateData(*server::wireOf({{"id", "9265"}, {"num", 43200}, {"state", 0}}));
     CHECK(step.getDesc() == "Hours saved with speed-ups: 24.");
     CHECK(step.progress() == 0.5f);
     CHECK(lang(LocalController::shared()->getObjectByKey("2302302")->getString("name"), 2) == "Save 2 hours with speed-ups");

@@ -106,8 +106,14 @@ struct Newcomer : Game {
         }
         if (goal == "renamed")
             play("until ChangeNickNameView 2; wait .5; tap m_nameEdit; type Trailblazer\\n; wait 1; tap m_okBtn; wait 1; close");
-        if (goal == "hordes") play("until m_btn 12; wait 1; tap m_btn"), marchAndReturn();
-        if (goal == "gathered") play("until occupy 12; wait 1; tap occupy"), marchAndReturn();
+        if (goal == "hordes") {
+            play("until m_btn 12; wait 1; tap m_btn");
+            marchAndReturn();
+        }
+        if (goal == "gathered") {
+            play("until occupy 12; wait 1; tap occupy");
+            marchAndReturn();
+        }
         if (goal == "alliance")
             play("tap m_allianceKuang; until QJAlertAddAllianceView 4; wait 1; tap m_btnJoin; until YesNoDialog 4; wait 1; tap m_btnOk; "
                  "until AllianceInfoView 4; wait 1; close");

@@ -1,8 +1,8 @@
 // A newcomer who does what the chapters ask for, by the server's rules alone and without gold.
-#include "tests/marches/kingdom.h"
 #include "server/alliance/alliance.h"
 #include "server/queue/queues.h"
 #include "server/stock.h"
+#include "tests/marches/kingdom.h"
 
 using namespace server;
 
@@ -104,11 +104,14 @@ struct Newcomer {
         else if (goal == "gathered") march(kResourceTile, "3", "field 1");
         else if (goal == "renamed") insist("user.modify.nickName", R"({"nickName": "Newcomer"})");
         else if (goal == "alliance") foundAlliance(lord, "Newcomers", "NEW");
-        else if (goal == "science") insist("science.research", fmt::format(R"({{"itemId": "{}"}})", of)), finish(kResearch);
-        else if (goal == "speedups") {
+        else if (goal == "science") {
+            insist("science.research", fmt::format(R"({{"itemId": "{}"}})", of));
+            finish(kResearch);
+        } else if (goal == "speedups") {
             insist("build.upgrade", fmt::format(R"({{"uuid": "{}"}})", uuidOf(buildingTypes::kOilWell)));
-            insist("queue.ccd", fmt::format(R"({{"qUUID": "{}", "itemUUID": "item200200", "count": 1}})",
-                                            queueAtWork(lord, kBuilding)->getString("uuid")));
+            insist(
+                "queue.ccd",
+                fmt::format(R"({{"qUUID": "{}", "itemUUID": "item200200", "count": 1}})", queueAtWork(lord, kBuilding)->getString("uuid")));
             finish(kBuilding);
         }
     }

@@ -1,16 +1,16 @@
 // Queues, the builders' cells, speed-ups and hiring, against the game server.
-#include "tests/cityPlay.h"
+#include "Ext/QJCommonUtils.h"
 #include "controller/core/SceneController.h"
+#include "controller/marches/WorldController.h"
 #include "desktop/screen_names.h"
 #include "engine/host/settings.h"
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/FunBuildBtnsView.h"
+#include "tests/cityPlay.h"
+#include "tests/wireData.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/queue/BuildQueueCell.h"
-#include "tests/wireData.h"
-#include "controller/marches/WorldController.h"
-#include "Ext/QJCommonUtils.h"
 
 namespace {
 // Fills hooks for the length of a test.
@@ -29,7 +29,10 @@ struct Builders {
         second->setPosition(60, 600);
         for (Node* cell : {first.get(), second.get()}) SceneController::getInstance()->getLevelNode(3)->addChild(cell);
     }
-    ~Builders() { first->removeFromParent(), second->removeFromParent(); }
+    ~Builders() {
+        first->removeFromParent();
+        second->removeFromParent();
+    }
 };
 constexpr const char *kTapFirst = "tap 60,715", *kTapFirstButton = "tap 60,670", *kTapSecond = "tap 60,615";
 
@@ -99,7 +102,9 @@ TEST_CASE("jobs that are over end as their kind says") {
     for (auto& each : cases)
         queues().addQueueInfo(
             *wireData(fmt::format(R"({{"qid": 1, "type": {}, "uuid": "q{}", "updateTime": {:.0f}, "itemObj": {{"itemId": 107000}}}})",
-                                  each.type, each.type, (game.now() + 5) * 1000)));
+                                  each.type,
+                                  each.type,
+                                  (game.now() + 5) * 1000)));
     game.wait(3);
     CHECK(game.sent("science.upgrade").empty());
     game.wait(5);
@@ -121,13 +126,17 @@ TEST_CASE("after thousands of marches seen, an own one still has a row of its ow
     const std::set<int> own = {5, 101, 1101, 1601, 2000};  // 2600 more would be the queues of hiring, research and infantry
     for (int tag = 1; tag <= 2000; ++tag) {
         MarchInfo& march = marches["m" + std::to_string(tag)];
-        march.tag = tag, march.owner = own.contains(tag) ? kOwnMarch : kForeignMarch, march.endTime = (game.now() + 60) * 1000;
+        march.tag = tag;
+        march.owner = own.contains(tag) ? kOwnMarch : kForeignMarch;
+        march.endTime = (game.now() + 60) * 1000;
         queues().addMarchQueueInfo("m" + std::to_string(tag));
     }
     queues().addMarchQueueInfo("unknown");
     CHECK(queueState().queueMap.size() == rows + own.size());
 
-    marches["m1101"].state = kMarchStaying, marches["m1101"].targetType = kResourceTile, marches["m1101"].gatherStart = 9e12;
+    marches["m1101"].state = kMarchStaying;
+    marches["m1101"].targetType = kResourceTile;
+    marches["m1101"].gatherStart = 9e12;
     queues().updateMarchQueueInfo("m1101");
     CHECK(queue(queues().getMarchQueueQid("m1101")).type == 14);
     CHECK(queue(queues().getMarchQueueQid("m1101")).finishTime == 9e12);
@@ -239,7 +248,8 @@ TEST_CASE("an ally's help counts on top of taps that aren't sent yet") {
     openSpeedUps(game);
     const double end = queue().finishTime;
     game.play("tap m_useBtn");
-    queue().finishTime = end - 60, queue().helpReduceTime = 60;
+    queue().finishTime = end - 60;
+    queue().helpReduceTime = 60;
     postNotification("msg_help_time", Integer::create(kFarm));
     CHECK(queue().finishTime == end - 360);
 }

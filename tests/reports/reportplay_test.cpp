@@ -98,10 +98,10 @@ TEST_CASE("a saved report stays, also after a new login, and another one goes") 
 
 TEST_CASE("a scouted building of an alliance has one name, in the list and in its report") {
     Reader game;
-    const std::string uid =
-        receive(game, {.type = mailType::scouting,
-                       .header = wireData(R"({"pointType": 14})"),
-                       .detail = wireData(R"({"pointType": 14, "user": {"noDef": 1, "tItemId": "6002", "abbr": "OWL"}})")});
+    const std::string uid = receive(game,
+                                    {.type = mailType::scouting,
+                                     .header = wireData(R"({"pointType": 14})"),
+                                     .detail = wireData(R"({"pointType": 14, "user": {"noDef": 1, "tItemId": "6002", "abbr": "OWL"}})")});
     const std::string name = lang("114101", "(OWL)" + lang("115442", 2));
     game.play("tap m_mailBG; wait 1");
     CHECK(game.reads(name));

@@ -168,10 +168,16 @@ TEST_CASE("states hide a city from scouts, or double its soldiers") {
         const Id march = kingdom.send(anna, 610, 500, 0, R"("type": 1)");
         for (int way = 0; way < 2; ++way) kingdom.arrive(march);
     };
-    kingdom.realm->turn(kingdom.now, [&] { return startState(lord(ben.uid), kDecoys, 86400), true; });
+    kingdom.realm->turn(kingdom.now, [&] {
+        startState(lord(ben.uid), kDecoys, 86400);
+        return true;
+    });
     scout();
     CHECK(lastReport(anna, mailType::scouting).getDictionary("defence")->getInt("total") == 200);
-    kingdom.realm->turn(kingdom.now, [&] { return startState(lord(ben.uid), kHidden, 86400), true; });
+    kingdom.realm->turn(kingdom.now, [&] {
+        startState(lord(ben.uid), kHidden, 86400);
+        return true;
+    });
     scout();
     const StoredMail& blind = *reportsOf(anna, mailType::scouting).back();
     CHECK(blind.contents == "114005");
@@ -217,7 +223,8 @@ TEST_CASE("a report is shared by its owner alone, and the State's ear costs gold
         std::string why;
         kingdom.realm->turn(kingdom.now, [&] {
             const char* refused = shareReport(lord(sender.uid), mail, readers, *Dictionary::create());
-            return why = refused ? refused : "", !refused;
+            why = refused ? refused : "";
+            return !refused;
         });
         return why;
     };
@@ -232,7 +239,10 @@ TEST_CASE("a report is shared by its owner alone, and the State's ear costs gold
     kingdom.pass(600);
     CHECK(share(anna, SharedWith::alliance) == "");
 
-    kingdom.realm->turn(kingdom.now, [&] { return lord(anna.uid).section("user").set("gold", 150), true; });
+    kingdom.realm->turn(kingdom.now, [&] {
+        lord(anna.uid).section("user").set("gold", 150);
+        return true;
+    });
     CHECK(share(anna, SharedWith::kingdom) == "");
     CHECK(goldOf(anna) == 50);
     CHECK(canRead(ben));

@@ -1,5 +1,5 @@
 // Research from the city to the server and back.
-#include "tests/test.h"
+#include "view/research/research.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
@@ -21,9 +21,9 @@
 #include "server/research/science.h"
 #include "server/stock.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 #include "view/research/ScienceQueueCell.h"
 #include "view/research/ScienceView.h"
-#include "view/research/research.h"
 
 namespace {
 constexpr int kCrops = 700100, kWells = 700200, kTools = 710100;
@@ -457,10 +457,16 @@ TEST_CASE("a speed-up or a cancel whose answer is lost is found out") {
         bool runs;
     };
     const Case cases[] = {
-        {"queue.ccd", R"({"qUUID": "queue6-1", "isGold": 9999})", [](int qid) { queues().startCCDQueue(qid, "", false, 9999, "", 4, 1); },
-         9, false},
-        {"queue.ccd", R"({"qUUID": "queue6-1", "itemUUID": "item200200"})",
-         [](int) { ScienceController::getInstance()->costCD(kCrops * 100 + 6, "200200"); }, 8, true},
+        {"queue.ccd",
+         R"({"qUUID": "queue6-1", "isGold": 9999})",
+         [](int qid) { queues().startCCDQueue(qid, "", false, 9999, "", 4, 1); },
+         9,
+         false},
+        {"queue.ccd",
+         R"({"qUUID": "queue6-1", "itemUUID": "item200200"})",
+         [](int) { ScienceController::getInstance()->costCD(kCrops * 100 + 6, "200200"); },
+         8,
+         true},
         {"queue.cancel", R"({"uuid": "queue6-1"})", [](int qid) { queues().startCancelQueue(qid); }, 8, false},
     };
     for (const Case& lost : cases) {

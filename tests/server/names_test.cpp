@@ -49,15 +49,27 @@ bool isCalledBy(std::string_view before, std::initializer_list<const char*> func
 
 // Request::make("al.rank"), AllianceCommand("al.name"), CommandBase(isNew ? "a.b" : "c.d")
 bool isSent(std::string_view before, std::string_view text) {
-    return isWireName(text) && isCalledBy(before, {"::make", "equest", "Command", "CommandBase", "Cmd", "ask", "askForSharing", "ofStage",
-                                                   "tellServer", "changeByCard"});
+    return isWireName(text) &&
+           isCalledBy(
+               before,
+               {"::make", "equest", "Command", "CommandBase", "Cmd", "ask", "askForSharing", "ofStage", "tellServer", "changeByCard"});
 }
 // has("vip"), getArray("mails"), {20, "lottery", parse}, {"maxLevel", &PlayerInfo::vipMaxLevel}
 bool isRead(std::string_view before, std::string_view) {
     const size_t row = before.rfind('{');
     if (row != before.npos && (row + 1 == before.size() || before.find(", ", row) + 2 == before.size())) return true;
-    return before.ends_with('(') && isCalledBy(before, {"has", "dict", "array", "objectForKey", "getDictionary", "getArray", "getString",
-                                                        "getInt", "getLong", "getDouble", "getBool"});
+    return before.ends_with('(') && isCalledBy(before,
+                                               {"has",
+                                                "dict",
+                                                "array",
+                                                "objectForKey",
+                                                "getDictionary",
+                                                "getArray",
+                                                "getString",
+                                                "getInt",
+                                                "getLong",
+                                                "getDouble",
+                                                "getBool"});
 }
 bool hasRow(const std::string& request) {
     return std::ranges::any_of(server::rules().handlers, [&](auto& row) { return row.name == request; });

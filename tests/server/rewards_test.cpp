@@ -1,12 +1,12 @@
-#include "tests/test.h"
+#include "server/rewards.h"
 #include "server/Realm.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/items/states.h"
 #include "server/lord/commander.h"
-#include "server/rewards.h"
 #include "server/stock.h"
 #include "tests/packagedData.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 
 using namespace server;
@@ -24,17 +24,26 @@ struct Lord {
 
     Lord() {
         static bool once =
-            (rules().add(DeedRow{[](Player&, const Deed& deed) { deeds.push_back(deed), deedTimes.push_back(turnTime()); }}),
-             rules().add(ChargeRow{"marks", "115299", [](Player& lord) { return lord.state->getLong("_marks"); },
+            (rules().add(DeedRow{[](Player&, const Deed& deed) {
+                deeds.push_back(deed);
+                deedTimes.push_back(turnTime());
+            }}),
+             rules().add(ChargeRow{"marks",
+                                   "115299",
+                                   [](Player& lord) { return lord.state->getLong("_marks"); },
                                    [](Player& lord, long long n) { lord.state->set("_marks", lord.state->getInt("_marks") - int(n)); }}),
              true);
         (void)once;
         realm = std::make_unique<Realm>(Realm::Options{.sampleLevel = 6}, now);
         player = realm->create("", now);
-        deeds.clear(), deedTimes.clear();
+        deeds.clear();
+        deedTimes.clear();
     }
     void act(const std::function<void()>& rule) {
-        realm->turn(now, [&] { return rule(), true; });
+        realm->turn(now, [&] {
+            rule();
+            return true;
+        });
     }
     CCSafeObject<Dictionary> ask(const char* name, const std::string& json) {
         const CCSafeObject<Dictionary> reply = realm->request(*player, name, *wireData(json), now).reply;
@@ -96,8 +105,13 @@ TEST_CASE("charge takes all of a price or nothing") {
         long long food, marks, gold;
         const char* why;
     } cases[] = {
-        {100, 5, 20, ""},         {100, 11, 20, "115299"},  {INT_MAX, 5, 20, "102197"}, {100, 5, 1LL << 40, "E100001"},
-        {-100, 5, 20, "E100085"}, {100, -5, 20, "E100085"}, {100, 5, -20, "E100085"},
+        {100, 5, 20, ""},
+        {100, 11, 20, "115299"},
+        {INT_MAX, 5, 20, "102197"},
+        {100, 5, 1LL << 40, "E100001"},
+        {-100, 5, 20, "E100085"},
+        {100, -5, 20, "E100085"},
+        {100, 5, -20, "E100085"},
     };
     for (auto& each : cases) {
         INFO(each.food, " ", each.marks, " ", each.gold);

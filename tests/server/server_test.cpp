@@ -1,5 +1,3 @@
-#include "tests/test.h"
-#include "tests/logged.h"
 #include "Ext/net/Connection.h"
 #include "Ext/net/binaryObject.h"
 #include "Ext/net/iclock.h"
@@ -11,6 +9,8 @@
 #include "engine/host/json.h"
 #include "engine/host/threads.h"
 #include "server/net/GameServer.h"
+#include "tests/logged.h"
+#include "tests/test.h"
 #include <arpa/inet.h>
 #include <netinet/tcp.h>
 #include <poll.h>
@@ -135,8 +135,11 @@ TEST_CASE("server: web requests") {
     FileUtils::makeFolder(s.folder + "/packages/qh/config/1.0");
     FileUtils::write(s.folder + "/packages/qh/config/1.0/config_7.zip", "zip");
     CHECK(s.page("/qh/config/1.0/config_7.zip", "GET").ends_with("\r\n\r\nzip"));
-    for (const char* path : {"/qh/config/../../../players/1001.json", "/qh/config/..%2f..%2f..%2fplayers/1001.json", "/players/1001.json",
-                             "/qh/config/", "/"}) {
+    for (const char* path : {"/qh/config/../../../players/1001.json",
+                             "/qh/config/..%2f..%2f..%2fplayers/1001.json",
+                             "/players/1001.json",
+                             "/qh/config/",
+                             "/"}) {
         INFO(path);
         CHECK(s.page(path, "GET").starts_with("HTTP/1.1 404"));
     }
@@ -155,7 +158,11 @@ TEST_CASE("server: what is sent by strangers harms nobody") {
         // Some get through the first door, or look like a web request or a conversation.
         if (i % 5 == 1) bytes.insert(0, reinterpret_cast<const char*>(handshake.data()), handshake.size());
         if (i % 5 == 3) bytes = "GET /" + bytes + "\r\n\r\n";
-        if (i % 2 == 0 && bytes.size() > 24) bytes[4] = 81, bytes[5] = 0, bytes.replace(12, 8, 8, 0);
+        if (i % 2 == 0 && bytes.size() > 24) {
+            bytes[4] = 81;
+            bytes[5] = 0;
+            bytes.replace(12, 8, 8, 0);
+        }
         s.talk(socket, bytes, 0);
         close(socket);
     }
@@ -276,7 +283,9 @@ TEST_CASE("connection: a server that talks rubbish") {
     std::mt19937 random(2);
     for (int i = 0; i < 200; i++) {
         int connected = 0, ended = 0;
-        const auto connection = Connection::open(Connection::Transport::tcp, "127.0.0.1", ntohs(address.sin_port),
+        const auto connection = Connection::open(Connection::Transport::tcp,
+                                                 "127.0.0.1",
+                                                 ntohs(address.sin_port),
                                                  {[&] { ++connected; }, [](Dictionary*) {}, [&](bool) { ++ended; }});
         Connection::stepAll();
         const int peer = accept(listener, nullptr, nullptr);

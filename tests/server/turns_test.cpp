@@ -1,21 +1,21 @@
-#include "tests/test.h"
 #include "Ext/net/messages.h"
+#include "desktop/server_hook.h"
 #include "engine/base/clock.h"
 #include "server/account/secrets.h"
 #include "server/city/city.h"
+#include "server/deeds.h"
 #include "server/net/GameServer.h"
 #include "server/stock.h"
 #include "server/store.h"
 #include "tests/game.h"
 #include "tests/logged.h"
 #include "tests/packagedData.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
-#include "desktop/server_hook.h"
-#include "server/deeds.h"
-#include <fmt/ranges.h>
 #include <arpa/inet.h>
 #include <csignal>
 #include <filesystem>
+#include <fmt/ranges.h>
 #include <random>
 #include <regex>
 #include <sys/resource.h>
@@ -42,8 +42,13 @@ struct Parcel {
     std::set<Id> seenBy;
     CCSafeObject<Dictionary> label;
     void fields(auto& field) {
-        field("sender", sender), field("way", way), field("weight", weight), field("goods", goods), field("stops", stops);
-        field("seenBy", seenBy), field("label", label);
+        field("sender", sender);
+        field("way", way);
+        field("weight", weight);
+        field("goods", goods);
+        field("stops", stops);
+        field("seenBy", seenBy);
+        field("label", label);
     }
 };
 constexpr Kind<Parcel> kParcels{"test.parcel"};
@@ -162,9 +167,13 @@ TEST_CASE("turns: a server that is killed at any moment loses nothing that it ha
             for (alarm(60);; AutoreleasePool::current().drain()) server->step(gameClock::wall());
         }
         REQUIRE(::read(ends[0], &port, sizeof port) == sizeof port);
-        close(ends[0]), close(ends[1]);
+        close(ends[0]);
+        close(ends[1]);
         Caller lords[] = {{port, "1001", secrets[0]}, {port, "1002", secrets[1]}};
-        std::thread killer([child, wait = 2000 + random() % 40000] { usleep(wait), kill(child, SIGKILL); });
+        std::thread killer([child, wait = 2000 + random() % 40000] {
+            usleep(wait);
+            kill(child, SIGKILL);
+        });
         for (int giver = 0;; giver = 1 - giver) {
             lords[giver].send(SNCHelper::requestPacket("test.hand", gift(giver ? "1001" : "1002", 1 + random() % 50), false));
             const auto reply = lords[giver].await("test.hand");
@@ -240,8 +249,8 @@ TEST_CASE("turns: records and events outlive the server, and events run in order
         return at(kStart + after, "test.note", wireData(R"({"word": ")" + word + "\"}"));
     };
     home.open().turn(kStart, [&] {
-        edit(kParcels, "a/1") = {"\"A\"\\\n\x01 安",         Parcel::byCart, 1LL << 40, {{-3, 4}}, {{0.1}, {1e15}}, {"x", "y"},
-                                 wireData(R"({"n": ["1"]})")};
+        edit(kParcels, "a/1") = {
+            "\"A\"\\\n\x01 安", Parcel::byCart, 1LL << 40, {{-3, 4}}, {{0.1}, {1e15}}, {"x", "y"}, wireData(R"({"n": ["1"]})")};
         edit(kParcels, "b/1");
         for (int i = 0; i < 11; ++i) note(20, std::to_string(i));
         note(50000, "late");

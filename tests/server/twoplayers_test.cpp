@@ -11,7 +11,10 @@ void enterCity(PlayerProcess& player) {
 }
 void goOut(PlayerProcess& player, bool firstTime) {
     player.press("m_homeBG", "WorldMapView");
-    if (firstTime) player.see("Allie"), player.play("wait 0.5; close");
+    if (firstTime) {
+        player.see("Allie");
+        player.play("wait 0.5; close");
+    }
     player.see("m_xCoordText");
 }
 void openChat(PlayerProcess& player, const std::string& channel) {

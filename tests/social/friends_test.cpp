@@ -1,13 +1,13 @@
 // Friends in the game: asking, answering, stars and notes.
-#include "tests/test.h"
-#include "Ext/utils/textUtils.h"
-#include "controller/social/FriendsController.h"
+#include "server/social/friends.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/textUtils.h"
+#include "controller/social/FriendsController.h"
 #include "records/data.h"
-#include "server/social/friends.h"
 #include "server/wire.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 #include "view/lord/lord.h"
 
 namespace {

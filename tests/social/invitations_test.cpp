@@ -1,5 +1,4 @@
 // Invitations: requests of friends, codes, links and points; packages that friends earn; ratings and posts.
-#include "tests/test.h"
 #include "Ext/CCDevice.h"
 #include "Ext/javaMethods.h"
 #include "Ext/serviceSettings.h"
@@ -19,6 +18,7 @@
 #include "server/wire.h"
 #include "tests/account/fetched.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 #include "view/payment/paymentWindows.h"
 #include "view/social/social.h"
 #include "view/social/socialWindows.h"
@@ -277,11 +277,11 @@ TEST_CASE("the link that started the game pays once; stories are told now and th
 
     FBUtilies::fbLogout();
     static std::vector<std::string> told;
-    JavaBridge::getInstance().provide(java::facebook::facebookPostMethod.className, java::facebook::facebookPostMethod.name,
-                                      [](const auto& args) -> JavaValue {
-                                          told.push_back(std::get<std::string>(args[2]));
-                                          return {};
-                                      });
+    JavaBridge::getInstance().provide(
+        java::facebook::facebookPostMethod.className, java::facebook::facebookPostMethod.name, [](const auto& args) -> JavaValue {
+            told.push_back(std::get<std::string>(args[2]));
+            return {};
+        });
     const auto tellAll = [] {
         sharing::tellStory("wishing_five", {"5"});
         sharing::tellStory("wishing_ten", {"10"});  // both are one kind

@@ -1,21 +1,21 @@
 // The friends' gold mine: linking an account, calling, helping, digging.
-#include "tests/test.h"
 #include "Ext/javaMethods.h"
-#include "Ext/utils/textUtils.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/textUtils.h"
 #include "controller/social/FBUtilies.h"
 #include "controller/social/SocialController.h"
 #include "desktop/sign_in.h"
 #include "engine/base/random.h"
 #include "records/data.h"
 #include "records/social/OutsideFriends.h"
+#include "scene/cropscene/DozizedoSceneEx.h"
+#include "scene/cropscene/special/CitySpecials.h"
 #include "server/account/links.h"
 #include "server/social/network.h"
 #include "server/social/social.h"
-#include "scene/cropscene/DozizedoSceneEx.h"
-#include "scene/cropscene/special/CitySpecials.h"
 #include "server/stock.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 
 namespace {
 std::string errorOf(Dictionary& reply) { return reply.getString("errorCode"); }

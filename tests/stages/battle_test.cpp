@@ -1,9 +1,9 @@
 // The battles of the last line as their model plays them, and whether the stages suit the heroes they are made for.
-#include "tests/test.h"
 #include "Ext/LocalController.h"
 #include "controller/stages/TDGameController.h"
 #include "records/heroes/HeroConfig.h"
 #include "tests/packagedData.h"
+#include "tests/test.h"
 
 namespace {
 // A straight road of 1000 points with a place in its middle.
@@ -156,8 +156,13 @@ TEST_CASE("every stage can be won by the heroes it is made for, and by nobody wi
             INFO(stage.id << ", for level " << stage.heroLevel);
             const TowerBattle battle = played(stage, heroesOfLevel(stage.heroLevel));
             if (getenv("BALANCE"))
-                fmt::print("{} level {}: health {} after {:.0f} s, wave {}/{}\n", stage.id, stage.heroLevel, battle.health(), battle.time(),
-                           battle.wave(), battle.waves());
+                fmt::print("{} level {}: health {} after {:.0f} s, wave {}/{}\n",
+                           stage.id,
+                           stage.heroLevel,
+                           battle.health(),
+                           battle.time(),
+                           battle.wave(),
+                           battle.waves());
             CHECK(battle.isWon());
             CHECK(played(stage, {}).isLost());
             if (stage.stage == 10 && chapter % 1000 > 1) CHECK(played(stage, heroesOfLevel(stage.heroLevel / 2)).isLost());

@@ -1,7 +1,6 @@
 // The city's defence, played in its streets, and what the server makes of it.
-#include "scene/cropscene/DozizedoScene.h"
-#include "scene/cropscene/FunBuildBtnsView.h"
-#include "tests/test.h"
+#include "view/stages/defence.h"
+#include "Ext/CCCommonUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
@@ -9,11 +8,12 @@
 #include "controller/stages/TDGameController.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
+#include "scene/cropscene/DozizedoScene.h"
+#include "scene/cropscene/FunBuildBtnsView.h"
 #include "scene/stages/CityDefence.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
-#include "Ext/CCCommonUtils.h"
-#include "view/stages/defence.h"
+#include "tests/test.h"
 
 namespace {
 QHTowerDefenseInfo& records() { return stageState().towerDefenseInfo; }

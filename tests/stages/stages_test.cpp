@@ -1,5 +1,4 @@
 // The stages of the last line, played from the city, and what the server makes of odd results.
-#include "tests/test.h"
 #include "controller/items/ToolController.h"
 #include "controller/stages/TDGameController.h"
 #include "records/heroes/HeroState.h"
@@ -10,6 +9,7 @@
 #include "tests/cityPlay.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 #include "view/heroes/heroes.h"
 #include "view/kit/speaker.h"
 

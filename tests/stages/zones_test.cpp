@@ -1,8 +1,8 @@
 // The city's districts, freed one after another: by battles, by soldiers, and what comes of it.
-#include "tests/test.h"
+#include "view/stages/zones.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "controller/city/FunBuildController.h"
 #include "commands/city/CityCommands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "controller/stages/TDGameController.h"
 #include "engine/host/settings.h"
@@ -14,7 +14,7 @@
 #include "server/troops/army.h"
 #include "tests/game.h"
 #include "tests/mishaps.h"
-#include "view/stages/zones.h"
+#include "tests/test.h"
 
 namespace {
 constexpr int kLastLine = specialIds::kLastLine;
@@ -133,8 +133,8 @@ TEST_CASE("soldiers free a district when enough of them come, and the defenders'
     Game game({.level = 8});
     game.play("server zone 10003; login; wait 4");
     const auto attack = [&](int soldiers) {
-        return game.as(game.player(), "unlock.city.zone",
-                       fmt::format(R"({{"zoneId": 10003, "heroId": 0, "soldiers": {{"107000": {}}}}})", soldiers));
+        return game.as(
+            game.player(), "unlock.city.zone", fmt::format(R"({{"zoneId": 10003, "heroId": 0, "soldiers": {{"107000": {}}}}})", soldiers));
     };
     const int before = server::soldiersAtHome(game.player())["107000"];
     const auto lost = attack(60);

@@ -1,6 +1,6 @@
-#include "storePlay.h"
 #include "records/heroes/HeroState.h"
 #include "server/alliance/alliance.h"
+#include "storePlay.h"
 
 namespace {
 std::string wayTaken;
@@ -122,7 +122,8 @@ TEST_CASE("a question keeps its item, a running boost is asked about once, and p
     CHECK(topWindow() == "StoreView");
 
     HeroInfo& convict = heroState().heroMap["777_240001"];
-    convict.heroUid = "777", convict.heroState = HERO_CAPTURED;
+    convict.heroUid = "777";
+    convict.heroState = HERO_CAPTURED;
     chooseOnly(game, itemIds::kShield8h);
     game.play("tap m_useBtn; wait .4");
     CHECK(says(game, lang("78000190")));

@@ -1,8 +1,11 @@
-#include "storePlay.h"
 #include "Ext/utils/dailyReset.h"
+#include "storePlay.h"
 
 TEST_CASE("a shortage is filled on the spot: the dialog proposes what covers it, and the packs are opened at once") {
-    Game game({.level = 12, .prepare = [](server::Player& player) { emptyBag(player), setFood(player, 50000); }});
+    Game game({.level = 12, .prepare = [](server::Player& player) {
+                   emptyBag(player);
+                   setFood(player, 50000);
+               }});
     const int before = gold(), food = data().resourceInfo.food;
     openResourceItems(3, {{3, food + 25000}});
     game.wait(0.5);
@@ -112,7 +115,8 @@ TEST_CASE("the mall: every tab is stocked at level 10, and a box shows its conte
             [&](float) {
                 if (Node* tip = game.find("StoreMallCellTip")) mostSeen = tip->findByName("m_rewards")->getChildrenCount();
             },
-            "look", 0.05f);
+            "look",
+            0.05f);
     game.play("tap " + box + "; wait .5");
     CHECK(mostSeen == 0);
     game.play("drag " + box + " " + box + " 0.6; wait .1");

@@ -73,7 +73,10 @@ TEST_CASE("the lord's skill stands beside the recall, and brings all marches hom
     Game game({.level = 12, .prepare = emptyBag});
     const std::string uuid = sendFarMarch(game);
     for (bool isLearned : {false, true}) {
-        if (isLearned) game.player().section("_skills").set("601000", 1), game.logInAgain();
+        if (isLearned) {
+            game.player().section("_skills").set("601000", 1);
+            game.logInAgain();
+        }
         game.wait(5);
         openUseTool("march.cancel", paramsOf("marchId", uuid));
         game.wait(0.5);

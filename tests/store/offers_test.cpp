@@ -189,7 +189,11 @@ TEST_CASE("a listener that an earlier one destroys hears nothing of that notice"
     Node* owner = game.find("m_storeBG");
     std::optional<Observers> listeners[2];
     int heard = 0;
-    for (int index : {0, 1}) listeners[index].emplace(owner).on("repay.info.init", [&, index] { ++heard, listeners[1 - index].reset(); });
+    for (int index : {0, 1})
+        listeners[index].emplace(owner).on("repay.info.init", [&, index] {
+            ++heard;
+            listeners[1 - index].reset();
+        });
     postNotification("repay.info.init");
     CHECK(heard == 1);
 }

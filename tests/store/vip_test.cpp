@@ -1,8 +1,8 @@
-#include "storePlay.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/QJCommonUtils.h"
 #include "controller/store/VipStoreController.h"
 #include "records/store/VipUtil.h"
+#include "storePlay.h"
 #include "tests/wireData.h"
 
 static void comeBackAfter(Game& game, int days) {

@@ -1,6 +1,5 @@
 // Each window of the list, in a grown city with the window's fixture. FEATURE=troops takes that feature's alone, WINDOW=Hospital those
 // whose names begin so.
-#include "tests/test.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -13,6 +12,7 @@
 #include "tests/game.h"
 #include "tests/logged.h"
 #include "tests/mishaps.h"
+#include "tests/test.h"
 #include <fmt/ranges.h>
 #include <set>
 
@@ -110,7 +110,10 @@ void checkEmptyPushes(Game& game, const WindowRows& rows, const std::vector<cons
         for (const PushRow* push : pushes) {
             INFO(std::string(push->name));
             // One may close it, or take away what it shows.
-            if (!PopupViewController::getInstance()->getCurrentPopupView()) row->open(), game.wait(0.1);
+            if (!PopupViewController::getInstance()->getCurrentPopupView()) {
+                row->open();
+                game.wait(0.1);
+            }
             const std::string before = wrongStock();  // samples are no true stock
             game.push(push->name, Dictionary::create());
             CHECK(wrongStock() == before);

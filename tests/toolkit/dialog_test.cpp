@@ -1,14 +1,14 @@
-#include "Ext/GUI/touchTests.h"
-#include "tests/test.h"
 #include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
 #include "engine/host/files.h"
 #include "records/GlobalData.h"
 #include "tests/ownData.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 
 namespace {
 // With the game's own layouts.
@@ -100,7 +100,10 @@ TEST_CASE("what the kinds of box show on their button, about its middle") {
     GlobalData::shared()->cdGoldMap = {{"k1", 10}};  // seconds for one gold
     uiHooks().goldForExploration = [](int seconds) { return seconds * 2; };
     using D = YesNoDialog;
-    auto then = [](D* dialog, void (D::*set)(const std::string&)) { return (dialog->*set)("Buy"), dialog; };
+    auto then = [](D* dialog, void (D::*set)(const std::string&)) {
+        (dialog->*set)("Buy");
+        return dialog;
+    };
     struct Row {
         CCSafeObject<D> box;
         const char *title, *caption, *price;
@@ -164,9 +167,23 @@ TEST_CASE("the back key answers no where there is a no") {
         {"a note", false, [](auto*) {}, "closed ", false},
         {"cancel shown later", false, [](auto* box) { box->showCancelButton(); }, "", false},
         {"a no without a button", true, [](auto*) {}, "no ", false},
-        {"tagged to close", true, [](auto* box) { box->showCancelButton(), box->setTag(100001); }, "closed ", false},
-        {"cancel works once", true,
-         [](auto* box) { box->setCloseOnNoButton(false), box->setDisableWhenTouched(true), box->keypressedBtnCancel(); }, "no ", true},
+        {"tagged to close",
+         true,
+         [](auto* box) {
+             box->showCancelButton();
+             box->setTag(100001);
+         },
+         "closed ",
+         false},
+        {"cancel works once",
+         true,
+         [](auto* box) {
+             box->setCloseOnNoButton(false);
+             box->setDisableWhenTouched(true);
+             box->keypressedBtnCancel();
+         },
+         "no ",
+         true},
         {"it is to stay", false, [](auto* box) { box->setshouldSave(true); }, "closed ", true},
     };
     for (const Row& row : rows) {
@@ -204,7 +221,9 @@ TEST_CASE("a ban lasts as long as the marked box says, also without a tap") {
         const char *box, *label, *caption;
         int seconds;
     };
-    for (Row row : {Row{"m_box2", "m_txt2", "4105591", 14400}, Row{"m_box3", "m_txt3", "24105591", 86400}, Row{"m_box4", "m_txt4", "∞", -1},
+    for (Row row : {Row{"m_box2", "m_txt2", "4105591", 14400},
+                    Row{"m_box3", "m_txt3", "24105591", 86400},
+                    Row{"m_box4", "m_txt4", "∞", -1},
                     Row{nullptr, "m_txt1", "1105591", 3600}}) {
         int banned = 0;
         YesNoDialog* box = YesNoDialog::show("?", [&] { banned = seconds; });

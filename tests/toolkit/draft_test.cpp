@@ -1,7 +1,7 @@
-#include "tests/test.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "engine/host/files.h"
 #include "tests/game.h"
+#include "tests/test.h"
 #include <filesystem>
 
 TEST_CASE("a layout that is drafted from a binding table works") {

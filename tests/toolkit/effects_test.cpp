@@ -1,4 +1,3 @@
-#include "tests/test.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/BAMovieClip.h"
@@ -18,6 +17,7 @@
 #include "engine/ui/control_button.h"
 #include "tests/logged.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 
 namespace {
 const std::string kAtlas = "page " SOURCE_DIR "/tests/files/page.png\nbody 0 0 10 20\n";
@@ -302,8 +302,12 @@ TEST_CASE("a frame animation ends with its last frame") {
 
 TEST_CASE("only the number's place in a frame's name is filled") {
     const std::map<std::string, std::string> rows{
-        {"a_%d.png", "a_7.png"}, {"a_%03d.png", "a_007.png"}, {"%s%n_guard_%d.png", "%s%n_guard_7.png"},
-        {"%d_%d", "7_%d"},       {"%99999d", "%99999d"},      {"100%", "100%"},
+        {"a_%d.png", "a_7.png"},
+        {"a_%03d.png", "a_007.png"},
+        {"%s%n_guard_%d.png", "%s%n_guard_7.png"},
+        {"%d_%d", "7_%d"},
+        {"%99999d", "%99999d"},
+        {"100%", "100%"},
     };
     for (auto& [pattern, name] : rows) CHECK(numbered(pattern, 7) == name);
 }
@@ -385,9 +389,11 @@ TEST_CASE("a march line shows what the screen shows of it") {
         float x, length, part;
     };
     const Row rows[] = {
-        {{100, 100}, {300, 100}, true, 100, 200, 0},  {{100, 100}, {5000, 100}, true, 100, 540, 0},
+        {{100, 100}, {300, 100}, true, 100, 200, 0},
+        {{100, 100}, {5000, 100}, true, 100, 540, 0},
         {{-1030, 100}, {300, 100}, true, 0, 300, 30},  // the pattern goes on where it would be
-        {{-250, 100}, {5000, 100}, true, 0, 640, 50}, {{-250, -10}, {5000, -10}, false, 0, 0, 0},
+        {{-250, 100}, {5000, 100}, true, 0, 640, 50},
+        {{-250, -10}, {5000, -10}, false, 0, 0, 0},
     };
     for (const Row& row : rows) {
         CAPTURE(row.start.x);

@@ -1,11 +1,11 @@
-#include "tests/test.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/HFViewport.h"
 #include "Ext/GUI/VQTMXTiledMap.h"
 #include "engine/base/log.h"
 #include "engine/host/files.h"
-#include "tests/stage.h"
 #include "tests/logged.h"
+#include "tests/stage.h"
+#include "tests/test.h"
 #include <random>
 
 namespace {

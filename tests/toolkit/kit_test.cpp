@@ -1,9 +1,9 @@
-#include "records/items/itemIds.h"
-#include "tests/test.h"
+#include "view/kit/kit.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/JsonConverters.h"
+#include "records/items/itemIds.h"
 #include "tests/game.h"
-#include "view/kit/kit.h"
+#include "tests/test.h"
 
 static Dictionary* kitJson(const char* text) { return CCJSONConverter::sharedConverter()->dictionaryFrom(text); }
 
@@ -80,12 +80,19 @@ TEST_CASE("what a request tells: a window while it is open, a list's newest requ
         Request::make("kit." + name)
             ->silently()
             ->fills(list)
-            ->then(window, [&, name](const Dictionary& params) { told += name + params.getString("n") + " ", list.show(Rewards()); })
+            ->then(window,
+                   [&, name](const Dictionary& params) {
+                       told += name + params.getString("n") + " ";
+                       list.show(Rewards());
+                   })
             ->orElse(window, [name] { told += name + "! "; })
             ->then(holding(name, [](const std::string& held) { told += "(" + held + ") "; }))
             ->sendAndRelease();
     };
-    auto heard = [&] { return game.wait(1), std::exchange(told, ""); };
+    auto heard = [&] {
+        game.wait(1);
+        return std::exchange(told, "");
+    };
 
     send("a", false);
     send("b", false);

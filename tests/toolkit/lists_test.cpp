@@ -1,13 +1,13 @@
-#include "tests/test.h"
-#include "tests/stage.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/BAMovieClip.h"
 #include "Ext/GUI/Bars.h"
-#include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/CCMultiColTableView.h"
 #include "Ext/GUI/CCQJScrollView.h"
+#include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/SmallWidgets.h"
+#include "tests/stage.h"
+#include "tests/test.h"
 
 namespace {
 struct Grid : CCMultiColTableViewDataSource, CCMultiColTableViewDelegate {
@@ -72,7 +72,8 @@ TEST_CASE("a list that has shrunk since its last reload asks for no row that is 
         int numberOfCellsInTableView(TableView*) override { return count; }
         Size cellSizeForTable(TableView*) override { return {640, 100}; }
         TableViewCell* tableCellAtIndex(TableView*, int index) override {
-            return highest = std::max(highest, index), TableViewCell::create();
+            highest = std::max(highest, index);
+            return TableViewCell::create();
         }
         void tableCellTouched(TableView*, TableViewCell* cell) override { highest = cell->getIdx(); }
     } rows;
@@ -175,7 +176,10 @@ TEST_CASE("a carousel rests with one item in the middle, and that is the chosen 
     // A fixed row never moves, and any of its cells can be tapped.
     owner->arc->removeFromParent();
     items = Array::create();
-    for (int i = 0; i < 3; ++i) items->addObject(autoreleased(new ArcInfo())), static_cast<ArcInfo*>(items->objectAtIndex(i))->index = i;
+    for (int i = 0; i < 3; ++i) {
+        items->addObject(autoreleased(new ArcInfo()));
+        static_cast<ArcInfo*>(items->objectAtIndex(i))->index = i;
+    }
     owner->arc = ArcScrollView::create(items, 1, 1, kBuildCells);
     owner->arc->setPosition(320, 200);
     owner->arc->setCallback(owner.get(), &Owner::onChoice);
@@ -266,8 +270,13 @@ TEST_CASE("a progress bar shows so much of its fills, as high as the lower one")
         Vec2 point;
         bool shown;
     };
-    for (Row row : {Row{0, {6, 6}, false}, Row{-5, {3, 6}, false}, Row{50, {54, 18}, true}, Row{50, {56, 18}, false},
-                    Row{50, {54, 20}, false}, Row{999, {154, 6}, true}, Row{999, {156, 6}, false}}) {
+    for (Row row : {Row{0, {6, 6}, false},
+                    Row{-5, {3, 6}, false},
+                    Row{50, {54, 18}, true},
+                    Row{50, {56, 18}, false},
+                    Row{50, {54, 20}, false},
+                    Row{999, {154, 6}, true},
+                    Row{999, {156, 6}, false}}) {
         bar->changeProgressBar(row.width);
         CHECK(isClippedAway(fill, row.point) != row.shown);
         CHECK(!isClippedAway(ground, row.point));
@@ -324,8 +333,12 @@ TEST_CASE("circles meet rectangles") {
         Rect rect;
         bool meets;
     };
-    for (const Row& row : {Row{{-5, -5, 10, 10}, true}, Row{{-50, -50, 100, 100}, true}, Row{{10, -3, 5, 6}, true},
-                           Row{{11, -3, 5, 6}, false}, Row{{8, 8, 5, 5}, false}, Row{{-2, 9, 4, 30}, true}})
+    for (const Row& row : {Row{{-5, -5, 10, 10}, true},
+                           Row{{-50, -50, 100, 100}, true},
+                           Row{{10, -3, 5, 6}, true},
+                           Row{{11, -3, 5, 6}, false},
+                           Row{{8, 8, 5, 5}, false},
+                           Row{{-2, 9, 4, 30}, true}})
         CHECK(Circle({0, 0}, 10.9f).intersectsRect(row.rect) == row.meets);
     CHECK(Circle({0.9f, 0}, 10.9f).intersectsCircle({15.8f, 0}, 5));
     CHECK(!Circle({0.9f, 0}, 10.9f).intersectsCircle({16, 0}, 5));

@@ -1,10 +1,10 @@
-#include "tests/test.h"
-#include "tests/stage.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
 #include "engine/scene/actions.h"
+#include "tests/stage.h"
+#include "tests/test.h"
 #include <fmt/ranges.h>
 
 namespace {
@@ -105,7 +105,10 @@ TEST_CASE("a slide that the scene change cuts short blocks nothing") {
             const WeakObject<Window> below = Window::create("below"), sliding = Window::create("sliding");
             popups().addPopupInView(below.get());
             popups().addPopupInViewWithAnim(sliding.get());
-            if (goingBack) screen.run(0.4), popups().goBackPopupView();
+            if (goingBack) {
+                screen.run(0.4);
+                popups().goBackPopupView();
+            }
             screen.run(0.1);
             REQUIRE(popups().isAnimating());
             if (sceneChange) popups().forceClearAll(false);

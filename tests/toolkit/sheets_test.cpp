@@ -1,15 +1,15 @@
 // Who holds a sheet, and for how long.
-#include "tests/test.h"
 #include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
+#include "engine/base/convert.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
-#include "tests/logged.h"
 #include "records/GlobalData.h"
-#include "engine/base/convert.h"
 #include "records/core/PlayerInfo.h"
+#include "tests/logged.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 #include "tests/wireData.h"
 
 namespace {
@@ -32,7 +32,9 @@ struct Data : Stage {
                     fmt::format("<plist><dict><key>frames</key><dict><key>{}</key><dict><key>frame</key><string>{}</string>"
                                 "<key>sourceSize</key><string>{}</string></dict></dict><key>metadata</key><dict><key>format</key>"
                                 "<integer>2</integer></dict></dict></plist>",
-                                frame, "{{0,0},{20,20}}", "{20,20}"));
+                                frame,
+                                "{{0,0},{20,20}}",
+                                "{20,20}"));
     }
     ~Data() {
         PopupViewController::getInstance()->forceClearAll(false);
@@ -95,8 +97,11 @@ TEST_CASE("200 windows with their sheets leave no object, texture or listener be
         data.run(0.2);
     };
     auto census = [] {
-        return std::array{liveObjects::count(), TextureCache::getInstance().count(), EventDispatcher::getInstance().listenerCount(),
-                          ResourceUsedController::getInstance()->shareCount(), Scheduler::getInstance().timerCount()};
+        return std::array{liveObjects::count(),
+                          TextureCache::getInstance().count(),
+                          EventDispatcher::getInstance().listenerCount(),
+                          ResourceUsedController::getInstance()->shareCount(),
+                          Scheduler::getInstance().timerCount()};
     };
     visit(9);  // what is made once
     data.forgetPictures();
@@ -193,7 +198,8 @@ TEST_CASE("the further pages of a sheet come and go with it") {
     const std::string further = "<key>furtherPages</key><array><string>Common_6-mail1.plist</string></array><key>format</key>";
     data.files.write(data.folder + kSheet, replaceAll(data.files.getString(kSheet), "<key>format</key>", further));
     data.files.write(data.folder + "Common/Common_6-mail1.plist",
-                     replaceAll(data.files.getString("Common/Common_6-mail1.plist"), "<key>format</key>",
+                     replaceAll(data.files.getString("Common/Common_6-mail1.plist"),
+                                "<key>format</key>",
                                 "<key>textureFileName</key><string>Common_6-mail1.png</string><key>format</key>"));
     for (bool inBackground : {false, true}) {
         auto holder = CCSafeObject<Node>::adopt(new Node);
@@ -252,9 +258,14 @@ TEST_CASE("a language or country leads to its flag, which lives as long as the n
     struct Row {
         const char *code, *home, *flag;
     };
-    const Row rows[] = {{"CN", "US", "CN.png"},         {"zh_CN", "US", "CN.png"},   {"zh-Hans", "US", "CN.png"},
-                        {"zh-Hans_CN", "US", "CN.png"}, {"zh-Hant", "TW", "TW.png"}, {"zh-Hant", "US", "CN.png"},
-                        {"en-TW", "TW", "TW.png"},      {"en_XX", "US", ""}};
+    const Row rows[] = {{"CN", "US", "CN.png"},
+                        {"zh_CN", "US", "CN.png"},
+                        {"zh-Hans", "US", "CN.png"},
+                        {"zh-Hans_CN", "US", "CN.png"},
+                        {"zh-Hant", "TW", "TW.png"},
+                        {"zh-Hant", "US", "CN.png"},
+                        {"en-TW", "TW", "TW.png"},
+                        {"en_XX", "US", ""}};
     for (const Row& row : rows) {
         INFO(std::string(row.code));
         GlobalData::shared()->playerInfo->regCountry = row.home;

@@ -1,5 +1,4 @@
 // What all views stand on: the holder, the node that hears touches, and the way to layouts.
-#include "tests/test.h"
 #include "Ext/GUI/CCBLoadFile.h"
 #include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/GUI/CCVQTouchNode.h"
@@ -9,6 +8,7 @@
 #include "engine/ui/control_button.h"
 #include "records/GlobalData.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 
 namespace {
 struct Hooks : Stage {
@@ -18,7 +18,10 @@ struct Hooks : Stage {
 
 struct Ear : CCVQTouchNode {
     std::string heard;
-    bool onTouchBegan(Touch*, Event*) override { return heard += "b", true; }
+    bool onTouchBegan(Touch*, Event*) override {
+        heard += "b";
+        return true;
+    }
     void onTouchMoved(Touch*, Event*) override { heard += "m"; }
     void onTouchEnded(Touch*, Event*) override { heard += "e"; }
 };

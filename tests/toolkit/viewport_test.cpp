@@ -1,8 +1,8 @@
-#include "tests/test.h"
 #include "Ext/GUI/HFViewport.h"
 #include "Ext/GUI/uiHooks.h"
 #include "records/GlobalData.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 
 namespace {
 // A scene of 2000 x 2000 under a camera that rests between 0.6 and 1.2.
@@ -59,9 +59,12 @@ TEST_CASE("a finger taps, drags or throws") {
         bool thrown;
     };
     const Row rows[] = {
-        {{14, 14}, 0, "tap ", false},           {{0, 15}, 0.1, "drag rest ", false},  // rested before it was lifted
-        {{-15, 0}, 0.1, "drag rest ", false},   {{-200, 0}, 0.080, "drag rest ", false},
-        {{-200, 0}, 0.079, "drag rest ", true}, {{-200, 0}, 0, "drag rest ", true},
+        {{14, 14}, 0, "tap ", false},
+        {{0, 15}, 0.1, "drag rest ", false},  // rested before it was lifted
+        {{-15, 0}, 0.1, "drag rest ", false},
+        {{-200, 0}, 0.080, "drag rest ", false},
+        {{-200, 0}, 0.079, "drag rest ", true},
+        {{-200, 0}, 0, "drag rest ", true},
     };
     for (const Row& row : rows) {
         CAPTURE(row.way.x);

@@ -45,7 +45,8 @@ const Ways all[] = {
          {"EquipmentSynthesisView", kGearStore, "tap m_Btn2; wait 1; tap m_itemNode1; wait 1; tap m_useBtn"},
 
          {"QJAcountResetPwdView", kSettings, "tap setting:19; wait 1; tap m_okBtn; wait 1; tap m_okBtn; wait 1; tap m_forgetTouchNode"},
-         {"RelieveBindView", kSettings,
+         {"RelieveBindView",
+          kSettings,
           "tap setting:0; until AccountBindPopUp 3; wait .5; tap OK; wait .6; tap m_bindBtn; wait 1; signin Ada; tap kind:fb; wait 1; "
           "tap Unlink"},
      }},
@@ -53,7 +54,8 @@ const Ways all[] = {
      "wait 0",
      {
          {"AlertAddAllianceView", kCity, "tap m_chatBG; wait 1.5; tap m_tab1"},
-         {"QJCreateAllianceView", kCity,
+         {"QJCreateAllianceView",
+          kCity,
           "tap m_allianceKuang; until QJAlertAddAllianceView 3; wait 1; key back; wait 1; tap m_btnAlliance"},
      }},
     {{.level = 12, .screen = "640x1385", .neighbours = true},
@@ -86,7 +88,8 @@ const Ways all[] = {
          {"MonthCardBrandPopUp", kProfile, "tap m_monthCardBrandIcon"},
          {"SocialPopUpView", kSettings, "tap setting:7"},
          {"SuggestionView", kSettings, "tap setting:11"},
-         {"PointMallWebView", kSettings,
+         {"PointMallWebView",
+          kSettings,
           "drag 320,300 320,800 .4; wait 1; tap setting:20; wait 1; tap Invited friends; wait 1; tap m_mallBtn"},
          {"ActivityChristmasView", kEvents, "tap event:57011"},
          {"SnowBallWindow", kEvents, "tap event:57011; wait 1; tap m_openBtn"},

@@ -1,4 +1,3 @@
-#include "tests/test.h"
 #include "Ext/GUI/Bars.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/SmallWidgets.h"
@@ -10,6 +9,7 @@
 #include "engine/host/files.h"
 #include "engine/ui/edit_box.h"
 #include "tests/stage.h"
+#include "tests/test.h"
 
 namespace {
 constexpr const char* windowText = R"(0 node - 0 0 640 852+1 0 0
@@ -227,7 +227,10 @@ TEST_CASE("a layout's timeline is chosen by the screen's shape") {
         bool useIphone4;
         int shown;
     };
-    for (Row row : {Row{{768, 1024}, true, 1}, Row{{640, 960}, true, 4}, Row{{640, 960}, false, 5}, Row{{640, 1136}, true, 5},
+    for (Row row : {Row{{768, 1024}, true, 1},
+                    Row{{640, 960}, true, 4},
+                    Row{{640, 960}, false, 5},
+                    Row{{640, 1136}, true, 5},
                     Row{{800, 960}, true, 5}}) {
         Game game(row.screen);
         CCSafeObject<TestWindow> window = TestWindow::create();
@@ -294,8 +297,8 @@ TEST_CASE("lists: grids, and rows that differ, hide or grow with the screen") {
     CHECK(tapped == -1);
 
     bool all = false;
-    rows.make(game.area(), {640, 100}, nullptr,
-              {.growsWithScreen = true, .lengthOf = [&](int i) { return i % 5 == 0 || all ? 80.f : 0.f; }});
+    rows.make(
+        game.area(), {640, 100}, nullptr, {.growsWithScreen = true, .lengthOf = [&](int i) { return i % 5 == 0 || all ? 80.f : 0.f; }});
     rows.show(numbers(10));
     CHECK(topOf(rows.cellAt(5)) == 300);
     all = true;

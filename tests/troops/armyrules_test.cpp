@@ -1,5 +1,4 @@
 // The server's rules for the troops, without a game.
-#include "tests/test.h"
 #include "server/Realm.h"
 #include "server/city/city.h"
 #include "server/deeds.h"
@@ -7,6 +6,7 @@
 #include "server/stateFile.h"
 #include "server/troops/units.h"
 #include "tests/packagedData.h"
+#include "tests/test.h"
 
 using namespace server;
 
@@ -26,7 +26,11 @@ struct Barracks {
     }
     std::string refusalOf(const std::string& request, const std::string& json) { return ask(request, json).getString("errorCode"); }
     void inTurn(const std::function<void()>& rule) {
-        realm.turn(now, [&] { return server::lord(lord.uid), rule(), true; });
+        realm.turn(now, [&] {
+            server::lord(lord.uid);
+            rule();
+            return true;
+        });
     }
     std::vector<Dictionary*> heard(const std::string& name) {
         std::vector<Dictionary*> found;
@@ -169,7 +173,10 @@ TEST_CASE("soldiers eat by the hour, less while the diner serves, and never what
     city.ask("get.power.info");
     const auto eatenIn = [&](double seconds, int steps) {
         const long long before = amountOf(city.lord, kFood);
-        for (int i = 0; i < steps; ++i) city.now += seconds / steps, city.ask("get.power.info");
+        for (int i = 0; i < steps; ++i) {
+            city.now += seconds / steps;
+            city.ask("get.power.info");
+        }
         return before - amountOf(city.lord, kFood);
     };
     CHECK(eatenIn(3600, 1) == 2500);
@@ -196,7 +203,8 @@ TEST_CASE("special soldiers wait for their science alone, and count wherever the
     city.realm.listen(city.lord.uid);
     city.lord.section("_science").set("730800", 1);
     city.inTurn([&] {
-        happened(city.lord, {Deed::researched, 1, 730800, 1}), happened(city.lord, {Deed::built, 1, buildingTypes::kTrapWorks, 10});
+        happened(city.lord, {Deed::researched, 1, 730800, 1});
+        happened(city.lord, {Deed::built, 1, buildingTypes::kTrapWorks, 10});
     });
     REQUIRE(city.heard("army.open").size() == 1);
     CHECK(city.heard("army.open")[0]->getString("id") == "107019");

@@ -1,15 +1,15 @@
 // Who goes on a march, formations, the wall's defenders and the overview.
-#include "tests/test.h"
-#include "controller/marches/WorldController.h"
-#include "controller/troops/TroopsController.h"
-#include "commands/troops/HireArmyCommands.h"
-#include "controller/troops/RescueController.h"
-#include "engine/ui/control_button.h"
 #include "Ext/utils/written.h"
+#include "commands/troops/HireArmyCommands.h"
+#include "controller/marches/WorldController.h"
+#include "controller/troops/RescueController.h"
+#include "controller/troops/TroopsController.h"
+#include "engine/ui/control_button.h"
 #include "records/troops/HireArmyShop.h"
 #include "server/lord/commander.h"
 #include "server/marches/march.h"
 #include "server/stateFile.h"
+#include "tests/test.h"
 #include "troopsPlay.h"
 #include "view/troops/troops.h"
 
@@ -204,7 +204,8 @@ TEST_CASE("the overview agrees with the server, shows an ally's troops, and foll
     giveHeroes(anna);
     const int city = server::cityOf(game.player()).index;
     REQUIRE(
-        !game.as(anna, "world.march",
+        !game.as(anna,
+                 "world.march",
                  fmt::format(R"({{"point": {}, "type": 7, "heroId": 240030, "hasLeader": 1, "soldiers": {{"107000": 70, "107202": 30}}}})",
                              city))
              .has("errorCode"));
@@ -312,12 +313,23 @@ TEST_CASE("with each request refused or lost, no soldier is missing or counted t
         std::function<void(Game&)> play;
         const char* again;  // sends the request once more, where the window stays
     } stories[] = {
-        {[](Game& game) { setUp(game, {.targetIndex = spawn(game, "nothing 1", kEmptyTile)}), game.play("tap m_marchBtn; wait 1"); },
+        {[](Game& game) {
+             setUp(game, {.targetIndex = spawn(game, "nothing 1", kEmptyTile)});
+             game.play("tap m_marchBtn; wait 1");
+         },
          "m_marchBtn"},
         {[](Game& game) { game.play("open MarchFormationView; wait 0.6; tap m_addBtn; tap m_marchBtn; wait 0.5"); }, "m_marchBtn"},
         {[](Game& game) { game.play("open TroopsView; wait 0.6"); }, nullptr},
-        {[&](Game& game) { game.play("open SoldierInfoView; wait 0.6; tap m_jieguSp; wait 0.1"), dismiss(game, "m_okBtn"); }, nullptr},
-        {[&](Game& game) { game.play("open FireSoldierView; wait 0.6"), dismiss(game, "m_fireBtn"); }, nullptr},
+        {[&](Game& game) {
+             game.play("open SoldierInfoView; wait 0.6; tap m_jieguSp; wait 0.1");
+             dismiss(game, "m_okBtn");
+         },
+         nullptr},
+        {[&](Game& game) {
+             game.play("open FireSoldierView; wait 0.6");
+             dismiss(game, "m_fireBtn");
+         },
+         nullptr},
     };
     for (auto& story : stories)
         replayWithMishaps({.level = 12}, story.play, [&](Game& game, const Mishap& mishap) {

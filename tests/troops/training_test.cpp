@@ -1,9 +1,9 @@
 // Barracks, trap works, hospital and refit, played in the sample city.
-#include "tests/test.h"
 #include "Ext/GUI/Carousel.h"
 #include "Ext/shorthands.h"
 #include "engine/ui/control_button.h"
 #include "records/troops/RefitState.h"
+#include "tests/test.h"
 #include "troopsPlay.h"
 #include "view/troops/troops.h"
 
@@ -90,7 +90,11 @@ TEST_CASE("each way to end a batch leaves true counts") {
         {"gold", [](Game& game, int) { game.play("tap m_clearCDBtn"); }, kWholeBatch},
         {"an item", [](Game&, int qid) { armies().costCD(toInt(queue(qid).key), std::to_string(itemIds::kSpeedUp1h)); }, kWholeBatch},
         {"the progress window",
-         [](Game& game, int) { openBatchProgress(kBarracks), game.play("wait 0.6; tap m_killCDBtn; until m_trainBtn 3"); }, kWholeBatch},
+         [](Game& game, int) {
+             openBatchProgress(kBarracks);
+             game.play("wait 0.6; tap m_killCDBtn; until m_trainBtn 3");
+         },
+         kWholeBatch},
         {"cancelled", [](Game&, int qid) { queues().startCancelQueue(qid); }, 0},
     };
     for (auto& way : ways) {

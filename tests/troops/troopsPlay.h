@@ -35,8 +35,10 @@ inline void checkSameCounts(Game& game) {
         for (auto& [id, type] : *table) {
             const TreatInfo* wounded = armies().getTreatInfo(id);
             const std::array client{type.free, type.march, wounded ? wounded->dead : 0, wounded ? wounded->heal : 0};
-            const std::array kept{server::countIn(lord, server::kAtHome, id), server::countIn(lord, server::kAway, id),
-                                  server::countIn(lord, server::kWounded, id), server::countIn(lord, server::kTreated, id)};
+            const std::array kept{server::countIn(lord, server::kAtHome, id),
+                                  server::countIn(lord, server::kAway, id),
+                                  server::countIn(lord, server::kWounded, id),
+                                  server::countIn(lord, server::kTreated, id)};
             if (client != kept) FAIL_CHECK(fmt::format("{}: the client has {}, the server {}", id, client, kept));
         }
 }

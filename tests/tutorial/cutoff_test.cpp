@@ -1,8 +1,8 @@
 // The opening with a player who is cut off, refused, unheard or slow.
-#include "newcomer.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/stages/QHTDGameController.h"
+#include "newcomer.h"
 #include "records/stages/StageState.h"
 #include "server/city/city.h"
 #include "tests/logged.h"

@@ -1,5 +1,4 @@
 // The first hour after the opening: each chapter, quest and job begins the lesson that it needs.
-#include "newcomer.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -7,6 +6,7 @@
 #include "controller/city/buildingJobs.h"
 #include "controller/quests/QuestController.h"
 #include "engine/base/convert.h"
+#include "newcomer.h"
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "server/rewards.h"
@@ -37,8 +37,10 @@ struct FirstHour : Newcomer {
             const double left = job ? job->finishTime - data().getWorldTime() : 0;
             if (left <= 0) return;
             if (isLed()) continue;  // it may be about this job
-            if (left <= QJCommonUtils::getBuildingFreeTime()) buildings().costCD(toInt(job->key), "", 1, 0), wait(1);
-            else jump(left - QJCommonUtils::getBuildingFreeTime());
+            if (left <= QJCommonUtils::getBuildingFreeTime()) {
+                buildings().costCD(toInt(job->key), "", 1, 0);
+                wait(1);
+            } else jump(left - QJCommonUtils::getBuildingFreeTime());
         }
     }
     void raise(int type, int level) {
@@ -48,8 +50,13 @@ struct FirstHour : Newcomer {
             for (auto [needed, least] : pairs(configRecord(std::to_string(type + now + 1))->getString("building"))) raise(needed, least);
             closeAllWindows();
             if (id && collectTraining(id, false)) wait(1);  // soldiers whose collecting was refused hold their barracks
-            if (id) buildings().startUpFunBuild(id), buildings().isProceedingQuest(buildings().getFunbuildById(id));  // as its window does
-            else buildings().startOpenFunBuild(type, DozizedoScene::shown()->findCanBuildTile(0, std::to_string(type)));
+            // As its window does.
+            if (id) {
+                buildings().startUpFunBuild(id);
+                buildings().isProceedingQuest(buildings().getFunbuildById(id));
+            }
+            else
+                buildings().startOpenFunBuild(type, DozizedoScene::shown()->findCanBuildTile(0, std::to_string(type)));
             wait(1);
             finishJob();
             wait(1);
@@ -81,7 +88,10 @@ struct FirstHour : Newcomer {
         for (; turns > 0 && quests().chapterId != "6"; --turns) {
             wait(1);
             if (isLed()) continue;
-            if (!DozizedoScene::shown()) goToCity(), wait(3);
+            if (!DozizedoScene::shown()) {
+                goToCity();
+                wait(3);
+            }
             closeAllWindows();
             wait(1);
             if (isLed()) continue;
@@ -106,7 +116,10 @@ TEST_CASE("each request of the first hour is refused once and lost once, and the
     game.playChapters(200);
     game.onRequest = nullptr;
     game.skip(40, 0.1);  // until the last one is given up
-    if (!DozizedoScene::shown()) goToCity(), game.wait(3);
+    if (!DozizedoScene::shown()) {
+        goToCity();
+        game.wait(3);
+    }
     guide().setGuide("");
     checkFreeCity(game);
 }
@@ -114,8 +127,23 @@ TEST_CASE("each request of the first hour is refused once and lost once, and the
 TEST_CASE("each chapter, quest and job begins its lesson, and none costs gold") {
     FirstHour game;
     game.playChapters(100);
-    for (const char* last : {"71000030", "6700000", "7829990", "71000070", "71000140", "4073510", "6120300", "71000360", "116330010",
-                             "6076940", "6077060", "6031410", "8120310", "71000530", "71000590", "4081620", "71000640"}) {
+    for (const char* last : {"71000030",
+                             "6700000",
+                             "7829990",
+                             "71000070",
+                             "71000140",
+                             "4073510",
+                             "6120300",
+                             "71000360",
+                             "116330010",
+                             "6076940",
+                             "6077060",
+                             "6031410",
+                             "8120310",
+                             "71000530",
+                             "71000590",
+                             "4081620",
+                             "71000640"}) {
         CAPTURE(std::string(last));
         CHECK(game.taken.contains(last));
     }

@@ -1,7 +1,7 @@
 // Somebody whose game is killed again and again while it leads him through the opening.
-#include "newcomer.h"
 #include "Ext/CCCommonUtils.h"
 #include "controller/quests/QuestController.h"
+#include "newcomer.h"
 #include "server/stock.h"
 
 namespace {

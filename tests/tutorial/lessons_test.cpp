@@ -1,8 +1,8 @@
 // Each lesson, played in a city that has what it is about.
-#include "newcomer.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "controller/city/buildingJobs.h"
 #include "controller/research/ScienceController.h"
+#include "newcomer.h"
 #include "scene/cropscene/CityGuide.h"
 #include "server/city/city.h"
 #include "server/marches/land.h"
@@ -57,11 +57,15 @@ TEST_CASE("a lesson ends with what it teaches") {
         {"6077010", 4, science},
         {"71000400", 4, marches},
         {"71000500", 4, items<itemIds::kFuel10k>, "server item 200590 1; login"},
-        {"71000550", 4, [](Game& game) { return -items<itemIds::kSpeedUp5m>(game); },
+        {"71000550",
+         4,
+         [](Game& game) { return -items<itemIds::kSpeedUp5m>(game); },
          "server item 200200 9; login; guide 71000010; wait 1; guide follow; wait 1; guide follow; wait 1; guide follow; wait 1"},
         {"4081600", 5, [](Game& game) { return (long long)game.sent("army.add").size(); }},
         {"71000700", 6, isOpen<kBattle>, "server zone 10001; login"},
-        {"1429300", 12, isOpen<kForge>,
+        {"1429300",
+         12,
+         isOpen<kForge>,
          "server item 220010 9; server item 220020 9; server item 220030 9; server item 220040 9; server item 200050 9999; login"},
         {"71001000", 12, isOpen<kHero>},
         {"71001100", 12, [](Game& game) { return (long long)game.sent("plantscience.study").size(); }},

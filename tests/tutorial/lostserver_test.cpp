@@ -1,12 +1,12 @@
 // The server goes away in the middle of the opening, and comes back.
 #include "Ext/serviceSettings.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/net/NetController.h"
 #include "controller/net/netHooks.h"
 #include "desktop/server_hook.h"
-#include "controller/city/FunBuildController.h"
 #include "newcomer.h"
-#include <set>
 #include "server/net/GameServer.h"
+#include <set>
 
 static std::string scene() { return settings().getStringForKey(data().playerInfo->uid + "guideStep"); }
 

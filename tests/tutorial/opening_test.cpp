@@ -1,6 +1,6 @@
 // New players are led from the comic to their first reward, whatever happens on the way.
-#include "newcomer.h"
 #include "controller/city/FunBuildController.h"
+#include "newcomer.h"
 #include "records/stages/StageState.h"
 #include "server/city/city.h"
 #include "tests/logged.h"

@@ -1,9 +1,8 @@
 // What steps play and point at, and what the game keeps back for them.
-#include "newcomer.h"
+#include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
-#include "Ext/CCCommonUtils.h"
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
 #include "controller/city/FunBuildController.h"
@@ -14,6 +13,7 @@
 #include "controller/quests/QuestController.h"
 #include "desktop/screen_names.h"
 #include "engine/base/convert.h"
+#include "newcomer.h"
 #include "records/data.h"
 #include "records/stages/StageState.h"
 #include "scene/cropscene/DozizedoScene.h"
@@ -385,8 +385,11 @@ TEST_CASE("help leads where it says, and is grey where it can't") {
     game.wait(3);
     CHECK(sceneId() == kWorldScene);
     CHECK(game.sent("get.act.res.point").size() == 1);
-    tearDown(game.player(), {buildingTypes::kInfantryBarracks, buildingTypes::kVehicleFactory, buildingTypes::kGunneryRange,
-                             buildingTypes::kZombiePens});  // what can't be done makes room on the page for the next
+    tearDown(game.player(),
+             {buildingTypes::kInfantryBarracks,
+              buildingTypes::kVehicleFactory,
+              buildingTypes::kGunneryRange,
+              buildingTypes::kZombiePens});  // what can't be done makes room on the page for the next
     game.logInAgain();
     CHECK(!isOffered(kTrain));
     go(kHordes);

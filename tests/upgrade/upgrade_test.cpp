@@ -1,21 +1,20 @@
-#include "tests/test.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/LocalController.h"
+#include "Ext/QJCommonUtils.h"
 #include "controller/Features.h"
-#include "controller/quests/QuestController.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
+#include "controller/quests/QuestController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/research/ScienceController.h"
 #include "desktop/screen_names.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
-#include "tests/game.h"
-#include "tests/logged.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
 #include "records/core/EffectState.h"
@@ -26,16 +25,17 @@
 #include "server/city/city.h"
 #include "server/queue/queues.h"
 #include "server/stock.h"
+#include "tests/game.h"
+#include "tests/logged.h"
+#include "tests/test.h"
+#include "view/store/store.h"
+#include "view/tutorial/GuideController.h"
 #include "view/upgrade/BuildListView.h"
 #include "view/upgrade/BuildUpgradeView.h"
 #include "view/upgrade/BuildUpgradeView2.h"
 #include "view/upgrade/UnlockViews.h"
 #include "view/upgrade/UpgradeCell.h"
 #include "view/upgrade/UpgradeGains.h"
-#include "view/store/store.h"
-#include "Ext/QJCommonUtils.h"
-#include "controller/research/ScienceController.h"
-#include "view/tutorial/GuideController.h"
 
 using CCCommonUtils::getGoldByTime, CCCommonUtils::getResGlodByType;
 
@@ -126,7 +126,11 @@ TEST_CASE("what the next level needs decides the rows and the buttons") {
     } cases[] = {
         {"nothing", [](F&) {}, {}, 0, true},
         {"amounts of 0 or less have no row",
-         [](F& b) { b.wood = 5, b.stone = -1, b.iron = 7; },
+         [](F& b) {
+             b.wood = 5;
+             b.stone = -1;
+             b.iron = 7;
+         },
          {{0, 2, 7, true}, {0, 0, 5, true}},
          0,
          true},
@@ -153,7 +157,9 @@ TEST_CASE("what the next level needs decides the rows and the buttons") {
     for (auto& row : cases) {
         INFO(std::string(row.name));
         F record;
-        record.type = buildingTypes::kDepot, record.level = 6, record.time = 1000;
+        record.type = buildingTypes::kDepot;
+        record.level = 6;
+        record.time = 1000;
         row.change(record);
         const UpgradeNeeds needs = needsOf(record, row.sciences);
         CHECK(needs.rows == row.rows);
@@ -197,8 +203,12 @@ TEST_CASE("values are shortened for narrow places") {
         bool sign;
         const char* shown;
     } cases[] = {
-        {"0", true, "+0"},     {"999", true, "+999"}, {"12.5%", false, "12.5%"},
-        {"1999", false, "1K"}, {"-50", true, "-50"},  {"2400000", true, "+2.4M"},
+        {"0", true, "+0"},
+        {"999", true, "+999"},
+        {"12.5%", false, "12.5%"},
+        {"1999", false, "1K"},
+        {"-50", true, "-50"},
+        {"2400000", true, "+2.4M"},
     };
     for (auto& row : cases) CHECK(getShortNumStr(row.value, row.sign) == row.shown);
 }
@@ -238,7 +248,10 @@ TEST_CASE("what the next level brings") {
     }
 
     FunBuildInfo prison;
-    prison.type = buildingTypes::kPrison, prison.level = 2, prison.prisonTime = "3600;7200;18000", prison.executableTime = "3600;7200";
+    prison.type = buildingTypes::kPrison;
+    prison.level = 2;
+    prison.prisonTime = "3600;7200;18000";
+    prison.executableTime = "3600;7200";
     CHECK(texts(panelGains(prison)) == Shown{"2h +3", "2h "});
 
     FunBuildInfo barracks = building(kBarracks);
@@ -516,10 +529,17 @@ TEST_CASE("every building at its lowest and highest levels, with full, short and
                     FunBuildInfo& record = cityState().buildingMap[id] =
                         FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(type)));
                     record.SetInfoFromServer(server::buildingInfo(game.player(), *standing));
-                    if (amount == "short")
-                        record.nextLevelParas = "7", record.openArms = "31", record.prisonTime = "1", record.information = "a|b;c",
+                    if (amount == "short") {
+                        record.nextLevelParas = "7";
+                        record.openArms = "31";
+                        record.prisonTime = "1";
+                        record.information = "a|b;c";
                         record.time = -5;
-                    if (amount == "none") (record = FunBuildInfo()).type = type, record.level = level;
+                    }
+                    if (amount == "none") {
+                        (record = FunBuildInfo()).type = type;
+                        record.level = level;
+                    }
 
                     Logged warnings(LogLevel::warn);
                     UpgradeWindow* window = kind.create(id, 0);
@@ -544,7 +564,10 @@ TEST_CASE("what doesn't exist has no button that works, and is logged") {
         [] { return BuildUpgradeView::create(403000006); },
         [] { return BuildUpgradeView2::create(403000006); },
         [] { return BuildListView::create(90); },
-        [] { return queueState().queueMap.clear(), BuildUpgradeView::create(kMain); },
+        [] {
+            queueState().queueMap.clear();
+            return BuildUpgradeView::create(kMain);
+        },
     };
     for (auto& create : cases) {
         Logged warnings(LogLevel::warn);

@@ -163,11 +163,16 @@ TEST_CASE("map: a refresh draws only what has changed, and what is gone takes it
 }
 
 TEST_CASE("map: a city wears each mark until its time is over, without a new request") {
-    constexpr std::pair<const char*, BatchTagType> marks[] = {{"pt", ProtectTag},         {"pt_resource", ResourceProtectTag},
-                                                              {"ft", CityFireTag},        {"fireworks", FireworkTag},
-                                                              {"rdt", DebuffTag},         {"halloween", HalloweenTag},
-                                                              {"500900", AntiMissileTag}, {"500901", StinkBombTag},
-                                                              {"500902", PoisonGasTag},   {"buff530001", DebuffTag}};
+    constexpr std::pair<const char*, BatchTagType> marks[] = {{"pt", ProtectTag},
+                                                              {"pt_resource", ResourceProtectTag},
+                                                              {"ft", CityFireTag},
+                                                              {"fireworks", FireworkTag},
+                                                              {"rdt", DebuffTag},
+                                                              {"halloween", HalloweenTag},
+                                                              {"500900", AntiMissileTag},
+                                                              {"500901", StinkBombTag},
+                                                              {"500902", PoisonGasTag},
+                                                              {"buff530001", DebuffTag}};
     OnMap game;
     game.neighbour("Bea", 303, 300, 0);
     for (auto [key, mark] : marks) {
@@ -193,8 +198,16 @@ TEST_CASE("map: a city shows its lord's skin") {
 
 TEST_CASE("map: a failed answer keeps what is drawn, and the next move asks again") {
     OnMap game({.level = 12}, "server spawn field 1 302 300");
-    const std::function<void()> failures[] = {[&] { game.refuse("world.get"), game.refresh(); }, [&] { game.refreshWith("[{\"i\":"); },
-                                              [&] { game.answer("world.get", nullptr), game.refresh(), game.skip(40); }};
+    const std::function<void()> failures[] = {[&] {
+                                                  game.refuse("world.get");
+                                                  game.refresh();
+                                              },
+                                              [&] { game.refreshWith("[{\"i\":"); },
+                                              [&] {
+                                                  game.answer("world.get", nullptr);
+                                                  game.refresh();
+                                                  game.skip(40);
+                                              }};
     for (auto& fail : failures) {
         fail();
         game.play("close; wait 0.5");
@@ -213,7 +226,9 @@ TEST_CASE("map: odd objects are passed over or get a stand-in") {
     const double end = game.now() + 600;
     game.showObjects(fmt::format(R"({{"i": {}, "t": 77}}, {{"i": 5, "t": 1, "o": "Edge"}}, {{"i": -4, "t": 3}},
                                     {{"i": {}, "t": 9, "t1": "1", "mchp": 1, "mmhp": 0, "st": 1, "rt": {}}})",
-                                 tileAt(303, 300), tileAt(300, 303), end));
+                                 tileAt(303, 300),
+                                 tileAt(300, 303),
+                                 end));
     CHECK(warnings.take().size() == 4);
     CHECK(game.wears(300, 303, MonsterTag));
     game.tap(303, 300);
@@ -243,7 +258,12 @@ TEST_CASE("map: an alliance's building has borders on its outer sides, and is dr
         return fmt::format(R"({{"i": {}, "t": 14, "taid": "{}", "tid": 1, "tname": "Ash", "tstat": 2, "trange": 5}},
                               {{"i": {}, "t": 0, "taid": "{}", "tid": 1, "tdirection": "1_rb"}},
                               {{"i": {}, "t": 0, "taid": "{}", "tid": 2, "tdirection": "2_l"}})",
-                           tileAt(303, y), alliance, tileAt(302, 304), alliance, tileAt(303, 304), alliance);
+                           tileAt(303, y),
+                           alliance,
+                           tileAt(302, 304),
+                           alliance,
+                           tileAt(303, 304),
+                           alliance);
     };
     game.map().doAllianceArea(1, tileAt(303, 299), kTerritoryTile);
     game.showObjects(building(299, "ours"));
@@ -353,7 +373,10 @@ TEST_CASE("map: nothing piles up on a long way or over many trips") {
         game.map().gotoTilePoint(Vec2(300 + 14 * step, 300));
         game.skip(0.6, 0.1);
         const size_t nodes = countNodes(&game.map()), tiles = world().tiles.size();
-        if (step <= 10) mostNodes = std::max(mostNodes, nodes), mostTiles = std::max(mostTiles, tiles);
+        if (step <= 10) {
+            mostNodes = std::max(mostNodes, nodes);
+            mostTiles = std::max(mostTiles, tiles);
+        }
         CHECK(nodes < 2 * mostNodes);
         CHECK(tiles < 2 * mostTiles);
     }
@@ -370,10 +393,19 @@ TEST_CASE("map: it can be left in the middle of anything") {
     const std::pair<const char*, std::function<void(OnMap&)>> doings[] = {
         {"an answer", [](OnMap& game) { game.map().updateDynamicMap(); }},
         {"a popup", [](OnMap& game) { game.tap(302, 300); }},
-        {"a teleport", [](OnMap& game) { game.map().doTeleport(1, tileAt(304, 304), "Bea"), game.wait(1); }},
-        {"a horde's fight", [](OnMap& game) { game.map().tiles().startMonsterFight(tileAt(300, 303), {}), game.wait(1); }},
+        {"a teleport",
+         [](OnMap& game) {
+             game.map().doTeleport(1, tileAt(304, 304), "Bea");
+             game.wait(1);
+         }},
+        {"a horde's fight",
+         [](OnMap& game) {
+             game.map().tiles().startMonsterFight(tileAt(300, 303), {});
+             game.wait(1);
+         }},
     };
-    const std::function<void(OnMap&)> ways[] = {[](OnMap& game) { game.map().leaveWorld(); }, [](OnMap& game) { game.logInAgain(); },
+    const std::function<void(OnMap&)> ways[] = {[](OnMap& game) { game.map().leaveWorld(); },
+                                                [](OnMap& game) { game.logInAgain(); },
                                                 [](OnMap& game) { game.map().gotoTilePoint({50, 50}, true, 2); }};
     for (auto& [name, begin] : doings) {
         CAPTURE(name);

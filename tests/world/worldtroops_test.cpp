@@ -1,7 +1,7 @@
 // What a player sends from the map, by real taps, and what he sees of it.
+#include "Ext/LocalController.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/world/marchActions.h"
-#include "Ext/LocalController.h"
 #include "map.h"
 #include "server/items/states.h"
 #include "view/world/world.h"
@@ -14,7 +14,7 @@ static Color3B lineColor(OnMap& game) {
 
 static void ally(server::Player& lord, int rank = 1) {
     lord.section("user").set("allianceId", "ash");
-    server::setAll(lord.section("alliance"), "uid", "ash", "abbr", "ASH", "alliancename", "Ashen", "rank", rank);
+    server::setAll(lord.section("alliance"), {{"uid", "ash"}, {"abbr", "ASH"}, {"alliancename", "Ashen"}, {"rank", rank}});
 }
 
 TEST_CASE("a field is gathered, watched and left") {
@@ -317,7 +317,13 @@ TEST_CASE("at a ruin, the siege leads a lone player to the alliances") {
 }
 
 TEST_CASE("the Capitol is occupied in the war, and each kick removes its own member") {
-    OnMap game({.level = 12, .prepare = [](server::Player& lord) { ally(lord, 5), server::endShield(lord); }}, "server throne open");
+    OnMap game({.level = 12,
+                .prepare =
+                    [](server::Player& lord) {
+                        ally(lord, 5);
+                        server::endShield(lord);
+                    }},
+               "server throne open");
     game.play("server place 600 606; wait 6");
     game.look(600, 600);
     game.tap(600, 600);
@@ -349,8 +355,8 @@ TEST_CASE("the Capitol is occupied in the war, and each kick removes its own mem
 TEST_CASE("a boss tells its health, also without a maximum, and leads a lone player to the alliances") {
     OnMap game;
     for (auto [most, text] : {std::pair{1000, "25.0%"}, {0, "0.0%"}}) {
-        game.showObjects(fmt::format(R"({{"i": {}, "t": 15, "t1": "9429", "mchp": 250, "mmhp": {}, "st": 1, "rt": {}}})", tileAt(303, 301),
-                                     most, game.now() + 600));
+        game.showObjects(fmt::format(
+            R"({{"i": {}, "t": 15, "t1": "9429", "mchp": 250, "mmhp": {}, "st": 1, "rt": {}}})", tileAt(303, 301), most, game.now() + 600));
         game.tap(303, 301);
         game.wait(0.5);
         CHECK(game.text("m_hpLabel") == text);
@@ -378,7 +384,9 @@ TEST_CASE("an incoming horde is judged against the player's force") {
                                  {own * 100 / 99 + 1, "m_red"}}) {
         EnemyInfo raider(*Dictionary::create()), horde = raider;
         raider.allianceId = "1";
-        horde.type = kZombieMarch, horde.uid = "9405", horde.allianceId = std::to_string(advised);
+        horde.type = kZombieMarch;
+        horde.uid = "9405";
+        horde.allianceId = std::to_string(advised);
         raider.arrival = horde.arrival = data().getWorldTime() + 500.;
         enemyInfo().enemies = {raider, horde};
         openMonsterAttackUp();
@@ -416,9 +424,16 @@ TEST_CASE("a field's details show what a bonus adds") {
 TEST_CASE("troops at a discovery show their time, which goes with their march") {
     OnMap game;
     game.showObjects(fmt::format(R"({{"i": {}, "t": 27, "t1": "1"}})", tileAt(302, 300)));
-    world().takeMarch(*server::wireOf("uuid", "seekers", "oType", kForeignMarch, "mType", kDiscoveryMarch, "tType", kDiscoveryTile, "sType",
-                                      kMarchStaying, "sp", tileAt(290, 300), "dp", tileAt(302, 300), "et", worldNow() + 1e6, "exploreSt",
-                                      worldNow() - 30000, "exploreTime", 120500),
+    world().takeMarch(*server::wireOf({{"uuid", "seekers"},
+                                       {"oType", kForeignMarch},
+                                       {"mType", kDiscoveryMarch},
+                                       {"tType", kDiscoveryTile},
+                                       {"sType", kMarchStaying},
+                                       {"sp", tileAt(290, 300)},
+                                       {"dp", tileAt(302, 300)},
+                                       {"et", worldNow() + 1e6},
+                                       {"exploreSt", worldNow() - 30000},
+                                       {"exploreTime", 120500}}),
                       server::kFirstKingdom);
     game.wait(0.1);
     CHECK(game.reads("00:01:30"));

@@ -16,13 +16,16 @@ template <class W> using Binding = LayoutBinding<W, CCLabelVQ, CCLabelVQBMFont, 
 #define BIND(name) {#name, &W::name}
 // clang-format on
 
-// A class's whole `bindLayout`, where all its rows are of that kind: `BIND_ALL(m_listNode, m_timeLabel, onStopClick);`
-#define BIND_ALL(...)                                                              \
-    void bindLayout(const Layout& layout) override {                               \
+// Rows of that kind, in a `bindLayout` with more to do: `BIND_MEMBERS(m_listNode, m_timeLabel, onStopClick);`
+#define BIND_MEMBERS(...)                                                          \
+    do {                                                                           \
         using W = std::remove_pointer_t<decltype(this)>;                           \
         static constexpr Binding<W> table[] = {BIND_SCAN(BIND_EACH(__VA_ARGS__))}; \
         layout.bind(*this, table);                                                 \
-    }                                                                              \
+    } while (false)
+// A class's whole `bindLayout`, where that is all.
+#define BIND_ALL(...)                                                             \
+    void bindLayout(const Layout& layout) override { BIND_MEMBERS(__VA_ARGS__); } \
     static_assert(true)
 // A macro can't call itself, so each scan of its result takes one more name: enough for 80.
 #define BIND_EACH(name, ...) BIND(name), __VA_OPT__(BIND_AGAIN BIND_PARENS(__VA_ARGS__))

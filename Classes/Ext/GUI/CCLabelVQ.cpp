@@ -44,7 +44,12 @@ CCLabelVQ* CCLabelVQ::create(const std::string& text, const std::string& fontFil
 
 CCLabelVQ* CCLabelVQ::create(const std::string& text, const std::string& fontFile, float width, TextHAlignment horizontal, Vec2) {
     auto* label = autoreleased(new CCLabelVQ());
-    label->make(m_useBMFont, fontFile, text, m_useBMFont ? 0 : kOwnSize, {m_useBMFont ? std::max(width, 0.f) : 0, 0}, horizontal,
+    label->make(m_useBMFont,
+                fontFile,
+                text,
+                m_useBMFont ? 0 : kOwnSize,
+                {m_useBMFont ? std::max(width, 0.f) : 0, 0},
+                horizontal,
                 TextVAlignment::center);
     return label;
 }
@@ -68,8 +73,8 @@ void CCLabelVQ::setMaxScaleXByWidth(float maxWidth) {
 }
 
 bool CCLabelVQ::canBeSupportedWithBmpFont(const std::string& language) {
-    constexpr std::string_view others[] = {"zh_TW", "zh_CN", "zh-Hans", "ko", "ja", "th", "pt", "ar", "nl",
-                                           "fr",    "it",    "pl",      "vi", "ru", "fa", "tr", "uk", "pr"};
+    constexpr std::string_view others[] = {
+        "zh_TW", "zh_CN", "zh-Hans", "ko", "ja", "th", "pt", "ar", "nl", "fr", "it", "pl", "vi", "ru", "fa", "tr", "uk", "pr"};
     return std::none_of(std::begin(others), std::end(others), [&](std::string_view code) { return language.find(code) != language.npos; });
 }
 

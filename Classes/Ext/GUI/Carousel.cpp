@@ -1,9 +1,9 @@
 #include "Carousel.h"
 #include "CCBLoadFile.h"
 #include "CCModelLayer.h"
-#include "Ext/utils/deviceUtils.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/deviceUtils.h"
 #include "Ext/utils/lookupUtils.h"
 #include "ParticleController.h"
 #include "engine/base/clock.h"
@@ -303,15 +303,17 @@ private:
 
 ArcScrollView* ArcScrollView::create(Array* items, int mode, int showPos, CELL_KINDS kind) {
     auto* view = createNode<ArcScrollView>();
-    view->fill(items, mode, showPos, {126, -19, 162, 1, true},
-               [kind](Ref* item) { return createNode<ArcScrollCell>(static_cast<ArcInfo*>(item), kind); });
+    view->fill(items, mode, showPos, {126, -19, 162, 1, true}, [kind](Ref* item) {
+        return createNode<ArcScrollCell>(static_cast<ArcInfo*>(item), kind);
+    });
     return view;
 }
 
 ArmyScrollView* ArmyScrollView::create(Array* items, int mode, int showPos, int buildingId) {
     auto* view = createNode<ArmyScrollView>();
     bool isFort = buildingIds::typeOf(buildingId) == buildingTypes::kTrapWorks;
-    view->fill(items, mode, showPos, isFort ? Style{160, 29, 124, 2, false} : Style{121, 5, 175, 2, false},
-               [isFort](Ref* item) { return createNode<ArmyScrollCell>(static_cast<Army*>(item), isFort); });
+    view->fill(items, mode, showPos, isFort ? Style{160, 29, 124, 2, false} : Style{121, 5, 175, 2, false}, [isFort](Ref* item) {
+        return createNode<ArmyScrollCell>(static_cast<Army*>(item), isFort);
+    });
     return view;
 }

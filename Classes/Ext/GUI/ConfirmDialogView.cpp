@@ -1,8 +1,8 @@
 #include "ConfirmDialogView.h"
-#include "Ext/utils/written.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "Ext/utils/written.h"
 #include "uiHooks.h"
 
 ConfirmDialogView* ConfirmDialogView::create(int food, int wood, int iron, int stone, int money, int gold, std::function<void()> accept,
@@ -18,10 +18,7 @@ ConfirmDialogView* ConfirmDialogView::create(int food, int wood, int iron, int s
 }
 
 void ConfirmDialogView::bindLayout(const Layout& layout) {
-    using W = ConfirmDialogView;
-    static constexpr Binding<W> table[] = {BIND(m_tipTxt),  BIND(m_needTip), BIND(m_btnTxt),        BIND(m_useGoldTxt),
-                                           BIND(m_resNode), BIND(m_bg),      BIND(keyPressedBtnOk), BIND(keyPressedBtnCancel)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_tipTxt, m_needTip, m_btnTxt, m_useGoldTxt, m_resNode, m_bg, keyPressedBtnOk, keyPressedBtnCancel);
 }
 
 bool ConfirmDialogView::init(int gold, const std::string& tipText, const std::string& buttonText) {

@@ -49,8 +49,8 @@ void HintBase::place(float y) {
 
 void HintBase::openAndFold(FiniteTimeAction* meanwhile) {
     setScaleY(0);
-    runAction(Sequence::create(EaseExponentialIn::create(ScaleTo::create(kOpening, 1, 1)), meanwhile,
-                               CallAction::create([this] { removeSelf(); })));
+    runAction(Sequence::create(
+        EaseExponentialIn::create(ScaleTo::create(kOpening, 1, 1)), meanwhile, CallAction::create([this] { removeSelf(); })));
 }
 
 void HintBase::removeSelf() {
@@ -79,10 +79,7 @@ FlyHint* FlyHint::create(const std::string& icon, const std::string& title, cons
 }
 
 void FlyHint::bindLayout(const Layout& layout) {
-    using W = FlyHint;
-    static constexpr Binding<W> table[] = {BIND(m_titleText), BIND(m_contentText), BIND(m_picContainer), BIND(m_greennode),
-                                           BIND(m_rednode),   BIND(m_yelnode),     BIND(m_flyHeadSpr)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_titleText, m_contentText, m_picContainer, m_greennode, m_rednode, m_yelnode, m_flyHeadSpr);
 }
 
 bool FlyHint::init(const std::string& icon, const std::string& givenTitle, const std::string& givenContent, bool useDefault,
@@ -134,11 +131,7 @@ FlyHintNew* FlyHintNew::create(const std::string& icon, const std::string& title
     return hint;
 }
 
-void FlyHintNew::bindLayout(const Layout& layout) {
-    using W = FlyHintNew;
-    static constexpr Binding<W> table[] = {BIND(m_titleText), BIND(m_contentText), BIND(m_picNode)};
-    layout.bind(*this, table);
-}
+void FlyHintNew::bindLayout(const Layout& layout) { BIND_MEMBERS(m_titleText, m_contentText, m_picNode); }
 
 bool FlyHintNew::init(const std::string& icon, const std::string& title, const std::string& content, bool useDefault,
                       const std::string& headUrl) {
@@ -179,12 +172,8 @@ FlyHint_new* FlyHint_new::create(const Gain& gain) {
 }
 
 void FlyHint_new::bindLayout(const Layout& layout) {
-    using W = FlyHint_new;
-    static constexpr Binding<W> table[] = {BIND(m_titleText),   BIND(m_contentText),  BIND(m_contentText_num), BIND(m_labTip),
-                                           BIND(m_tipNode),     BIND(m_picContainer), BIND(m_greennode),       BIND(m_rednode),
-                                           BIND(m_yelnode),     BIND(m_bluenode),     BIND(m_orangenode),      BIND(m_light_red),
-                                           BIND(m_light_green), BIND(m_light_blue),   BIND(m_light_orange)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_titleText, m_contentText, m_contentText_num, m_labTip, m_tipNode, m_picContainer, m_greennode, m_rednode, m_yelnode,
+                 m_bluenode, m_orangenode, m_light_red, m_light_green, m_light_blue, m_light_orange);
 }
 
 bool FlyHint_new::init(const Gain& gain) {

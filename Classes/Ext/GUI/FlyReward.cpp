@@ -129,16 +129,19 @@ bool FlyRewardPic::init(const Vec2& start, const std::string& frame, float delay
     picture->setPosition(start);
     addChild(picture);
     auto bounce = [](float scale) { return ScaleTo::create(0.125f, scale); };
-    picture->runAction(Sequence::create(bounce(1.5f), bounce(1.2f), bounce(1.4f), bounce(1.2f),
-                                        CallAction::create([=, this] { playFlyAnim(picture, delay); })));
+    picture->runAction(Sequence::create(
+        bounce(1.5f), bounce(1.2f), bounce(1.4f), bounce(1.2f), CallAction::create([=, this] { playFlyAnim(picture, delay); })));
     picture->runAction(MoveBy::create(0.125f, {0, 100}));
     return true;
 }
 
 void FlyRewardPic::playFlyAnim(Node* picture, float delay) {
     if (Node* head = uiHooks().headNode())
-        head->runAction(Sequence::create(DelayTime::create(0.5f), ScaleTo::create(0.2f, 0.8f), ScaleTo::create(0.3f, 1.2f),
-                                         ScaleTo::create(0.3f, 0.8f), ScaleTo::create(0.2f, 1)));
+        head->runAction(Sequence::create(DelayTime::create(0.5f),
+                                         ScaleTo::create(0.2f, 0.8f),
+                                         ScaleTo::create(0.3f, 1.2f),
+                                         ScaleTo::create(0.3f, 0.8f),
+                                         ScaleTo::create(0.2f, 1)));
     auto* away = Spawn::create(MoveTo::create(0.5f, convertToNodeSpace(headPoint())), ScaleTo::create(0.5f, 0.1f));
     picture->runAction(Sequence::create(DelayTime::create(delay), away, CallAction::create([this] { onFlyRewardDelete(); })));
 }

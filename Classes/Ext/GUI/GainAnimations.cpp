@@ -1,9 +1,9 @@
 #include "GainAnimations.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/written.h"
 #include "ParticleController.h"
 #include "VQSkeleton.h"
 #include "engine/base/random.h"
@@ -107,7 +107,8 @@ void DropSacrificeAnim::onPlayEnd() {
         }
         float seconds = 0.5f * float(i + 1) / float(m_sprites.size());
         sprite->runAction(Sequence::create(DelayTime::create(0.25f),
-                                           MoveTo::create(seconds, sprite->getParent()->convertToNodeSpace(target)), FadeOut::create(0.2f),
+                                           MoveTo::create(seconds, sprite->getParent()->convertToNodeSpace(target)),
+                                           FadeOut::create(0.2f),
                                            CallAction::create([type = m_type] { uiHooks().bounceIcon(type); })));
     }
     scheduleOnce([this](float) { onDelete(); }, flies ? 1 : 0.5f, "end");
@@ -145,7 +146,8 @@ void ParachuteAnim::onPlayEnd() {
         if (m_endPointSpr) sprite->setPosition(m_endPointSpr->getPosition());
         m_mainNode->addChild(sprite);
         sprite->runAction(Sequence::create(MoveTo::create(0.2f, m_mainNode->convertToNodeSpace(uiHooks().iconPoint(m_type))),
-                                           FadeOut::create(0.1f), CallAction::create([type = m_type] { uiHooks().bounceIcon(type); })));
+                                           FadeOut::create(0.1f),
+                                           CallAction::create([type = m_type] { uiHooks().bounceIcon(type); })));
     }
     scheduleOnce([this](float) { removeFromParent(); }, 0.6f, "end");
 }
@@ -153,11 +155,7 @@ void ParachuteAnim::onPlayEnd() {
 // --- a finished building
 
 void FlyCBuildView::bindLayout(const Layout& layout) {
-    using W = FlyCBuildView;
-    static constexpr Binding<W> table[] = {BIND(m_expItemNode), BIND(m_expName),      BIND(m_expNode),
-                                           BIND(m_expValue),    BIND(m_particleNode), BIND(m_powerItemNode),
-                                           BIND(m_powerName),   BIND(m_powerNode),    BIND(m_powerValue)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_expItemNode, m_expName, m_expNode, m_expValue, m_particleNode, m_powerItemNode, m_powerName, m_powerNode, m_powerValue);
 }
 
 bool FlyCBuildView::init() {

@@ -1,5 +1,4 @@
 #include "HFHeadImgNode.h"
-#include "records/data.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCThreadManager.h"
 #include "Ext/utils/uiUtils.h"
@@ -7,6 +6,7 @@
 #include "engine/host/files.h"
 #include "engine/scene/render_texture.h"
 #include "records/core/PlayerInfo.h"
+#include "records/data.h"
 
 namespace {
 SpriteFrame* frameOf(Texture* texture) { return SpriteFrame::createWithTexture(texture, {{}, texture->getContentSize()}); }

@@ -1,20 +1,16 @@
 #include "HelpViews.h"
 #include "CCWebView.h"
-#include "WindowKit.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "WindowKit.h"
 #include "engine/base/find.h"
 #include "touchTests.h"
 #include "uiHooks.h"
 #include <fmt/format.h>
 
-void HelpBoxInfoCell::bindLayout(const Layout& layout) {
-    using W = HelpBoxInfoCell;
-    static constexpr Binding<W> table[] = {BIND(m_icon), BIND(m_first), BIND(m_bg), BIND(m_name_label)};
-    layout.bind(*this, table);
-}
+void HelpBoxInfoCell::bindLayout(const Layout& layout) { BIND_MEMBERS(m_icon, m_first, m_bg, m_name_label); }
 
 bool HelpBoxInfoCell::init(const HelpItem& item) {
     if (!load("DailyHelpCell")) return false;
@@ -39,8 +35,10 @@ void HelpBoxInfoCell::onTouchEnded(Touch* touch, Event*) {
 
 void HelpPopupView::bindLayout(const Layout& layout) {
     using W = HelpPopupView;
+    BIND_MEMBERS(m_node1, m_node2, m_node3, m_node4, m_node5, onHelpClick);
     static constexpr Binding<W> table[] = {
-        BIND(m_node1), BIND(m_node2), BIND(m_node3), BIND(m_node4), BIND(m_node5), BIND(onHelpClick), {"onCloseClick", &W::closeSelf}};
+        {"onCloseClick", &W::closeSelf},
+    };
     layout.bind(*this, table);
 }
 

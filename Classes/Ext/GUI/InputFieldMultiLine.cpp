@@ -1,7 +1,7 @@
 #include "InputFieldMultiLine.h"
+#include "CCLabelVQ.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "CCLabelVQ.h"
 #include "Ext/GUI/levels.h"
 #include "PopupViewController.h"
 #include "engine/base/utf8.h"
@@ -169,7 +169,10 @@ bool InputFieldMultiLine::onTextFieldInsertText(TextFieldTTF*, const char* text,
     std::string_view typed(text, bytes);
     if (m_singleLine && typed == "\n") return false;
     const bool isAtDesk = TextInput::getInstance().getKeyboardHeight() == 0;  // no keyboard on the screen
-    if (typed == "\n" && m_returned && isAtDesk) return m_returned(), true;
+    if (typed == "\n" && m_returned && isAtDesk) {
+        m_returned();
+        return true;
+    }
     if (Label::isUtf8(typed)) insert(m_field->caret(), typed);
     return true;
 }

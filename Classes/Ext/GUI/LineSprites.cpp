@@ -108,8 +108,8 @@ void CCLineBatchedSprite::update(float seconds) {
     std::vector<Vec2> crossings;
     for (int i = 0; i < 4; ++i) {
         Vec2 point;
-        if (getSegmentIntersectPoint(m_start, m_end, map->convertToNodeSpace(corners[i]), map->convertToNodeSpace(corners[(i + 1) % 4]),
-                                     point))
+        if (getSegmentIntersectPoint(
+                m_start, m_end, map->convertToNodeSpace(corners[i]), map->convertToNodeSpace(corners[(i + 1) % 4]), point))
             crossings.push_back(point);
     }
     setVisible(!crossings.empty() || startSeen || endSeen);
@@ -225,8 +225,8 @@ void CCLineSprite::draw(Renderer& renderer, const Affine& transform) {
             Vec2 place = transform * Vec2(x + (right ? width : 0), up ? height / 2 : -height / 2);
             Vec2 part{from + (right ? width : 0), up ? 0 : height};  // within the frame
             if (m_frame->isRotated()) part = {height - part.y, part.x};
-            corner[i] = {place.x, place.y, (rect.origin.x + part.x) * wide, (rect.origin.y + part.y) * high,
-                         shade(x + (right ? width : 0))};
+            corner[i] = {
+                place.x, place.y, (rect.origin.x + part.x) * wide, (rect.origin.y + part.y) * high, shade(x + (right ? width : 0))};
         }
     }
 }

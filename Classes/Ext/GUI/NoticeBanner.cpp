@@ -60,11 +60,7 @@ FlySystemUpdateHint* FlySystemUpdateHint::create(double time, bool showAtOnce, c
     return nullptr;
 }
 
-void FlySystemUpdateHint::bindLayout(const Layout& layout) {
-    using W = FlySystemUpdateHint;
-    static constexpr Binding<W> table[] = {BIND(m_container), BIND(m_clickArea)};
-    layout.bind(*this, table);
-}
+void FlySystemUpdateHint::bindLayout(const Layout& layout) { BIND_MEMBERS(m_container, m_clickArea); }
 
 bool FlySystemUpdateHint::init(double time, bool showAtOnce, const std::string& text, int kind, const std::string& icon) {
     postNotification("remove_hint");

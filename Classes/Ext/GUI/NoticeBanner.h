@@ -1,9 +1,9 @@
 #pragma once
 // News that roll through the top of the screen.
 #include "CCVQTouchNode.h"
+#include "Ext/hook.h"
 #include "LayoutView.h"
 #include "OnScreen.h"
-#include "Ext/hook.h"
 
 // One line, led by an icon if there is one, rolls through a window that is centred on the node. After its passes it goes; 0: never.
 class FlyRollingText : public Node {

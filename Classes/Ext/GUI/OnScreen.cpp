@@ -1,6 +1,6 @@
 #include "OnScreen.h"
-#include "Ext/utils/written.h"
 #include "Ext/utils/formatUtils.h"
+#include "Ext/utils/written.h"
 #include "LayoutView.h"
 #include "engine/text/label.h"
 #include "records/GlobalData.h"
@@ -37,7 +37,8 @@ void Timer::every(float seconds, std::function<void()> tick) {
         [owner = m_owner, tick = std::move(tick)](float) {
             if (!isClosing(owner)) tick();
         },
-        key(), seconds);
+        key(),
+        seconds);
 }
 
 void Timer::once(float seconds, std::function<void()> call) {
@@ -45,7 +46,8 @@ void Timer::once(float seconds, std::function<void()> call) {
         [owner = m_owner, call = std::move(call)](float) {
             if (!isClosing(owner)) call();
         },
-        seconds, key());
+        seconds,
+        key());
 }
 
 void Timer::stop() { m_owner->unschedule(key()); }
@@ -56,7 +58,8 @@ void Countdown::start(Label* label, double end, std::function<void()> done) {
         [label = WeakObject<Label>(label)](int left) {
             if (Label* shown = label.get()) shown->setString(written::countdown(left));
         },
-        end, std::move(done));
+        end,
+        std::move(done));
 }
 
 void Countdown::start(std::function<void(int)> show, double end, std::function<void()> done) {

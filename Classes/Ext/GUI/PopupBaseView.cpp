@@ -201,9 +201,18 @@ float PopupBaseView::getBGHeight() { return window().height - 78; }
 void PopupBaseView::changeBGHeight(Node* node) { node->setContentSize({node->getContentSize().width, getBGHeight()}); }
 void PopupBaseView::changeBGMaxHeight(Node* node) { node->setContentSize({node->getContentSize().width, window().height}); }
 void PopupBaseView::showBars() { popups().showBars(); }
-void PopupBaseView::setTitleName(const std::string& title) { m_hudRecord.title = title, showBars(); }
-void PopupBaseView::showTopBar() { m_hudRecord.topBar = true, showBars(); }
-void PopupBaseView::hideTopBar() { m_hudRecord.topBar = false, showBars(); }
+void PopupBaseView::setTitleName(const std::string& title) {
+    m_hudRecord.title = title;
+    showBars();
+}
+void PopupBaseView::showTopBar() {
+    m_hudRecord.topBar = true;
+    showBars();
+}
+void PopupBaseView::hideTopBar() {
+    m_hudRecord.topBar = false;
+    showBars();
+}
 
 // --- the spotlight
 

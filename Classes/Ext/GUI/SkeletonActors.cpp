@@ -95,8 +95,8 @@ void VQHeiqishiNode::cityAttack(float) {
 }
 
 void VQHeiqishiNode::playAttackAnimation() {
-    uiHooks().shootArrow(marchId, Vec2(float(randomInt(-19, 20)), float(randomInt(-19, 0))),
-                         Vec2(float(randomInt(-99, 100)), float(randomInt(-79, 80))));
+    uiHooks().shootArrow(
+        marchId, Vec2(float(randomInt(-19, 20)), float(randomInt(-19, 0))), Vec2(float(randomInt(-99, 100)), float(randomInt(-79, 80))));
 }
 
 void VQHeiqishiNode::onStopCityAttack() {

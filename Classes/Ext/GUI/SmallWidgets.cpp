@@ -55,7 +55,8 @@ ButtonLightEffect* ButtonLightEffect::create(Size buttonSize, Color3B color, boo
 }
 
 void ButtonLightEffect::playEffect() {
-    m_light->runAction(Sequence::create(MoveTo::create(m_duration, {m_size.width, m_size.height / 2}), DelayTime::create(m_interval),
+    m_light->runAction(Sequence::create(MoveTo::create(m_duration, {m_size.width, m_size.height / 2}),
+                                        DelayTime::create(m_interval),
                                         CallAction::create([this] { loopEffect(); })));
 }
 

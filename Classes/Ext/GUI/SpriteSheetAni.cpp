@@ -25,8 +25,8 @@ void SpriteSheetAni::createAnimation() {
 }
 
 void SpriteSheetAni::play(float delay) {
-    runAction(Sequence::create(DelayTime::create(delay), Animate::create(m_animation),
-                               CallAction::create(this, &SpriteSheetAni::onAnimationEnd)));
+    runAction(Sequence::create(
+        DelayTime::create(delay), Animate::create(m_animation), CallAction::create(this, &SpriteSheetAni::onAnimationEnd)));
 }
 
 void SpriteSheetAni::onAnimationEnd() {

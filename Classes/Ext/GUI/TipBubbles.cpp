@@ -51,11 +51,7 @@ void CCAutoTipsNode::onEnter() {
 
 constexpr float kFade = 0.3f, kMargin = 45;
 
-void AllianceIntroTip::bindLayout(const Layout& layout) {
-    using W = AllianceIntroTip;
-    static constexpr Binding<W> table[] = {BIND(m_bg), BIND(m_arrow), BIND(m_tip)};
-    layout.bind(*this, table);
-}
+void AllianceIntroTip::bindLayout(const Layout& layout) { BIND_MEMBERS(m_bg, m_arrow, m_tip); }
 
 bool AllianceIntroTip::init(bool arrowTurned, const Vec2& arrowPosition, const std::string& text) {
     if (!load("AllianceIntroTip")) return false;
@@ -141,8 +137,8 @@ void AllianceIntroTip::setAnimationAndPlay(int hiddenSeconds, int shownSeconds) 
 
 void AllianceIntroTip::playAnimation() {
     runOnParts([this] {
-        return RepeatForever::create(Sequence::create(DelayTime::create(m_shownSeconds), FadeOut::create(kFade),
-                                                      DelayTime::create(m_hiddenSeconds), FadeIn::create(kFade)));
+        return RepeatForever::create(Sequence::create(
+            DelayTime::create(m_shownSeconds), FadeOut::create(kFade), DelayTime::create(m_hiddenSeconds), FadeIn::create(kFade)));
     });
 }
 

@@ -20,11 +20,7 @@ static void showText(CCLabelVQ* label, const std::string& text) {
     if (label->getParent() == plate) resizeOnPlate(plate, label, std::max(label->getTextSize().height, 80.f));
 }
 
-void TipsView::bindLayout(const Layout& layout) {
-    using W = TipsView;
-    static constexpr Binding<W> table[] = {BIND(m_buildBG), BIND(m_msgLabel)};
-    layout.bind(*this, table);
-}
+void TipsView::bindLayout(const Layout& layout) { BIND_MEMBERS(m_buildBG, m_msgLabel); }
 
 bool TipsView::init(const std::string& text, TextHAlignment align, bool disableBmFont) {
     const bool bitmapFonts = CCLabelVQ::getEnableBmFont();
@@ -47,7 +43,10 @@ bool TipsView::init(const std::string& text, TextHAlignment align, bool disableB
 
 void TipsVipView::bindLayout(const Layout& layout) {
     using W = TipsVipView;
-    static constexpr Binding<W> table[] = {BIND(m_buildBG), BIND(m_msgLabel), BIND(m_msgLabelTitle), {"onClickCloseBtn", &W::closeSelf}};
+    BIND_MEMBERS(m_buildBG, m_msgLabel, m_msgLabelTitle);
+    static constexpr Binding<W> table[] = {
+        {"onClickCloseBtn", &W::closeSelf},
+    };
     layout.bind(*this, table);
 }
 
@@ -61,7 +60,10 @@ bool TipsVipView::init(const std::string& title, const std::string& text) {
 
 void TipsNewView::bindLayout(const Layout& layout) {
     using W = TipsNewView;
-    static constexpr Binding<W> table[] = {BIND(m_buildBG), BIND(m_msgLabel), BIND(m_titleLabel), {"onCloseBtnClick", &W::closeSelf}};
+    BIND_MEMBERS(m_buildBG, m_msgLabel, m_titleLabel);
+    static constexpr Binding<W> table[] = {
+        {"onCloseBtnClick", &W::closeSelf},
+    };
     layout.bind(*this, table);
 }
 
@@ -76,11 +78,7 @@ bool TipsNewView::init(const std::string& title, const std::string& text, TextHA
     return true;
 }
 
-void TipsGuideView::bindLayout(const Layout& layout) {
-    using W = TipsGuideView;
-    static constexpr Binding<W> table[] = {BIND(m_totalNode), BIND(m_msgLabel)};
-    layout.bind(*this, table);
-}
+void TipsGuideView::bindLayout(const Layout& layout) { BIND_MEMBERS(m_totalNode, m_msgLabel); }
 
 bool TipsGuideView::init(const std::string& text, float y, TextHAlignment align) {
     if (!load("TipsGuideViewCCB")) return false;

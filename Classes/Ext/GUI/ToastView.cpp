@@ -4,11 +4,7 @@
 #include "engine/base/convert.h"
 #include "uiHooks.h"
 
-void ToastView::bindLayout(const Layout& layout) {
-    using W = ToastView;
-    static constexpr Binding<W> table[] = {BIND(m_detailName), BIND(m_detailLabel), BIND(m_detailTouch)};
-    layout.bind(*this, table);
-}
+void ToastView::bindLayout(const Layout& layout) { BIND_MEMBERS(m_detailName, m_detailLabel, m_detailTouch); }
 
 bool ToastView::init(const std::string& itemId, Node*) {
     if (!load("ToastView")) return false;

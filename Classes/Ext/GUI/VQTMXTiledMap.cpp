@@ -154,8 +154,8 @@ void VQTMXLayer::revertTileGID(const Vec2& tile) {
 }
 
 Vec2 VQTMXLayer::getPositionAt(const Vec2& tile) const {
-    return TMXMapInfo::positionOf(m_map->orientation, m_map->tileSize, m_layer->width, m_layer->height, int(std::floor(tile.x)),
-                                  int(std::floor(tile.y)));
+    return TMXMapInfo::positionOf(
+        m_map->orientation, m_map->tileSize, m_layer->width, m_layer->height, int(std::floor(tile.x)), int(std::floor(tile.y)));
 }
 
 std::string VQTMXLayer::getProperty(const std::string& name) const { return valueIn(m_layer->properties, name); }

@@ -28,12 +28,12 @@
 //
 // Fixed texts, places and pictures stand in the layout. A row in the feature's list of windows puts it under test.
 // Tabs, rewards, heads, badges and rankings: view/kit/kit.h, and docs/windows.md.
-#include "ListOf.h"
-#include "OnScreen.h"
-#include "PopupBaseView.h"
 #include "Ext/tell.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "ListOf.h"
+#include "OnScreen.h"
+#include "PopupBaseView.h"
 
 class EditBox;
 class CCSliderBar;

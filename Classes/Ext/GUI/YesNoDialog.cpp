@@ -49,12 +49,15 @@ struct Postponed : Ref {
     void keep(const Question& next) {
         question = std::make_unique<Question>(next);
         Scheduler::getInstance().schedule(
-            this, "resume",
+            this,
+            "resume",
             [this](float) {
                 auto kept = std::move(question);
                 if (kept && !isChatShowing()) YesNoDialog::open(*kept);
             },
-            0, 0, 0.01f);
+            0,
+            0,
+            0.01f);
     }
 };
 }
@@ -73,42 +76,14 @@ YesNoDialog* YesNoDialog::open(const Question& question) {
 
 void YesNoDialog::bindLayout(const Layout& layout) {
     using W = YesNoDialog;
-    static constexpr Binding<W> table[] = {BIND(m_btnOk),
-                                           BIND(m_btnCancel),
-                                           BIND(m_goldNum),
-                                           BIND(m_btnText),
-                                           BIND(m_goldIcon),
-                                           BIND(m_titleText),
-                                           BIND(m_tapBeside),
-                                           BIND(m_noticeNode),
-                                           BIND(m_noticeBtn),
-                                           BIND(m_noticeSpr),
-                                           BIND(m_noticeLabel),
-                                           BIND(m_subNode),
-                                           BIND(m_timeLabel),
-                                           BIND(m_sprBG),
-                                           BIND(m_roomNode),
-                                           BIND(m_muteTimeNode),
-                                           BIND(m_txt1),
-                                           BIND(m_txt2),
-                                           BIND(m_txt3),
-                                           BIND(m_txt4),
-                                           BIND(m_box1),
-                                           BIND(m_box2),
-                                           BIND(m_box3),
-                                           BIND(m_box4),
-                                           BIND(m_selectSpr),
-                                           BIND(m_subLayer),
-                                           BIND(m_netNode),
-                                           BIND(m_netNodeSub1),
-                                           BIND(m_netNodeSub_red),
-                                           BIND(m_isConnect),
-                                           BIND(m_isConnect_red),
-                                           BIND(m_netServer),
-                                           BIND(m_netServer_red),
-                                           {"keyPressedBtnOk", &W::keypressedBtnOk},
-                                           {"keyPressedBtnCancel", &W::keypressedBtnCancel},
-                                           BIND(onClickNoticeBtn)};
+    BIND_MEMBERS(m_btnOk, m_btnCancel, m_goldNum, m_btnText, m_goldIcon, m_titleText, m_tapBeside, m_noticeNode, m_noticeBtn, m_noticeSpr,
+                 m_noticeLabel, m_subNode, m_timeLabel, m_sprBG, m_roomNode, m_muteTimeNode, m_txt1, m_txt2, m_txt3, m_txt4, m_box1,
+                 m_box2, m_box3, m_box4, m_selectSpr, m_subLayer, m_netNode, m_netNodeSub1, m_netNodeSub_red, m_isConnect, m_isConnect_red,
+                 m_netServer, m_netServer_red, onClickNoticeBtn);
+    static constexpr Binding<W> table[] = {
+        {"keyPressedBtnOk", &W::keypressedBtnOk},
+        {"keyPressedBtnCancel", &W::keypressedBtnCancel},
+    };
     layout.bind(*this, table);
 }
 

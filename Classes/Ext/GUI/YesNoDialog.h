@@ -97,7 +97,11 @@ public:
     CallFunc* getSelCallback() const { return m_question.ticked; }
     void setSelCallback(CallFunc* call) { m_question.ticked = call; }
     bool getshouldSave() const { return m_shouldSave; }
-    void setshouldSave(bool save) { m_shouldSave = save, showWayOut(); }  // stays open, whatever is tapped
+    // Stays open, whatever is tapped.
+    void setshouldSave(bool save) {
+        m_shouldSave = save;
+        showWayOut();
+    }
     bool getCloseOnNoButton() const { return m_closeOnNoButton; }
     void setCloseOnNoButton(bool close) { m_closeOnNoButton = close; }
     bool getDisableWhenTouched() const { return m_disableWhenTouched; }

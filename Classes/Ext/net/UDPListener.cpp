@@ -27,8 +27,12 @@ UDPListener::Session::Session(UDPListener* listener, const std::string& address,
     ikcp_wndsize(kcp.get(), SendWindow, 1024);
     kcp->output = [](const char* bytes, int length, ikcpcb*, void* user) {
         const auto* session = static_cast<Session*>(user);
-        return int(sendto(session->listener->socket_, bytes, length, MSG_DONTWAIT | MSG_NOSIGNAL,
-                          reinterpret_cast<const sockaddr*>(session->address.data()), session->address.size()));
+        return int(sendto(session->listener->socket_,
+                          bytes,
+                          length,
+                          MSG_DONTWAIT | MSG_NOSIGNAL,
+                          reinterpret_cast<const sockaddr*>(session->address.data()),
+                          session->address.size()));
     };
 }
 
@@ -87,8 +91,12 @@ void UDPListener::input(const std::string& address, const char* datagram, long l
         // Late datagrams of a session that has ended don't begin one. Who goes on with one that we don't know is told so.
         if (!ikcp_opens(datagram, length)) {
             if (length > ikcp_forgottenSize)
-                sendto(socket_, datagram, ikcp_forgottenSize, MSG_DONTWAIT | MSG_NOSIGNAL,
-                       reinterpret_cast<const sockaddr*>(address.data()), address.size());
+                sendto(socket_,
+                       datagram,
+                       ikcp_forgottenSize,
+                       MSG_DONTWAIT | MSG_NOSIGNAL,
+                       reinterpret_cast<const sockaddr*>(address.data()),
+                       address.size());
             return;
         }
         auto fresh = std::make_unique<Session>(this, address, conv);
@@ -137,8 +145,8 @@ std::string UDPListener::addressOf(Id id) const {
 
 std::string UDPListener::hostOf(const std::string& address) {
     char host[NI_MAXHOST] = "";
-    getnameinfo(reinterpret_cast<const sockaddr*>(address.data()), socklen_t(address.size()), host, sizeof host, nullptr, 0,
-                NI_NUMERICHOST);
+    getnameinfo(
+        reinterpret_cast<const sockaddr*>(address.data()), socklen_t(address.size()), host, sizeof host, nullptr, 0, NI_NUMERICHOST);
     return host;
 }
 

@@ -25,8 +25,14 @@ struct Header {
 // Calls visit for each field, so that writer and reader can't drift apart.
 template <class Header, class Visit>
 void eachField(Header& header, Visit visit) {
-    visit(header.conv), visit(header.command), visit(header.fragment), visit(header.window), visit(header.time), visit(header.number),
-        visit(header.unacknowledged), visit(header.length);
+    visit(header.conv);
+    visit(header.command);
+    visit(header.fragment);
+    visit(header.window);
+    visit(header.time);
+    visit(header.number);
+    visit(header.unacknowledged);
+    visit(header.length);
 }
 
 Header readHeader(const char* from) {

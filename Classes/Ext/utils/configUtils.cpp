@@ -1,9 +1,9 @@
 #include "configUtils.h"
-#include "records/data.h"
 #include "Ext/LocalController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "textUtils.h"
 #include "utilHooks.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 // What windows do again and again: tell the player something, dress buttons and sprites, run small effects, show items.
-#include "Ext/GUI/CCFloatingText.h"
 #include "Ext/GUI/ButtonSprite.h"
+#include "Ext/GUI/CCFloatingText.h"
 #include "Ext/GUI/CCVQTouchNode.h"
 
 class ControlButton;

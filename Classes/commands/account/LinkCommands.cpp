@@ -1,9 +1,9 @@
 #include "LinkCommands.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "controller/account/accountSwitch.h"
 #include "controller/account/signIn.h"
 #include "controller/social/FBUtilies.h"
@@ -12,8 +12,20 @@
 
 UserBindCommand::UserBindCommand(const OutsideAccount& account, Type type) : CommandBase("user.bind"), m_account(account), m_type(type) {
     // The server looks for all of them.
-    for (const char* field : {"googlePlay", "gmail", "facebook", "fbEmail", "deviceId", "mail", "pass", "googleAccountName",
-                              "facebookAccountName", "accessToken", "oicq", "oicqName", "weibo", "weiboName"})
+    for (const char* field : {"googlePlay",
+                              "gmail",
+                              "facebook",
+                              "fbEmail",
+                              "deviceId",
+                              "mail",
+                              "pass",
+                              "googleAccountName",
+                              "facebookAccountName",
+                              "accessToken",
+                              "oicq",
+                              "oicqName",
+                              "weibo",
+                              "weiboName"})
         putParam(field, "");
     putParam("optType", int(type));
     const AccountKind& kind = *account.kind;

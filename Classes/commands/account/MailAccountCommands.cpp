@@ -1,10 +1,10 @@
 #include "MailAccountCommands.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/ciphers.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "controller/account/accountSwitch.h"
 #include "records/data.h"
 

@@ -1,17 +1,17 @@
 #include "AllianceCommands.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalTextController.h"
+#include "Ext/tell.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/items/ToolController.h"
+#include "controller/marches/WorldController.h"
 #include "controller/world/WorldMap.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/MailState.h"
-#include "controller/marches/WorldController.h"
 
 static std::string refusalIn(const Dictionary* reply) {
     const Dictionary* params = reply->getDictionary("params");
@@ -36,13 +36,15 @@ bool AllianceCommand::handleRecieve(Dictionary* reply) {
 static bool offerGoldIfShort(CommandBase& request, const Dictionary* reply) {
     if (refusalIn(reply) != "E100001") return false;
     request.silently();
-    return YesNoDialog::gotoPayTips(), true;
+    YesNoDialog::gotoPayTips();
+    return true;
 }
 
 // --- coming and going
 
 bool CreateAllianceCommand::handleRecieve(Dictionary* reply) {
-    return offerGoldIfShort(*this, reply), AllianceCommand::handleRecieve(reply);
+    offerGoldIfShort(*this, reply);
+    return AllianceCommand::handleRecieve(reply);
 }
 void CreateAllianceCommand::onReply(const Dictionary& params) { joinedAlliance(params.getDictionary("alliance"), params); }
 
@@ -145,16 +147,18 @@ void AllianceLeaderReplaceCommand::onReply(const Dictionary& params) {
 
 void AllianceProcessOfficalCommand::onReply(const Dictionary& params) {
     if (params.getInt("operateType") != kDismiss) return markMailAnswered(getData()->getString("uid"));
-    postTexts("msg_alliance_data_change", {{"playerId", params.getString("playerId")},
-                                           {"offical", params.getString("officalType")},
-                                           {"operateType", params.getString("operateType")},
-                                           {"rank", params.getString("rank")}});
+    postTexts("msg_alliance_data_change",
+              {{"playerId", params.getString("playerId")},
+               {"offical", params.getString("officalType")},
+               {"operateType", params.getString("operateType")},
+               {"rank", params.getString("rank")}});
 }
 
 // --- settings
 
 bool ChangeAllianceAttributesCommand::handleRecieve(Dictionary* reply) {
-    return offerGoldIfShort(*this, reply), AllianceCommand::handleRecieve(reply);
+    offerGoldIfShort(*this, reply);
+    return AllianceCommand::handleRecieve(reply);
 }
 
 void ChangeAllianceAttributesCommand::onReply(const Dictionary& params) {

@@ -1,11 +1,11 @@
 #include "AllianceServiceCommands.h"
-#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WindowKit.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/events/GCMRewardController.h"
 #include "controller/items/ToolController.h"
+#include "records/data.h"
 #include "records/events/AllianceExchangeInfo.h"
 #include "records/fillRecord.h"
 
@@ -31,8 +31,7 @@ void AllianceShopLeaderBuyCommand::onReply(const Dictionary& params) {
 void AllianceShopUserBuyCommand::onReply(const Dictionary& params) {
     if (!params.getString("goodsId").empty()) allianceState().shopStock[params.getInt("goodsId")] = params.getInt("num");
     ownAlliance().accPoint = params.getInt("point");
-    if (const Dictionary* goods = params.getDictionary("goods"))
-        tools().getToolInfoById(goods->getInt("itemId")).SetInfoFromServer(*goods);
+    if (const Dictionary* goods = params.getDictionary("goods")) tools().getToolInfoById(goods->getInt("itemId")).SetInfoFromServer(*goods);
     tellOfPurchase(*this, "104918", 1);
 }
 
@@ -68,7 +67,8 @@ void AllScienceDonateRefreshCommand::onReply(const Dictionary& params) {
 }
 
 void AllScienceDonateCDCommand::onReply(const Dictionary& params) {
-    ownAlliance().donateCDTime = 0, ownAlliance().donateAvailable = 1;
+    ownAlliance().donateCDTime = 0;
+    ownAlliance().donateAvailable = 1;
     takeWaiting(params);
 }
 

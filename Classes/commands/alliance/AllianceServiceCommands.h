@@ -75,7 +75,10 @@ struct DonationRankingCommand : AllianceCommand {  // "al.donate.rank.today", ".
     explicit DonationRankingCommand(Text name) : AllianceCommand(name) {}
 };
 struct AllianceExchangeCommand : AllianceCommand {
-    AllianceExchangeCommand() : AllianceCommand("al.group.purchase.info") { silently(), m_notification = "AllianceExchangeRefresh"; }
+    AllianceExchangeCommand() : AllianceCommand("al.group.purchase.info") {
+        silently();
+        m_notification = "AllianceExchangeRefresh";
+    }
     void onReply(const Dictionary& params) override;
 };
 struct GetAllianceConRankCommand : AllianceCommand {

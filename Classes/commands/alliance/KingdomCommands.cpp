@@ -1,6 +1,6 @@
 #include "KingdomCommands.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
+#include "Ext/tell.h"
 #include "records/data.h"
 
 void KingdomKingChooseCommand::onReply(const Dictionary&) {
@@ -15,7 +15,10 @@ void UnKingdomKingChooseCommand::onReply(const Dictionary&) {
 
 bool KingsGiftPostCommand::handleRecieve(Dictionary* reply) {
     const Dictionary* params = reply->getDictionary("params");
-    if (params && params->getString("errorCode") == "110117") silently(), tell("110117", m_receiverName);
+    if (params && params->getString("errorCode") == "110117") {
+        silently();
+        tell("110117", m_receiverName);
+    }
     return AllianceCommand::handleRecieve(reply);
 }
 

@@ -1,11 +1,11 @@
 #include "ChatCommands.h"
-#include "Ext/utils/written.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/chat/ChatController.h"
 #include "controller/chat/ChatServiceNative.h"
@@ -40,9 +40,8 @@ bool CountryChatCommand::handleRecieve(Dictionary* reply) {
         const int end = chatBanEnd(params);
         silently();
         tellText(end == -1 ? lang("171307")
-                               : end > 0
-                                   ? lang("105201", params.getString("banGmName"), written::countdown(std::max(0, end - data().getWorldTime())))
-                                   : lang("E100173"));
+                 : end > 0 ? lang("105201", params.getString("banGmName"), written::countdown(std::max(0, end - data().getWorldTime())))
+                           : lang("E100173"));
     }
     return CommandBase::handleRecieve(reply);
 }

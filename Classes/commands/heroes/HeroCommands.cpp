@@ -1,7 +1,7 @@
 #include "HeroCommands.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/tell.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/exploration/PrisonController.h"
 #include "controller/heroes/QJHeroController.h"

@@ -1,14 +1,14 @@
 #include "HudCommands.h"
+#include "controller/city/cityHooks.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/marches/WorldController.h"
-#include "controller/queue/QueueController.h"
 #include "controller/quests/QuestController.h"
+#include "controller/queue/QueueController.h"
 #include "controller/social/SocialController.h"
 #include "controller/troops/ArmyController.h"
+#include "records/GlobalData.h"
 #include "records/fillRecord.h"
 #include "records/stages/StageState.h"
-#include "controller/city/cityHooks.h"
-#include "records/GlobalData.h"
 
 void UserLevelCommand::onReply(const Dictionary& params) {
     GlobalData& data = *GlobalData::shared();

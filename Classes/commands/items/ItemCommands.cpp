@@ -1,7 +1,7 @@
 #include "ItemCommands.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/tell.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/RewardController.h"
@@ -49,9 +49,7 @@ ToolBuyCommand::ToolBuyCommand(int itemId, int count, bool silent, bool batch, C
     putParam("num", count);
     if (batch) putParam("batch", 1);
 }
-void ToolBuyCommand::onReply(const Dictionary& params) {
-    tools().retBuyTool(params, m_silent, getData()->getInt("num"), m_bought);
-}
+void ToolBuyCommand::onReply(const Dictionary& params) { tools().retBuyTool(params, m_silent, getData()->getInt("num"), m_bought); }
 
 ToolHotBuyCommand::ToolHotBuyCommand(int itemId, int count, int price, Callback bought)
     : ToolCommand("hot.item.buy"), m_bought(std::move(bought)) {
@@ -151,8 +149,8 @@ void RedPacketsGetCommand::undo() { postNotification("HongBaoGetView_get"); }
 void RedPacketUidsGetCommand::onReply(const Dictionary& params) {
     std::string known;
     eachDictionary(params.getArray("records"), [&](const Dictionary& packet) {
-        known += fmt::format("{}{}_{}|{}", known.empty() ? "" : ",", packet.getString("uid"), packet.getString("server"),
-                             packet.getString("status"));
+        known += fmt::format(
+            "{}{}_{}|{}", known.empty() ? "" : ",", packet.getString("uid"), packet.getString("server"), packet.getString("status"));
     });
     ChatServiceNative::postRedPackageGotUids(known);
 }

@@ -1,6 +1,6 @@
 #include "MailCommands.h"
-#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/tell.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/chat/ChatServiceNative.h"
@@ -84,9 +84,7 @@ void MailDialogReadCommand::apply(const Dictionary&) {
 
 // --- deleting and saving
 
-void MailDialogDeleteCommand::apply(const Dictionary&) {
-    Module::deleteMail(m_mailUid, Module::kSystemMail, m_type);
-}
+void MailDialogDeleteCommand::apply(const Dictionary&) { Module::deleteMail(m_mailUid, Module::kSystemMail, m_type); }
 
 void MailBatchDelCommand::apply(const Dictionary& params) {
     Module::setMutiMailStatusByConfigType(getData()->getString("uids"), Module::kDeleted, false);
@@ -154,8 +152,9 @@ void MailGiftSendCommand::apply(const Dictionary& params) {
     constexpr int kWrapWithoutWords = 200014;
     const int wrap = getData()->getInt("consum_item"), item = getData()->getInt("gift_item");
     tools().takeLocally(wrap, 1);
-    tools().takeLocally(item, params.has("remainCount") ? std::max(0, tools().getToolInfoById(item).getCNT() - params.getInt("remainCount"))
-                                                    : std::max(1, getData()->getInt("gift_count")));
+    tools().takeLocally(item,
+                        params.has("remainCount") ? std::max(0, tools().getToolInfoById(item).getCNT() - params.getInt("remainCount"))
+                                                  : std::max(1, getData()->getInt("gift_count")));
     if (wrap != kWrapWithoutWords) addEcho(params, *getData(), false, true);
     toast("101384");
     postNotification("mail_send_gift_success", Integer::create(1));

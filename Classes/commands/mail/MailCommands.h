@@ -109,8 +109,7 @@ public:
 
 class MailDialogDeleteCommand : public MailCommand {
 public:
-    MailDialogDeleteCommand(Text fromUser, int type, Text mailUid)
-        : MailCommand("chatMail.delete"), m_mailUid(mailUid), m_type(type) {
+    MailDialogDeleteCommand(Text fromUser, int type, Text mailUid) : MailCommand("chatMail.delete"), m_mailUid(mailUid), m_type(type) {
         putThread(fromUser, type, isOfModerator(mailUid));
     }
 
@@ -123,8 +122,7 @@ private:
 class MailBatchDelCommand : public MailCommand {
 public:
     // `keys`: of the same mails in the store, where those differ.
-    MailBatchDelCommand(Text uids, Text types, Text keys = "")
-        : MailCommand("mail.delete.batch"), m_keys(keys.empty() ? uids : keys) {
+    MailBatchDelCommand(Text uids, Text types, Text keys = "") : MailCommand("mail.delete.batch"), m_keys(keys.empty() ? uids : keys) {
         putIfAny("uids", uids);
         putIfAny("types", types);
     }

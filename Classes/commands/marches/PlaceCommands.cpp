@@ -1,21 +1,21 @@
 #include "PlaceCommands.h"
-#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "controller/account/accountSwitch.h"
-#include "controller/alliance/AllianceManager.h"
-#include "controller/platform/GATrackingController.h"
-#include "controller/platform/SoundController.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "commands/net/LogoutCommand.h"
+#include "controller/account/accountSwitch.h"
+#include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/init/sections.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/net/NetController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/platform/SoundController.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "records/account/AccountStore.h"
@@ -140,7 +140,10 @@ void logInAfterMove(const Dictionary& params) {
     forgetSocialLogin();
     AccountStore::save(account);
     tracking().changeUserServer("S" + account.serverId);
-    net().setIp(account.ip), net().setZone(account.zone), net().setPort(account.port), net().setServerId(toInt(account.serverId));
+    net().setIp(account.ip);
+    net().setZone(account.zone);
+    net().setPort(account.port);
+    net().setServerId(toInt(account.serverId));
     LogoutCommand::reloadNow();
 }
 

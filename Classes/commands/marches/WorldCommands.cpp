@@ -1,8 +1,8 @@
 #include "WorldCommands.h"
-#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/CCLabelVQ.h"
 #include "Ext/LocalController.h"
+#include "Ext/tell.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
@@ -10,8 +10,8 @@
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/net/NetControllerAdvanced.h"
-#include "controller/world/WorldMap.h"
 #include "controller/troops/TroopsController.h"
+#include "controller/world/WorldMap.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/heroes/HeroState.h"
@@ -90,7 +90,10 @@ void readTroopsAtHome(const Dictionary& params) {
     for (const char* key : {"soldiers", "army"})
         eachDictionary(params.getArray(key), [](const Dictionary& counts) {
             ArmyInfo* army = troopState().getArmyInfo(counts.getString("id"));
-            if (army) army->free = counts.getInt("free"), army->march = counts.getInt("march", army->march);
+            if (army) {
+                army->free = counts.getInt("free");
+                army->march = counts.getInt("march", army->march);
+            }
         });
     for (const char* notice : {"armyNumChange", "msg_troops_change", "msg_troops_back"}) postNotification(notice);
     FunBuildController::setGold(params, "gold");

@@ -6,20 +6,20 @@
 #include "Ext/shorthands.h"
 #include "Ext/utils/textUtils.h"
 #include "LogoutCommand.h"
-#include "controller/platform/ECServiceNative.h"
-#include "controller/platform/GATrackingController.h"
 #include "controller/core/GameController.h"
 #include "controller/net/NetController.h"
-#include "controller/platform/loadingRecords.h"
 #include "controller/net/netHooks.h"
+#include "controller/platform/ECServiceNative.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/platform/loadingRecords.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
-#include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountStore.h"
 #include "records/data.h"
 #include <ctime>
 
@@ -122,10 +122,11 @@ void LoginCommand::refused(const std::string& error) {
         loginAgain();
     } else if (error == "E004") {
         if (netHooks().isAsking()) return;
-        netHooks().ask(lang("79001060"), {
-                                             {lang("79001005"), [] { CCCommonUtils::showSingleFAQ("1934"); }},
-                                             {lang("79001063"), [] { game().quitGame(); }},
-                                         });
+        netHooks().ask(lang("79001060"),
+                       {
+                           {lang("79001005"), [] { CCCommonUtils::showSingleFAQ("1934"); }},
+                           {lang("79001063"), [] { game().quitGame(); }},
+                       });
     } else if (error == "110093") {
         netHooks().ask(lang("110093"), {{lang("confirm"), [] {}}});
     } else {

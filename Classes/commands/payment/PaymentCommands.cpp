@@ -1,8 +1,8 @@
 #include "PaymentCommands.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/tell.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/payment/MonthCardController.h"
 #include "controller/payment/PayController.h"
@@ -54,8 +54,7 @@ void PaymentCommand::onReply(const Dictionary& params) {
     const bool isTest = getCommand() == "pay.test";
     // A game master whose quota is spent goes on to the billing.
     const Dictionary* quota = isTest ? params.getDictionary("gmGoldInfo") : nullptr;
-    if (!payParseData(const_cast<Dictionary*>(&params), !isTest) && !(quota && quota->has("error")))
-        payments().endPurchase();
+    if (!payParseData(const_cast<Dictionary*>(&params), !isTest) && !(quota && quota->has("error"))) payments().endPurchase();
 }
 
 void PaymentCommand::undo() {
@@ -64,9 +63,7 @@ void PaymentCommand::undo() {
     tell(m_refusal.empty() ? "88160020" : m_refusal);
 }
 
-void MonthCardRewardCommand::onReply(const Dictionary& params) {
-    monthCards().retReward(getData()->getString("itemId"), params);
-}
+void MonthCardRewardCommand::onReply(const Dictionary& params) { monthCards().retReward(getData()->getString("itemId"), params); }
 
 void MonthCardChangeUserBB::onReply(const Dictionary& params) {
     if (!monthCards().getMonthCardInfo(params.getString("itemId"))) return;

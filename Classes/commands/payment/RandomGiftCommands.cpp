@@ -1,7 +1,7 @@
 #include "RandomGiftCommands.h"
 #include "controller/lua/LuaController.h"
-#include "records/payment/StoreInfo.h"
 #include "records/lua/scriptTexts.h"
+#include "records/payment/StoreInfo.h"
 
 bool readRandomGift(const Dictionary& gift) {
     Dictionary* offer = gift.getDictionary("toExchange");

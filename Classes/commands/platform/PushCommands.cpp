@@ -1,6 +1,6 @@
 #include "PushCommands.h"
-#include "Ext/tell.h"
 #include "Ext/CCDevice.h"
+#include "Ext/tell.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 

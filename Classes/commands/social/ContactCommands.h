@@ -1,7 +1,7 @@
 #pragma once
 // Friends in the game.
-#include "controller/social/FriendsController.h"
 #include "commands/CommandBase.h"
+#include "controller/social/FriendsController.h"
 
 class ContactCommand : public CommandBase {
 public:

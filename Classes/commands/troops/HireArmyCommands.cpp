@@ -1,15 +1,14 @@
 #include "HireArmyCommands.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/lookupUtils.h"
+#include "controller/items/ToolController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/queue/QueueController.h"
-#include "controller/items/ToolController.h"
 #include "controller/troops/ArmyController.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/troops/HireArmyShop.h"
 #include "records/troops/TroopState.h"
-
 
 static void readGold(const Dictionary& reply) {
     if (!reply.has("diamond")) return;

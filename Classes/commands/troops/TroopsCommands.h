@@ -1,7 +1,7 @@
 #pragma once
 // Formations, and the wall's defenders.
-#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/tell.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "commands/CommandBase.h"

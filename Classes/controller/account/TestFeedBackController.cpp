@@ -2,8 +2,8 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "engine/base/convert.h"
-#include "records/fillRecord.h"
 #include "records/core/gameHooks.h"
+#include "records/fillRecord.h"
 
 static CCSafeObject<TestFeedBackController> s_instance;
 

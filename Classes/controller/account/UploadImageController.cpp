@@ -1,11 +1,11 @@
 #include "UploadImageController.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/ciphers.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "controller/core/GameController.h"
 #include "engine/host/http.h"
 #include "engine/host/json.h"
@@ -49,7 +49,9 @@ void UploadImageController::getHeadImgBack(Ref* picked) {
     request->setTag("UploadPhoto");
     request->setRequestData(
         fmt::format(R"({{"data":[{{"commandName":"user/UploadPhoto","params":[{{"photo_seq":"{}","gameuid":{}}}]}}],"authkey":"{}"}})",
-                    number, uid, key));
+                    number,
+                    uid,
+                    key));
     request->options.uploadFile = path->str();
     request->setResponseCallback(this, &UploadImageController::onHttpRequestCompleted);
     HttpClient::getInstance().send(request);

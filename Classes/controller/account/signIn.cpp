@@ -22,10 +22,14 @@ struct PlatformAnswer {
     enum End { signedIn, failed, scored } end;
 };
 constexpr PlatformAnswer platformAnswers[] = {
-    {"login_canceled_google", "gp", PlatformAnswer::failed},    {"login_failed_gamecenter", "gp", PlatformAnswer::failed},
-    {"login_failed_google", "gp", PlatformAnswer::failed},      {"login_failed_oicq", "oicq", PlatformAnswer::failed},
-    {"login_failed_weibo", "weibo", PlatformAnswer::failed},    {"login_sucess_gamecenter", "gp", PlatformAnswer::scored},
-    {"login_sucess_google", "gp", PlatformAnswer::signedIn},    {"login_sucess_oicq", "oicq", PlatformAnswer::signedIn},
+    {"login_canceled_google", "gp", PlatformAnswer::failed},
+    {"login_failed_gamecenter", "gp", PlatformAnswer::failed},
+    {"login_failed_google", "gp", PlatformAnswer::failed},
+    {"login_failed_oicq", "oicq", PlatformAnswer::failed},
+    {"login_failed_weibo", "weibo", PlatformAnswer::failed},
+    {"login_sucess_gamecenter", "gp", PlatformAnswer::scored},
+    {"login_sucess_google", "gp", PlatformAnswer::signedIn},
+    {"login_sucess_oicq", "oicq", PlatformAnswer::signedIn},
     {"login_success_weibo", "weibo", PlatformAnswer::signedIn},
 };
 
@@ -64,7 +68,10 @@ private:
     void onSocialNetwork(Ref*) {
         const auto last = [](const char* key) { return settings().getStringForKey(key); };
         if (m_kind && m_kind->platform < 0)
-            end({m_kind, last("tmpFaceBook_uid"), last("tmpFaceBook_Name"), last("tmpFaceBook_email"),
+            end({m_kind,
+                 last("tmpFaceBook_uid"),
+                 last("tmpFaceBook_Name"),
+                 last("tmpFaceBook_email"),
                  settings().getScrambledForKey("tmpFaceBook_token")});
     }
 
@@ -74,7 +81,10 @@ private:
         const std::string message = answer["msgId"].asString();
         const auto row = std::ranges::find(platformAnswers, message, &PlatformAnswer::message);
         if (row == std::end(platformAnswers) || !m_kind || m_kind->name != row->kind) return;
-        OutsideAccount account{m_kind, answer["userId"].asString(), answer["userName"].asString(), answer["gmail"].asString(),
+        OutsideAccount account{m_kind,
+                               answer["userId"].asString(),
+                               answer["userName"].asString(),
+                               answer["gmail"].asString(),
                                answer["accessToken"].asString()};
         if (row->end == PlatformAnswer::failed) return end({});
         if (message == "login_sucess_google" && account.name.empty()) {
@@ -89,8 +99,7 @@ private:
             settings().flush();
         }
         end(account);
-        if (row->end == PlatformAnswer::scored && !account.id.empty())
-            AppLibHelper::updatePlatformScore(buildings().getMainCityLv());
+        if (row->end == PlatformAnswer::scored && !account.id.empty()) AppLibHelper::updatePlatformScore(buildings().getMainCityLv());
     }
 
     void end(const OutsideAccount& account) {

@@ -1,18 +1,18 @@
 #include "AllianceManager.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/marches/PlaceCommands.h"
-#include "controller/contests/ScoreEvents.h"
 #include "controller/alliancewar/QJTerritoryController.h"
 #include "controller/chat/ChatController.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/city/cityHooks.h"
-#include "controller/queue/QueueController.h"
+#include "controller/contests/ScoreEvents.h"
 #include "controller/marches/WorldController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "records/data.h"
@@ -78,7 +78,9 @@ void AllianceManager::addAnnounceEvent() {
     auto& event = events[kAnnouncementKey];
     const int time = event ? data().getTimeStamp() : ownAlliance().firstUpdateTime;
     if (!event) event = AllianceEventInfo::create();
-    event->type = kAnnouncement, event->time = time, event->text = ownAlliance().announce;
+    event->type = kAnnouncement;
+    event->time = time;
+    event->text = ownAlliance().announce;
 }
 
 std::string AllianceManager::oldestEventKey() const {

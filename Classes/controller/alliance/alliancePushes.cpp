@@ -1,20 +1,20 @@
 // The server's news of the player's alliance.
-#include "records/data.h"
 #include "AllianceManager.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/net/PushBase.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/research/ScienceController.h"
 #include "controller/social/sharing.h"
-#include "records/events/AllianceExchangeInfo.h"
-#include "records/queue/QueueState.h"
-#include "controller/Features.h"
-#include "controller/net/PushBase.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
+#include "records/events/AllianceExchangeInfo.h"
 #include "records/fillRecord.h"
+#include "records/queue/QueueState.h"
 
 static AllianceInfo& alliance() { return *player().allianceInfo; }
 

@@ -32,13 +32,19 @@ void QJTerritoryController::init() {
         if (parts.size() == 1 || parts.size() == kMostLockedKeys)
             for (std::string_view number : parts) m_effects[toInt(number)] = AllianceTerritoryEffectInfo(row);
     }
-    m_ids.clear(), m_infos.clear();
+    m_ids.clear();
+    m_infos.clear();
     if (!world().switches.hasTerritories) return;
-    for (const std::string& id : territoryGroup("territory")->allKeys()) m_ids.push_back(id), addLocked(id);
+    for (const std::string& id : territoryGroup("territory")->allKeys()) {
+        m_ids.push_back(id);
+        addLocked(id);
+    }
 }
 
 void QJTerritoryController::clear() {
-    m_given.clear(), m_placed.clear(), resAddInfoMap.clear();
+    m_given.clear();
+    m_placed.clear();
+    resAddInfoMap.clear();
     resAddIndex = 0;
     AllianceManager::getInstance()->updateAllianceItemInfo(Array::create());  // its stock
     for (const std::string& id : m_ids) addLocked(id);
@@ -93,9 +99,10 @@ QJTerritoryController::Picture QJTerritoryController::getCityPicArr(const std::s
 
 QJTerritoryController::Picture QJTerritoryController::getCityPicArr(const WorldCityInfo& tile) {
     const int state = tile.territory.state;
-    return getCityPicArr(tile.territory.itemId.empty() ? kMain : tile.territory.itemId, state >= kDamaged    ? 0
-                                                                                        : state >= kBuilding ? 1
-                                                                                                             : -1);
+    return getCityPicArr(tile.territory.itemId.empty() ? kMain : tile.territory.itemId,
+                         state >= kDamaged    ? 0
+                         : state >= kBuilding ? 1
+                                              : -1);
 }
 
 std::string QJTerritoryController::getPicName(const std::string& id) const {
@@ -124,7 +131,8 @@ void QJTerritoryController::addLocked(const std::string& id) {
     info->parseInfo(record);
     info->name = territoryName(id);
     info->pointId = -1;
-    info->fromServer = false, info->fromConfig = true;
+    info->fromServer = false;
+    info->fromConfig = true;
     info->isMain = isMain(record);
 }
 
@@ -248,7 +256,8 @@ float QJTerritoryController::getTerritoryNegativeEffectValueByNum() const {
 void readTerritoryTile(WorldCityInfo& tile, const Dictionary& params) {
     auto& area = tile.territory;
     area.state = params.getInt("stat", area.state);
-    area.defence = params.getInt("curDef", area.defence), area.maxDefence = params.getInt("maxDef", area.maxDefence);
+    area.defence = params.getInt("curDef", area.defence);
+    area.maxDefence = params.getInt("maxDef", area.maxDefence);
     for (const char* key : {"buildingSpd", "speed"}) area.speed = params.has(key) ? params.getDouble(key) * 1000 : area.speed;
     if (params.has("startTime")) area.startTime = params.getDouble("startTime") / 1000;
     if (params.has("updateTime")) area.updateTime = params.getDouble("updateTime") / 1000;
@@ -256,13 +265,20 @@ void readTerritoryTile(WorldCityInfo& tile, const Dictionary& params) {
     // A detail reply has these in a dictionary of their own.
     const Dictionary *detail = params.getDictionary("territory"), &building = detail ? *detail : params;
     area.level = building.getInt("level", area.level);
-    if (detail) area.tag = detail->getString("allianceAbbr", area.tag), area.allianceId = detail->getString("allianceId", area.allianceId);
+    if (detail) {
+        area.tag = detail->getString("allianceAbbr", area.tag);
+        area.allianceId = detail->getString("allianceId", area.allianceId);
+    }
     if (detail || params.has("name")) area.nickname = building.getString("name");
     const Dictionary* owner = building.getDictionary("owner");
     area.occupier = {};
     if (owner)
-        area.occupier = {owner->getString("uid"),  owner->getString("name"), owner->getString("allianceId"),
-                         owner->getString("abbr"), owner->getString("pic"),  owner->getBool("team")};
+        area.occupier = {owner->getString("uid"),
+                         owner->getString("name"),
+                         owner->getString("allianceId"),
+                         owner->getString("abbr"),
+                         owner->getString("pic"),
+                         owner->getBool("team")};
 }
 
 Defence territoryDefenceOf(const WorldCityInfo& tile) {

@@ -42,7 +42,8 @@ static void onMine(Dictionary* params) {
     if (!tile) return;
     auto& mine = tile->territoryMine;
     mine.state = params->getInt("stat", mine.state);
-    mine.defence = params->getInt("curDef", mine.defence), mine.maxDefence = params->getInt("maxDef", mine.maxDefence);
+    mine.defence = params->getInt("curDef", mine.defence);
+    mine.maxDefence = params->getInt("maxDef", mine.maxDefence);
     if (params->has("buildingSpd")) mine.speed = params->getDouble("buildingSpd") * 1000;
     if (params->has("startTime")) mine.startTime = params->getDouble("startTime") / 1000;
     if (params->has("updateTime")) mine.updateTime = params->getDouble("updateTime") / 1000;

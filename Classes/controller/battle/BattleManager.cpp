@@ -1,7 +1,7 @@
 #include "BattleManager.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/tell.h"
 #include "commands/battle/BattleCommands.h"
 #include "commands/mail/MailCommands.h"
 #include "controller/core/GameController.h"

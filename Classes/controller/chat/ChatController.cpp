@@ -48,8 +48,8 @@ CommandBase* ChatController::sendCountryChat(Text text, int channel, int post, T
     }
     const bool toAlliance = channel == chatChannel::alliance;
     if (!toAlliance && channel != chatChannel::country) return nullptr;
-    auto* request = new CountryChatCommand(toAlliance ? "al.msg" : "chat.country", text, post, sendLocalTime, dialog, msgarr,
-                                                        toAlliance ? thanksUid : "");
+    auto* request = new CountryChatCommand(
+        toAlliance ? "al.msg" : "chat.country", text, post, sendLocalTime, dialog, msgarr, toAlliance ? thanksUid : "");
     request->sendAndRelease();
     CCCommonUtils::addGAEvent("Chat", toAlliance ? "Alliance" : "World", 1, "");
     return request;
@@ -67,8 +67,7 @@ void ChatController::receiveChat(const Dictionary& dict) {
     const bool isOfChannel = line->type == chatChannel::country || line->type == chatChannel::alliance;
     if (isOfChannel && Module::useWebSocketServer && Module::isRecieveFromWebSocket) return;  // the module hears it by itself
     if (isOfChannel && !channel(line->type).add(line, true)) return;
-    if (line->type == chatChannel::country && line->post == chatPost::horn)
-        scripting().addChatNotice(autoreleased(new Dictionary(dict)));
+    if (line->type == chatChannel::country && line->post == chatPost::horn) scripting().addChatNotice(autoreleased(new Dictionary(dict)));
     if (Module::enableNativeChat) notifyChatMsgToAndroid(Array::create({ChatMailInfo::create(*line, true)}));
     postNotification("chat_update");
     postNotification("chat.latest", Integer::create(line->type));
@@ -114,8 +113,11 @@ void ChatController::addAllianceMessage(Array* entries) {
     if (own.leaderName.empty()) return;
     auto* line = autoreleased(new ChatInfo());
     line->type = chatChannel::alliance;
-    line->senderUid = own.leaderUid, line->senderName = own.leaderName, line->asn = own.abbr;
-    line->senderPic = own.leaderPic, line->senderPicVer = own.leaderPicVer;
+    line->senderUid = own.leaderUid;
+    line->senderName = own.leaderName;
+    line->asn = own.abbr;
+    line->senderPic = own.leaderPic;
+    line->senderPicVer = own.leaderPicVer;
     line->msg = own.announce.empty() ? lang("115087") : fmt::format("{} ({})", own.announce, lang("101207"));
     line->time = data().getTimeStamp();
     alliance.add(line, false);

@@ -16,7 +16,11 @@ struct ChatLines {
     bool hasMore = true;  // on the server, older than these
 
     bool add(ChatInfo* line, bool isLive);  // in its place by "seqId"; false: it is known
-    void clear() { lines.clear(), latest = nullptr, hasMore = true; }
+    void clear() {
+        lines.clear();
+        latest = nullptr;
+        hasMore = true;
+    }
 };
 
 class ChatController : public Ref {

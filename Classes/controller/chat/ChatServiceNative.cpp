@@ -133,8 +133,20 @@ void ChatServiceNative::initDatabase(bool isNewPlayer) {
 
 void ChatServiceNative::setPlayerInfo() {
     if (!enableNativeChat) return;
-    tellModule("setPlayerInfo", player().serverId, data().getTimeStamp(), player().gmFlag, player().picVer, player().name, player().uid, player().pic,
-               VipUtil::getVipLevel(player().vipScore), player().monthCardBrand, player().vipEndTime, player().lastUpdateTime, -1, player().monthCardBubble);
+    tellModule("setPlayerInfo",
+               player().serverId,
+               data().getTimeStamp(),
+               player().gmFlag,
+               player().picVer,
+               player().name,
+               player().uid,
+               player().pic,
+               VipUtil::getVipLevel(player().vipScore),
+               player().monthCardBrand,
+               player().vipEndTime,
+               player().lastUpdateTime,
+               -1,
+               player().monthCardBubble);
 }
 
 void ChatServiceNative::setPlayerAllianceInfo() {
@@ -238,8 +250,13 @@ void ChatServiceNative::showChatActivityFrom2dx() {
     setRedPackageShake();
     setPlayerAllianceJoinTime();
     JNIScheduleObject::getInstance()->stopReturnToChat();
-    JavaBridge::getInstance().run(kShowChat, chats().noticeCharMax, m_channelType, chats().secondsBetweenLines, m_rememberPosition,
-                                  CCCommonUtils::mayUploadPictures(), m_isNoticItemUsed);
+    JavaBridge::getInstance().run(kShowChat,
+                                  chats().noticeCharMax,
+                                  m_channelType,
+                                  chats().secondsBetweenLines,
+                                  m_rememberPosition,
+                                  CCCommonUtils::mayUploadPictures(),
+                                  m_isNoticItemUsed);
     isChatShowing = true;
     m_rememberPosition = false;
 }

@@ -12,9 +12,7 @@
 using Module = ChatServiceNative;
 constexpr const char* kWindowClosed = "msg_popup_close_event";
 
-static int windowCount() {
-    return popups().getCurrViewCount() + popups().getGoBackViewCount();
-}
+static int windowCount() { return popups().getCurrViewCount() + popups().getGoBackViewCount(); }
 
 JNIScheduleObject* JNIScheduleObject::getInstance() { return &GlobalData::state<JNIScheduleObject>(); }
 
@@ -31,7 +29,9 @@ void JNIScheduleObject::later(float delay, std::function<void()> task) {
 }
 
 void JNIScheduleObject::setActionAfterResume(Text action, const ModuleChoice& choice, bool returnAfterPopup) {
-    m_action = action, m_choice = choice, m_returnAfterPopup = returnAfterPopup;
+    m_action = action;
+    m_choice = choice;
+    m_returnAfterPopup = returnAfterPopup;
 }
 
 void JNIScheduleObject::onResume(int channel) {

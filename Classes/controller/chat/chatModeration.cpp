@@ -19,7 +19,10 @@ void ChatController::unBanPlayer(Text uid) {
 void ChatController::changeMute(Text uid, const Dictionary& mute) {
     for (ChatLines* channel : {&country, &alliance})
         for (ChatInfo* line : channel->lines)
-            if (line->senderUid == uid) line->banTime = chatBanEnd(mute), line->banGmName = mute.getString("banGmName");
+            if (line->senderUid == uid) {
+                line->banTime = chatBanEnd(mute);
+                line->banGmName = mute.getString("banGmName");
+            }
     postNotification("chat_ban");
 }
 

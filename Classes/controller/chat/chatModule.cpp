@@ -73,10 +73,15 @@ void ChatController::parseLatestChatInfoStr(Text json) {
         if (sent.kind() != Value::Kind::map) continue;
         auto* line = autoreleased(new ChatInfo());
         line->type = held->type;
-        line->senderName = sent["name"].asString(), line->asn = sent["asn"].asString(), line->msg = sent["msg"].asString();
-        line->senderUid = sent["uid"].asString(), line->senderPic = sent["headPic"].asString(),
+        line->senderName = sent["name"].asString();
+        line->asn = sent["asn"].asString();
+        line->msg = sent["msg"].asString();
+        line->senderUid = sent["uid"].asString();
+        line->senderPic = sent["headPic"].asString();
         line->senderPicVer = sent["headPicVer"].asInt();
-        line->vip = sent["vip"].asInt(), line->seqId = sent["sequenceId"].asInt(), line->time = sent["createTime"].asInt();
+        line->vip = sent["vip"].asInt();
+        line->seqId = sent["sequenceId"].asInt();
+        line->time = sent["createTime"].asInt();
         line->post = sent["post"].asInt();
         held->latest = line;
     }

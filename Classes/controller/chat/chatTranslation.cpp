@@ -30,7 +30,11 @@ void ChatController::localTranslate() {
         if (!self.get()) return;  // another player()'s by now
         const CCSafeObject<ChatInfo> line = self->m_toTranslate.front();
         self->m_toTranslate.pop_front();
-        if (result) line->translationMsg = result->text, line->originalLang = result->originalLang, line->showsSource = false;
+        if (result) {
+            line->translationMsg = result->text;
+            line->originalLang = result->originalLang;
+            line->showsSource = false;
+        }
         postNotification("chat_update");
         if (!self->m_toTranslate.empty()) self->localTranslate();
     });

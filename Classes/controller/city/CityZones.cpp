@@ -4,9 +4,9 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "FunBuildController.h"
-#include "controller/core/RewardController.h"
 #include "cityNotices.h"
 #include "commands/Request.h"
+#include "controller/core/RewardController.h"
 #include "controller/items/itemHooks.h"
 #include "controller/stages/TDGameController.h"
 #include "engine/base/convert.h"
@@ -185,7 +185,10 @@ bool FunBuildController::startOpenTile(int bigTileId, int gold) {
     const BigTileInfo* big = findIn(bigTiles, bigTileId);
     if (!big) return false;
     FunBuildInfo price;
-    price.wood = big->wood, price.food = big->food, price.iron = big->iron, price.stone = big->stone;
+    price.wood = big->wood;
+    price.food = big->food;
+    price.iron = big->iron;
+    price.stone = big->stone;
     if (!canPay(price, gold)) return false;
     deduct(price);
     CommandBase* request = Request::make("tile.open");

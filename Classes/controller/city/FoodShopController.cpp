@@ -1,7 +1,7 @@
 #include "FoodShopController.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
+#include "Ext/utils/written.h"
 #include "FunBuildController.h"
 #include "cityHooks.h"
 #include "commands/Request.h"
@@ -31,8 +31,8 @@ void FoodShopController::read(const Dictionary& state) {
     m_foodReduce = state.getInt("currCost");
     const double left = (m_endTime - GlobalData::shared()->getMarchTime()) / 1000;
     if (isInState() && foodSaved() > 0) scheduleNotice(20150820, left, lang("78000015", written::count(foodSaved())), "21");
-    scheduleNotice(20150821, left + toInt(CCCommonUtils::getPropById(std::to_string(buildingTypes::kDiner), "idle_time")), lang("78000016"),
-                   "22");
+    scheduleNotice(
+        20150821, left + toInt(CCCommonUtils::getPropById(std::to_string(buildingTypes::kDiner), "idle_time")), lang("78000016"), "22");
 }
 
 void FoodShopController::initData(const Dictionary& state) { read(state); }

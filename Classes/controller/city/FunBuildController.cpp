@@ -5,12 +5,12 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
-#include "controller/core/GameController.h"
-#include "controller/queue/QueueController.h"
-#include "controller/core/SceneController.h"
 #include "buildingSteps.h"
 #include "cityNotices.h"
 #include "commands/CommandBase.h"
+#include "controller/core/GameController.h"
+#include "controller/core/SceneController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "engine/base/log.h"
@@ -122,15 +122,18 @@ int FunBuildController::getMainCityLv() const {
     return record ? record->level : 1;
 }
 int FunBuildController::getBuildNumByType(int type) const {
-    return int(std::count_if(cityState().buildingMap.begin(), cityState().buildingMap.end(),
-                             [&](auto& entry) { return entry.second.type == type; }));
+    return int(std::count_if(
+        cityState().buildingMap.begin(), cityState().buildingMap.end(), [&](auto& entry) { return entry.second.type == type; }));
 }
 
 // The highest of a type among those that fit; the first of equals.
 template <class Fits> static int highest(int type, Fits fits) {
     int id = 0, level = -1;
     for (auto& [key, record] : cityState().buildingMap)
-        if (buildingIds::typeOf(key) == type && record.level > level && fits(record)) id = key, level = record.level;
+        if (buildingIds::typeOf(key) == type && record.level > level && fits(record)) {
+            id = key;
+            level = record.level;
+        }
     return id;
 }
 int FunBuildController::getMaxLvBuildByType(int type, int limit) const {

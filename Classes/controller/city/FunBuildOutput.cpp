@@ -5,17 +5,17 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/screenOwner.h"
 #include "FunBuildController.h"
-#include "controller/items/ToolController.h"
 #include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/Request.h"
+#include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountState.h"
 #include "records/city/CityState.h"
 #include "records/data.h"
-#include "records/store/VipUtil.h"
 #include "records/fillRecord.h"
+#include "records/store/VipUtil.h"
 
 using namespace cityNotices;
 using buildingTypes::Producer;
@@ -27,8 +27,8 @@ static int& amountOf(int resource) {
     return resource == 0 ? stock.wood : resource == 1 ? stock.stone : resource == 2 ? stock.iron : stock.food;
 }
 static void gain(int resource, int amount) {
-    constexpr void (*reports[])(int) = {CCCommonUtils::woodChange, CCCommonUtils::stoneChange, CCCommonUtils::ironChange,
-                                        CCCommonUtils::foodChange};
+    constexpr void (*reports[])(int) = {
+        CCCommonUtils::woodChange, CCCommonUtils::stoneChange, CCCommonUtils::ironChange, CCCommonUtils::foodChange};
     const int total = int(std::min<long long>(INT_MAX, amountOf(resource) + (long long)amount));
     reports[resource](total);
     amountOf(resource) = total;
@@ -151,7 +151,8 @@ void FunBuildController::updateAllOutPut() {
     for (auto& kind : kinds) {
         double sum = 0;
         for (auto at = cityState().buildingMap.lower_bound(getBuildKey(kind.type, 0));
-             at != cityState().buildingMap.end() && buildingIds::typeOf(at->first) == kind.type; ++at) {
+             at != cityState().buildingMap.end() && buildingIds::typeOf(at->first) == kind.type;
+             ++at) {
             const FunBuildInfo& record = at->second;
             auto para = record.paraTexts.find(1);
             if (para != record.paraTexts.end() && (record.state == buildingState::idle || record.state == buildingState::upgrading))

@@ -1,19 +1,20 @@
 // The building controller's requests: what they check, what they change at once, and how that is put back.
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
+#include "Ext/tell.h"
 #include "FoodShopController.h"
 #include "FunBuildController.h"
-#include "controller/core/GameController.h"
-#include "controller/queue/QueueController.h"
-#include "controller/items/ToolController.h"
 #include "buildingSteps.h"
 #include "cityHooks.h"
 #include "cityNotices.h"
 #include "commands/Request.h"
+#include "controller/core/GameController.h"
+#include "controller/items/ToolController.h"
+#include "controller/platform/AppLibHelper.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
@@ -23,7 +24,6 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/troops/TroopState.h"
-#include "controller/platform/AppLibHelper.h"
 
 using namespace cityNotices;
 using CCCommonUtils::flyText;
@@ -195,8 +195,8 @@ static bool isFree(const FunBuildInfo& record) {
         return hurt < 1 || refuse(lang("102158"));
     }
     constexpr int workshops[] = {buildingTypes::kInstitute, buildingTypes::kArmory, buildingTypes::kWorkshop};
-    constexpr int barracks[] = {buildingTypes::kInfantryBarracks, buildingTypes::kVehicleFactory, buildingTypes::kGunneryRange,
-                                buildingTypes::kZombiePens};
+    constexpr int barracks[] = {
+        buildingTypes::kInfantryBarracks, buildingTypes::kVehicleFactory, buildingTypes::kGunneryRange, buildingTypes::kZombiePens};
     const bool trains = std::count(std::begin(barracks), std::end(barracks), type);
     if (!trains && !std::count(std::begin(workshops), std::end(workshops), type)) return true;
     QueueInfo* queue = queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::ofBuilding(type)));
@@ -551,8 +551,8 @@ void FunBuildController::EndMoveBuild(const Dictionary& params) {
     if (queueB) queueB->key = std::to_string(newB);
 
     Dictionary* moved = Dictionary::create();
-    const std::pair<const char*, int> parts[] = {{"oldBuild1", a},    {"oldBuild2", b}, {"newBuild1", newA},
-                                                 {"newBuild2", newB}, {"pos1", pos1},   {"pos2", pos2}};
+    const std::pair<const char*, int> parts[] = {
+        {"oldBuild1", a}, {"oldBuild2", b}, {"newBuild1", newA}, {"newBuild2", newB}, {"pos1", pos1}, {"pos2", pos2}};
     for (auto& [key, number] : parts) moved->set(key, std::to_string(number));
     postNotification(kMoved, moved);
     endMoveMode();

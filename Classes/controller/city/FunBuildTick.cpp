@@ -1,17 +1,17 @@
 // The building controller's part of the city's tick: timers that end, and what a new level brings.
-#include "controller/quests/DailyActiveController.h"
-#include "controller/quests/QuestController.h"
 #include "CityActors.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "FunBuildController.h"
-#include "controller/net/NetController.h"
-#include "controller/queue/QueueController.h"
 #include "buildingSteps.h"
 #include "cityHooks.h"
 #include "cityNotices.h"
+#include "controller/net/NetController.h"
+#include "controller/quests/DailyActiveController.h"
+#include "controller/quests/QuestController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
@@ -116,7 +116,10 @@ bool FunBuildController::completeUpOrCreate(int id, bool isCreate) {
     record->time = next->time;
     record->prevExp = record->exp;
     record->exp = next->exp;
-    record->silver = next->silver, record->wood = next->wood, record->stone = next->stone, record->food = next->food,
+    record->silver = next->silver;
+    record->wood = next->wood;
+    record->stone = next->stone;
+    record->food = next->food;
     record->iron = next->iron;
     record->item = next->item;
     record->science = next->science;
@@ -125,7 +128,10 @@ bool FunBuildController::completeUpOrCreate(int id, bool isCreate) {
     record->updateTime = 0;
     record->destroyTime = next->destroyTime;
     record->readLevelInfo();
-    record->para1 = next->para1, record->para2 = next->para2, record->para3 = next->para3, record->para4 = next->para4,
+    record->para1 = next->para1;
+    record->para2 = next->para2;
+    record->para3 = next->para3;
+    record->para4 = next->para4;
     record->para5 = next->para5;
     record->nextLevelParas = next->nextLevelParas;
     for (auto& [number, text] : next->paraTexts) record->paraTexts[number] = text;
@@ -189,8 +195,7 @@ void FunBuildController::reactToMainLevel(int level) {
     if (level == 4) UserDefault::getInstance().setIntegerForKey("survivor_flag", 0);
     dailyTasks().hasUnlockItem = true;
 
-    if (CCCommonUtils::checkIsOpenByKey("switch_account_limit") && net().isChina() &&
-        !net().isIran()) {
+    if (CCCommonUtils::checkIsOpenByKey("switch_account_limit") && net().isChina() && !net().isIran()) {
         Dictionary* settings = CCCommonUtils::castDict(
             LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("switch_account_setting"));
         if (level == std::max(6, settings->getInt("k2")))

@@ -1,18 +1,18 @@
 // What the building controller tells other screens: the advice of the city's talking person, the order of the build list, and the bonuses
 // of a building with its hero.
-#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCMathUtils.h"
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
 #include "FunBuildController.h"
+#include "controller/heroes/QJHeroController.h"
+#include "controller/marches/WorldController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/troops/TroopState.h"
-#include "controller/heroes/QJHeroController.h"
-#include "controller/marches/WorldController.h"
 
 using CCCommonUtils::getPropById;
 
@@ -79,7 +79,10 @@ std::vector<buildBuffDate> FunBuildController::getBuffBybuildId(int id, const st
     for (auto& row : attributes) {
         double value = QJHeroController::getHeroAttributeValue(plant, level, row.attribute, 0);
         if (heroId != "0") value += QJHeroController::getHeroAttributeValue(heroId, heroLevel, row.attribute, quality);
-        lines.push_back({QJHeroController::getHeroAttributeName(row.attribute), float(row.percent ? value / 100 : value), true, row.percent,
+        lines.push_back({QJHeroController::getHeroAttributeName(row.attribute),
+                         float(row.percent ? value / 100 : value),
+                         true,
+                         row.percent,
                          row.order});
     }
     for (auto& [key, entry] : *LocalController::shared()->getGroupByKey("lordDetails")) {
@@ -88,8 +91,11 @@ std::vector<buildBuffDate> FunBuildController::getBuffBybuildId(int id, const st
         const std::string list = dict->getString("building");
         auto ids = splitText(list, "|");
         if (std::find(ids.begin(), ids.end(), std::to_string(id)) == ids.end()) continue;
-        lines.push_back({dict->getString("name"), CCCommonUtils::getPropertyValueFromOfficer(dict->getString("effect"), heroId), false,
-                         dict->getInt("show") == 0, dict->getInt("order")});
+        lines.push_back({dict->getString("name"),
+                         CCCommonUtils::getPropertyValueFromOfficer(dict->getString("effect"), heroId),
+                         false,
+                         dict->getInt("show") == 0,
+                         dict->getInt("order")});
     }
     std::stable_sort(lines.begin(), lines.end(), [](auto& a, auto& b) { return a.order > b.order; });
     return lines;

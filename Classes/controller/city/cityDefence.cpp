@@ -15,8 +15,8 @@ int cityDefence(double now) {
 }
 
 int cityDefenceMax() {
-    return std::max(0, int(buildings().getBuildPara2ByType(buildingTypes::kWall) +
-                           CCCommonUtils::getEffectValueByNum(effectIds::kDefence)));
+    return std::max(0,
+                    int(buildings().getBuildPara2ByType(buildingTypes::kWall) + CCCommonUtils::getEffectValueByNum(effectIds::kDefence)));
 }
 
 bool isCityBurning(double now) { return now < data().cityFireTime; }

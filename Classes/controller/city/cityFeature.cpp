@@ -1,13 +1,13 @@
 // How buildings, queues and items plug in.
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/utilHooks.h"
-#include "controller/Features.h"
 #include "FoodShopController.h"
 #include "FunBuildController.h"
-#include "controller/queue/QueueController.h"
+#include "buildingSteps.h"
+#include "controller/Features.h"
 #include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
-#include "buildingSteps.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/city/CityState.h"
@@ -52,8 +52,7 @@ static void readItems(Ref*, Dictionary* init) { tools().initToolData(*init); }
 // These wait for a login that is complete, and buildings are read before.
 static void scheduleNotices(Ref*, Dictionary* init) {
     const Dictionary* states = init->getDictionary("effectState");
-    if (const Dictionary* serving = states ? states->getDictionary("20150820") : nullptr)
-        foodShops().initData(*serving);
+    if (const Dictionary* serving = states ? states->getDictionary("20150820") : nullptr) foodShops().initData(*serving);
     buildings().updateAllOutPut();
     buildings().updateHavestPush();
 }
@@ -80,8 +79,7 @@ constexpr InitRow initRows[] = {
 
 static void onCity(Dictionary* push) {
     data().resourceInfo.setResourceData(push);
-    if (const Dictionary* train = push ? push->getDictionary("train") : nullptr)
-        generals().updateGenerals(train->getArray("gens"));
+    if (const Dictionary* train = push ? push->getDictionary("train") : nullptr) generals().updateGenerals(train->getArray("gens"));
 }
 static void onCollected(Dictionary* push) {
     if (push) buildings().refreshResTime(*push);
@@ -94,8 +92,11 @@ static void onCoolDown(Dictionary* push) {
 }
 
 constexpr PushRow pushes[] = {
-    {"push.cdTime.bean", onCoolDown}, {"push.city.refresh", onCity},          {"push.item.add", onItem},
-    {"push.item.del", onItem},        {"resource.time.refresh", onCollected},
+    {"push.cdTime.bean", onCoolDown},
+    {"push.city.refresh", onCity},
+    {"push.item.add", onItem},
+    {"push.item.del", onItem},
+    {"resource.time.refresh", onCollected},
 };
 
 constexpr LogoutRow logouts[] = {

@@ -18,7 +18,6 @@ AvatarController* AvatarController::getInstance() {
 }
 void AvatarController::purgeData() { s_instance = nullptr; }
 
-
 bool AvatarInfo::isResOk() const {
     const bool hasCity = artPacks().checkMainCityResource(innerName, md5Inner, true);
     return artPacks().checkMainCityResourceNimb(outerName, md5Out) && hasCity;

@@ -46,7 +46,7 @@ static CommandBase* ask(const char* name, std::function<void(const Dictionary& p
 }
 
 CommandBase* ScoreEvents::ofStage(const char* name, const char* parameter, ScoreKind kind,
-                                               std::function<void(const Dictionary& params)> answered) {
+                                  std::function<void(const Dictionary& params)> answered) {
     if (!of(kind).stage) return nullptr;
     return ask(name, std::move(answered))->with(parameter, of(kind).stage->actId);
 }
@@ -218,7 +218,9 @@ CommandBase* ActivitySingleCountryController::getPersonalScore(const std::string
 CommandBase* ActivitySingleCountryController::give(const std::string& uid, int score) {
     auto request = askForSharing("hero.event.sbfok.assign", [this](const Dictionary& params) {
         const int given = params.getInt("score");
-        tRemain -= given, pAlready += given, pAssign -= given;
+        tRemain -= given;
+        pAlready += given;
+        pAssign -= given;
         scores().remainScore = std::max(0., scores().remainScore - given);
         postNotification(kShareChanged);
         postNotification(kStagesChanged);  // the pool stands there too

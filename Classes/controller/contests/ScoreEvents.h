@@ -63,7 +63,7 @@ private:
     void retRank(const Dictionary& params);
     void retHistroyRank(ScoreKind kind, const Dictionary& params);
     CommandBase* ofStage(const char* request, const char* parameter, ScoreKind kind,
-                                      std::function<void(const Dictionary& params)> answered);
+                         std::function<void(const Dictionary& params)> answered);
     std::array<ScoreTable, kScoreKinds> m_tables;
     long long m_lastPushedScore = 0;
 };

@@ -1,9 +1,4 @@
 // GameController: the session, from a failed connect to the return from the background and the end of the game.
-#include "GameController.h"
-#include "controller/chat/ChatServiceNative.h"
-#include "controller/payment/PayController.h"
-#include "controller/platform/AppLibHelper.h"
-#include "controller/social/FriendsController.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -12,14 +7,20 @@
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/serviceSettings.h"
+#include "GameController.h"
+#include "SceneController.h"
+#include "commands/core/smallCommands.h"
+#include "commands/init/InitCommand.h"
+#include "commands/marches/WorldCommands.h"
+#include "commands/net/LogoutCommand.h"
+#include "commands/platform/PushCommands.h"
+#include "controller/chat/ChatServiceNative.h"
 #include "controller/init/InitParse.h"
 #include "controller/net/NetController.h"
 #include "controller/net/PushBase.h"
-#include "SceneController.h"
-#include "commands/init/InitCommand.h"
-#include "commands/net/LogoutCommand.h"
-#include "commands/platform/PushCommands.h"
-#include "commands/core/smallCommands.h"
+#include "controller/payment/PayController.h"
+#include "controller/platform/AppLibHelper.h"
+#include "controller/social/FriendsController.h"
 #include "engine/host/http.h"
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
@@ -28,15 +29,14 @@
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
 #include "records/data.h"
-#include "commands/marches/WorldCommands.h"
 
 static bool s_quitting = false;
 
 // --- connection
 
 void GameController::onConnectError(Ref*) {
-    const int ports[] = {CCTypeDefinition::getServerPort(), CCTypeDefinition::getServerSocketPort(),
-                         CCTypeDefinition::getServerSocketPort_80()};
+    const int ports[] = {
+        CCTypeDefinition::getServerPort(), CCTypeDefinition::getServerSocketPort(), CCTypeDefinition::getServerSocketPort_80()};
     setLoginErrorLog("GameController", "onConnectError");
     net().disconnect();
     const int next = net().getPort() == ports[0] ? ports[1] : net().getPort() == ports[1] ? ports[2] : ports[0];

@@ -1,11 +1,10 @@
 #include "RewardController.h"
-#include "Ext/utils/written.h"
-#include "records/data.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/written.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
@@ -13,6 +12,7 @@
 #include "records/GlobalData.h"
 #include "records/core/Reward.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 
 using enum Reward::Type;
@@ -121,8 +121,7 @@ static void describe(const Dictionary& reward, Array* entries, bool withHonours)
     int type = reward.getInt("type");
     Dictionary* thing = reward.getDictionary("value");
     int id = thing ? thing->getInt("itemId") : 0;
-    if (type == kGoods && thing)
-        addEntry(entries, type, id, thing->getInt("count") - tools().getToolInfoById(id).getCNT());
+    if (type == kGoods && thing) addEntry(entries, type, id, thing->getInt("count") - tools().getToolInfoById(id).getCNT());
     else if (type == kEquip && thing) addEntry(entries, type, id, 1);
     else if (rewarder().amount(type) || type == kPower || (withHonours && (type == kHonor || type == kAlliancePoint)))
         addEntry(entries, type, reward.getInt("value"), 0);
@@ -131,8 +130,7 @@ static void describe(const Dictionary& reward, Array* entries, bool withHonours)
 static void apply(const Dictionary& reward) {
     int type = reward.getInt("type");
     if (Dictionary* thing = reward.getDictionary("value")) {
-        if (type == kGoods)
-            tools().addTool(thing->getInt("itemId"), thing->getInt("count"), thing->getString("uuid"));
+        if (type == kGoods) tools().addTool(thing->getInt("itemId"), thing->getInt("count"), thing->getString("uuid"));
         else if (type == kQueue && thing->has("qid") && thing->has("type")) queues().openQueue(*thing);
     }
     if (!reward.has("total")) return;

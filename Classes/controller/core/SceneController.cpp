@@ -1,5 +1,4 @@
 #include "SceneController.h"
-#include "controller/download/DynamicResourceController.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -7,6 +6,7 @@
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/uiHooks.h"
 #include "GameController.h"
+#include "controller/download/DynamicResourceController.h"
 #include "engine/base/log.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
@@ -66,8 +66,7 @@ void SceneController::gotoScene(int id, bool save, bool cleanUp, int pointIndex,
     if (!battle && isGotoSelf(id)) return;
     const SceneRow* row = features::scene(id);
     if (!row) return logWarn("no scene {}", id);
-    if (id == kIslandScene && !supportPacks().onCheckResReady(kIslandPacks))
-        return;  // its window leads there
+    if (id == kIslandScene && !supportPacks().onCheckResReady(kIslandPacks)) return;  // its window leads there
     if (battle && pointIndex == 1) {
         doLastSceneClear(id);
         doSceneInit({id}, save, cleanUp);

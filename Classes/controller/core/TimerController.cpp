@@ -12,8 +12,14 @@ struct WarName {
     int id;
     const char* textKey;
 };
-constexpr WarName warNames[] = {{7, "77003001"},  {8, "77003002"},  {9, "77003003"},  {10, "77003004"},   // by activity
-                                {21, "77003001"}, {22, "77003002"}, {23, "77003003"}, {24, "77003004"}};  // and by tile
+constexpr WarName warNames[] = {{7, "77003001"},
+                                {8, "77003002"},
+                                {9, "77003003"},
+                                {10, "77003004"},  // by activity
+                                {21, "77003001"},
+                                {22, "77003002"},
+                                {23, "77003003"},
+                                {24, "77003004"}};  // and by tile
 static std::string nameOfWar(int id) {
     for (auto& row : warNames)
         if (row.id == id) return lang(row.textKey);

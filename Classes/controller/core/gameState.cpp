@@ -1,13 +1,13 @@
 // How the client state and its controllers plug in.
-#include "controller/platform/AppLibHelper.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/uiHooks.h"
-#include "controller/Features.h"
-#include "controller/city/FunBuildController.h"
 #include "GameController.h"
-#include "controller/chat/ModController.h"
-#include "controller/account/TestFeedBackController.h"
 #include "TimerController.h"
+#include "controller/Features.h"
+#include "controller/account/TestFeedBackController.h"
+#include "controller/chat/ModController.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/platform/AppLibHelper.h"
 #include "records/GlobalData.h"
 
 constexpr LogoutRow logouts[] = {

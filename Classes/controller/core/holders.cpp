@@ -1,5 +1,5 @@
-#include "controller/platform/DeeplinkController.h"
 #include "controller/chat/ModController.h"
+#include "controller/platform/DeeplinkController.h"
 #include "records/GlobalData.h"
 
 static std::unique_ptr<ModController> s_moderator;

@@ -1,23 +1,22 @@
 // The server's news of the player and of what GlobalData keeps for all features.
-#include "Ext/tell.h"
-#include "controller/platform/AppLibHelper.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/tell.h"
 #include "controller/Features.h"
-#include "controller/net/PushBase.h"
-#include "engine/base/convert.h"
-#include "engine/host/settings.h"
 #include "controller/init/sections.h"
 #include "controller/lord/GeneralManager.h"
+#include "controller/net/PushBase.h"
+#include "controller/platform/AppLibHelper.h"
+#include "controller/world/WorldMap.h"
+#include "engine/base/convert.h"
+#include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "records/core/gameHooks.h"
 #include "records/data.h"
 #include "records/troops/TroopState.h"
-#include "controller/world/WorldMap.h"
-
 
 // --- the player
 

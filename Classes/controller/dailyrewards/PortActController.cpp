@@ -19,9 +19,7 @@
 #include "records/fillRecord.h"
 
 static int serverNow() { return GlobalData::shared()->getTimeStamp(); }
-static std::string receive(const Dictionary& reply) {
-    return rewarder().retReward(reply.getArray("reward"), true, false);
-}
+static std::string receive(const Dictionary& reply) { return rewarder().retReward(reply.getArray("reward"), true, false); }
 
 // --- signing in
 
@@ -202,9 +200,8 @@ void PortActController::endTimeRwd(const Dictionary& reply) {
         gains->addObject(entry);
     });
     flyToolReward(gains, true);
-    eachDictionary(goods, [](const Dictionary& item) {
-        tools().addTool(item.getInt("itemId"), item.getInt("count"), item.getString("uuid"));
-    });
+    eachDictionary(goods,
+                   [](const Dictionary& item) { tools().addTool(item.getInt("itemId"), item.getInt("count"), item.getString("uuid")); });
     postNotification("msg.new.time.rwd.end", autoreleased(new Dictionary(reply)));
 }
 

@@ -7,8 +7,8 @@
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/scheduler.h"
-#include "records/core/EffectState.h"
 #include "records/alliance/nameWithTag.h"
+#include "records/core/EffectState.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/payment/StoreInfo.h"
@@ -17,12 +17,20 @@ constexpr const char* kPrizes = "exchange_cycle_lottery";
 constexpr int kFirstState = 503113, kLastState = 503119;
 
 constexpr Field<SevenLotteryData> prizeFields[] = {
-    {"color", &SevenLotteryData::color}, {"count", &SevenLotteryData::count}, {"description", &SevenLotteryData::description},
-    {"icon", &SevenLotteryData::icon},   {"id", &SevenLotteryData::id},       {"name", &SevenLotteryData::name},
+    {"color", &SevenLotteryData::color},
+    {"count", &SevenLotteryData::count},
+    {"description", &SevenLotteryData::description},
+    {"icon", &SevenLotteryData::icon},
+    {"id", &SevenLotteryData::id},
+    {"name", &SevenLotteryData::name},
 };
 constexpr Field<SevenDayItem> dayFields[] = {
-    {"dollar", &SevenDayItem::dollar},   {"exchangeid", &SevenDayItem::exchangeId}, {"id", &SevenDayItem::id},
-    {"percent", &SevenDayItem::percent}, {"price", &SevenDayItem::price},           {"product_id", &SevenDayItem::productId},
+    {"dollar", &SevenDayItem::dollar},
+    {"exchangeid", &SevenDayItem::exchangeId},
+    {"id", &SevenDayItem::id},
+    {"percent", &SevenDayItem::percent},
+    {"price", &SevenDayItem::price},
+    {"product_id", &SevenDayItem::productId},
     {"stage", &SevenDayItem::stage},
 };
 
@@ -72,7 +80,8 @@ int SevenDayController::secondsLeft() const { return int(std::max(0., std::ceil(
 void SevenDayController::watchCountdown() {
     if (secondsLeft() == 0) return;
     Scheduler::getInstance().schedule(
-        this, "countdown",
+        this,
+        "countdown",
         [this](float) {
             if (secondsLeft() > 0) return;
             Scheduler::getInstance().unschedule(this, "countdown");
@@ -85,7 +94,10 @@ CCSafeObject<GoldExchangeItem> SevenDayController::packageNow() const {
     if (!canBuy()) return nullptr;
     const SevenDayItem& day = items[curStage - 1];
     auto package = CCSafeObject<GoldExchangeItem>::adopt(new GoldExchangeItem);
-    package->id = day.exchangeId, package->product_id = day.productId, package->dollar = day.dollar, package->type = "7";
+    package->id = day.exchangeId;
+    package->product_id = day.productId;
+    package->dollar = day.dollar;
+    package->type = "7";
     return package;
 }
 

@@ -1,8 +1,8 @@
 #include "QJEquipmentController.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
@@ -16,7 +16,6 @@ QJEquipmentController* QJEquipmentController::getInstance() {
     return s_instance;
 }
 void QJEquipmentController::purgeData() { s_instance = nullptr; }
-
 
 template <class F> static void eachRecord(const char* group, F&& visit) {
     for (auto& [id, record] : *LocalController::shared()->getGroupByKey(group)) visit(toInt(id.view()), *CCCommonUtils::castDict(record));
@@ -150,7 +149,9 @@ static std::vector<std::string> sortedPieces(const Owned& owned, const Records& 
 
 QJEquipmentController::Uuids QJEquipmentController::findEquipmentsByType(int position) const {
     return sortedPieces(
-        m_owned, m_equipment, [=](const QJEquipmentInfo& record) { return record.position == position; },
+        m_owned,
+        m_equipment,
+        [=](const QJEquipmentInfo& record) { return record.position == position; },
         [](const QJEquipmentInfo& record) { return std::pair(record.color, record.id); });
 }
 
@@ -162,8 +163,10 @@ QJEquipmentController::Uuids QJEquipmentController::getAllBagEquipments() const 
 QJEquipmentController::Uuids QJEquipmentController::getSuitBagEquipments(int suitId) const {
     const bool isKnown = getSuitInfo(suitId);
     return sortedPieces(
-        m_owned, m_equipment,
-        [&](const QJEquipmentInfo& record) { return isKnown ? record.suitId == suitId : !isNewSuitEquip(record.suitId); }, byItem);
+        m_owned,
+        m_equipment,
+        [&](const QJEquipmentInfo& record) { return isKnown ? record.suitId == suitId : !isNewSuitEquip(record.suitId); },
+        byItem);
 }
 
 QJEquipmentController::Uuids QJEquipmentController::getBagEquipments(const QJEquipmentInfo& kind) const {

@@ -12,16 +12,14 @@
 #include "records/equipment/MaterialMakeInfo.h"
 #include "records/equipment/forging.h"
 #include "records/fillRecord.h"
-#include "records/store/VipUtil.h"
 #include "records/queue/QueueState.h"
+#include "records/store/VipUtil.h"
 
 using namespace equipmentNotices;
 using enum EquipmentMethod;
 
 static CommandBase* request(EquipmentMethod method) { return new QJEquipmentCommand(method); }
-static CommandBase* sent(CommandBase* request) {
-    return request->sendAndRelease();
-}
+static CommandBase* sent(CommandBase* request) { return request->sendAndRelease(); }
 static Array* arrayOf(const std::vector<int>& numbers) {
     Array* list = Array::create();
     for (int number : numbers) list->addObject(Integer::create(number));
@@ -91,7 +89,10 @@ static std::function<void()> putBack(const std::string& queueUuid) {
 CommandBase* QJEquipmentController::startFinishCrtEquip(const std::string& queueUuid) {
     return sent(request(collectPiece)
                     ->with("quuid", queueUuid)
-                    ->then([](const Dictionary& reply) { equipment().takeReply(reply), equipment().showNewPiece(reply); })
+                    ->then([](const Dictionary& reply) {
+                        equipment().takeReply(reply);
+                        equipment().showNewPiece(reply);
+                    })
                     ->orElse(putBack(queueUuid)));
 }
 
@@ -141,9 +142,7 @@ CommandBase* QJEquipmentController::makeMaterials(int itemId, int count, const s
     for (int i = 1; i < count; ++i) items += "|" + std::to_string(itemId);
     CommandBase* order = request(count > 1 ? EquipmentMethod::makeMaterials : makeMaterial)->with("itemId", items);
     if (count == 1) order->with("index", 0);
-    return sent(order->with("suitId", suitId)
-                    ->then([](const Dictionary& reply) { tools().retMakeTool(reply); })
-                    ->orElse(madeAgain()));
+    return sent(order->with("suitId", suitId)->then([](const Dictionary& reply) { tools().retMakeTool(reply); })->orElse(madeAgain()));
 }
 
 CommandBase* QJEquipmentController::cancelMaterial(int index) {

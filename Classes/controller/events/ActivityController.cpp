@@ -1,12 +1,12 @@
 #include "ActivityController.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/shorthands.h"
-#include "commands/net/LogoutCommand.h"
+#include "Ext/utils/written.h"
 #include "commands/CommandBase.h"
-#include "controller/contests/ScoreEvents.h"
+#include "commands/net/LogoutCommand.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/contests/ScoreEvents.h"
 #include "controller/net/NetController.h"
 #include "controller/research/ScienceController.h"
 #include "engine/base/convert.h"
@@ -28,7 +28,8 @@ static bool isListed(const ActivityEventObj& event) {
 }
 
 void ActivityController::paraseEventObj(const Array* entries) {
-    list.clear(), cards.clear();
+    list.clear();
+    cards.clear();
     eachDictionary(entries, [this](Dictionary& entry) {
         const CCSafeObject<ActivityEventObj> event = ActivityEventObj::create();
         event->parse(&entry);
@@ -170,6 +171,8 @@ void ActivityController::leaveCKFServer(const Dictionary* farewell) {
     if (server && server->getInt("port") > 0) account.port = server->getInt("port");
     if (server) account.serverId = serverIdOfZone(account.zone);
     AccountStore::save(account);
-    net().setIp(account.ip), net().setZone(account.zone), net().setPort(account.port);
+    net().setIp(account.ip);
+    net().setZone(account.zone);
+    net().setPort(account.port);
     LogoutCommand::reloadNow();
 }

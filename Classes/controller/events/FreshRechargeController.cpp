@@ -1,7 +1,7 @@
 #include "FreshRechargeController.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/tell.h"
 #include "commands/CommandBase.h"
 #include "controller/core/RewardController.h"
 #include "records/data.h"
@@ -23,7 +23,8 @@ void FreshRechargeController::initFreshRechargeRewardedIds(const Dictionary& ini
 CommandBase* FreshRechargeController::startReward(int index) {
     if (index < 0 || index >= int(stages.size()) || stages[index].id.empty()) return nullptr;
     CommandBase* request = new FreshRcgRwdCmd(stages[index].id);
-    request->then([id = stages[index].id, index](const Dictionary& reply) { getInstance()->endReward(reply, id, index); })->sendAndRelease();
+    request->then([id = stages[index].id, index](const Dictionary& reply) { getInstance()->endReward(reply, id, index); })
+        ->sendAndRelease();
     return request;
 }
 

@@ -1,11 +1,11 @@
 #include "GCMRewardController.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/FlyReward.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "commands/Request.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/core/GameController.h"
@@ -21,9 +21,14 @@ struct NamedTotal {
     const char* kind;
     int type;
 };
-constexpr NamedTotal namedTotals[] = {{"money", Reward::kSilver}, {"wood", Reward::kWood},      {"food", Reward::kFood},
-                                      {"iron", Reward::kIron},    {"stone", Reward::kStone},    {"gold", Reward::kGold},
-                                      {"chip", Reward::kChip},    {"diamond", Reward::kDiamond}};
+constexpr NamedTotal namedTotals[] = {{"money", Reward::kSilver},
+                                      {"wood", Reward::kWood},
+                                      {"food", Reward::kFood},
+                                      {"iron", Reward::kIron},
+                                      {"stone", Reward::kStone},
+                                      {"gold", Reward::kGold},
+                                      {"chip", Reward::kChip},
+                                      {"diamond", Reward::kDiamond}};
 
 static const char* flyKindOf(int type) {
     const auto total = std::ranges::find(namedTotals, type, &NamedTotal::type);
@@ -56,8 +61,7 @@ Array* GCMRewardController::retReward(const Dictionary& totals, bool apply) {
     }
     if (apply && list->count()) postNotification("city_resources_update");
     eachDictionary(apply ? totals.getArray("goods") : nullptr, [](const Dictionary& item) {
-        tools().addTool(item.getInt("itemId"), item.getInt("count"), item.getString("uuid"),
-                                               item.getDouble("vanishTime"));
+        tools().addTool(item.getInt("itemId"), item.getInt("count"), item.getString("uuid"), item.getDouble("vanishTime"));
     });
     addGenerals(totals.getArray("general"), list, true);
     eachDictionary(totals.getArray("equip"), [&](const Dictionary& piece) { addFlight(list, "equip", piece.getInt("itemId")); });
@@ -80,7 +84,10 @@ Array* GCMRewardController::retReward2(const Array* rewards, bool fly) {
         }
     });
     postNotification("city_resources_update");
-    if (fly) flyToolReward(items), flyReward(list);
+    if (fly) {
+        flyToolReward(items);
+        flyReward(list);
+    }
     return list;
 }
 
@@ -118,7 +125,9 @@ std::string GCMRewardController::getPicByType(const std::string& kind, int value
 void GCMRewardController::initGCMRewardData(const Dictionary& init) {
     waiting.clear();
     eachDictionary(init.getArray("pushActivity"), [this](const Dictionary& reward) {
-        waiting.push_back({reward.getString("actId"), reward.getString("title"), reward.getString("contents"),
+        waiting.push_back({reward.getString("actId"),
+                           reward.getString("title"),
+                           reward.getString("contents"),
                            namedRewardsOf(reward.getString("reward"))});
     });
 }

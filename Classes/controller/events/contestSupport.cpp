@@ -33,8 +33,13 @@ Value configForAnswers() {
     const std::string zone = net().getZone(), store = data().publishRegion, version = CCDevice::getVersionCode();
     Value metadata = Value::map();
     metadata.set("VersionCode", version);
-    metadata.set("kuafu_kill_Log", fmt::format("==sid:{}, ip:{}, port:{}, zoon:{}, ErrorLog:{}", net().getServerId(), net().getIp(),
-                                               net().getPort(), zone, game().getLoginErrorLog()));
+    metadata.set("kuafu_kill_Log",
+                 fmt::format("==sid:{}, ip:{}, port:{}, zoon:{}, ErrorLog:{}",
+                             net().getServerId(),
+                             net().getIp(),
+                             net().getPort(),
+                             zone,
+                             game().getLoginErrorLog()));
     return configWith({vipTag(), kContestTag, "s" + serverIdOfZone(zone), payTag(), store == kUsualStore ? "google" : store, version},
                       metadata);
 }

@@ -52,8 +52,9 @@ void E::missionSort() {
         const auto first = long(missionOrder.size());
         for (auto& [id, mission] : missions)
             if (mission.state == state) missionOrder.push_back(id);
-        std::stable_sort(missionOrder.begin() + first, missionOrder.end(),
-                         [&](int one, int other) { return missions[one].color > missions[other].color; });
+        std::stable_sort(missionOrder.begin() + first, missionOrder.end(), [&](int one, int other) {
+            return missions[one].color > missions[other].color;
+        });
     }
 }
 

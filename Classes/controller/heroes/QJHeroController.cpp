@@ -138,8 +138,8 @@ bool QJHeroController::checkCanAdvance(const std::string& heroId) const {
     const HeroInfo* hero = ownHero(heroId);
     const HeroConfig::Promotion* next = hero ? heroConfig(heroId).promotion(hero->quality) : nullptr;
     return next && hero->heroLevel >= next->level && next->parts.size() >= kSlots &&
-           std::all_of(next->parts.begin(), next->parts.begin() + kSlots,
-                       [](const HeroCost& part) { return held(part.item) >= part.count; });
+           std::all_of(
+               next->parts.begin(), next->parts.begin() + kSlots, [](const HeroCost& part) { return held(part.item) >= part.count; });
 }
 
 bool QJHeroController::checkCanEvolution(const std::string& heroId) const {

@@ -1,16 +1,14 @@
 #include "ChristmasActController.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/tell.h"
 #include "commands/Request.h"
 #include "controller/core/RewardController.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
-
 static void takePresents(const Dictionary& params) {
-    if (Array* reward = params.getArray("reward"))
-        toastText(rewarder().retReward(reward, true, false));
+    if (Array* reward = params.getArray("reward")) toastText(rewarder().retReward(reward, true, false));
 }
 
 static CommandBase* holidayRequest(const char* name, void (*answered)(const Dictionary& params)) {
@@ -30,8 +28,12 @@ void ChristmasActController::startGetActTime() {
 }
 
 int ChristmasActController::checkActState() const {
-    constexpr const char* ends[] = {"entireStartPreviewTime", "checkInStartTime",     "snowBallStartPreviewTime",
-                                    "snowBallStartTime",      "entireEndPreviewTime", "checkInEndTime"};
+    constexpr const char* ends[] = {"entireStartPreviewTime",
+                                    "checkInStartTime",
+                                    "snowBallStartPreviewTime",
+                                    "snowBallStartTime",
+                                    "entireEndPreviewTime",
+                                    "checkInEndTime"};
     const int now = data().getWorldTime();
     return int(std::ranges::find_if(ends, [&](const char* end) { return now < timeOf(end); }) - ends) + 1;
 }
@@ -107,10 +109,14 @@ CommandBase* ChristmasActController::buySnowLevel() { return snowRequest("snowba
 void ChristmasActController::endGetSnowActData(const Dictionary& params) {
     using S = Snowman;
     static constexpr Field<S> fields[] = {
-        {"free", &S::isFree, isOne},          {"goldCostRecover", &S::goldCostRecover},
-        {"goldCostThrow", &S::goldCostThrow}, {"goldThrowMultiply", &S::goldThrowMultiply},
-        {"maxThrowCount", &S::maxThrowCount}, {"refreshTime", &S::refreshTime},
-        {"resourceNum", &S::resourceNum},     {"resourceType", &S::resourceType},
+        {"free", &S::isFree, isOne},
+        {"goldCostRecover", &S::goldCostRecover},
+        {"goldCostThrow", &S::goldCostThrow},
+        {"goldThrowMultiply", &S::goldThrowMultiply},
+        {"maxThrowCount", &S::maxThrowCount},
+        {"refreshTime", &S::refreshTime},
+        {"resourceNum", &S::resourceNum},
+        {"resourceType", &S::resourceType},
     };
     static constexpr Field<S> stateFields[] = {{"curLevel", &S::curLevel}, {"todayThrowCount", &S::todayThrowCount}};
     fillRecord(snowman, fields, params);

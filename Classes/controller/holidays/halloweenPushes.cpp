@@ -1,8 +1,8 @@
 // What the alliance's Halloween march tells.
-#include "Ext/utils/written.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "controller/Features.h"
 #include "controller/holidays/ChristmasActController.h"
 #include "controller/marches/WorldController.h"
@@ -46,8 +46,12 @@ static void onNextMasks(Dictionary* params) {
 static void onSockNews(Dictionary* params) { christmas().pushSocksMsg(*params); }
 
 constexpr PushRow holidayPushes[] = {
-    {"push.alliance.march.arrive", onMasksArrive}, {"push.alliance.member.reward", onMaskGift}, {"push.march.activity.end", onMasksEnd},
-    {"push.march.activity.start", readMasks},      {"push.next.activity.time", onNextMasks},    {"push.sock.new", onSockNews},
+    {"push.alliance.march.arrive", onMasksArrive},
+    {"push.alliance.member.reward", onMaskGift},
+    {"push.march.activity.end", onMasksEnd},
+    {"push.march.activity.start", readMasks},
+    {"push.next.activity.time", onNextMasks},
+    {"push.sock.new", onSockNews},
     {"push.world.get.halloween", onHouseMarked},
 };
 

@@ -1,17 +1,17 @@
 #include "InitParse.h"
-#include "records/data.h"
+#include "Ext/CCSafeNotificationCenter.h"
+#include "controller/Features.h"
 #include "controller/net/PushBase.h"
 #include "controller/payment/PayController.h"
 #include "controller/platform/AppLibHelper.h"
-#include "Ext/CCSafeNotificationCenter.h"
-#include "controller/Features.h"
+#include "controller/platform/loadingRecords.h"
 #include "engine/base/clock.h"
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
-#include "sections.h"
-#include "controller/platform/loadingRecords.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
+#include "sections.h"
 
 static void complete(const InitReply& reply);
 static void finish(const InitReply& reply);

@@ -1,9 +1,9 @@
-#include "sections.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "sections.h"
 
 void sections::initTime(const InitReply& reply) {
     // The names are swapped: "db_timezone_offset" carries the UTC seconds and "db_utc_timestamp" the zone's hours.

@@ -1,5 +1,4 @@
 // "dataConfig": the server's rules and switches. A new one is a member in SwitchState.h and a row here.
-#include "sections.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CrashController.h"
 #include "Ext/LocalController.h"
@@ -10,6 +9,7 @@
 #include "records/chat/ChatShieldInfo.h"
 #include "records/equipment/MaterialMakeInfo.h"
 #include "records/heroes/HeroState.h"
+#include "sections.h"
 
 using G = GlobalData;
 
@@ -98,7 +98,9 @@ constexpr PartRule<G> switchParts[] = {
     {"essence", "k3", &G::essenceK3},
     {"event_pop", "k1", &G::eventPopK1, nullptr, Absent::keeps},
     {"event_pop", "k2", &G::eventPopK2, nullptr, Absent::keeps},
-    {"event_pop", "k3", &G::eventPopK3,
+    {"event_pop",
+     "k3",
+     &G::eventPopK3,
      [](const ValueObject& value) {
          int k3 = value.intValue();
          return double(k3 ? k3 : 6);
@@ -339,6 +341,8 @@ void sections::initPlayerGuide(const InitReply&) {
     Dictionary* hints = group->getDictionary("new_player_guide_setting");
     if (!hints) return;
     G& data = *G::shared();
-    data.guideHintK1 = hints->getInt("k1"), data.guideHintK2 = hints->getInt("k2");
-    data.guideHintK3 = hints->getInt("k3"), data.guideHintK4 = hints->getInt("k4");
+    data.guideHintK1 = hints->getInt("k1");
+    data.guideHintK2 = hints->getInt("k2");
+    data.guideHintK3 = hints->getInt("k3");
+    data.guideHintK4 = hints->getInt("k4");
 }

@@ -1,21 +1,20 @@
-#include "sections.h"
-#include "controller/items/ToolController.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/core/GameController.h"
+#include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
-#include "records/account/AccountStore.h"
-#include "records/account/accountKinds.h"
 #include "records/GlobalData.h"
 #include "records/account/AccountState.h"
+#include "records/account/AccountStore.h"
+#include "records/account/accountKinds.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
 #include "records/mail/MailState.h"
 #include "records/social/SocialState.h"
-
+#include "sections.h"
 
 // --- the player
 
@@ -165,8 +164,11 @@ void sections::initFacilities(const InitReply& reply) {
     player().facilityBuffs = {};
     for (size_t i = 0; i < effects->count(); ++i)
         if (Dictionary* effect = effects->getDictionary(i))
-            player().initFacilitiesBuffInfo(effect->getInt("itemId"), int(i), effect->getInt("effectId"),
-                                            float(effect->getDouble("effectVal")), effect->getInt("effectEndTime"));
+            player().initFacilitiesBuffInfo(effect->getInt("itemId"),
+                                            int(i),
+                                            effect->getInt("effectId"),
+                                            float(effect->getDouble("effectVal")),
+                                            effect->getInt("effectEndTime"));
 }
 
 void sections::initDebuff(const InitReply& reply) {
@@ -212,6 +214,9 @@ void sections::initServerStopTime(const InitReply& reply) {
     std::string message = lang("105324", std::to_string(minutes));
     // A moment later: the screen may just be changing.
     Scheduler::getInstance().schedule(
-        GlobalData::shared(), "CCCommonUtils_initServerStopTime",
-        [=](float) { CCCommonUtils::flySystemUpdateHint(stop, true, message, 0, ""); }, 0.1f, 0);
+        GlobalData::shared(),
+        "CCCommonUtils_initServerStopTime",
+        [=](float) { CCCommonUtils::flySystemUpdateHint(stop, true, message, 0, ""); },
+        0.1f,
+        0);
 }

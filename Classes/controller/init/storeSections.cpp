@@ -1,4 +1,3 @@
-#include "sections.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/timeUtils.h"
 #include "engine/base/convert.h"
@@ -8,6 +7,7 @@
 #include "records/data.h"
 #include "records/items/SacrificeInfo.h"
 #include "records/payment/StoreState.h"
+#include "sections.h"
 
 void sections::initPray(const InitReply& reply) {
     if (Dictionary* prayers = reply.dict("pray")) sacrificeInfo().parse(*prayers);

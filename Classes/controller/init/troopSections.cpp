@@ -1,4 +1,3 @@
-#include "sections.h"
 #include "Ext/LocalController.h"
 #include "records/GlobalData.h"
 #include "records/alliancewar/MissileState.h"
@@ -6,6 +5,7 @@
 #include "records/heroes/HeroState.h"
 #include "records/troops/HireArmyShop.h"
 #include "records/troops/TroopState.h"
+#include "sections.h"
 
 // Updates the records in place, for windows show them, and forgets those that the section no longer names.
 static void readArmy(Array* list, std::map<std::string, ArmyInfo>& table, bool isArmy) {

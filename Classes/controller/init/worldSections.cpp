@@ -1,4 +1,3 @@
-#include "sections.h"
 #include "Ext/utils/lookupUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/stages/QHTDGameController.h"
@@ -7,6 +6,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/stages/StageState.h"
+#include "sections.h"
 
 constexpr Field<GlobalData> worldFields[] = {
     {"cityDefValue", &GlobalData::cityDefValue},
@@ -62,8 +62,12 @@ void sections::initStateSelectData(const InitReply& reply) {
 
 using D = QHTowerDefenseInfo;
 constexpr Field<D> battleFields[] = {
-    {"plantZombiesId", &D::plantZombiesId}, {"startTime", &D::startTime},     {"healthValueState", &D::healthValueState},
-    {"healthValue", &D::healthValue},       {"restoreTime", &D::restoreTime}, {"lastHealthTime", &D::lastHealthTime},
+    {"plantZombiesId", &D::plantZombiesId},
+    {"startTime", &D::startTime},
+    {"healthValueState", &D::healthValueState},
+    {"healthValue", &D::healthValue},
+    {"restoreTime", &D::restoreTime},
+    {"lastHealthTime", &D::lastHealthTime},
     {"isNewState", &D::isNewState},
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 // The windows and animations that an item's use or making ends in.
-#include "engine/base/values.h"
 #include "Ext/hook.h"
+#include "engine/base/values.h"
 
 struct ItemHooks {
     // `reply` has the "reward" list in its "itemEffectObj"; the window applies it.

@@ -32,8 +32,7 @@ std::string ToolController::retGetMakeTool(const Dictionary& reply) {
     const Dictionary* queue = reply.getDictionary("queue");
     if (queue && queue->getDouble("updateTime") > 0) {
         queues().addQueueInfo(*queue);
-        const auto waiting =
-            std::ranges::find_if(jobs, [](auto& entry) { return entry.second.type == kMaking && entry.second.para > 0; });
+        const auto waiting = std::ranges::find_if(jobs, [](auto& entry) { return entry.second.type == kMaking && entry.second.para > 0; });
         if (waiting != jobs.end()) {
             next = waiting->second.uuid;
             queues().startFinishQueue(waiting->first, false);

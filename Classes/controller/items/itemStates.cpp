@@ -1,5 +1,4 @@
 // Timed states (shields, boosts, a missile's fallout), and the city's skin, which is one of them.
-#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
@@ -12,6 +11,7 @@
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
 #include "records/core/effectIds.h"
+#include "records/data.h"
 #include <set>
 
 static std::string aboutState(int state, const char* key) { return CCCommonUtils::getPropById(std::to_string(state), key); }

@@ -1,5 +1,4 @@
 // Buying items: for gold, in the hot sale and the merge shop, and from the travelling merchant.
-#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -13,6 +12,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 
 static bool hasGoldOrOffersStore(double total) {
     if (total <= player().gold) return true;
@@ -24,8 +24,15 @@ static void reportPurchase(const ToolInfo& tool, int count, const std::string& s
     const GlobalData& data = *GlobalData::shared();
     if (data.publishRegion == "beta") return;
     const int total = int(std::min<double>(double(tool.price) * count, INT_MAX));
-    FBUtilies::appEventPurchaseItem(tool.page, data.playerInfo->level, buildings().getMainCityLv(), tool.itemId,
-                                    std::to_string(tool.itemId), int(tool.price), count, total, source);
+    FBUtilies::appEventPurchaseItem(tool.page,
+                                    data.playerInfo->level,
+                                    buildings().getMainCityLv(),
+                                    tool.itemId,
+                                    std::to_string(tool.itemId),
+                                    int(tool.price),
+                                    count,
+                                    total,
+                                    source);
 }
 
 static void hintBought(const std::string& icon, const std::string& what) {

@@ -1,10 +1,9 @@
 // Using an item: the checks before it, and what the answer does.
-#include "Ext/tell.h"
-#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "ToolController.h"
 #include "commands/items/ItemCommands.h"
@@ -19,6 +18,7 @@
 #include "records/GlobalData.h"
 #include "records/alliancewar/MissileState.h"
 #include "records/core/EffectState.h"
+#include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/items/SacrificeInfo.h"
 #include "records/lord/SkillCDInfo.h"
@@ -44,7 +44,9 @@ static void hintAbout(const ToolInfo& tool, const std::string& title, const std:
 bool ToolController::mayUse(const ToolInfo& tool, bool isHeld) {
     constexpr int kStone = 1, kIron = 2;
     const bool isPack = isHeld && tool.type == ToolInfo::kResource;
-    const int opens = isPack && tool.type2 == kIron ? buildings().getIronOpenLv() : isPack && tool.type2 == kStone ? buildings().getStoneOpenLv() : 0;
+    const int opens = isPack && tool.type2 == kIron    ? buildings().getIronOpenLv()
+                      : isPack && tool.type2 == kStone ? buildings().getStoneOpenLv()
+                                                       : 0;
     std::string why;
     if (isProtectTool(tool.itemId) && QueueController::checkMarchStatus()) why = lang("101439");
     else if (buildings().getMainCityLv() < tool.lvLimit) why = lang("104917", tool.lvLimit, tool.getName());
@@ -120,7 +122,10 @@ static CommandBase* changeByCard(const char* name, int card, const char* key, st
         player().*member = value;
         for (auto [field, number] : {std::pair("picVer", &PlayerInfo::picVer), {"gold", &PlayerInfo::gold}})
             storeValue(player().*number, reply.objectForKey(field));
-        if (isName) player().nickName = value, ++player().chNameCount;
+        if (isName) {
+            player().nickName = value;
+            ++player().chNameCount;
+        }
         ChatServiceNative::setPlayerInfo();
         if (tools().isHaveToolByID(card)) tools().useTool(card, 1, false);
         if (isName) toast("105227");

@@ -17,14 +17,16 @@ static bool isOn(const Dictionary& record, const char* key) { return record.getI
 
 void QJLotteryController::parseLotteryData2(const Dictionary& config) {
     if (const Dictionary* rules = config.getDictionary("lottery_open")) {
-        open = isOn(*rules, "k1"), shareOpen = isOn(*rules, "k4");
+        open = isOn(*rules, "k1");
+        shareOpen = isOn(*rules, "k4");
         mainLvLim = rules->getInt("k2");
     }
     std::map<int, int> prices;  // by the board's number
     for (const std::string& entry :
          CCCommonUtils::splitString(CCCommonUtils::castDict(config.objectForKey("lottery_cost"))->getString("k12"), "|"))
         if (const auto parts = splitText(entry, ";"); parts.size() > 1) prices.emplace(toInt(parts[1]), toInt(parts[0]));
-    m_boardPrices.clear(), m_shotPrices.clear();
+    m_boardPrices.clear();
+    m_shotPrices.clear();
     for (auto& [number, price] : prices) m_boardPrices.push_back(price);
     const Dictionary& shotPrices = *CCCommonUtils::castDict(config.objectForKey("lottery_cost2"));
     for (int i = 1; i <= kDrawPrizes && shotPrices.has(fmt::format("k{}", i)); ++i)
@@ -45,7 +47,8 @@ void QJLotteryController::endGuide(const std::string& step) {
 // --- the board
 
 void QJLotteryController::readBoard(const std::string& text) {
-    board.clear(), shots.clear();
+    board.clear();
+    shots.clear();
     for (const std::string& entry : CCCommonUtils::splitString(text, "|"))
         if (const auto parts = splitText(entry, ":"); parts.size() > 1 && board.size() < kDrawPrizes)
             board.push_back({toInt(parts[0]), std::max(1, toInt(parts[1]))});
@@ -64,7 +67,10 @@ void QJLotteryController::parseLotteryData(const Dictionary& lottery) {
 void QJLotteryController::takeCounters(const Dictionary& reply) {
     m_boards = reply.getInt("times1", m_boards);
     m_fired = reply.getInt("times2", m_fired);
-    if (reply.has("todayCount")) m_today = reply.getInt("todayCount"), m_todayEnds = nextDailyReset();
+    if (reply.has("todayCount")) {
+        m_today = reply.getInt("todayCount");
+        m_todayEnds = nextDailyReset();
+    }
     if (reply.has("updatetime")) updateTime = std::floor(reply.getDouble("updatetime") / 1000);
     const Dictionary* stock = reply.getDictionary("resource");
     if (!stock) return;

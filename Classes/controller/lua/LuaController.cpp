@@ -1,13 +1,14 @@
 // The host: its start, the checks of the package, every call into the scripts, and their requests.
 #include "LuaController.h"
-#include "Ext/tell.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
+#include "Ext/tell.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "LuaPackage.h"
 #include "commands/Request.h"
+#include "commands/troops/ArmyCommands.h"
 #include "commands/troops/HireArmyCommands.h"
 #include "controller/chat/ChatController.h"
 #include "engine/base/convert.h"
@@ -18,9 +19,8 @@
 #include "engine/lua/script.h"
 #include "engine/scene/node.h"
 #include "luaHooks.h"
-#include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
-#include "commands/troops/ArmyCommands.h"
+#include "records/events/ActivityEventObj.h"
 #include "records/troops/UnitCost.h"
 
 constexpr const char *kUpdateScript = "update_script/Main.lua", *kPackagedRoot = "lua_package";
@@ -196,8 +196,7 @@ void LuaController::createExchangeIcon(Node* node, const std::string& offer) {
 }
 
 static void callForGift(const char* global, const std::string& offer, bool downloaded) {
-    callScript(downloaded ? Script::package : Script::packaged, global,
-               {downloaded ? scripting().getLuaPath() : kPackagedRoot, offer});
+    callScript(downloaded ? Script::package : Script::packaged, global, {downloaded ? scripting().getLuaPath() : kPackagedRoot, offer});
 }
 void LuaController::showGoldRandView(Node* node, const std::string& offer, bool downloaded) {
     if (!node) return;
@@ -217,8 +216,7 @@ Node* LuaController::getAdvCell() const { return m_advCell.get(); }
 Node* LuaController::getIconContainer() const { return m_iconContainer.get(); }
 
 static Node* callForEvent(const char* global, ActivityEventObj* event) {
-    return event ? nodeOf(callScript(Script::package, global, {scripting().getLuaPath(), TextTable{event->toDic()}}))
-                 : nullptr;
+    return event ? nodeOf(callScript(Script::package, global, {scripting().getLuaPath(), TextTable{event->toDic()}})) : nullptr;
 }
 Node* LuaController::createActivityView(ActivityEventObj* event) { return callForEvent("createActivityView", event); }
 Node* LuaController::createActivityRwdView(ActivityEventObj* event) { return callForEvent("createActivityRwdView", event); }

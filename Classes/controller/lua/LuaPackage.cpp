@@ -20,10 +20,14 @@ static bool canHavePack(const std::string& name) {
 
 static std::vector<std::string> filesOfPack(const std::string& name, const std::string& kind) {
     if (kind == kRandomGift)
-        return {"ccbi/GoldExchangeRandLuaView.ccbi", "ccbi/GoldExchangeRandLuaIcon.ccbi", "resources/randGold.pvr.ccz",
+        return {"ccbi/GoldExchangeRandLuaView.ccbi",
+                "ccbi/GoldExchangeRandLuaIcon.ccbi",
+                "resources/randGold.pvr.ccz",
                 "resources/randGold.plist"};
-    std::vector<std::string> files = {"ccbi/GoldExchange" + name + "LuaView.ccbi", "ccbi/GoldExchangeAdv" + name + "LuaCell.ccbi",
-                                      "ccbi/GoldExchangeLuaCell.ccbi", "ccbi/GoldExchange" + name + "LuaIcon.ccbi"};
+    std::vector<std::string> files = {"ccbi/GoldExchange" + name + "LuaView.ccbi",
+                                      "ccbi/GoldExchangeAdv" + name + "LuaCell.ccbi",
+                                      "ccbi/GoldExchangeLuaCell.ccbi",
+                                      "ccbi/GoldExchange" + name + "LuaIcon.ccbi"};
     for (const char* sheet : {"", "adv", "icon"})
         for (const char* suffix : {".pvr.ccz", ".plist"}) files.push_back("resources/" + name + sheet + suffix);
     return files;

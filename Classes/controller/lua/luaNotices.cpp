@@ -3,8 +3,8 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/deviceUtils.h"
-#include "LuaPackage.h"
 #include "LuaController.h"
+#include "LuaPackage.h"
 #include "controller/chat/ChatController.h"
 #include "controller/core/SceneController.h"
 #include "engine/scene/actions.h"
@@ -16,9 +16,7 @@ constexpr int kOverScene = 99999, kOverPopup = 99998, kTouchStop = 99997;  // ta
 constexpr int kNoticeLevel = 8, kCountdown = 0;
 constexpr double kDropped = -1;
 
-static bool isAnyPopupOpen() {
-    return popups().getCurrViewCount() + popups().getGoBackViewCount() > 0;
-}
+static bool isAnyPopupOpen() { return popups().getCurrViewCount() + popups().getGoBackViewCount() > 0; }
 
 Node* LuaController::getChatNoticeContainer() {
     if (m_noticeContainer && m_noticeContainer->isRunning()) return m_noticeContainer;
@@ -80,7 +78,8 @@ double LuaController::showBanner(Dictionary& notice) {
                 banner->removeFromParentAndCleanup(false);
                 beside->addChild(banner);
             },
-            seconds - 0.1f, "aside");
+            seconds - 0.1f,
+            "aside");
     return seconds;
 }
 

@@ -5,16 +5,16 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
-#include "commands/payment/RandomGiftCommands.h"
 #include "LuaController.h"
+#include "commands/payment/RandomGiftCommands.h"
 #include "controller/payment/PayController.h"
 #include "controller/platform/loadingRecords.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "luaHooks.h"
+#include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/events/ActivityEventObj.h"
-#include "records/GlobalData.h"
 #include "records/payment/StoreState.h"
 
 constexpr const char* kSource = "GoldExchangePopupView";
@@ -53,8 +53,7 @@ constexpr int kRepeatedGift = 2, kSingleGift = 3;
 
 void LuaController::callPaymentToFriend(const std::string& id, const std::string& receiverUid, const std::string& receiverName) {
     GoldExchangeItem* offer = offerOnSale(id);
-    if (offer && canSendExchange(id, receiverUid, receiverName, kSingleGift))
-        payments().callPaymentToFriend(offer, receiverUid);
+    if (offer && canSendExchange(id, receiverUid, receiverName, kSingleGift)) payments().callPaymentToFriend(offer, receiverUid);
 }
 
 static auto giftTo(std::vector<ExchangeGiftStruct>& gifts, const std::string& receiverUid, const std::string& id) {

@@ -2,13 +2,13 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/effectUtils.h"
 #include "Ext/utils/lookupUtils.h"
+#include "LuaController.h"
 #include "commands/troops/HireArmyCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/GameController.h"
-#include "LuaController.h"
 #include "controller/queue/QueueController.h"
-#include "controller/troops/RescueController.h"
 #include "controller/troops/ArmyController.h"
+#include "controller/troops/RescueController.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "luaHooks.h"
@@ -43,8 +43,7 @@ int LuaController::getDiamondImm(const std::string& armyId, int count) const {
 
 void LuaController::showAccView() {
     constexpr int kTraining = 3;
-    if (const int qid = queues().getHireArmyStateData()->getInt("qid"))
-        showAcceleratePropsView(kTraining, campId(), qid);
+    if (const int qid = queues().getHireArmyStateData()->getInt("qid")) showAcceleratePropsView(kTraining, campId(), qid);
 }
 void LuaController::showAcceleratePropsView(int kind, int buildingId, int qid) { luaHooks().openSpeedUps(kind, buildingId, qid); }
 

@@ -82,7 +82,10 @@ public:
     void addToOpMails(Text uid, int folder);
     void removeFromOpMails(Text uid, int folder);
     bool isInOpMails(Text uid, int folder) const;
-    void clearOpMails() { m_opMails.clear(), m_opFolders.clear(); }
+    void clearOpMails() {
+        m_opMails.clear();
+        m_opFolders.clear();
+    }
     bool canOp() const { return !m_opMails.empty() || !m_opFolders.empty(); }
     bool canOpReward();  // drops what has nothing to collect
     void removeAllOpMails();

@@ -79,8 +79,10 @@ std::string RoomMessage::text() const {
 MailDialogInfo* RoomMessage::line() const {
     MailDialogInfo* line = MailDialogInfo::create(sent);  // some keys are those of any line
     line->type = mailType::room;
-    line->uid = line->fromUid = senderUid, line->fromName = sent.getString("senderName");
-    line->pic = sent.getString("senderPic"), line->picVer = sent.getInt("senderPicVer");
+    line->uid = line->fromUid = senderUid;
+    line->fromName = sent.getString("senderName");
+    line->pic = sent.getString("senderPic");
+    line->picVer = sent.getInt("senderPicVer");
     line->createTime = sent.getInt("time") > 0 ? sent.getInt("time") : data().getTimeStamp();
     line->contents = text();
     line->tipFlag = event != kRoomSpoken;
@@ -132,7 +134,9 @@ void MailController::inviteChatRoomMembers(const Uids& uids, Text roomId) {
 void MailController::kickChatRoomMembers(const Uids& uids, Text roomId) {
     roomRequest("chat.room.member.kick", roomId)->with("members", arrayOf(uids))->sendAndRelease();
 }
-void MailController::modifyChatRoomName(Text name, Text roomId) { roomRequest("chat.room.name", roomId)->with("name", name)->sendAndRelease(); }
+void MailController::modifyChatRoomName(Text name, Text roomId) {
+    roomRequest("chat.room.name", roomId)->with("name", name)->sendAndRelease();
+}
 void MailController::quitChatRoom(Text roomId) { roomRequest("chat.room.member.quit", roomId)->sendAndRelease(); }
 
 void MailController::quitChatRoom() {
@@ -239,7 +243,8 @@ void MailController::pushRoomMessage(const Dictionary& sent) {
     if (!line) return;
     removeChatRoomSelfMsg(line->contents, line->sendLocalTime);
     if (Bridge::enableNativeMail) {
-        notifyMailMsgToAndroid(Array::create({ChatMailInfo::create(*find(message.roomId), *line, true, Bridge::kRoom)}), message.roomId,
+        notifyMailMsgToAndroid(Array::create({ChatMailInfo::create(*find(message.roomId), *line, true, Bridge::kRoom)}),
+                               message.roomId,
                                sent.getString("name"));
         if (message.event == kRoomRenamed) Bridge::notifyChatRoomNameChanged(message.body.getString("msg"));
         if (!sent.getString("founder").empty()) Bridge::setChatRoomFounder(message.roomId, sent.getString("founder"));

@@ -29,14 +29,17 @@ void MailController::readSwitches(const Dictionary& dataConfig) {
 
 void MailController::notifyMailMsgToAndroid(Array* entries, Text channelId, Text name, bool ofModerator) {
     if (!ChatServiceNative::enableNativeChat || !entries->count()) return;
-    inLots(*entries, kMailPage,
-           [&](Array* lot) { ChatServiceNative::notifyMessageIndex(NotifyMailDataDic.add(lot), channelId, name, ofModerator); });
+    inLots(*entries, kMailPage, [&](Array* lot) {
+        ChatServiceNative::notifyMessageIndex(NotifyMailDataDic.add(lot), channelId, name, ofModerator);
+    });
 }
 
 void MailController::handleMailMessage(const MailInfo& mail, const MailDialogInfo& line, bool isNew) {
     if (!ChatServiceNative::enableNativeChat) return;
-    notifyMailMsgToAndroid(Array::create({ChatMailInfo::create(mail, line, isNew, ChatServiceNative::kMail)}), mail.fromUid,
-                           mail.senderName, mailType::isModLine(line.type));
+    notifyMailMsgToAndroid(Array::create({ChatMailInfo::create(mail, line, isNew, ChatServiceNative::kMail)}),
+                           mail.fromUid,
+                           mail.senderName,
+                           mailType::isModLine(line.type));
 }
 
 void MailController::handleMailMessageForOpen(MailInfo& mail) {
@@ -60,8 +63,8 @@ void MailController::announceMails(const Array& dicts, bool areFetched) {
         for (size_t i = 0; i < pieces->count(); ++i) text += pieces->getString(i);
         dict.set(areFetched ? "contents" : "newContent", text);
     });
-    inLots(dicts, kMailPage,
-           [&](Array* page) { ChatServiceNative::notifyMailDataIndex(MailDataIndexDic.add(page), areFetched, areFetched); });
+    inLots(
+        dicts, kMailPage, [&](Array* page) { ChatServiceNative::notifyMailDataIndex(MailDataIndexDic.add(page), areFetched, areFetched); });
 }
 
 // --- from the module

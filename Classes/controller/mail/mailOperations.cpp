@@ -1,5 +1,5 @@
-#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/tell.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "commands/mail/MailCommands.h"
@@ -24,11 +24,16 @@ static void mailHint(const char* key, const char* picture = "") { CCCommonUtils:
 
 CommandBase* MailController::readMailFromServer(const std::vector<MailInfo*>& list) {
     std::string uids, types;
-    for (const MailInfo* mail : list) uids += mail->uid + "|", types += std::to_string(mail->type) + "|";
+    for (const MailInfo* mail : list) {
+        uids += mail->uid + "|";
+        types += std::to_string(mail->type) + "|";
+    }
     return (new MailReadCommand(uids, types))->sendAndRelease();
 }
 
-CommandBase* MailController::reloadMailMore(int list, int num, int offset) { return (new MailReadBatchCommand(list, num, offset))->sendAndRelease(); }
+CommandBase* MailController::reloadMailMore(int list, int num, int offset) {
+    return (new MailReadBatchCommand(list, num, offset))->sendAndRelease();
+}
 
 CommandBase* MailController::requestMoreMail(Text fromUser, Text mailUid, int num, int count) {
     return (new MailDialogReadBatchCommand(fromUser, mailUid, num, count))->sendAndRelease();
@@ -56,7 +61,9 @@ void MailController::markRead(MailInfo& mail) {
 void MailController::notyfyReadMail(Text uid, int type) { (new MailReadStatusCommand(uid, type))->sendAndRelease(); }
 void MailController::notifyReadMutiMail(Text uids) { (new MailReadStatusBatchCommand(uids))->sendAndRelease(); }
 void MailController::notyfyReadDialogMail(int type, bool isMod) { (new MailDialogReadCommand("", type, "", isMod))->sendAndRelease(); }
-void MailController::notyfyReadChatMail(Text fromUser, bool isMod) { (new MailDialogReadCommand(fromUser, -1, "", isMod))->sendAndRelease(); }
+void MailController::notyfyReadChatMail(Text fromUser, bool isMod) {
+    (new MailDialogReadCommand(fromUser, -1, "", isMod))->sendAndRelease();
+}
 
 // --- deleting, saving, collecting
 
@@ -124,7 +131,10 @@ void MailController::removeAllMailFromServer() {
 CommandBase* MailController::toggleSave(MailInfo& mail) {
     constexpr int kSavedMails = 2;
     const int saved = !mail.save;
-    if (saved && isMailFull(kSavedMails)) return tell("2210002"), nullptr;
+    if (saved && isMailFull(kSavedMails)) {
+        tell("2210002");
+        return nullptr;
+    }
     CommandBase* request = nullptr;
     if (mail.isConversation()) request = new MailDialogSaveCommand(mail.fromUid, saved, -1, mail.uid);
     else if (!uidsOfWaves(mail).empty() || mail.type == mailType::missile) request = new MailBatchSaveCommand(mail.uid, saved);
@@ -141,14 +151,16 @@ CommandBase* MailController::toggleSave(MailInfo& mail) {
 
 CommandBase* MailController::collect(MailInfo& mail) {
     // A new login may have taken it out of the store while its window is open.
-    return (new MailGetRewardCommand(mail.uid, mail.type))->sendAndRelease()->then([held = CCSafeObject<MailInfo>(&mail)](const Dictionary&) {
-        held->rewardStatus = 1;
-    });
+    return (new MailGetRewardCommand(mail.uid, mail.type))
+        ->sendAndRelease()
+        ->then([held = CCSafeObject<MailInfo>(&mail)](const Dictionary&) { held->rewardStatus = 1; });
 }
 
 CommandBase* MailController::sendMail(const Letter& letter) {
-    if (letter.name.empty() || letter.contents.empty())
-        return tell(letter.name.empty() ? "105509" : "105540"), nullptr;
+    if (letter.name.empty() || letter.contents.empty()) {
+        tell(letter.name.empty() ? "105509" : "105540");
+        return nullptr;
+    }
     return (new MailSendCommand(letter))->sendAndRelease();
 }
 

@@ -191,7 +191,10 @@ void MailController::addOneReport(const Dictionary& push) {
     MailGroupInfo* group = findGroup(type);
     if (!group) {
         group = static_cast<MailGroupInfo*>(addMailToList(push, false));
-        change(*group, [&] { group->totalCount = std::max(group->totalCount, 1), group->setUnreadItems(std::max(group->unreadCount, 1)); });
+        change(*group, [&] {
+            group->totalCount = std::max(group->totalCount, 1);
+            group->setUnreadItems(std::max(group->unreadCount, 1));
+        });
     } else if (const Array* reports = push.getArray(group->kind().key); reports && reports->getDictionary(0)) {
         change(*group, [&] {
             if (!group->addReport(*reports->getDictionary(0), true)) return;

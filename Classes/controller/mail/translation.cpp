@@ -67,7 +67,8 @@ void MailController::backInitTranslateMails(const Array* results) {
     eachReceivedLine([&](MailDialogInfo& line) {
         const auto found = byUid.find(line.uid);
         if (found == byUid.end()) return;
-        line.translationMsg = found->second.text, line.originalLang = found->second.originalLang;
+        line.translationMsg = found->second.text;
+        line.originalLang = found->second.originalLang;
         line.showUntranslated = !data().mailTranslationOn || isOwnLanguage(line.originalLang) || line.translationMsg == line.contents;
     });
     postNotification("mailPerson_Chat_Change");
@@ -87,7 +88,8 @@ void MailController::localTranslate() {
         const CCSafeObject<MailDialogInfo> line = self->m_toTranslate.front();
         self->m_toTranslate.pop_front();
         if (result) {
-            line->translationMsg = result->text, line->originalLang = result->originalLang;
+            line->translationMsg = result->text;
+            line->originalLang = result->originalLang;
             line->showUntranslated = false;
             postNotification("mailPerson_Chat_Change");
             postNotification("mail.room.msg.change", String::create("translate"));

@@ -16,9 +16,7 @@ void EnemyInfoController::initEnemyData(const Dictionary& world) {
     postNotification(kListChanged);
 }
 
-static bool isOfOwnAlliance(const EnemyInfo& enemy) {
-    return !enemy.allianceId.empty() && enemy.allianceId == player().allianceId;
-}
+static bool isOfOwnAlliance(const EnemyInfo& enemy) { return !enemy.allianceId.empty() && enemy.allianceId == player().allianceId; }
 
 void EnemyInfoController::pushEnemyData(Dictionary& march) {
     const EnemyInfo enemy(march);

@@ -1,18 +1,18 @@
 #include "QJMissileController.h"
-#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
+#include "Ext/tell.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
+#include "WorldController.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityNotices.h"
 #include "controller/queue/QueueController.h"
 #include "records/alliancewar/MissileState.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/data.h"
-#include "WorldController.h"
 #include "records/queue/QueueState.h"
-#include "controller/city/cityNotices.h"
-#include "Ext/utils/textUtils.h"
-#include "Ext/utils/uiUtils.h"
 
 std::vector<std::string> QJMissileController::kinds() {
     std::vector<std::string> ids;

@@ -290,11 +290,14 @@ static void layOutSpiral(std::vector<ServerListInfo>& servers) {
     const int side = int(std::ceil(std::sqrt(4 * std::ceil(double(servers.size()) / 9)))) + 4, middle = 3 * ((side + 1) / 2) / 2;
     int column = middle - 1, row = middle, direction = 0, run = 0, steps = 1;
     for (ServerListInfo& server : servers) {
-        server.column = column, server.row = row;
+        server.column = column;
+        server.row = row;
         server.picture = ((2 * (middle - row) + 3 + (middle - column)) % 6 + 6) % 6 + 1;
-        column += directions[direction].x, row += directions[direction].y;
+        column += directions[direction].x;
+        row += directions[direction].y;
         if (++steps < run + (direction == 0) - (direction == 1)) continue;
-        direction = (direction + 1) % 4, steps = 0;
+        direction = (direction + 1) % 4;
+        steps = 0;
         if (direction == 1) run += 2;
     }
 }

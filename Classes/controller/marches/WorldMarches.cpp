@@ -1,16 +1,16 @@
 // The world controller's marches: their table, their times, their ends, and the tutorial's.
-#include "Ext/tell.h"
-#include "WorldController.h"
 #include "EnemyInfoController.h"
 #include "Ext/CCMathUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "controller/platform/SoundController.h"
+#include "Ext/tell.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/effectUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "WorldController.h"
 #include "commands/marches/WorldCommands.h"
+#include "controller/platform/SoundController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
@@ -102,7 +102,10 @@ static void eraseMarchDrawing(MarchInfo& march) {
 }
 
 void WorldController::doWhenBackToGame(const Array* list, bool keepView) {
-    for (auto& [uuid, march] : marches) eraseMarchDrawing(march), removeMarchRow(uuid);
+    for (auto& [uuid, march] : marches) {
+        eraseMarchDrawing(march);
+        removeMarchRow(uuid);
+    }
     clearMarchInfo();
     removeAllQueue();
     initMarchInfo(list);
@@ -143,7 +146,10 @@ void WorldController::update(float seconds) {
         const bool isOwn = march.isOwn(), isAskedFor = isOwn && !march.ownerName.empty() && march.method != kGiftMarch;
         marches.erase(uuid);
         if (isAskedFor) lateMarches().addTimeUpMarch(uuid);
-        if (isOwn) removeMarchRow(uuid), postNotification("msg_queue_remove");
+        if (isOwn) {
+            removeMarchRow(uuid);
+            postNotification("msg_queue_remove");
+        }
     }
     autoAddStamine();
     autoAddStageStrength();
@@ -198,7 +204,10 @@ bool WorldController::checkOverTimeMarch(MarchInfo& march, float seconds) {
         const double end = explores ? march.exploreEnd : march.getDigEndTime();
         if ((explores || march.targetType == kResourceTile) && end > 0 && end < now - kPatience) turnBack(march, end);
     } else if (march.state == kMarchGoing && now >= march.endTime) {
-        if (march.method == kGiftMarch) return showMarchMessage("78000126", "78000127", ""), true;
+        if (march.method == kGiftMarch) {
+            showMarchMessage("78000126", "78000127", "");
+            return true;
+        }
         if (march.method == kMissileMarch) return march.lastEndTime() < now - kBlast;
         const bool neverStays = isOneOf(march.method, {kScoutMarch, kTradeMarch, kHuntMarch, kEventMarch}) ||
                                 (march.method == kAttackMarch && march.targetType == kCityTile);
@@ -237,7 +246,10 @@ void TimeUpMarchProcesser::sendRequest() {
 void TimeUpMarchProcesser::requestDataBack(const Dictionary& reply) {
     readTroopsAtHome(reply);
     for (auto& [uuid, march] : world().marches)
-        if (march.isOwn()) eraseMarchDrawing(march), removeMarchRow(uuid);
+        if (march.isOwn()) {
+            eraseMarchDrawing(march);
+            removeMarchRow(uuid);
+        }
     std::erase_if(world().marches, [](const auto& entry) { return entry.second.isOwn(); });
     world().removeAllQueue();
     world().initMarchInfo(reply.getArray("m"));
@@ -287,7 +299,10 @@ double WorldController::getDistance(Vec2 from, Vec2 to, bool fromBig, bool toBig
 }
 
 double WorldController::getDistance(const WorldCityInfo& from, const WorldCityInfo& to) {
-    return getDistance(getPointByIndex(from.objectIndex()), getPointByIndex(to.objectIndex()), from.mainIndex > 0, to.mainIndex > 0,
+    return getDistance(getPointByIndex(from.objectIndex()),
+                       getPointByIndex(to.objectIndex()),
+                       from.mainIndex > 0,
+                       to.mainIndex > 0,
                        to.type == kThroneTile);
 }
 
@@ -316,8 +331,7 @@ void WorldController::showMarchAlert(int maxCount) {
 }
 
 void WorldController::openMarchDeploy(const MarchSetUp& wanted) {
-    if (wanted.method == kDiscoveryMarch && player().discoveryRemainCount == 0)
-        return void(tell("171069"));
+    if (wanted.method == kDiscoveryMarch && player().discoveryRemainCount == 0) return void(tell("171069"));
     if (wanted.method != kBountyMarch && getCurrentMarchCount() >= getMaxMarchCount()) return showMarchAlert(getMaxMarchCount());
     setUp = wanted;
     postNotification(worldNotices::kOpenSetUp);
@@ -353,8 +367,8 @@ Vec2 WorldController::getCrossPointAtCity(const MarchInfo& march, float size) co
     Vec2 target = viewPointOfTile(march.farIndex(), march.serverId);
     if (isOneOf(march.targetType, {kCityTile, kTrebuchetTile, kTerritoryTile, kTerritoryMineTile})) target += kToMiddleOfFour;
     if (size <= 0) size = march.targetType == kThroneTile ? 2 : 1;
-    const auto crossings = crossingsOfDiamond(viewPointOfTile(home, march.serverId) + kToMiddleOfFour, target, target,
-                                              {size * kTileWidth + 1, size * kTileHeight + 1});
+    const auto crossings = crossingsOfDiamond(
+        viewPointOfTile(home, march.serverId) + kToMiddleOfFour, target, target, {size * kTileWidth + 1, size * kTileHeight + 1});
     return crossings.empty() ? Vec2(-1, -1) : crossings[0];
 }
 
@@ -371,12 +385,19 @@ struct ScriptedMarch {
 
     Dictionary& toWire() const {
         Dictionary& wire = *Dictionary::create();
-        wire.set("uuid", uuid), wire.set("sp", from), wire.set("dp", to), wire.set("st", start), wire.set("et", end);
-        wire.set("sType", int(state)), wire.set("tType", int(target)), wire.set("color", 1);
+        wire.set("uuid", uuid);
+        wire.set("sp", from);
+        wire.set("dp", to);
+        wire.set("st", start);
+        wire.set("et", end);
+        wire.set("sType", int(state));
+        wire.set("tType", int(target));
+        wire.set("color", 1);
         Array* soldiers = Array::create();
         for (auto [kind, count] : army) {
             Dictionary* entry = Dictionary::create();
-            entry->set("armId", kind), entry->set("total", count);
+            entry->set("armId", kind);
+            entry->set("total", count);
             soldiers->addObject(entry);
         }
         wire.setObject(soldiers, "army");
@@ -409,7 +430,8 @@ void WorldController::addGuideData1(int startIndex) {
     playMarchSound();
     Dictionary& wire =
         ScriptedMarch{"2", startIndex, getSelfCityIndex(), getTime(), getTime() + 5000, kMarchReturning, {{1, 100000}}}.toWire();
-    wire.set("heroId", 240030), wire.set("hasLeader", 1);
+    wire.set("heroId", 240030);
+    wire.set("hasLeader", 1);
     takeMarch(wire);
     UserDefault::getInstance().setBoolForKey(player().uid + "firstTimeEnterGuideWorld", true);
 }
@@ -427,16 +449,21 @@ void WorldController::addTestData(int targetIndex) {
 }
 
 void WorldController::addZombieData() {
-    Dictionary& wire = ScriptedMarch{"5c1d0e7a9b3f4e2a8d6c0b1f7e9a3d24",
-                                     nearOwnCity(2, 2),
-                                     getSelfCityIndex(),
-                                     getTime(),
-                                     getTime() + 8000,
-                                     kMarchGoing,
-                                     {{0, 1000}}}
-                           .toWire();
-    wire.set("ouid", "9430"), wire.set("mType", int(kZombieMarch)), wire.set("oType", int(kForeignMarch)), wire.set("color", 0);
-    wire.set("monsterLevel", 10), wire.set("monsterCount", 1), wire.set("mt", 200000);
+    Dictionary& wire = ScriptedMarch{
+        "5c1d0e7a9b3f4e2a8d6c0b1f7e9a3d24",
+        nearOwnCity(2, 2),
+        getSelfCityIndex(),
+        getTime(),
+        getTime() + 8000,
+        kMarchGoing,
+        {{0, 1000}}}.toWire();
+    wire.set("ouid", "9430");
+    wire.set("mType", int(kZombieMarch));
+    wire.set("oType", int(kForeignMarch));
+    wire.set("color", 0);
+    wire.set("monsterLevel", 10);
+    wire.set("monsterCount", 1);
+    wire.set("mt", 200000);
     takeMarch(wire);
 }
 

@@ -1,19 +1,19 @@
 // What the server tells of marches. These only change records: the map draws them at its next frame, and the controller's tick ends them.
 // News of a march that isn't known makes no record.
-#include "Ext/tell.h"
 #include "EnemyInfoController.h"
-#include "QJMissileController.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/CCLabelVQ.h"
+#include "Ext/tell.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/written.h"
+#include "QJMissileController.h"
 #include "WorldController.h"
 #include "controller/Features.h"
-#include "controller/queue/QueueController.h"
 #include "controller/core/RewardController.h"
 #include "controller/net/PushBase.h"
-#include "controller/world/WorldMap.h"
+#include "controller/queue/QueueController.h"
 #include "controller/troops/TroopsController.h"
+#include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "marchMessages.h"
@@ -72,8 +72,14 @@ void endShieldOf(const MarchInfo& march) {
 void tellOfOwnMarch(const MarchInfo& march, const Dictionary& params) {
     if (march.state == kMarchGoing && march.method == kGiftMarch) showMarchMessage("78000124", "78000125", params.getString("fn"));
     if (march.state != kMarchReturning || march.targetType != kCityTile) return;
-    if (march.method == kScoutMarch) showMarchMessage("136005", "136006", march.ownerName), playMarchSound();
-    if (march.method == kTradeMarch) showMarchMessage("136014", "136015", march.ownerName), playMarchSound();
+    if (march.method == kScoutMarch) {
+        showMarchMessage("136005", "136006", march.ownerName);
+        playMarchSound();
+    }
+    if (march.method == kTradeMarch) {
+        showMarchMessage("136014", "136015", march.ownerName);
+        playMarchSound();
+    }
     if (march.method == kJoinRallyMarch) showMarchMessage("136009", "136010", march.ownerName);
 }
 
@@ -106,7 +112,8 @@ void turnHome(MarchInfo& march, const Dictionary& params, double delay) {
     march.updateRoute(params);
     march.updateInfo(params);
     march.updateSoldiers(params);
-    march.startTime += delay, march.endTime += delay;
+    march.startTime += delay;
+    march.endTime += delay;
     march.state = kMarchReturning;
 }
 
@@ -141,8 +148,10 @@ void markDefender(int index, const Dictionary& params) {
 void winAtCity(MarchInfo& march, int index, const Dictionary& params) {
     if (isOneOf(march.method, {kReinforceMarch, kBountyMarch, kJoinRallyMarch})) {
         if (march.method == kJoinRallyMarch) {
-            march.rallyTime = params.getDouble("tct", -1), march.team = params.getString("team");
-            march.startTime = params.getDouble("st"), march.endTime = params.getDouble("et");
+            march.rallyTime = params.getDouble("tct", -1);
+            march.team = params.getString("team");
+            march.startTime = params.getDouble("st");
+            march.endTime = params.getDouble("et");
             march.duration = params.getDouble("mt", march.endTime - march.startTime);
             march.updateInfo(params);
             march.updateSoldiers(params);
@@ -221,7 +230,10 @@ void onWon(Dictionary* params) {
         stay(march, hasFought && type != kRuinTile);
         if (type != kOldMine && type != kOldRuin) tellOfArrival(march);
     }
-    if (march.state == kMarchStaying) march.updateStay(*params), march.updateSoldiers(*params);
+    if (march.state == kMarchStaying) {
+        march.updateStay(*params);
+        march.updateSoldiers(*params);
+    }
     if (march.isOwn()) takeSpoils(march, *params);
 }
 
@@ -236,7 +248,10 @@ void onLost(Dictionary* params) {
     if (hasStayed) leaveTile(march, false);
     else if (hasFought && march.targetType != kMonsterTile) showFight(march);
     else if (march.drawState == kDrawMoving) march.redraw = true;
-    if (hasFought && params->getDouble("et") == 0) march.endTime = worldNow() + kProvisionalWay + kFightTime, march.provisionalEnd = true;
+    if (hasFought && params->getDouble("et") == 0) {
+        march.endTime = worldNow() + kProvisionalWay + kFightTime;
+        march.provisionalEnd = true;
+    }
     if (march.method == kKnightMarch) march.endTime = worldNow() + kKnightLingers;
     woundMonster(march.startIndex, *params);
     if (march.targetType == kCityTile && (params->has("rdt") || params->has("defBuffList"))) markDefender(march.startIndex, *params);
@@ -275,7 +290,10 @@ void onRecall(Dictionary* params) {
     turnHome(*march, *params, 0);
     march->officer = params->getString("officer");
     march->redraw = true;
-    if (hasStayed) leaveTile(*march, params->has("empty")), redrawDesertedBuilding(*march);
+    if (hasStayed) {
+        leaveTile(*march, params->has("empty"));
+        redrawDesertedBuilding(*march);
+    }
     refreshOwnRow(*march);
 }
 

@@ -4,16 +4,16 @@
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "QJMissileController.h"
 #include "WorldController.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/Features.h"
+#include "controller/items/ToolController.h"
 #include "controller/net/PushBase.h"
 #include "controller/world/WorldMap.h"
 #include "engine/scene/scheduler.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
-#include "QJMissileController.h"
-#include "controller/items/ToolController.h"
 
 namespace {
 
@@ -63,8 +63,10 @@ void onTeleport(Dictionary* params) {
     const bool isOwn = name == player().name;
     if (type == kCityTile) {
         PlayerTileInfo& owner = tileOwners().players[name];
-        owner.protectEnd = params->getDouble("time"), owner.fireEnd = 0;
-        owner.cityIndex = index, owner.cityLevel = params->getInt("l");
+        owner.protectEnd = params->getDouble("time");
+        owner.fireEnd = 0;
+        owner.cityIndex = index;
+        owner.cityLevel = params->getInt("l");
         owner.recognize(name);
     }
     if (type == kCityTile && isOwn) {

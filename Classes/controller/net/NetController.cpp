@@ -1,5 +1,4 @@
 #include "NetController.h"
-#include "Ext/tell.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
@@ -9,25 +8,26 @@
 #include "Ext/net/JavaNet.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
-#include "controller/core/GameController.h"
-#include "controller/init/InitParse.h"
 #include "PushBase.h"
-#include "controller/core/SceneController.h"
 #include "SimpleNetController.h"
 #include "commands/init/InitCommand.h"
 #include "commands/net/LoginCommand.h"
 #include "commands/net/LogoutCommand.h"
+#include "controller/core/GameController.h"
+#include "controller/core/SceneController.h"
+#include "controller/init/InitParse.h"
 #include "engine/host/http.h"
 #include "engine/host/json.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
 #include "netHooks.h"
-#include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountStore.h"
 #include "records/data.h"
 #include <random>
 
@@ -243,7 +243,9 @@ void NetController::onConnectionLost(Ref*) {
 
 std::string NetController::probePage() {
     const Account account = AccountStore::load();
-    return service::page("probeHost", "webPort", "/gameservice/probe.php",
+    return service::page("probeHost",
+                         "webPort",
+                         "/gameservice/probe.php",
                          {
                              {"uuid", CCDevice::getDeviceUid()},
                              {"loginFlag", "1"},
@@ -409,6 +411,11 @@ void NetController::getRandomUUID(std::string& out) {
     for (uint32_t& word : words) word = random();
     words[1] = (words[1] & 0xFFFF0FFF) | 0x4000;  // version 4
     words[2] = (words[2] & 0x3FFFFFFF) | 0x80000000;
-    out = fmt::format("{:08x}-{:04x}-{:04x}-{:04x}-{:04x}{:08x}", words[0], words[1] >> 16, words[1] & 0xFFFF, words[2] >> 16,
-                      words[2] & 0xFFFF, words[3]);
+    out = fmt::format("{:08x}-{:04x}-{:04x}-{:04x}-{:04x}{:08x}",
+                      words[0],
+                      words[1] >> 16,
+                      words[1] & 0xFFFF,
+                      words[2] >> 16,
+                      words[2] & 0xFFFF,
+                      words[3]);
 }

@@ -1,5 +1,4 @@
 #include "NetControllerAdvanced.h"
-#include "records/data.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/DebugHelper.h"
@@ -8,8 +7,9 @@
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/scheduler.h"
-#include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
+#include "records/account/AccountStore.h"
+#include "records/data.h"
 
 static NetControllerAdvanced* s_advanced = nullptr;
 static constexpr const char* kReconnect = "NetControllerAdvanced_DoConnect";

@@ -1,17 +1,17 @@
 #include "PushBase.h"
-#include "Ext/tell.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/tell.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "NetController.h"
 #include "controller/Features.h"
 #include "controller/core/GameController.h"
-#include "controller/init/InitParse.h"
-#include "NetController.h"
 #include "controller/core/RewardController.h"
-#include "engine/base/log.h"
-#include "engine/scene/scheduler.h"
+#include "controller/init/InitParse.h"
 #include "controller/init/sections.h"
 #include "controller/platform/loadingRecords.h"
+#include "engine/base/log.h"
+#include "engine/scene/scheduler.h"
 #include "netHooks.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
@@ -118,7 +118,8 @@ constexpr PushRow pushes[] = {
     {"init", onInit, true},
     {"init.error", [](Dictionary*) { postNotification("LoginInitError"); }, true},
     {"plantscience.reinstateTime",
-     withParams<[](Dictionary* params) { data().stageStrengthReinstateTime = params->getDouble("reinstateTime"); }>, true},
+     withParams<[](Dictionary* params) { data().stageStrengthReinstateTime = params->getDouble("reinstateTime"); }>,
+     true},
     {"push.elva.alert", [](Dictionary*) { data().supportMessageFlag = 1; }},
     {"push.leave.ckf", withParams<[](Dictionary* params) { postNotification("leave_ckf_server", params); }>},
     {"push.receive.reward", withParams<PushBase::onReceiveReward>},

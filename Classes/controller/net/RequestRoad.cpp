@@ -3,9 +3,9 @@
 #include "Ext/DebugHelper.h"
 #include "Ext/javaMethods.h"
 #include "PushBase.h"
+#include "controller/platform/loadingRecords.h"
 #include "engine/base/clock.h"
 #include "engine/scene/scheduler.h"
-#include "controller/platform/loadingRecords.h"
 #include "records/GlobalData.h"
 
 constexpr long kPatience = 30;  // seconds for a reply

@@ -9,18 +9,20 @@
 #include "records/GlobalData.h"
 
 SimpleNetController* SimpleNetController::shared(int) {
-    static SimpleNetController* instance =
-        new SimpleNetController(Transport::kcp, {
-                                                    [](Dictionary* reply) { net().handleRecieve(reply); },
-                                                    [] { postNotification("NConnected"); },
-                                                    [] { postNotification("NConnectionLost"); },
-                                                });
+    static SimpleNetController* instance = new SimpleNetController(Transport::kcp,
+                                                                   {
+                                                                       [](Dictionary* reply) { net().handleRecieve(reply); },
+                                                                       [] { postNotification("NConnected"); },
+                                                                       [] { postNotification("NConnectionLost"); },
+                                                                   });
     return instance;
 }
 
 void SimpleNetController::connect(const std::string& host, int port) {
     disconnect();
-    m_connection = Connection::open(m_transport, host, port,
+    m_connection = Connection::open(m_transport,
+                                    host,
+                                    port,
                                     {
                                         [this] {
                                             m_connected = true;

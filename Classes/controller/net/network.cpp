@@ -3,11 +3,11 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/utilHooks.h"
-#include "controller/Features.h"
 #include "NetController.h"
 #include "NetControllerAdvanced.h"
-#include "commands/init/InitCommand.h"
 #include "commands/core/smallCommands.h"
+#include "commands/init/InitCommand.h"
+#include "controller/Features.h"
 #include "netHooks.h"
 #include "records/GlobalData.h"
 
@@ -27,7 +27,8 @@ static Node* ask(const std::string& text, const std::vector<DialogButton>& butto
 }
 
 constexpr InitRow initRows[] = {
-    {45, "",
+    {45,
+     "",
      [](Ref*, Dictionary*) {
          if (g_useSmallLogin) DataConfigCommand::skipDataConfigCommand();
      }},

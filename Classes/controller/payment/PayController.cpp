@@ -1,11 +1,11 @@
 #include "PayController.h"
-#include "Ext/utils/written.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "commands/Request.h"
 #include "commands/payment/PaymentCommands.h"
 #include "controller/city/FunBuildController.h"
@@ -157,8 +157,7 @@ void PayController::paymentFunction() {
         return;
     }
     if (!data().isMycard() || CCDevice::isMycardPermissionAvailable())
-        FBUtilies::appEventGiftPackage(m_fromView, m_package->id, toInt(m_package->id), buildings().getMainCityLv(),
-                                       player().level);
+        FBUtilies::appEventGiftPackage(m_fromView, m_package->id, toInt(m_package->id), buildings().getMainCityLv(), player().level);
     startChannel(m_package->id);
 }
 
@@ -225,8 +224,7 @@ void PayController::setGoldExchangeSaleBoughtFlag(const std::string& packageId, 
 void PayController::sendHongbao() {
     const auto packet = std::exchange(pendingRedPacket, std::nullopt);
     if (packet && m_package && m_package->redPacketGold() > 0)
-        tools().stratSendRedPacket(packet->range, packet->total, packet->count, packet->itemId, packet->message,
-                                                          false);
+        tools().stratSendRedPacket(packet->range, packet->total, packet->count, packet->itemId, packet->message, false);
 }
 
 // --- game masters, who pay from a monthly quota, and the invitations' package
@@ -247,8 +245,7 @@ void PayController::callLocalPaymentTest() {
 void PayController::readQuota(const Dictionary& quota) {
     data().gmGoldLimit = quota.getDouble("gmGoldLimit");
     data().gmGold = quota.getDouble("gmGold");
-    if (!quota.has("error"))
-        return toastText(fmt::format("每月配额:{:.2f} 已经使用:{:.2f}", data().gmGoldLimit, data().gmGold));
+    if (!quota.has("error")) return toastText(fmt::format("每月配额:{:.2f} 已经使用:{:.2f}", data().gmGoldLimit, data().gmGold));
     toastText(fmt::format("每月配额使用完({:.2f}/{:.2f})，将进入正常支付流程！", data().gmGold, data().gmGoldLimit));
     if (m_package) paymentFunction();
 }

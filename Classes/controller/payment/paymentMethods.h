@@ -11,6 +11,6 @@ inline constexpr JavaMethod consumeAtPlatform{platform::kClass, "onConsumeCallba
 inline constexpr JavaMethod payPal{platform::kClass, "payPal", "(Ljava/lang/String;Ljava/lang/String;)V"};
 inline constexpr JavaMethod queryHistoryPurchase{platform::kClass, "queryHistoryPurchase", "()V"};
 inline constexpr JavaMethod mycardPay{"com/brannock/of/pay/PayMycard", "doPay", "(Ljava/lang/String;)V", true};
-inline constexpr JavaMethod genericPay{"org/ostrel/VQ/Pay", "doPay",
-                                       "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
+inline constexpr JavaMethod genericPay{
+    "org/ostrel/VQ/Pay", "doPay", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V"};
 }

@@ -1,7 +1,7 @@
 #pragma once
 // What the server says to a purchase, for all ways to pay.
-#include "engine/base/values.h"
 #include "Ext/hook.h"
+#include "engine/base/values.h"
 
 // 0: no result that we know, nothing changed. `report`: tell the analytics service.
 int payParseData(Dictionary* result, bool report);

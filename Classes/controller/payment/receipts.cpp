@@ -103,8 +103,8 @@ std::vector<StoreReceipt> PayController::cachedOrders() {
 static void writeOrderCache(const std::vector<StoreReceipt>& orders) {
     std::vector<std::string> records;
     for (const StoreReceipt& order : orders) {
-        const std::string fields[10] = {order.store,  order.orderId,     order.data,        order.productId,
-                                        order.itemId, order.productType, order.purchaseTime};
+        const std::string fields[10] = {
+            order.store, order.orderId, order.data, order.productId, order.itemId, order.productType, order.purchaseTime};
         records.push_back(fmt::format("{}", fmt::join(fields, kBetweenFields)));
     }
     settings().setStringForKey(kOrderCache, fmt::format("{}", fmt::join(records, kBetweenOrders)));

@@ -1,5 +1,4 @@
 #include "ECServiceNative.h"
-#include "records/data.h"
 #include "Ext/CCDevice.h"
 #include "Ext/LocalController.h"
 #include "Ext/javaMethods.h"
@@ -7,6 +6,7 @@
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/store/VipUtil.h"
 
 using Kind = Value::Kind;
@@ -117,7 +117,9 @@ void setUpCustomerSupport() {
 
 std::string supportPageOf(const std::string& server, const std::string& uid) {
     return fmt::format("http://{}/vqadmin/admin/admincp.php?mod=user&act=userinfo&action=view&Gserver=s{}&useruid={}",
-                       service::text("supportAdminHost"), server, percentEncoded(uid));
+                       service::text("supportAdminHost"),
+                       server,
+                       percentEncoded(uid));
 }
 
 Value supportConfig(bool forStaff) {

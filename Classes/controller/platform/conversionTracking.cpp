@@ -44,8 +44,12 @@ static std::string withPadding(std::string text) {
 std::string conversionTracking::displayPing(int utcSeconds) {
     const std::string host = service::text("displayAdHost");
     if (host.empty()) return "";
-    return fmt::format("http://{}/ddm/activity/src={};cat={};type=invmedia;dc_muid={};ord={}", host, service::text("displayAdSource"),
-                       service::text("displayAdTag"), md5Hex(advertisingId()), utcSeconds);
+    return fmt::format("http://{}/ddm/activity/src={};cat={};type=invmedia;dc_muid={};ord={}",
+                       host,
+                       service::text("displayAdSource"),
+                       service::text("displayAdTag"),
+                       md5Hex(advertisingId()),
+                       utcSeconds);
 }
 
 std::string conversionTracking::signedPing(int utcSeconds) {
@@ -56,8 +60,10 @@ std::string conversionTracking::signedPing(int utcSeconds) {
         md5Hex(withPadding(advertisingId()) + fmt::format("{}&GET&{}", service::text("mobileAdSignKey"), UrlEncode(page + "?" + query)));
     std::string scrambled;
     if (host.empty() || !simple_xor(query + "&sign=" + sign, service::text("mobileAdKey"), &scrambled)) return "";
-    return fmt::format("{}?v={}&conv_type=MOBILEAPP_ACTIVITE&app_type=IOS&advertiser_id={}", page,
-                       UrlEncode(CCDevice::base64Encode(scrambled)), service::text("mobileAdAdvertiser"));
+    return fmt::format("{}?v={}&conv_type=MOBILEAPP_ACTIVITE&app_type=IOS&advertiser_id={}",
+                       page,
+                       UrlEncode(CCDevice::base64Encode(scrambled)),
+                       service::text("mobileAdAdvertiser"));
 }
 
 static void ping(const std::string& address) {

@@ -1,5 +1,4 @@
 #include "loadingRecords.h"
-#include "records/data.h"
 #include "Ext/CCDevice.h"
 #include "Ext/DebugHelper.h"
 #include "Ext/serviceSettings.h"
@@ -7,6 +6,7 @@
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 
 using service::Query;
 
@@ -22,9 +22,12 @@ static void post(const std::string& page) {
 static void record(const Query& more) {
     const GlobalData& data = *GlobalData::shared();
     Query query{
-        {"deviceid", CCDevice::getDeviceUid()}, {"guid", UserDefault::getInstance().getStringForKey("game_uid")},
-        {"parseid", data.parseRegisterId},      {"gaid", data.gaid},
-        {"country", data.fromCountry},          {"pf", data.publishRegion},
+        {"deviceid", CCDevice::getDeviceUid()},
+        {"guid", UserDefault::getInstance().getStringForKey("game_uid")},
+        {"parseid", data.parseRegisterId},
+        {"gaid", data.gaid},
+        {"country", data.fromCountry},
+        {"pf", data.publishRegion},
         {"version", data.versionName},
     };
     query.insert(query.end(), more.begin(), more.end());

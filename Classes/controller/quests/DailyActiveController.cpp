@@ -17,7 +17,8 @@ using Box = DailyActiveBoxInfo;
 
 void DailyActiveController::getDataFormServer() {
     if (!isOn()) return;
-    items.clear(), boxes.clear();
+    items.clear();
+    boxes.clear();
     activePoints = curReward = 0;
     hasUnlockItem = hasInit = false;
     watchDay();
@@ -29,7 +30,8 @@ void DailyActiveController::getDataFormServer() {
 void DailyActiveController::watchDay() {
     tomorrowTime = nextDailyReset();
     Scheduler::getInstance().schedule(
-        this, "day",
+        this,
+        "day",
         [this](float) {
             if (data().getTimeStamp() < tomorrowTime) return;
             resetAllData();
@@ -84,7 +86,10 @@ static void setWaitingBoxes(int count) {
 void DailyActiveController::resetAllData() {
     tomorrowTime += 86400;
     activePoints = preActPoint = curReward = 0;
-    for (auto& [id, item] : items) item.num = item.times = 0, item.hasCom = item.justCompleted = false;
+    for (auto& [id, item] : items) {
+        item.num = item.times = 0;
+        item.hasCom = item.justCompleted = false;
+    }
     updateBoxInfo();
     setWaitingBoxes(0);
     postNotification("DAILYQEUST_INIT");
@@ -115,8 +120,8 @@ std::vector<std::string> DailyActiveController::getSortItemArr() {
                                                : kOpen;
         shown.emplace_back(place, &item);
     }
-    std::ranges::stable_sort(shown, {},
-                             [](auto& entry) { return std::pair(entry.first, entry.first == kOpen ? -entry.second->progress() : 0); });
+    std::ranges::stable_sort(
+        shown, {}, [](auto& entry) { return std::pair(entry.first, entry.first == kOpen ? -entry.second->progress() : 0); });
     std::vector<std::string> ids;
     for (auto& [place, item] : shown) ids.push_back(item->id);
     return ids;
@@ -135,6 +140,10 @@ CommandBase* DailyActiveController::getBoxReward(int point) {
         updateBoxInfo();
         setWaitingBoxes(player().allianceInfo->allianceActiveRewardNum - 1);
     });
-    request->undo([this] { updateBoxInfo(), getDataFormServer(); });  // what is known of it may be old
+    // What is known of it may be old.
+    request->undo([this] {
+        updateBoxInfo();
+        getDataFormServer();
+    });
     return request->withHint();
 }

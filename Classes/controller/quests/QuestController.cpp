@@ -16,8 +16,8 @@
 #include "engine/base/find.h"
 #include "engine/scene/scheduler.h"
 #include "records/data.h"
-#include "records/queue/QueueState.h"
 #include "records/fillRecord.h"
+#include "records/queue/QueueState.h"
 
 constexpr const char* kFirstNight = "2100101";  // the quest that ends the tutorial
 constexpr const char* kStateUpdate = "questStateUpdate";
@@ -43,7 +43,9 @@ void QuestController::levelUpLater(Ref*) {
 void QuestController::initQuest(const Array* quests) {
     gettingReward = false;
     targetOnEntry.clear();
-    allQuests.clear(), currentQuests.clear(), m_typeCounts.clear();
+    allQuests.clear();
+    currentQuests.clear();
+    m_typeCounts.clear();
     for (auto& [id, record] : *LocalController::shared()->getGroupByKey("quest")) {
         auto quest = CCSafeObject<QuestInfo>::adopt(new QuestInfo);
         quest->parse(*static_cast<Dictionary*>(record));
@@ -263,7 +265,8 @@ void QuestController::initChapterTask(const Dictionary& chapter) {
     hasNextChapter = chapter.getBool("hasNextChapter");
     if (chapter.has("chapterid")) {
         chapterId = chapter.getString("chapterid");
-        chapterTasks.clear(), chapterReward.clear();
+        chapterTasks.clear();
+        chapterReward.clear();
     }
     if (const Dictionary* own = chapter.getDictionary("chaterTask")) {
         if (own->has("chapterid")) chapterId = own->getString("chapterid");

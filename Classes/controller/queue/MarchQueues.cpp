@@ -1,13 +1,13 @@
 // The player's marches have a line among the queues: on their way as type 5, at their target as types 14 to 23. Their times are
 // milliseconds of the world map's clock.
-#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCMathUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "QueueController.h"
-#include "controller/marches/WorldController.h"
 #include "controller/city/cityNotices.h"
+#include "controller/marches/WorldController.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/queue/QueueState.h"
 
 using M = MarchInfo;
@@ -168,9 +168,7 @@ bool QueueController::checkMarchStatus() {
     for (const auto& [uuid, march] : world().marches) {
         if (march.owner != kOwnMarch || isIn(staysOut, march.targetType)) continue;
         if (isIn(marches, march.method) && march.endTime > now) return true;
-        if ((march.targetType == kTerritoryTile || march.targetType == 16) &&
-            march.targetAlliance != player().allianceId)
-            return true;
+        if ((march.targetType == kTerritoryTile || march.targetType == 16) && march.targetAlliance != player().allianceId) return true;
     }
     return false;
 }

@@ -4,17 +4,20 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WaitInterface.h"
 #include "Ext/QJCommonUtils.h"
-#include "controller/city/FunBuildController.h"
-#include "controller/equipment/QJEquipmentController.h"
-#include "controller/platform/GATrackingController.h"
 #include "QueueController.h"
-#include "controller/core/SceneController.h"
-#include "controller/platform/SoundController.h"
+#include "commands/Request.h"
+#include "commands/troops/HireArmyCommands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
-#include "commands/Request.h"
+#include "controller/core/SceneController.h"
+#include "controller/dailyrewards/PortActController.h"
+#include "controller/equipment/QJEquipmentController.h"
+#include "controller/marches/QJMissileController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/platform/SoundController.h"
+#include "controller/research/ScienceController.h"
 #include "controller/troops/ArmyController.h"
-#include "commands/troops/HireArmyCommands.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "records/GlobalData.h"
@@ -23,9 +26,6 @@
 #include "records/fillRecord.h"
 #include "records/queue/QueueState.h"
 #include "records/troops/HireArmyShop.h"
-#include "controller/marches/QJMissileController.h"
-#include "controller/dailyrewards/PortActController.h"
-#include "controller/research/ScienceController.h"
 
 using namespace cityNotices;
 
@@ -241,12 +241,10 @@ static int harvest(QueueInfo* queue, int buildingId, const std::function<void(co
     return 1;
 }
 int QueueController::autoHavestEquip(int qid, int buildingId) {
-    return harvest(getQueueInfoById(qid), buildingId,
-                   [](const std::string& uuid) { equipment().startFinishCrtEquip(uuid); });
+    return harvest(getQueueInfoById(qid), buildingId, [](const std::string& uuid) { equipment().startFinishCrtEquip(uuid); });
 }
 int QueueController::autoHavestMateTool(int qid, int buildingId) {
-    return harvest(getQueueInfoById(qid), buildingId,
-                   [](const std::string& uuid) { equipment().collectMaterial(uuid); });
+    return harvest(getQueueInfoById(qid), buildingId, [](const std::string& uuid) { equipment().collectMaterial(uuid); });
 }
 
 // --- notices of the device

@@ -1,30 +1,30 @@
 // The queue controller's requests: speeding up, cancelling, opening and renting.
-#include "Ext/tell.h"
-#include "Ext/GUI/screenOwner.h"
-#include "controller/city/CityActors.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WaitInterface.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "controller/city/FunBuildController.h"
+#include "Ext/GUI/screenOwner.h"
+#include "Ext/tell.h"
 #include "QueueController.h"
-#include "controller/equipment/QJEquipmentController.h"
-#include "controller/items/ToolController.h"
+#include "commands/Request.h"
+#include "commands/troops/ArmyCommands.h"
+#include "commands/troops/HireArmyCommands.h"
+#include "controller/city/CityActors.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityHooks.h"
 #include "controller/city/cityNotices.h"
+#include "controller/equipment/QJEquipmentController.h"
+#include "controller/items/ToolController.h"
+#include "controller/research/ScienceController.h"
 #include "controller/social/FBUtilies.h"
 #include "controller/troops/ArmyController.h"
-#include "commands/troops/ArmyCommands.h"
-#include "commands/troops/HireArmyCommands.h"
-#include "commands/Request.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/troops/TroopState.h"
-#include "controller/research/ScienceController.h"
 
 using namespace cityNotices;
 
@@ -81,7 +81,10 @@ void QueueController::startCCDQueue(int qid, const std::string& itemId, bool fin
 
 bool QueueController::costCD(int key, const std::string& itemId, int kind) {
     const int item = toInt(itemId), qid = getQueueQidByKey(std::to_string(key));
-    if (!itemId.empty() && !tools().isHaveToolByID(item)) return tell("102198"), false;
+    if (!itemId.empty() && !tools().isHaveToolByID(item)) {
+        tell("102198");
+        return false;
+    }
     if (qid <= 0) return true;
     const int taken = itemId.empty() ? 0 : tools().takeLocally(item, 1);
     startCCDQueue(qid, itemId, false, 0, "", kind, 1, nullptr, [item, taken] { tools().giveBack(item, taken); });
@@ -182,8 +185,7 @@ void QueueController::startCancelQueue(int qid) {
     request->onReply([](const Dictionary& params) { getInstance()->endCancelQueue(params); });
     if (queue->type == queueTypes::kBuilding)
         request->undo([id = toInt(queue->key)] { buildings().confirmLater(id); });  // it may have worked
-    if (queue->type == queueTypes::kResearch)
-        request->undo([id = getItemId(queue->key)] { sciences().confirm(id); });
+    if (queue->type == queueTypes::kResearch) request->undo([id = getItemId(queue->key)] { sciences().confirm(id); });
     request->sendAndRelease();
 }
 

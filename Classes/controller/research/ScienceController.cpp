@@ -165,8 +165,7 @@ void ScienceController::retScienceData(const Dictionary& params) {
 void ScienceController::useUpGoods(int scienceId) {
     const ScienceItemInfo* science = scienceInfo().find(scienceId);
     for (const std::string& entry : splitString(science ? science->goodsNeed : "", "|"))
-        if (const auto parts = splitString(entry, ";"); parts.size() > 1)
-            tools().useTool(toInt(parts[0]), toInt(parts[1]), false);
+        if (const auto parts = splitString(entry, ";"); parts.size() > 1) tools().useTool(toInt(parts[0]), toInt(parts[1]), false);
 }
 
 void ScienceController::setFinishTime(int scienceId, double worldSeconds) {

@@ -87,9 +87,7 @@ void FBUtilies::fbPublishFeedDialog(const std::string& name, const std::string& 
     run(publishFeedDialog, name, caption, link, description, picture, flag, ref);
     reportFeed(ref);
 }
-void FBUtilies::reportFeed(const std::string& ref) {
-    game().callJWApi(ref.empty() ? "action=publish_feed" : "action=publish_feed." + ref);
-}
+void FBUtilies::reportFeed(const std::string& ref) { game().callJWApi(ref.empty() ? "action=publish_feed" : "action=publish_feed." + ref); }
 void FBUtilies::fbPostAction(const std::string& action, const std::string& objectType, const std::string& object) {
     run(facebookPostAction, action, objectType, object);
 }

@@ -1,7 +1,7 @@
 #include "SocialController.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/tell.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 

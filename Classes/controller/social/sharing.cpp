@@ -24,8 +24,8 @@ bool sharing::publish(const std::string& id, const std::string& word, int flag) 
     const Dictionary* share = record(id);
     if (!share) return false;
     const auto text = [&](const char* key) { return lang(share->getString(key), word); };
-    FBUtilies::fbPublishFeedDialog(text("name"), text("caption"), text("linkDescription"), pageOf(*share), pictureOf(*share), flag,
-                                   share->getString("ref"));
+    FBUtilies::fbPublishFeedDialog(
+        text("name"), text("caption"), text("linkDescription"), pageOf(*share), pictureOf(*share), flag, share->getString("ref"));
     return true;
 }
 
@@ -94,8 +94,10 @@ void sharing::forgetLink() { g_theBranchLinkUrl.clear(); }
 // Servers compare this text: keys in order, blanks and all, and the misspelt word.
 static std::string linkData() {
     const auto quoted = [](const std::string& text) { return Value(text).toJson(); };
-    return fmt::format(R"({{"deviceid": {}, "serverid": {}, "type": "firend_invite", "uid": {}}})", quoted(CCDevice::getDeviceUid()),
-                       player().serverId, quoted(player().uid));
+    return fmt::format(R"({{"deviceid": {}, "serverid": {}, "type": "firend_invite", "uid": {}}})",
+                       quoted(CCDevice::getDeviceUid()),
+                       player().serverId,
+                       quoted(player().uid));
 }
 
 // Older versions used the bare text as a key.

@@ -1,8 +1,8 @@
 #include "QHTDGameController.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalTextController.h"
+#include "Ext/tell.h"
 #include "TDGameController.h"
 #include "commands/Request.h"
 #include "controller/core/RewardController.h"
@@ -42,9 +42,12 @@ TurretCard QHTDGameController::cardOf(const FunBuildInfo& building) const {
 
 void QHTDGameController::readHealth(const Dictionary& reply) {
     using D = QHTowerDefenseInfo;
-    static constexpr Field<D> fields[] = {{"healthValueState", &D::healthValueState}, {"healthValue", &D::healthValue},
-                                          {"lastHealthTime", &D::lastHealthTime},     {"restoreTime", &D::restoreTime},
-                                          {"plantZombiesId", &D::plantZombiesId},     {"isNewState", &D::isNewState}};
+    static constexpr Field<D> fields[] = {{"healthValueState", &D::healthValueState},
+                                          {"healthValue", &D::healthValue},
+                                          {"lastHealthTime", &D::lastHealthTime},
+                                          {"restoreTime", &D::restoreTime},
+                                          {"plantZombiesId", &D::plantZombiesId},
+                                          {"isNewState", &D::isNewState}};
     fillRecord(defence(), fields, reply);
     postNotification(defenceNotices::kHealth);
 }
@@ -100,7 +103,8 @@ void QHTDGameController::takeRewards(const Dictionary& section) {
     eachDictionary(rewarder().getRewardArr(section), [&](Dictionary& reward) {
         QHTDBattleRewardData1 entry{reward.getInt("type"), reward.getInt("value")};
         if (entry.value <= 0) return;
-        if (int* amount = rewarder().amount(entry.type); amount && (entry.type == 5 || entry.type == 2 || entry.type == 0 || entry.type == 3))
+        if (int* amount = rewarder().amount(entry.type);
+            amount && (entry.type == 5 || entry.type == 2 || entry.type == 0 || entry.type == 3))
             *amount = int(std::min<long long>((long long)*amount + entry.value, INT_MAX));
         defence().rewardList.push_back(entry);
     });
@@ -110,8 +114,12 @@ void QHTDGameController::takeRewards(const Dictionary& section) {
     Array* wrapped = Array::create();
     eachDictionary(items, [&](Dictionary& item) {
         int count = item.getInt("count") - tools().getToolInfoById(item.getInt("itemId")).getCNT();
-        defence().itemRewardList.push_back({item.getString("use"), item.getString("itemId"), item.getString("para1"),
-                                            item.getString("para2"), item.getString("uuid"), count});
+        defence().itemRewardList.push_back({item.getString("use"),
+                                            item.getString("itemId"),
+                                            item.getString("para1"),
+                                            item.getString("para2"),
+                                            item.getString("uuid"),
+                                            count});
         Dictionary* reward = Dictionary::create();
         reward->set("type", "7");
         reward->setObject(&item, "value");

@@ -7,8 +7,8 @@
 #include "controller/core/RewardController.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/items/itemHooks.h"
-#include "controller/platform/AppLibHelper.h"
 #include "controller/marches/WorldController.h"
+#include "controller/platform/AppLibHelper.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "records/data.h"
@@ -164,8 +164,14 @@ double TDGameController::treesGive(int value) {
 
 static TurretCard makeCard(const std::string& id, int level, int quality, int star, double (*more)(int value)) {
     constexpr std::pair<int, double TurretCard::*> attributes[] = {
-        {101, &TurretCard::attack}, {102, &TurretCard::defence}, {103, &TurretCard::health}, {104, &TurretCard::speed},
-        {105, &TurretCard::crit},   {106, &TurretCard::dodge},   {107, &TurretCard::hit},    {108, &TurretCard::harder},
+        {101, &TurretCard::attack},
+        {102, &TurretCard::defence},
+        {103, &TurretCard::health},
+        {104, &TurretCard::speed},
+        {105, &TurretCard::crit},
+        {106, &TurretCard::dodge},
+        {107, &TurretCard::hit},
+        {108, &TurretCard::harder},
     };
     constexpr int kRangeValue = 120;
     const HeroConfig& config = heroConfig(id);

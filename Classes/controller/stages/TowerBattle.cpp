@@ -128,7 +128,10 @@ void TowerBattle::playByItself(const std::vector<TurretCard>& cards) {
         double most = -1;
         for (int place = 0; place < int(m_turrets.size()); ++place)
             if (m_turrets[place].level == 0)
-                if (const double length = covered(m_map.places[place], card.range); length > most) best = place, most = length;
+                if (const double length = covered(m_map.places[place], card.range); length > most) {
+                    best = place;
+                    most = length;
+                }
         build(best, card);
         return;
     }
@@ -197,7 +200,10 @@ TowerBattle::Zombie* TowerBattle::targetOf(Vec2 place, double range) {
     for (Zombie& zombie : m_zombies) {
         if (zombie.health <= 0 || zombie.at.distance(place) > range) continue;
         const double left = m_lengths[zombie.road] - zombie.walked;
-        if (!nearest || left < least) nearest = &zombie, least = left;
+        if (!nearest || left < least) {
+            nearest = &zombie;
+            least = left;
+        }
     }
     return nearest;
 }
@@ -314,8 +320,13 @@ void TowerBattle::actWithSoldiers(Turret& turret, Vec2 from) {
         if (time() >= soldier.nextBlow && card.speed > 0) {
             soldier.nextBlow = time() + 10 / card.speed;
             countBlow(turret);
-            hurt(*zombie, blow(card.attack * turret.strength() * helpFor(from), kind.defence * m_stage.toughness, card.hit, 0, card.crit,
-                               card.harder));
+            hurt(*zombie,
+                 blow(card.attack * turret.strength() * helpFor(from),
+                      kind.defence * m_stage.toughness,
+                      card.hit,
+                      0,
+                      card.crit,
+                      card.harder));
         }
         if (zombie->health <= 0 || time() < zombie->nextBlow) continue;
         zombie->nextBlow = time() + 1;

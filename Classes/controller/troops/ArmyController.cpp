@@ -7,8 +7,8 @@
 #include "commands/troops/ArmyCommands.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "engine/base/log.h"
@@ -124,7 +124,9 @@ UnitCost ArmyController::getTrainCost(const ArmyInfo& type, const std::string& h
     if (const ArmyServerInfo* told = trainingInfoOf(type)) return told->cost;
     if (!type.isArmy)
         return costToBuild(type.plainCost(), sumOfBuildings(buildingTypes::kTrapWorks, &FunBuildInfo::para2), effectsWith(hero)).rounded();
-    return costToTrain(type.plainCost(), getArmyTypeById(type.armyId), sumOfBuildings(buildingTypes::kSoldierCamp, &FunBuildInfo::para2),
+    return costToTrain(type.plainCost(),
+                       getArmyTypeById(type.armyId),
+                       sumOfBuildings(buildingTypes::kSoldierCamp, &FunBuildInfo::para2),
                        effectsWith(hero))
         .rounded();
 }
@@ -286,8 +288,19 @@ void ArmyController::updateArmyServerInfo(int type, const Dictionary& reply) {
 void showSoldiersCame(const std::string& id, int count) {
     const std::string name = CCCommonUtils::getNameById(id);
     const bool overPopup = popups().getCurrViewCount() > 0;
-    FlyHint_new::static_FlyHint(CCCommonUtils::getIcon(id), lang("103673"), lang("103674", name), name, count, id, overPopup, 0, 3, 0,
-                                false, 0, !overPopup && isInTutorial());
+    FlyHint_new::static_FlyHint(CCCommonUtils::getIcon(id),
+                                lang("103673"),
+                                lang("103674", name),
+                                name,
+                                count,
+                                id,
+                                overPopup,
+                                0,
+                                3,
+                                0,
+                                false,
+                                0,
+                                !overPopup && isInTutorial());
 }
 
 void showTrapsBuilt(const ArmyInfo& trap) { CCCommonUtils::flyHint(trap.getHeadIcon(), lang("103675"), lang("103676", trap.getName()), 1); }

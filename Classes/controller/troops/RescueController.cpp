@@ -3,12 +3,12 @@
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/effectUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/GameController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/troops/ArmyController.h"
-#include "commands/Request.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
@@ -33,7 +33,8 @@ constexpr Field<R> rescueFields[] = {
     {"endTime", &R::endTime, inWorldTime},
     {"lastOperateTime", &R::lastOperateTime, inWorldTime},
     {"pauseNum", &R::pauseNum},
-    {"singleTime", &R::singleTime,
+    {"singleTime",
+     &R::singleTime,
      [](const ValueObject& milliseconds) { return std::max(1., std::ceil(milliseconds.doubleValue() / 1000)); }},
     {"startTime", &R::startTime, inWorldTime},
     {"type", &R::type},

@@ -1,13 +1,13 @@
 // The server's news of generals and of heroes taken prisoner, as far as they change what GlobalData keeps.
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/FlyHint.h"
+#include "Ext/tell.h"
 #include "controller/Features.h"
 #include "controller/exploration/PrisonController.h"
+#include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/net/PushBase.h"
-#include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
@@ -64,10 +64,14 @@ static void onRenamed(Dictionary* params) {
 static void onGenerals(Dictionary* params) { generals().updateGenerals(params->getArray("general")); }
 
 constexpr PushRow pushes[] = {
-    {"genInfo.push", withParams<onGenerals>},          {"push.leader.autofree", withParams<onPrisonersGone>},
-    {"push.leader.capture", withParams<onHeroState>},  {"push.leader.clone", withParams<onCloned>},
-    {"push.leader.free", withParams<onHeroState>},     {"push.leader.kill", withParams<onExecuted>},
-    {"push.leader.killed", withParams<onOwnExecuted>}, {"push.leader.revival", withParams<onRevived>},
+    {"genInfo.push", withParams<onGenerals>},
+    {"push.leader.autofree", withParams<onPrisonersGone>},
+    {"push.leader.capture", withParams<onHeroState>},
+    {"push.leader.clone", withParams<onCloned>},
+    {"push.leader.free", withParams<onHeroState>},
+    {"push.leader.kill", withParams<onExecuted>},
+    {"push.leader.killed", withParams<onOwnExecuted>},
+    {"push.leader.revival", withParams<onRevived>},
     {"push.leader.tatto", withParams<onRenamed>},
 };
 

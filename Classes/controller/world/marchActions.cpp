@@ -19,7 +19,10 @@ static int staminaFor(int index, int targetType) {
 
 // What a march costs is taken by its request, which gives it back when it fails.
 static bool payAndSend(const MarchOrder& order) {
-    if (order.stamina > 0 && order.stamina > world().stamina.points) return toast("137490"), false;
+    if (order.stamina > 0 && order.stamina > world().stamina.points) {
+        toast("137490");
+        return false;
+    }
     (new WorldMarchCommand(order))->sendAndRelease();
     if (WorldMap* map = WorldMap::shown()) {
         if (order.stamina > 0) map->onExperienceAni(order.stamina);

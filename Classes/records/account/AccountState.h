@@ -1,7 +1,7 @@
 #pragma once
 // The player's settings, as the server keeps them.
-#include "records/core/smallRecords.h"
 #include "records/GlobalData.h"
+#include "records/core/smallRecords.h"
 
 struct AccountState {
     std::vector<CCSafeObject<PushSettingInfo>> pushSettingList;

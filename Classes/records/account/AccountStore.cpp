@@ -8,8 +8,12 @@ struct Field {
     std::string Account::* text;  // null: the port
 };
 constexpr Field fields[] = {
-    {"account_ip", &Account::ip},     {"account_port", nullptr},   {"account_uuid", &Account::uuid},
-    {"account_zone", &Account::zone}, {"game_uid", &Account::uid}, {"server_id", &Account::serverId},
+    {"account_ip", &Account::ip},
+    {"account_port", nullptr},
+    {"account_uuid", &Account::uuid},
+    {"account_zone", &Account::zone},
+    {"game_uid", &Account::uid},
+    {"server_id", &Account::serverId},
 };
 constexpr Field previousFields[] = {
     {"original_account_game_uid", &Account::uid},

@@ -1,10 +1,10 @@
 #include "AllianceInfo.h"
-#include "records/data.h"
 #include "AllianceRecords.h"
 #include "Ext/utils/effectUtils.h"
 #include "allianceRights.h"
 #include "records/GlobalData.h"
 #include "records/core/effectIds.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 
 using A = AllianceInfo;
@@ -89,12 +89,35 @@ AllianceInfo* AllianceInfo::create(const Dictionary& dict) {
 }
 
 void AllianceInfo::reset() {
-    for (std::string* text : {&name, &abbr, &language, &uid, &icon, &country, &leaderUid, &leaderName, &leaderPic, &intro, &announce,
+    for (std::string* text : {&name,
+                              &abbr,
+                              &language,
+                              &uid,
+                              &icon,
+                              &country,
+                              &leaderUid,
+                              &leaderName,
+                              &leaderPic,
+                              &intro,
+                              &announce,
                               &allianceContributionList})
         text->clear();
-    for (int* number : {&curMember, &maxMember, &leaderPicVer, &rank, &helpCount, &powerRestriction, &castleRestriction, &powerRestrictionN,
-                        &castleRestrictionN, &allianceWageNum, &allianceActiveRewardNum, &allianceActiveGroupMissionNum,
-                        &allianceContributionRewardNum, &allianceContributionNum, &allianceCurrentContribution, &firstUpdateTime})
+    for (int* number : {&curMember,
+                        &maxMember,
+                        &leaderPicVer,
+                        &rank,
+                        &helpCount,
+                        &powerRestriction,
+                        &castleRestriction,
+                        &powerRestrictionN,
+                        &castleRestrictionN,
+                        &allianceWageNum,
+                        &allianceActiveRewardNum,
+                        &allianceActiveGroupMissionNum,
+                        &allianceContributionRewardNum,
+                        &allianceContributionNum,
+                        &allianceCurrentContribution,
+                        &firstUpdateTime})
         *number = 0;
     fightPower = 0;
     applied = true;

@@ -96,7 +96,10 @@ std::string AllianceEventInfo::getContent() {
     for (const auto& row : allianceEventTexts) {
         if (row.type != type) continue;
         if (params.size() < row.parameters) return langWith(row.key, EventWords(4));
-        if (row.place) x = toInt(params[row.place]), y = toInt(params[row.place + 1]);
+        if (row.place) {
+            x = toInt(params[row.place]);
+            y = toInt(params[row.place + 1]);
+        }
         return langWith(row.key, row.words(params));
     }
     return type == kAnnouncement || type == kAnnouncement + 1 ? text : "";
@@ -122,10 +125,15 @@ AllianceScienceInfo::AllianceScienceInfo(const Dictionary& record) {
 }
 
 void AllianceScienceInfo::UpdatePushInfo(const Dictionary& dict) {
-    level = dict.getInt("level"), star = dict.getInt("star"), currentPro = dict.getInt("currentPro"), needPro = dict.getInt("needPro");
+    level = dict.getInt("level");
+    star = dict.getInt("star");
+    currentPro = dict.getInt("currentPro");
+    needPro = dict.getInt("needPro");
     for (auto [time, key] : {std::pair{&startTime, "startTime"}, {&finishTime, "finishTime"}})
         if (const int moment = data().changeTime(double(dict.getLong(key) / 1000)); moment > 0) *time = moment;
-    para1 = dict.getString("para1"), para2 = dict.getString("para2"), nextPara2 = dict.getString("nextPara2");
+    para1 = dict.getString("para1");
+    para2 = dict.getString("para2");
+    nextPara2 = dict.getString("nextPara2");
 }
 
 void AllianceScienceInfo::SetInfoFromServer(const Dictionary& dict, bool donationsOnly) {
@@ -140,7 +148,9 @@ void AllianceScienceInfo::SetInfoFromServer(const Dictionary& dict, bool donatio
 void AllianceScienceInfo::forgetAlliance() {
     donations = {};
     level = star = currentPro = needPro = startTime = finishTime = 0;
-    para1.clear(), para2.clear(), nextPara2.clear();
+    para1.clear();
+    para2.clear();
+    nextPara2.clear();
 }
 
 bool AllianceScienceInfo::isResearched() const { return data().getWorldTime() < finishTime; }
@@ -181,7 +191,8 @@ int AllianceState::researchedScience() const {
 
 void AllianceState::forgetAlliance() {
     for (auto& [id, science] : sciences) science.forgetAlliance();
-    scienceEffects.clear(), shopStock.clear();
+    scienceEffects.clear();
+    shopStock.clear();
 }
 
 // --- war
@@ -189,13 +200,20 @@ void AllianceState::forgetAlliance() {
 void AllianceFightInfo::parseInfo(const std::string& json) {
     const Value fight = Value::parse(json);
     const Value &attacker = fight["att"], &defender = fight["def"], &loot = attacker["res"];
-    time = fight["time"].asDouble(), win = fight["win"].asInt(), type = fight["type"].asInt(), role = attacker["role"].asInt();
+    time = fight["time"].asDouble();
+    win = fight["win"].asInt();
+    type = fight["type"].asInt();
+    role = attacker["role"].asInt();
     if (attacker) {
-        attackName = attacker["name"].asString(), attackAID = attacker["aid"].asString(), monsterId = attacker["monsterId"].asString();
+        attackName = attacker["name"].asString();
+        attackAID = attacker["aid"].asString();
+        monsterId = attacker["monsterId"].asString();
         attackAlliance = attAsn = attacker["asn"].asString();
     }
     if (defender) {
-        defName = defender["name"].asString(), defAID = defender["defAID"].asString(), defKill = defender["kill"].asInt();
+        defName = defender["name"].asString();
+        defAID = defender["defAID"].asString();
+        defKill = defender["kill"].asInt();
         defAlliance = defAsn = defender["asn"].asString();
     }
     selfIsAtt = attacker && attackAID == ownAlliance().uid;
@@ -239,7 +257,11 @@ void AllianceActivityInfo::parse(const Dictionary& dict) {
 QJAllianceItemInfo* QJAllianceItemInfo::create(const Dictionary* record) {
     using I = QJAllianceItemInfo;
     static constexpr Field<I> fields[] = {
-        {"contribution", &I::contribution}, {"id", &I::configId}, {"itemid", &I::itemId}, {"max", &I::maxCount}, {"schedule", &I::schedule},
+        {"contribution", &I::contribution},
+        {"id", &I::configId},
+        {"itemid", &I::itemId},
+        {"max", &I::maxCount},
+        {"schedule", &I::schedule},
     };
     auto* item = autoreleased(new I());
     if (record) fillRecord(*item, fields, *record);
@@ -249,10 +271,14 @@ QJAllianceItemInfo* QJAllianceItemInfo::create(const Dictionary* record) {
 AllianceShieldInfo AllianceShieldInfo::from(const Dictionary& dict) {
     using S = AllianceShieldInfo;
     static constexpr Field<S> fields[] = {
-        {"abbr", &S::abbr},     {"allianceId", &S::allianceId},
-        {"icon", &S::icon},     {"name", &S::name},
-        {"picVer", &S::picVer}, {"type", &S::type},
-        {"uid", &S::uid},       {"uuid", &S::uuid},
+        {"abbr", &S::abbr},
+        {"allianceId", &S::allianceId},
+        {"icon", &S::icon},
+        {"name", &S::name},
+        {"picVer", &S::picVer},
+        {"type", &S::type},
+        {"uid", &S::uid},
+        {"uuid", &S::uuid},
     };
     S block;
     fillRecord(block, fields, dict);
@@ -272,13 +298,16 @@ void allianceGroupPurchaseObj::parseInfo(const Dictionary& dict) {
 }
 
 void AllianceExchangeInfo::parseInfo(const Dictionary& dict) {
-    exchange.clear(), groupPurchases.clear(), others.clear();
+    exchange.clear();
+    groupPurchases.clear();
+    others.clear();
     eachDictionary(dict.getArray("exchange"), [&](Dictionary& each) { exchange.push_back({each.getInt("count"), each.getString("id")}); });
     eachDictionary(dict.getArray("allianceGroupPurchaseObj"), [&](Dictionary& each) { groupPurchases.emplace_back().parseInfo(each); });
     std::ranges::stable_sort(groupPurchases, {}, &allianceGroupPurchaseObj::order);
     eachDictionary(dict.getArray("m"), [&](Dictionary& each) { others.push_back(PurchaseInfo::from(each)); });
     if (const Dictionary* own = dict.getDictionary("self")) self = PurchaseInfo::from(*own);
-    max = dict.getInt("max"), sCount = dict.getInt("s");
+    max = dict.getInt("max");
+    sCount = dict.getInt("s");
 }
 
 int AllianceExchangeInfo::getTotalGetCount() const {

@@ -63,7 +63,10 @@ void AllianceTeamInfo::parseInfo(const Dictionary& dict) {
 
     member = bodiesOfTroops(dict.getArray("member"));
     reinforce = bodiesOfTroops(dict.getArray("reinforce"));
-    for (auto& each : member) each->isLeader = each->uid == attackUid, each->teamSoldier = maxSoldiers - currSoldiers;
+    for (auto& each : member) {
+        each->isLeader = each->uid == attackUid;
+        each->teamSoldier = maxSoldiers - currSoldiers;
+    }
 }
 
 void AllianceTeamInfo::parseTerritory(const Dictionary& dict) {

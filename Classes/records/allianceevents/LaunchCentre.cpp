@@ -18,9 +18,12 @@ void GreatLaunchCenterInfo::parse(const Dictionary& params) { fillRecord(*this, 
 
 using P = GreatLaunchCenterSatisfiedPeopleInfo;
 constexpr Field<P> guestFields[] = {
-    {"abbr", &P::abbr},     {"alliancename", &P::alliancename},
-    {"name", &P::name},     {"pic", &P::pic},
-    {"picVer", &P::picVer}, {"power", &P::power},
+    {"abbr", &P::abbr},
+    {"alliancename", &P::alliancename},
+    {"name", &P::name},
+    {"pic", &P::pic},
+    {"picVer", &P::picVer},
+    {"power", &P::power},
     {"uid", &P::uid},
 };
 void GreatLaunchCenterSatisfiedPeopleInfo::parse(const Dictionary& row) { fillRecord(*this, guestFields, row); }

@@ -22,7 +22,8 @@ void AllianceTerritoryInfo::parseInfo(const Dictionary& dict) {
         {"uid", &T::uid},
     };
     uid = allianceAbbr = allianceName = pic = "";
-    stat = resType = level = curDef = tq = pointId = 0, cdTime = 0;
+    stat = resType = level = curDef = tq = pointId = 0;
+    cdTime = 0;
     fillRecord(*this, fields, dict);
     if (dict.has("name")) name = dict.getString("name");
     else if (type == kTerritoryTile) name = territoryName(tItemId);

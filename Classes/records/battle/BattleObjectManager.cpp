@@ -18,9 +18,12 @@ struct Pieces : std::vector<std::string_view> {
 
 BattlePlayer createBPlayer(const Value& json, int side) {
     constexpr int kGeneralForces = 9999;
-    BattlePlayer player{
-        json["playerid"].asString(),           json["playername"].asString(), json["pic"].asString(), json["playerlevel"].asInt(1), side,
-        json["arenaRWD"]["reputation"].asInt()};
+    BattlePlayer player{json["playerid"].asString(),
+                        json["playername"].asString(),
+                        json["pic"].asString(),
+                        json["playerlevel"].asInt(1),
+                        side,
+                        json["arenaRWD"]["reputation"].asInt()};
     const std::string members = json["member"].asString(), generals = json["general"].asString();
     for (std::string_view entry : Pieces(members, ";"))
         if (const Pieces f(entry, "|"); f.size() >= 6)
@@ -37,7 +40,11 @@ constexpr struct StepForm {
     std::string_view action;
     size_t fields, round, count, target, value, object;
 } stepForms[] = {
-    {"mv", 7, 5, 6, 4, 0, 0}, {"gj", 6, 3, 4, 2, 5, 0}, {"jn", 7, 3, 0, 4, 6, 2}, {"xj", 6, 1, 0, 3, 5, 2}, {"sk", 4, 3, 0, 0, 0, 2},
+    {"mv", 7, 5, 6, 4, 0, 0},
+    {"gj", 6, 3, 4, 2, 5, 0},
+    {"jn", 7, 3, 0, 4, 6, 2},
+    {"xj", 6, 1, 0, 3, 5, 2},
+    {"sk", 4, 3, 0, 0, 0, 2},
 };
 
 CCSafeObject<BattleResult> readStep(const Pieces& f) {

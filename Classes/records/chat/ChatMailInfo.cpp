@@ -8,15 +8,25 @@
 
 ChatMailInfo* ChatMailInfo::create(const ChatInfo& line, bool isNew) {
     auto* entry = autoreleased(new ChatMailInfo());
-    entry->isNewMsg = isNew, entry->isSelfMsg = line.isOwn();
+    entry->isNewMsg = isNew;
+    entry->isSelfMsg = line.isOwn();
     entry->channelType = line.type == chatChannel::country ? 0 : line.type == chatChannel::alliance ? 1 : -1;
-    entry->msg = line.msg, entry->translateMsg = line.translationMsg, entry->originalLang = line.originalLang;
-    entry->createTime = line.time, entry->sendLocalTime = line.sendLocalTime;
-    entry->uid = line.senderUid, entry->name = line.senderName, entry->asn = line.asn, entry->gmod = line.gmFlag;
+    entry->msg = line.msg;
+    entry->translateMsg = line.translationMsg;
+    entry->originalLang = line.originalLang;
+    entry->createTime = line.time;
+    entry->sendLocalTime = line.sendLocalTime;
+    entry->uid = line.senderUid;
+    entry->name = line.senderName;
+    entry->asn = line.asn;
+    entry->gmod = line.gmFlag;
     entry->vip = line.vip > 0 ? lang("103001", line.vip) : "";
-    entry->headPic = line.senderPic.empty() || line.senderPic == "0" ? "g044" : line.senderPic, entry->headPicVer = line.senderPicVer;
-    entry->post = line.post, entry->attachmentId = line.attachmentId();
-    entry->sequenceId = line.seqId, entry->lastUpdateTime = line.lastUpdateTime;
+    entry->headPic = line.senderPic.empty() || line.senderPic == "0" ? "g044" : line.senderPic;
+    entry->headPicVer = line.senderPicVer;
+    entry->post = line.post;
+    entry->attachmentId = line.attachmentId();
+    entry->sequenceId = line.seqId;
+    entry->lastUpdateTime = line.lastUpdateTime;
     if (line.post == chatPost::equipment) {  // told by its colour, from 0, and its name
         const QJEquipmentPartsInfo piece(LocalController::shared()->getObjectByKey(std::to_string(line.equipId)));
         if (piece.color > 0) entry->msg = std::to_string(piece.color - 1) + "|" + piece.name;
@@ -29,22 +39,34 @@ ChatMailInfo* ChatMailInfo::create(const MailInfo& mail, const MailDialogInfo& l
     const bool ofRoom = line.type == mailType::room, ofModerator = mailType::isModLine(line.type);
     entry->isSelfMsg = line.isOwn();
     if (entry->isSelfMsg) {
-        entry->uid = player().uid, entry->name = player().name, entry->gmod = player().gmFlag;
-        entry->headPic = player().pic, entry->headPicVer = player().picVer;
+        entry->uid = player().uid;
+        entry->name = player().name;
+        entry->gmod = player().gmFlag;
+        entry->headPic = player().pic;
+        entry->headPicVer = player().picVer;
     } else if (ofRoom) {
-        entry->uid = line.fromUid, entry->name = line.fromName;
-        entry->headPic = line.pic, entry->headPicVer = line.picVer;
+        entry->uid = line.fromUid;
+        entry->name = line.fromName;
+        entry->headPic = line.pic;
+        entry->headPicVer = line.picVer;
     } else {
-        entry->uid = mail.fromUid, entry->name = mail.fromName;
-        entry->headPic = mail.pic, entry->headPicVer = mail.picVer;
+        entry->uid = mail.fromUid;
+        entry->name = mail.fromName;
+        entry->headPic = mail.pic;
+        entry->headPicVer = mail.picVer;
     }
     entry->mailId = ofRoom ? "" : line.uid;
     entry->mailName = ofRoom ? mail.chatRoomId : mail.fromUid + (ofModerator ? "@mod" : "");
     entry->title = mail.senderName;
-    entry->isNewMsg = isNew, entry->channelType = channelType;
-    entry->msg = line.contents, entry->translateMsg = line.translationMsg, entry->originalLang = line.originalLang;
+    entry->isNewMsg = isNew;
+    entry->channelType = channelType;
+    entry->msg = line.contents;
+    entry->translateMsg = line.translationMsg;
+    entry->originalLang = line.originalLang;
     entry->post = ofModerator ? 200 : line.tipFlag == 1 ? 100 : 0;
-    entry->createTime = line.createTime, entry->sendLocalTime = line.sendLocalTime;
-    entry->sequenceId = line.seqId, entry->lastUpdateTime = line.lastUpdateTime;
+    entry->createTime = line.createTime;
+    entry->sendLocalTime = line.sendLocalTime;
+    entry->sequenceId = line.seqId;
+    entry->lastUpdateTime = line.lastUpdateTime;
     return entry;
 }

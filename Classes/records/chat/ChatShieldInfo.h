@@ -1,7 +1,7 @@
 #pragma once
 // Players whose messages are not shown.
-#include "records/fillRecord.h"
 #include "records/GlobalData.h"
+#include "records/fillRecord.h"
 
 class ShieldInfo : public Ref {
 public:

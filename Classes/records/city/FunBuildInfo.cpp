@@ -1,9 +1,9 @@
 #include "FunBuildInfo.h"
 #include "Ext/utils/textUtils.h"
-#include "records/GlobalData.h"
 #include "buildingTypes.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
+#include "records/GlobalData.h"
 #include "records/city/CityState.h"
 #include "records/fillRecord.h"
 

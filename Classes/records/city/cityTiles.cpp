@@ -1,6 +1,6 @@
 #include "cityTiles.h"
-#include "records/GlobalData.h"
 #include "engine/base/convert.h"
+#include "records/GlobalData.h"
 #include "records/fillRecord.h"
 
 static std::vector<int> numbers(const std::string& text, const char* separator) {
@@ -67,7 +67,10 @@ void CityZone::fill(const Dictionary& record) {
 void QJAddResInfo::parse(const Dictionary& dict) {
     using R = QJAddResInfo;
     static constexpr Field<R> fields[] = {
-        {"type", &R::type},           {"level", &R::level}, {"buildNum", &R::buildNum}, {"buildNumLimit", &R::buildNumLimit},
+        {"type", &R::type},
+        {"level", &R::level},
+        {"buildNum", &R::buildNum},
+        {"buildNumLimit", &R::buildNumLimit},
         {"costStone", &R::costStone},
     };
     fillRecord(*this, fields, dict);

@@ -1,14 +1,14 @@
 #include "PlayerInfo.h"
-#include "records/data.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/lookupUtils.h"
-#include "records/GlobalData.h"
-#include "records/store/VipUtil.h"
 #include "engine/base/convert.h"
+#include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/core/EffectState.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/lord/GeneralInfo.h"
+#include "records/store/VipUtil.h"
 
 using P = PlayerInfo;
 
@@ -113,9 +113,17 @@ constexpr Field<P> militaryFields[] = {
     {"ARM_ADD_MAX_PER", &P::armAddMaxPer},
 };
 // The server has no life bonus of riders; the foot soldiers' stands in.
-constexpr const char* militaryTextKeys[] = {"ARM_ADD_SPEED",    "MARCH_SPEED",       "FOOT_ARMY_ATK_ADD", "FOOT_ARMY_DEFENSE",
-                                            "FOOT_ARMY_LIFE",   "RIDE_ARMY_ATK_ADD", "RIDE_ARMY_DEFENSE", "FOOT_ARMY_LIFE",
-                                            "BOW_ARMY_ATK_ADD", "BOW_ARMY_DEFENSE",  "BOW_ARMY_LIFE"};
+constexpr const char* militaryTextKeys[] = {"ARM_ADD_SPEED",
+                                            "MARCH_SPEED",
+                                            "FOOT_ARMY_ATK_ADD",
+                                            "FOOT_ARMY_DEFENSE",
+                                            "FOOT_ARMY_LIFE",
+                                            "RIDE_ARMY_ATK_ADD",
+                                            "RIDE_ARMY_DEFENSE",
+                                            "FOOT_ARMY_LIFE",
+                                            "BOW_ARMY_ATK_ADD",
+                                            "BOW_ARMY_DEFENSE",
+                                            "BOW_ARMY_LIFE"};
 
 constexpr const char* kUsualPic = "g044";
 static bool noPic(const std::string& pic) { return pic.empty() || pic == "0"; }
@@ -143,14 +151,45 @@ void PlayerInfo::updateInfo(const Dictionary& dict) {
 
 void PlayerInfo::reset() {
     level = country = 0;
-    name.clear(), nickName.clear(), uid.clear(), pic.clear(), roomName.clear(), officer.clear(), unOfficer.clear();
-    for (double P::* part :
-         {&P::power, &P::playerPower, &P::commanderPower, &P::armyPower, &P::fortPower, &P::sciencePower, &P::buildingPower, &P::heroPower,
-          &P::equipPower, &P::trooptranPower, &P::questPower, &P::firstAreaPower, &P::relinquishEndTime})
+    name.clear();
+    nickName.clear();
+    uid.clear();
+    pic.clear();
+    roomName.clear();
+    officer.clear();
+    unOfficer.clear();
+    for (double P::* part : {&P::power,
+                             &P::playerPower,
+                             &P::commanderPower,
+                             &P::armyPower,
+                             &P::fortPower,
+                             &P::sciencePower,
+                             &P::buildingPower,
+                             &P::heroPower,
+                             &P::equipPower,
+                             &P::trooptranPower,
+                             &P::questPower,
+                             &P::firstAreaPower,
+                             &P::relinquishEndTime})
         this->*part = 0;
-    for (int P::* count : {&P::battleWin, &P::battleLose, &P::attackWin, &P::attackLose, &P::defenseWin, &P::armyKill, &P::armyDead,
-                           &P::armyCure, &P::detectNum, &P::cityDes, &P::zombieBattleWin, &P::moveCityTotal, &P::rank, &P::pointId,
-                           &P::mainCityLv, &P::worldMarchSoldier, &P::worldMarchCount, &P::armAddMaxPer})
+    for (int P::* count : {&P::battleWin,
+                           &P::battleLose,
+                           &P::attackWin,
+                           &P::attackLose,
+                           &P::defenseWin,
+                           &P::armyKill,
+                           &P::armyDead,
+                           &P::armyCure,
+                           &P::detectNum,
+                           &P::cityDes,
+                           &P::zombieBattleWin,
+                           &P::moveCityTotal,
+                           &P::rank,
+                           &P::pointId,
+                           &P::mainCityLv,
+                           &P::worldMarchSoldier,
+                           &P::worldMarchCount,
+                           &P::armAddMaxPer})
         this->*count = 0;
     militaryTexts.fill("");
 }
@@ -180,8 +219,9 @@ void PlayerInfo::initFacilitiesBuffInfo(int itemId, int index, int effectId, flo
 }
 
 double PlayerInfo::getTotalPower() const {
-    return std::max(0.0, buildingPower + sciencePower + armyPower + fortPower + questPower + playerPower + heroPower + equipPower +
-                             trooptranPower + commanderPower);
+    return std::max(0.0,
+                    buildingPower + sciencePower + armyPower + fortPower + questPower + playerPower + heroPower + equipPower +
+                        trooptranPower + commanderPower);
 }
 
 int PlayerInfo::getPayLevel() const {

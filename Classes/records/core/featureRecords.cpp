@@ -1,6 +1,6 @@
 // Records that the client state owns and that need only a few lines.
-#include "records/GlobalData.h"
 #include "engine/base/convert.h"
+#include "records/GlobalData.h"
 #include "records/alliancewar/QJMissileInfo.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "records/equipment/MaterialMakeInfo.h"

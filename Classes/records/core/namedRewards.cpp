@@ -2,10 +2,15 @@
 #include "engine/base/convert.h"
 
 Rewards namedRewardsOf(std::string_view text) {
-    constexpr std::pair<std::string_view, int> kinds[] = {
-        {"chip", Reward::kChip},       {"diamond", Reward::kDiamond}, {"food", Reward::kFood},
-        {"general", Reward::kGeneral}, {"gold", Reward::kGold},       {"iron", Reward::kIron},
-        {"money", Reward::kSilver},    {"stone", Reward::kStone},     {"wood", Reward::kWood}};
+    constexpr std::pair<std::string_view, int> kinds[] = {{"chip", Reward::kChip},
+                                                          {"diamond", Reward::kDiamond},
+                                                          {"food", Reward::kFood},
+                                                          {"general", Reward::kGeneral},
+                                                          {"gold", Reward::kGold},
+                                                          {"iron", Reward::kIron},
+                                                          {"money", Reward::kSilver},
+                                                          {"stone", Reward::kStone},
+                                                          {"wood", Reward::kWood}};
     Rewards rewards;
     for (std::string_view entry : splitText(text, "|")) {
         const auto parts = splitText(entry, ",");

@@ -29,9 +29,15 @@ constexpr Field<PushSettingInfo> pushSettingFields[] = {
 void PushSettingInfo::parse(const Dictionary& dict) { fillRecord(*this, pushSettingFields, dict); }
 
 constexpr Field<PlayerSearchInfo> searchFields[] = {
-    {"lang", &PlayerSearchInfo::lang},   {"name", &PlayerSearchInfo::name},         {"pic", &PlayerSearchInfo::pic},
-    {"power", &PlayerSearchInfo::power}, {"uid", &PlayerSearchInfo::uid},           {"alliancename", &PlayerSearchInfo::allianceName},
-    {"level", &PlayerSearchInfo::level}, {"serverId", &PlayerSearchInfo::serverId}, {"abbr", &PlayerSearchInfo::abbr},
+    {"lang", &PlayerSearchInfo::lang},
+    {"name", &PlayerSearchInfo::name},
+    {"pic", &PlayerSearchInfo::pic},
+    {"power", &PlayerSearchInfo::power},
+    {"uid", &PlayerSearchInfo::uid},
+    {"alliancename", &PlayerSearchInfo::allianceName},
+    {"level", &PlayerSearchInfo::level},
+    {"serverId", &PlayerSearchInfo::serverId},
+    {"abbr", &PlayerSearchInfo::abbr},
 };
 PlayerSearchInfo::PlayerSearchInfo(const Dictionary* dict) {
     if (dict) fillRecord(*this, searchFields, *dict);
@@ -51,7 +57,9 @@ ServerInfo::ServerInfo(const Dictionary* dict) {
     if (!dict) return;
     auto number = [&](const char* key) { return dict->getString(key).empty() ? -1 : dict->getInt(key); };
     fillRecord(*this, serverFields, *dict);
-    id = number("id"), port = number("port"), level = number("level");
+    id = number("id");
+    port = number("port");
+    level = number("level");
 }
 
 std::string RewardItem::getItemName() const {

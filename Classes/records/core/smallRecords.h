@@ -1,7 +1,7 @@
 #pragma once
 // Small records that several features build from the server's dictionaries.
-#include "records/alliance/AllianceInfo.h"
 #include "records/GlobalData.h"
+#include "records/alliance/AllianceInfo.h"
 #include "records/fillRecord.h"
 
 class PushSettingInfo : public Ref {

@@ -19,8 +19,14 @@ template <class T> static std::vector<T> numbersOf(const std::string& text) {
 
 using P = QJEquipmentPartsInfo;
 constexpr Field<P> partFields[] = {
-    {"id", &P::id},     {"seriesId", &P::seriesId}, {"name", &P::name},   {"description", &P::description},
-    {"icon", &P::icon}, {"color", &P::color},       {"power", &P::power}, {"condition", &P::condition},
+    {"id", &P::id},
+    {"seriesId", &P::seriesId},
+    {"name", &P::name},
+    {"description", &P::description},
+    {"icon", &P::icon},
+    {"color", &P::color},
+    {"power", &P::power},
+    {"condition", &P::condition},
 };
 
 QJEquipmentPartsInfo::QJEquipmentPartsInfo(const Dictionary* record) {
@@ -65,8 +71,11 @@ bool QJEquipmentPartsInfo::getPartDiasValues(std::string& show, float& value) co
 
 using E = QJEquipmentInfo;
 constexpr Field<E> equipmentFields[] = {
-    {"suitId", &E::suitId},          {"position", &E::position},  {"heroLevelLimit", &E::heroLevelLimit},
-    {"timeSecLimit", &E::timeLimit}, {"equipMakeId", &E::makeId},
+    {"suitId", &E::suitId},
+    {"position", &E::position},
+    {"heroLevelLimit", &E::heroLevelLimit},
+    {"timeSecLimit", &E::timeLimit},
+    {"equipMakeId", &E::makeId},
 };
 constexpr Field<E> recipeFields[] = {
     {"resourceId", &E::resourceId},
@@ -93,8 +102,12 @@ void QJEquipmentInfo::parseCost() {
 
 using S = QJEquipSuitInfo;
 constexpr Field<S> suitFields[] = {
-    {"id", &S::id},       {"new", &S::isNew, isOne}, {"name", &S::name}, {"description", &S::description},
-    {"image", &S::image}, {"isCore", &S::isCore},
+    {"id", &S::id},
+    {"new", &S::isNew, isOne},
+    {"name", &S::name},
+    {"description", &S::description},
+    {"image", &S::image},
+    {"isCore", &S::isCore},
 };
 
 QJEquipSuitInfo::QJEquipSuitInfo(const Dictionary* record) {

@@ -1,7 +1,7 @@
 #pragma once
 // The forging of equipment materials.
-#include "records/fillRecord.h"
 #include "records/GlobalData.h"
+#include "records/fillRecord.h"
 
 class MaterialMakeInfo {
 public:

@@ -8,8 +8,10 @@ std::array<int, forging::kQualities> forging::chances(const std::vector<int>& ma
     int lowest = kQualities, highest = 1, all = 0;
     for (int quality : materialQualities) {
         if (quality < 1 || quality > kQualities) continue;
-        ++count[quality], ++all;
-        lowest = std::min(lowest, quality), highest = std::max(highest, quality);
+        ++count[quality];
+        ++all;
+        lowest = std::min(lowest, quality);
+        highest = std::max(highest, quality);
     }
     std::array<int, kQualities> result{};
     if (!all) {

@@ -1,7 +1,7 @@
 #include "ActivityEventObj.h"
+#include "AllianceExchangeInfo.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
-#include "AllianceExchangeInfo.h"
 #include "HalloweenActivityInfo.h"
 #include "records/allianceevents/LaunchCentre.h"
 #include "records/fillRecord.h"

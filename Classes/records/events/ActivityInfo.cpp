@@ -5,8 +5,12 @@
 #include "records/fillRecord.h"
 
 constexpr Field<ActivityInfo> stageFields[] = {
-    {"actId", &ActivityInfo::actId}, {"et", &ActivityInfo::endTime, worldSeconds},   {"eventId", &ActivityInfo::eventId},
-    {"score", &ActivityInfo::score}, {"st", &ActivityInfo::startTime, worldSeconds}, {"t", &ActivityInfo::type},
+    {"actId", &ActivityInfo::actId},
+    {"et", &ActivityInfo::endTime, worldSeconds},
+    {"eventId", &ActivityInfo::eventId},
+    {"score", &ActivityInfo::score},
+    {"st", &ActivityInfo::startTime, worldSeconds},
+    {"t", &ActivityInfo::type},
 };
 
 void ActivityInfo::parse(const Dictionary& dict) {
@@ -16,7 +20,9 @@ void ActivityInfo::parse(const Dictionary& dict) {
     userScore = own ? own->getDouble("score") : 0;
 
     maxTarget = 0;
-    targets.clear(), rewardByTarget.clear(), valueByTarget.clear();
+    targets.clear();
+    rewardByTarget.clear();
+    valueByTarget.clear();
     const std::string target = dict.getString("target"), value = dict.getString("value");  // the parts point into them
     const auto points = splitText(target, "|"), values = splitText(value, "|");
     const Array* rewards = dict.getArray("reward");

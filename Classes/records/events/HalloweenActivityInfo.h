@@ -1,7 +1,7 @@
 #pragma once
 // The alliance's Halloween march.
-#include "records/fillRecord.h"
 #include "records/GlobalData.h"
+#include "records/fillRecord.h"
 
 class HalloweenActivityInfo {
 public:

@@ -43,8 +43,12 @@ RescueMission RescueMission::parsexml(const Dictionary& dict) {
 
 using P = RescuedPeople;
 constexpr Field<P> personFields[] = {{"id", &P::id}, {"startTime", &P::startTime}, {"finishTime", &P::finishTime}};
-constexpr Field<P> personRecord[] = {{"name", &P::name},         {"description", &P::description}, {"pic", &P::picture},
-                                     {"stayTime", &P::stayTime}, {"effect1", &P::effect},          {"value1", &P::value},
+constexpr Field<P> personRecord[] = {{"name", &P::name},
+                                     {"description", &P::description},
+                                     {"pic", &P::picture},
+                                     {"stayTime", &P::stayTime},
+                                     {"effect1", &P::effect},
+                                     {"value1", &P::value},
                                      {"show1", &P::effectText}};
 
 RescuedPeople RescuedPeople::parsexml(const Dictionary& dict) {

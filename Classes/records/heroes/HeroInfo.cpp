@@ -1,10 +1,10 @@
 #include "HeroInfo.h"
-#include "records/data.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
 #include "HeroState.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/lord/GeneralState.h"
 #include "records/lord/SkillCDInfo.h"
@@ -155,9 +155,7 @@ float HeroSkillEffectives::getEffectiveValue(int effect) const {
 
 std::string heroKey(const std::string& owner, const std::string& id) { return owner + (id.empty() ? kLordHero : id); }
 
-HeroInfo* ownHero(const std::string& heroId) {
-    return heroId.empty() ? nullptr : findIn(heroState().heroMap, player().uid + heroId);
-}
+HeroInfo* ownHero(const std::string& heroId) { return heroId.empty() ? nullptr : findIn(heroState().heroMap, player().uid + heroId); }
 
 const HeroConfig& heroConfig(const std::string& heroId) {
     auto [known, isNew] = heroState().configs.try_emplace(heroId);
@@ -182,6 +180,9 @@ HeroInfo* keepHero(const Dictionary& hero) {
 
 void keepHeroes(const Ref* heroes) {
     bool any = false;
-    eachDictionary(heroes, [&](const Dictionary& hero) { fillHero(hero), any = true; });
+    eachDictionary(heroes, [&](const Dictionary& hero) {
+        fillHero(hero);
+        any = true;
+    });
     if (any) postNotification(kHeroChanged);
 }

@@ -18,8 +18,11 @@ void SacrificeInfo::parse(const Dictionary& dict) {
     fillRecord(*this, prayerFields, dict);
     freeFromItem = std::max(0, freeFromItem);
     ct = int(dict.getDouble("ct") / 1000);
-    goldWood = dict.getInt("goldwood"), goldFood = dict.getInt("goldfood"), goldIron = dict.getInt("goldiron");
-    goldSilver = dict.getInt("goldsilver"), goldSteel = dict.getInt("goldsteel");
+    goldWood = dict.getInt("goldwood");
+    goldFood = dict.getInt("goldfood");
+    goldIron = dict.getInt("goldiron");
+    goldSilver = dict.getInt("goldsilver");
+    goldSteel = dict.getInt("goldsteel");
     isFirstFree = dict.getBool("isFirstFree");
     steelClosed = dict.getInt("isSteelOpen") == 0;
     urlRecieve = dict.getString("urlRecieve");

@@ -1,7 +1,7 @@
 #pragma once
 // Prayers for resources.
-#include "records/fillRecord.h"
 #include "records/GlobalData.h"
+#include "records/fillRecord.h"
 
 class SacrificeInfo : public Ref {
 public:

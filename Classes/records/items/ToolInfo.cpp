@@ -1,10 +1,10 @@
 #include "ToolInfo.h"
-#include "Ext/utils/written.h"
+#include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "records/fillRecord.h"
-#include "Ext/utils/formatUtils.h"
 
 using T = ToolInfo;
 // clang-format off
@@ -109,7 +109,10 @@ Dictionary* ToolInfo::toDic() const {
 
 ToolRewardInfo::ToolRewardInfo(const Dictionary& reward) : type(reward.getInt("type")) {
     if (type != 7) num = reward.getInt("value");
-    else if (const Dictionary* item = reward.getDictionary("value")) id = item->getInt("id"), num = item->getInt("num");
+    else if (const Dictionary* item = reward.getDictionary("value")) {
+        id = item->getInt("id");
+        num = item->getInt("num");
+    }
 }
 
 void ShopItemInfo::parse(const Dictionary& dict) {

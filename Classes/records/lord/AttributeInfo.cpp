@@ -25,5 +25,6 @@ void AttributeInfo::initInfo(const Dictionary& record) {
     fillRecord(*this, attributeFields, record);
     const auto says = [&](const char* key, const char* word) { return record.getString(key).find(word) != std::string::npos; };
     inMail = says("where", "mail");
-    isAttack = says("attack_defend", "attack"), isDefend = says("attack_defend", "defend");
+    isAttack = says("attack_defend", "attack");
+    isDefend = says("attack_defend", "defend");
 }

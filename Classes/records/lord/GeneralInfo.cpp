@@ -23,8 +23,12 @@ static std::shared_ptr<const SkillConfig> readSkill(const std::string& skillId, 
                                                     const std::string& relation) {
     auto skill = std::make_shared<SkillConfig>();
     const Dictionary& record = *LocalController::shared()->getObjectByKey(skillId);
-    skill->skillId = skillId, skill->abilityId = abilityId;
-    if (const auto place = splitText(position, ";"); place.size() >= 2) skill->row = toInt(place[0]), skill->column = toInt(place[1]);
+    skill->skillId = skillId;
+    skill->abilityId = abilityId;
+    if (const auto place = splitText(position, ";"); place.size() >= 2) {
+        skill->row = toInt(place[0]);
+        skill->column = toInt(place[1]);
+    }
     if (!relation.empty()) skill->relations = splitString(relation, ";");
     skill->maxLevel = record.getInt("max_lv");
     skill->type = record.getInt("type");
@@ -100,12 +104,18 @@ void readSkillLevels(AbilityTrees& trees, const Array* abilities) {
 // --- generals
 
 constexpr Field<GeneralInfo> generalFields[] = {
-    {"att", &GeneralInfo::att},       {"defence", &GeneralInfo::defence},
-    {"exp", &GeneralInfo::exp},       {"generalId", &GeneralInfo::generalId},
-    {"hp", &GeneralInfo::hp},         {"level", &GeneralInfo::level},
-    {"maxExp", &GeneralInfo::maxExp}, {"maxForces", &GeneralInfo::maxForces},
-    {"num", &GeneralInfo::num},       {"pos", &GeneralInfo::pos},
-    {"rank", &GeneralInfo::rank},     {"status", &GeneralInfo::status},
+    {"att", &GeneralInfo::att},
+    {"defence", &GeneralInfo::defence},
+    {"exp", &GeneralInfo::exp},
+    {"generalId", &GeneralInfo::generalId},
+    {"hp", &GeneralInfo::hp},
+    {"level", &GeneralInfo::level},
+    {"maxExp", &GeneralInfo::maxExp},
+    {"maxForces", &GeneralInfo::maxForces},
+    {"num", &GeneralInfo::num},
+    {"pos", &GeneralInfo::pos},
+    {"rank", &GeneralInfo::rank},
+    {"status", &GeneralInfo::status},
     {"uuid", &GeneralInfo::uuid},
 };
 
@@ -123,9 +133,15 @@ GeneralInfo* GeneralInfo::create(const Dictionary& dict) {
 
 void GeneralInfo::updateGeneralData(const Dictionary& dict) {
     constexpr Field<GeneralInfo> fields[] = {
-        {"maxForces", &GeneralInfo::maxForces}, {"level", &GeneralInfo::level}, {"exp", &GeneralInfo::exp},
-        {"maxExp", &GeneralInfo::maxExp},       {"att", &GeneralInfo::att},     {"defence", &GeneralInfo::defence},
-        {"status", &GeneralInfo::status},       {"hp", &GeneralInfo::hp},       {"color", &GeneralInfo::color},
+        {"maxForces", &GeneralInfo::maxForces},
+        {"level", &GeneralInfo::level},
+        {"exp", &GeneralInfo::exp},
+        {"maxExp", &GeneralInfo::maxExp},
+        {"att", &GeneralInfo::att},
+        {"defence", &GeneralInfo::defence},
+        {"status", &GeneralInfo::status},
+        {"hp", &GeneralInfo::hp},
+        {"color", &GeneralInfo::color},
         {"rank", &GeneralInfo::rank},
     };
     for (auto& field : fields)
@@ -141,11 +157,14 @@ void GeneralInfo::setXMLGeneralInfo(const std::string& id) {
     level = 1;
     att = int((level + double(data().generalConfig.heroUpK1)) * record.getDouble("attack"));
     defence = int((level + double(data().generalConfig.heroUpK2)) * record.getDouble("defense"));
-    if (const auto costs = splitString(record.getString("cost"), ";"); costs.size() == 2)
-        costFirst = toInt(costs[0]), costSecond = toInt(costs[1]);
+    if (const auto costs = splitString(record.getString("cost"), ";"); costs.size() == 2) {
+        costFirst = toInt(costs[0]);
+        costSecond = toInt(costs[1]);
+    }
     ability = record.getString("ability");
     addAbility(ability);
-    exp = 0, maxExp = 25;
+    exp = 0;
+    maxExp = 25;
     name = getName();
 }
 

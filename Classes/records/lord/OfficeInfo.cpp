@@ -4,10 +4,14 @@
 #include "records/fillRecord.h"
 
 constexpr Field<OfficeInfo> officeFields[] = {
-    {"id", &OfficeInfo::id},         {"icon", &OfficeInfo::icon},
-    {"uid", &OfficeInfo::uid},       {"playerName", &OfficeInfo::playerName},
-    {"pic", &OfficeInfo::pic},       {"abbr", &OfficeInfo::abbr},
-    {"picVer", &OfficeInfo::picVer}, {"appointTime", &OfficeInfo::appointTime, worldSeconds},
+    {"id", &OfficeInfo::id},
+    {"icon", &OfficeInfo::icon},
+    {"uid", &OfficeInfo::uid},
+    {"playerName", &OfficeInfo::playerName},
+    {"pic", &OfficeInfo::pic},
+    {"abbr", &OfficeInfo::abbr},
+    {"picVer", &OfficeInfo::picVer},
+    {"appointTime", &OfficeInfo::appointTime, worldSeconds},
 };
 
 void OfficeInfo::parse(const Dictionary& dict) {

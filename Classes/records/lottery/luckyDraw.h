@@ -18,13 +18,19 @@ struct DrawPrize {
         return id < kTypes ? Reward{id, 0, count * factor} : Reward::item(id, count * factor);
     }
     bool operator==(const DrawPrize&) const = default;
-    void fields(auto& field) { field("id", id), field("count", count); }
+    void fields(auto& field) {
+        field("id", id);
+        field("count", count);
+    }
 };
 
 struct DrawShot {
     DrawPrize prize;   // its count without the multipliers
     int position = 0;  // of the target
-    void fields(auto& field) { field("prize", prize), field("position", position); }
+    void fields(auto& field) {
+        field("prize", prize);
+        field("position", position);
+    }
 };
 
 // The multipliers right before a shot, added up; 1 without any, and for a multiplier itself.

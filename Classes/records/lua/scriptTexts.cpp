@@ -2,11 +2,11 @@
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
-#include "records/troops/ArmyInfo.h"
-#include "records/troops/HireArmyShop.h"
-#include "records/payment/StoreInfo.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
+#include "records/payment/StoreInfo.h"
+#include "records/troops/ArmyInfo.h"
+#include "records/troops/HireArmyShop.h"
 #include <fmt/format.h>
 
 static Value mapOf(std::initializer_list<std::pair<const char*, Value>> entries) {
@@ -17,10 +17,36 @@ static Value mapOf(std::initializer_list<std::pair<const char*, Value>> entries)
 
 std::string toString(const GoldExchangeItem& o) {
     const auto drawn = splitText(o.random_item, ",");
-    return fmt::format("{},{},{},{},{},{},{},{},{},{},{},{},{},{},{:d},{},{:.0f},{:d},{},{},{},{},{},{},{},{},{},{},{},", o.id, o.type,
-                       o.gold_doller, o.dollar, o.name_doller, o.gift, o.item, o.percent, o.oldPrice, o.name, o.product_id, o.start, o.end,
-                       o.time, o.bought, o.popup, o.price, o.saleBought, o.popup_image, o.equipment, o.condition_popup, o.is_show,
-                       o.description, o.platform, o.show_type, o.amount, o.random_show, drawn.size() > 1 ? drawn[0] : "", o.giftData);
+    return fmt::format("{},{},{},{},{},{},{},{},{},{},{},{},{},{},{:d},{},{:.0f},{:d},{},{},{},{},{},{},{},{},{},{},{},",
+                       o.id,
+                       o.type,
+                       o.gold_doller,
+                       o.dollar,
+                       o.name_doller,
+                       o.gift,
+                       o.item,
+                       o.percent,
+                       o.oldPrice,
+                       o.name,
+                       o.product_id,
+                       o.start,
+                       o.end,
+                       o.time,
+                       o.bought,
+                       o.popup,
+                       o.price,
+                       o.saleBought,
+                       o.popup_image,
+                       o.equipment,
+                       o.condition_popup,
+                       o.is_show,
+                       o.description,
+                       o.platform,
+                       o.show_type,
+                       o.amount,
+                       o.random_show,
+                       drawn.size() > 1 ? drawn[0] : "",
+                       o.giftData);
 }
 
 std::string toJson(const HireArmyShop& shop) {

@@ -20,7 +20,8 @@ void MailGroupInfo::parse(const Dictionary& dict) {
     tabType = mailFolder::system;
     if (type == mailType::battle) senderName = lang("133053");
     if (type == mailType::missile) senderName = lang("105383");
-    totalCount = totalNum, unreadCount = unread;
+    totalCount = totalNum;
+    unreadCount = unread;
     clearReports();
     eachDictionary(dict.getArray(kind().key), [this](const Dictionary& report) { addReport(report, false); });
 }
@@ -34,7 +35,8 @@ void MailResourceCellInfo::showNewestReport() {
     const Array* gathered = reports.front()->reward;
     const Dictionary& first = *CCCommonUtils::castDict(gathered ? gathered->objectAtIndex(0) : nullptr);
     hasFirstReward = first.count() > 0;
-    firstRewardType = first.getInt("t"), firstRewardValue = first.getInt("v");
+    firstRewardType = first.getInt("t");
+    firstRewardValue = first.getInt("v");
 }
 
 // clang-format off
@@ -100,8 +102,11 @@ void MailMonsterInfo::parse(const Dictionary& dict) {
 
 void MailMissileInfo::parse(const Dictionary& dict) {
     fillRecord(*this, strikeFields, dict);
-    uid = missileUid, createTime = missileTime, type = mailType::missile;
-    atkUser = dict.getDictionary("atkUser"), defUser = dict.getDictionary("defUser");
+    uid = missileUid;
+    createTime = missileTime;
+    type = mailType::missile;
+    atkUser = dict.getDictionary("atkUser");
+    defUser = dict.getDictionary("defUser");
     attackInfo = dict.getDictionary("attackInfo");
     reward = mailContents::lootOf(dict, "delResource");
 }

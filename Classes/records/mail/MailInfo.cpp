@@ -88,7 +88,7 @@ static void nameBattle(MailInfo& mail, const Dictionary& summary) {
     const std::string npc = summary.getString("npcId").empty() ? "" : CCCommonUtils::getNameById(summary.getString("npcId"));
     const std::string attacker = summary.getString("atkName");
     mail.title = attacker == player().name ? lang("105547", lang("102187"), npc.empty() ? summary.getString("defName") : npc)
-                                                     : lang("105547", attacker, lang("108678"));
+                                           : lang("105547", attacker, lang("108678"));
     const int win = summary.getInt("win");
     mail.senderName = lang(win == 0 ? "105117" : win == 1 ? "105118" : "105549");
     mail.contents = lang("105548", mail.senderName);
@@ -131,7 +131,10 @@ static void nameByType(MailInfo& mail, const Dictionary& dict) {
 }
 
 static void lookUpTextKeys(MailInfo& mail) {
-    if (mail.title == "137460") mail.type = mailType::worldBoss, mail.isWorldBossReward = true;
+    if (mail.title == "137460") {
+        mail.type = mailType::worldBoss;
+        mail.isWorldBossReward = true;
+    }
     mail.title = textOf(mail.title);
     if (mail.type == mailType::invitation || mail.type == mailType::officerApplication) return;
     if (hasText(mail.fromName)) mail.senderName = lang(mail.fromName);
@@ -140,7 +143,10 @@ static void lookUpTextKeys(MailInfo& mail) {
 
 static void readConversation(MailInfo& mail, const Dictionary& dict) {
     if (mail.itemIdFlag == 1) lookUpTextKeys(mail);
-    if (!mail.isRoom() && mail.fromUid == player().uid) mail.senderName = lang("105564"), mail.alliance.clear();
+    if (!mail.isRoom() && mail.fromUid == player().uid) {
+        mail.senderName = lang("105564");
+        mail.alliance.clear();
+    }
     mail.title = mail.showContent = mail.contents;
     if (!dict.getArray("chats")) return;
     mail.dialogs.clear();
@@ -151,7 +157,8 @@ static void readConversation(MailInfo& mail, const Dictionary& dict) {
 void MailInfo::parse(const Dictionary& dict) {
     using namespace mailType;
     fillRecord(*this, mailHeaderFields, dict);
-    title = dict.getString("title"), contents = dict.getString("contents");
+    title = dict.getString("title");
+    contents = dict.getString("contents");
     senderName = dict.getString("oldName").empty() ? fromName : dict.getString("oldName");
     tabType = mailFolderOf(type, player().gmFlag);
     selected = false;
@@ -201,5 +208,8 @@ void MailInfo::showNewestLine() {
     createTime = line.createTime;
     title = showContent = line.contents;
     type = line.type;
-    if (!line.pic.empty()) pic = line.pic, picVer = line.picVer;
+    if (!line.pic.empty()) {
+        pic = line.pic;
+        picVer = line.picVer;
+    }
 }

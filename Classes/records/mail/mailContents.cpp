@@ -91,8 +91,10 @@ void refreshMailContent(MailInfo& mail, const Dictionary& battle) {
     if (battle.has("warPoint")) mail.warPoint = pointOf(battle.getInt("warPoint"));
     mail.reward = lootOf(battle, "reward");
     if (!battle.has("defGen")) return;  // nobody came back to tell more
-    mail.defGen = generalsOf(battle.getArray("defGen")), mail.atkGen = generalsOf(battle.getArray("atkGen"));
-    mail.atkReport = battle.getArray("atkReport"), mail.defReport = battle.getArray("defReport");
+    mail.defGen = generalsOf(battle.getArray("defGen"));
+    mail.atkGen = generalsOf(battle.getArray("atkGen"));
+    mail.atkReport = battle.getArray("atkReport");
+    mail.defReport = battle.getArray("defReport");
     mail.defProtectActivate = battle.getBool("defProtectActivate");
 }
 

@@ -78,9 +78,16 @@ static Reworked textByType(MailInfo& mail, const std::string& contents) {
 // --- templates
 
 std::string getAddDlgByNum(const std::string& effectId) {
-    static const std::map<std::string, const char*> keys = {{"1010", "110054"}, {"1030", "110055"}, {"8", "110056"},  {"50", "110058"},
-                                                            {"38", "110063"},   {"60", "110057"},   {"64", "110062"}, {"66", "110060"},
-                                                            {"68", "110059"},   {"69", "110061"}};
+    static const std::map<std::string, const char*> keys = {{"1010", "110054"},
+                                                            {"1030", "110055"},
+                                                            {"8", "110056"},
+                                                            {"50", "110058"},
+                                                            {"38", "110063"},
+                                                            {"60", "110057"},
+                                                            {"64", "110062"},
+                                                            {"66", "110060"},
+                                                            {"68", "110059"},
+                                                            {"69", "110061"}};
     return keys.contains(effectId) ? keys.at(effectId) : "";
 }
 

@@ -17,8 +17,21 @@ int mailFolderOf(int type, int gmFlag) {
 const MailGroupKind* mailGroupKindOf(int type) { return firstWith(mailGroupKinds, type, &MailGroupKind::type); }
 
 // By Reward::Type.
-constexpr std::string_view mailRewardWords[] = {"wood",    "stone", "iron",  "food",           "silver", "gold",    "exp",  "goods",
-                                                "general", "power", "honor", "alliance_point", "chip",   "diamond", "equip"};
+constexpr std::string_view mailRewardWords[] = {"wood",
+                                                "stone",
+                                                "iron",
+                                                "food",
+                                                "silver",
+                                                "gold",
+                                                "exp",
+                                                "goods",
+                                                "general",
+                                                "power",
+                                                "honor",
+                                                "alliance_point",
+                                                "chip",
+                                                "diamond",
+                                                "equip"};
 
 static Reward mailRewardOf(std::string_view entry) {
     const auto parts = splitText(entry, ",");

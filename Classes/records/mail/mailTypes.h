@@ -55,8 +55,11 @@ struct MailGroupKind {
     int list;         // its number in "mread.batch"
 };
 constexpr MailGroupKind mailGroupKinds[] = {
-    {mailType::gathering, "collect", 5}, {mailType::hunt, "monster", 7},     {mailType::resourceHelp, "collect", 8},
-    {mailType::battle, "knight", 11},    {mailType::missile, "missile", 12},
+    {mailType::gathering, "collect", 5},
+    {mailType::hunt, "monster", 7},
+    {mailType::resourceHelp, "collect", 8},
+    {mailType::battle, "knight", 11},
+    {mailType::missile, "missile", 12},
 };
 const MailGroupKind* mailGroupKindOf(int type);  // null: none
 

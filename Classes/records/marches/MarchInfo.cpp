@@ -46,9 +46,15 @@ constexpr Field<MarchInfo> marchStayFields[] = {
     {"territoryLevel", &MarchInfo::territoryLevel},
 };
 constexpr Field<MarchInfo::Steps> marchStepFields[] = {
-    {"cross", &MarchInfo::Steps::cross, isOne}, {"marchUUid1", &MarchInfo::Steps::uuid1},        {"marchUUid2", &MarchInfo::Steps::uuid2},
-    {"marchTime1", &MarchInfo::Steps::time1},   {"marchTime2", &MarchInfo::Steps::time2},        {"pointId1", &MarchInfo::Steps::point1},
-    {"pointId2", &MarchInfo::Steps::point2},    {"srcServerId", &MarchInfo::Steps::srcServerId}, {"serverId", &MarchInfo::Steps::serverId},
+    {"cross", &MarchInfo::Steps::cross, isOne},
+    {"marchUUid1", &MarchInfo::Steps::uuid1},
+    {"marchUUid2", &MarchInfo::Steps::uuid2},
+    {"marchTime1", &MarchInfo::Steps::time1},
+    {"marchTime2", &MarchInfo::Steps::time2},
+    {"pointId1", &MarchInfo::Steps::point1},
+    {"pointId2", &MarchInfo::Steps::point2},
+    {"srcServerId", &MarchInfo::Steps::srcServerId},
+    {"serverId", &MarchInfo::Steps::serverId},
 };
 
 void MarchInfo::fill(const Dictionary& dict) {
@@ -171,10 +177,14 @@ double MarchInfo::getCurrentLineTimeLeft() const {
 }
 
 void MarchInfo::calculateCurrentLine(Vec2 from, Vec2 to, Vec2 middle, Vec2& start, Vec2& end) const {
-    start = from, end = to;
+    start = from;
+    end = to;
     if (pieces.size() < 2) return;
     const std::vector<Vec2> corners = lineThroughCentre(from, to, middle);
-    if (const size_t index = getCurrentLineIndex(); index + 1 < corners.size()) start = corners[index], end = corners[index + 1];
+    if (const size_t index = getCurrentLineIndex(); index + 1 < corners.size()) {
+        start = corners[index];
+        end = corners[index + 1];
+    }
 }
 
 Vec2 MarchInfo::calculateCurrentLineLeft(Vec2 from, Vec2 to, Vec2 middle, Vec2 position) const {

@@ -61,10 +61,15 @@ void WorldCityInfo::setInfo(const Value& tile, bool partial, int server) {
 
 static void readCityMarks(PlayerTileInfo& owner, const Value& tile) {
     using P = PlayerTileInfo;
-    constexpr std::pair<const char*, double P::*> ends[] = {
-        {"pt", &P::protectEnd},          {"pt_resource", &P::resourceProtectEnd}, {"ft", &P::fireEnd},           {"rdt", &P::rdtEnd},
-        {"fireworks", &P::fireworksEnd}, {"halloween", &P::halloweenEnd},         {"500900", &P::airDefenceEnd}, {"500901", &P::stenchEnd},
-        {"500902", &P::gasEnd}};
+    constexpr std::pair<const char*, double P::*> ends[] = {{"pt", &P::protectEnd},
+                                                            {"pt_resource", &P::resourceProtectEnd},
+                                                            {"ft", &P::fireEnd},
+                                                            {"rdt", &P::rdtEnd},
+                                                            {"fireworks", &P::fireworksEnd},
+                                                            {"halloween", &P::halloweenEnd},
+                                                            {"500900", &P::airDefenceEnd},
+                                                            {"500901", &P::stenchEnd},
+                                                            {"500902", &P::gasEnd}};
     constexpr std::pair<const char*, std::string P::*> texts[] = {{"asn", &P::allianceTag},
                                                                   {"aic", &P::allianceIcon},
                                                                   {"officer", &P::officer},
@@ -105,7 +110,10 @@ void WorldCityInfo::readHold(const Value& tile, Hold& hold) {
     hold.ownerUid = tile["oid"].asString();
     hold.allianceId = tile["ai"].asString();
     hold.times.setData(tile);
-    if (PlayerTileInfo* owner = findPlayerTile(ownerName)) owner->allianceTag = allianceTag, owner->allianceIcon = tile["aic"].asString();
+    if (PlayerTileInfo* owner = findPlayerTile(ownerName)) {
+        owner->allianceTag = allianceTag;
+        owner->allianceIcon = tile["aic"].asString();
+    }
     if (serverId == player().serverId) updateWorldActivityTime(kThroneActivity, hold.times);
 }
 
@@ -122,7 +130,8 @@ void WorldCityInfo::readObject(const Value& tile) {
     const std::string subject = tile["t1"].asString();
     const double now = worldNow();
     const auto readWindow = [&] {
-        windowStart = tileTime(tile["st"]), windowEnd = tileTime(tile["rt"]);
+        windowStart = tileTime(tile["st"]);
+        windowEnd = tileTime(tile["rt"]);
         if (now < windowStart || now > windowEnd) expire();
     };
     switch (type) {
@@ -166,19 +175,29 @@ void WorldCityInfo::readObject(const Value& tile) {
         case kAllianceResourceTile:
             territory.uid = tile["tuid"].asString();
             territory.occupier = {tile["oid"].asString(), ownerName, tile["ai"].asString(), allianceTag, pic};
-            territory.state = tile["tstat"].asInt(-1), territory.defence = tile["tdef"].asInt(-1),
+            territory.state = tile["tstat"].asInt(-1);
+            territory.defence = tile["tdef"].asInt(-1);
             territory.maxDefence = tile["tdefmax"].asInt(-1);
-            territory.updateTime = tile["tutime"].asDouble(-1), territory.startTime = tile["tstime"].asDouble(-1);
+            territory.updateTime = tile["tutime"].asDouble(-1);
+            territory.startTime = tile["tstime"].asDouble(-1);
             territory.speed = territoryRules::speedUntil(
                 {territory.state, double(territory.defence), double(territory.maxDefence), 0, territory.startTime}, territory.updateTime);
-            territory.range = tile["trange"].asInt(), territory.count = tile["tcount"].asInt(), territory.apst = tile["apst"].asInt();
+            territory.range = tile["trange"].asInt();
+            territory.count = tile["tcount"].asInt();
+            territory.apst = tile["apst"].asInt();
             territory.itemId = tile["tItemId"].asString();
             if (territory.itemId.empty()) territory.itemId = "6001";
             break;
         case kTerritoryMineTile:
-            territoryMine = {tile["truid"].asString(),     tile["trstat"].asInt(-1), tile["trdef"].asInt(-1),
-                             tile["trdefmax"].asInt(-1),   tile["tres"].asInt(-1),   tile["trstime"].asDouble(-1),
-                             tile["trutime"].asDouble(-1), tile["tq"].asDouble(),    tile["trspd"].asDouble() * 1000};
+            territoryMine = {tile["truid"].asString(),
+                             tile["trstat"].asInt(-1),
+                             tile["trdef"].asInt(-1),
+                             tile["trdefmax"].asInt(-1),
+                             tile["tres"].asInt(-1),
+                             tile["trstime"].asDouble(-1),
+                             tile["trutime"].asDouble(-1),
+                             tile["tq"].asDouble(),
+                             tile["trspd"].asDouble() * 1000};
             break;
         case kDiscoveryTile:
         case kCostlyDiscoveryTile: discovery = {subject, tile["l"].asInt(), tile["v"].asInt(), tile["sot"].asDouble()}; break;
@@ -186,8 +205,14 @@ void WorldCityInfo::readObject(const Value& tile) {
             virtualAlliance = {tile["taid"].asString(), territory.name, territory.tag, territory.icon, tile["tlv"].asInt()};
             break;
         case kVirtualPlayerTile:
-            virtualPlayer = {subject,     ownerName,    tile["no"].asString(), tile["spic"].asString(), tile["ai"].asString(),
-                             allianceTag, allianceName, tile["l"].asInt()};
+            virtualPlayer = {subject,
+                             ownerName,
+                             tile["no"].asString(),
+                             tile["spic"].asString(),
+                             tile["ai"].asString(),
+                             allianceTag,
+                             allianceName,
+                             tile["l"].asInt()};
             virtualPlayerStamina = tile["vpus"].asInt();
             (tileOwners().virtualPlayers[subject] = virtualPlayer).fireEnd = tileTime(tile["ft"]);
             break;

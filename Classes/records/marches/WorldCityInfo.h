@@ -115,5 +115,8 @@ private:
     void readOwner(const Value& tile);
     void readObject(const Value& tile);
     void readHold(const Value& tile, Hold& hold);
-    void expire() { type = kEmptyTile, iconCode = -1; }
+    void expire() {
+        type = kEmptyTile;
+        iconCode = -1;
+    }
 };

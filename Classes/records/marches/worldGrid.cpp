@@ -7,8 +7,16 @@ namespace worldGrid {
 int sideOf(WorldCityType type) {
     if (type == kThroneTile) return 3;
     const bool isFacility = type >= kFirstFacilityTile && type <= kLastFacilityTile;
-    return isFacility || isOneOf(type, {kCityTile, kRuinTile, kTrebuchetTile, kTerritoryTile, kBossTile, kTerritoryMineTile,
-                                        kAllianceResourceTile, kVirtualAllianceTile, kVirtualPlayerTile})
+    return isFacility || isOneOf(type,
+                                 {kCityTile,
+                                  kRuinTile,
+                                  kTrebuchetTile,
+                                  kTerritoryTile,
+                                  kBossTile,
+                                  kTerritoryMineTile,
+                                  kAllianceResourceTile,
+                                  kVirtualAllianceTile,
+                                  kVirtualPlayerTile})
                ? 2
                : 1;
 }

@@ -23,9 +23,16 @@ void ServerListInfo::fill(const Dictionary& dict) {
 
 MonsterSearchResultInfo::MonsterSearchResultInfo(const Dictionary& dict, int earlier) {
     using M = MonsterSearchResultInfo;
-    constexpr Field<M> fields[] = {{"t", &M::kind},          {"time", &M::time},        {"fr", &M::won},      {"exp", &M::exp},
-                                   {"itemId", &M::itemId},   {"dead", &M::dead},        {"npcId", &M::npcId}, {"fid", &M::fightId},
-                                   {"resType", &M::resType}, {"resValue", &M::resValue}};
+    constexpr Field<M> fields[] = {{"t", &M::kind},
+                                   {"time", &M::time},
+                                   {"fr", &M::won},
+                                   {"exp", &M::exp},
+                                   {"itemId", &M::itemId},
+                                   {"dead", &M::dead},
+                                   {"npcId", &M::npcId},
+                                   {"fid", &M::fightId},
+                                   {"resType", &M::resType},
+                                   {"resValue", &M::resValue}};
     fillRecord(*this, fields, dict);
     description = lang("108674", earlier + 1);
     std::string list;
@@ -48,8 +55,14 @@ MonsterSearchResultInfo::MonsterSearchResultInfo(const Dictionary& dict, int ear
 
 void QJOccypyCenterInfo::update(const Dictionary& dict) {
     using Q = QJOccypyCenterInfo;
-    constexpr Field<Q> fields[] = {{"name", &Q::name},     {"abbr", &Q::abbr}, {"uid", &Q::uid},       {"icon", &Q::icon},
-                                   {"leader", &Q::leader}, {"rank", &Q::rank}, {"target", &Q::target}, {"progress", &Q::progress}};
+    constexpr Field<Q> fields[] = {{"name", &Q::name},
+                                   {"abbr", &Q::abbr},
+                                   {"uid", &Q::uid},
+                                   {"icon", &Q::icon},
+                                   {"leader", &Q::leader},
+                                   {"rank", &Q::rank},
+                                   {"target", &Q::target},
+                                   {"progress", &Q::progress}};
     fillRecord(*this, fields, dict);
 }
 

@@ -1,9 +1,9 @@
-#include "records/data.h"
-#include "records/GlobalData.h"
 #include "Ext/utils/dailyReset.h"
 #include "StoreState.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "records/GlobalData.h"
+#include "records/data.h"
 
 // --- packages
 
@@ -69,8 +69,27 @@ std::string GoldExchangeItem::toJson() const {
     return fmt::format(R"({{id="{}", type="{}", gold_doller="{}", dollar="{}", name_doller="{}", gift="{}", item="{}", percent="{}", )"
                        R"(oldprice="{}", popup_image="{}", name="{}", product_id="{}", start={}, end={}, time={}, popup={}, )"
                        R"(condition-popup={}, price={:.3f}, is_show={}, des="{}", platform="{}"}})",
-                       id, type, gold_doller, dollar, name_doller, gift, item, percent, oldPrice, popup_image, name, product_id, start, end,
-                       time, popup, condition_popup, price, is_show, description, platform)
+                       id,
+                       type,
+                       gold_doller,
+                       dollar,
+                       name_doller,
+                       gift,
+                       item,
+                       percent,
+                       oldPrice,
+                       popup_image,
+                       name,
+                       product_id,
+                       start,
+                       end,
+                       time,
+                       popup,
+                       condition_popup,
+                       price,
+                       is_show,
+                       description,
+                       platform)
         .substr(0, kLongest);
 }
 
@@ -91,8 +110,12 @@ void FirstPayInfo::parse(const Dictionary& dict) { reward = dict.getArray("first
 
 using M = MonthCardInfo;
 constexpr Field<M> cardFields[] = {
-    {"itemId", &M::itemId}, {"times", &M::times},   {"available", &M::buy},
-    {"count", &M::count},   {"reward", &M::reward}, {"end", &M::endTime, [](const ValueObject& ms) { return ms.doubleValue() / 1000; }},
+    {"itemId", &M::itemId},
+    {"times", &M::times},
+    {"available", &M::buy},
+    {"count", &M::count},
+    {"reward", &M::reward},
+    {"end", &M::endTime, [](const ValueObject& ms) { return ms.doubleValue() / 1000; }},
 };
 
 void MonthCardInfo::setServerInfo(const Dictionary& dict) {
@@ -138,7 +161,10 @@ bool MonthCardInfo::addTime() {
     canTimes = std::max(0, canTimes - 1);
     ++times;
     accepted = canReward();
-    if (!accepted) buy = false, times = 0;
+    if (!accepted) {
+        buy = false;
+        times = 0;
+    }
     return accepted;
 }
 

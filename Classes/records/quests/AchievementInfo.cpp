@@ -1,18 +1,25 @@
 #include "AchievementInfo.h"
-#include "Ext/utils/written.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/city/buildingTypes.h"
 #include "records/fillRecord.h"
 
 using A = AchievementInfo;
-constexpr Field<A> achievementFields[] = {{"id", &A::id},        {"series", &A::series},      {"series", &A::seriesNum},
-                                          {"medal", &A::medal},  {"level", &A::level},        {"show", &A::show},
-                                          {"para1", &A::para1},  {"icon_main", &A::iconMain}, {"icon_sub", &A::iconSub},
-                                          {"type", &A::typeKey}, {"dialog", &A::dialogKey}};
+constexpr Field<A> achievementFields[] = {{"id", &A::id},
+                                          {"series", &A::series},
+                                          {"series", &A::seriesNum},
+                                          {"medal", &A::medal},
+                                          {"level", &A::level},
+                                          {"show", &A::show},
+                                          {"para1", &A::para1},
+                                          {"icon_main", &A::iconMain},
+                                          {"icon_sub", &A::iconSub},
+                                          {"type", &A::typeKey},
+                                          {"dialog", &A::dialogKey}};
 constexpr Field<A> achievementProgress[] = {{"num", &A::num}, {"state", &A::state}};
 
 void AchievementInfo::initData(const std::string& id) {
@@ -20,7 +27,8 @@ void AchievementInfo::initData(const std::string& id) {
     fillRecord(*this, achievementFields, record);
     unit = record.getString("goal") == "spedUp" ? 3600 : 1;
     para1 /= unit;
-    iconMain += ".png", iconSub += ".png";
+    iconMain += ".png";
+    iconSub += ".png";
 }
 std::string AchievementInfo::getTypeName() const { return typeKey.empty() ? "" : lang(typeKey); }
 std::string AchievementInfo::getDesc() const { return dialogKey.empty() ? "" : lang(dialogKey, written::brief(para1)); }
@@ -44,6 +52,7 @@ constexpr Field<M> medalFields[] = {{"id", &M::id},
                                     {"icon_sub", &M::iconSub}};
 void MedalInfo::initData(const std::string& id) {
     fillRecord(*this, medalFields, *LocalController::shared()->getObjectByKey(id));
-    iconMain += ".png", iconBase += ".png";
+    iconMain += ".png";
+    iconBase += ".png";
 }
 std::string MedalInfo::getName() const { return nameKey.empty() ? "" : lang(nameKey); }

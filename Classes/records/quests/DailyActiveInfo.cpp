@@ -5,9 +5,18 @@
 
 using I = DailyActiveItemInfo;
 constexpr Field<I> dailyFields[] = {
-    {"id", &I::id},           {"name", &I::nameKey},  {"pic", &I::pic},     {"icon", &I::icon},
-    {"target", &I::target},   {"desc", &I::desc},     {"desc2", &I::desc2}, {"point", &I::point},
-    {"accept1", &I::accept1}, {"gotype", &I::gotype}, {"go", &I::go},       {"show", &I::show, isOne},
+    {"id", &I::id},
+    {"name", &I::nameKey},
+    {"pic", &I::pic},
+    {"icon", &I::icon},
+    {"target", &I::target},
+    {"desc", &I::desc},
+    {"desc2", &I::desc2},
+    {"point", &I::point},
+    {"accept1", &I::accept1},
+    {"gotype", &I::gotype},
+    {"go", &I::go},
+    {"show", &I::show, isOne},
 };
 constexpr Field<I> dailyProgress[] = {{"num", &I::num}, {"totalNum", &I::totalNum}, {"times", &I::times}, {"totalTimes", &I::totalTimes}};
 

@@ -1,7 +1,7 @@
 #include "QuestInfo.h"
-#include "Ext/utils/written.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "records/fillRecord.h"
 
@@ -23,9 +23,17 @@ constexpr Field<Q> questTexts[] = {
     {"para1", &Q::para1},
 };
 constexpr Field<Q> questNumbers[] = {
-    {"type", &Q::type},         {"type1", &Q::type1},     {"type2", &Q::type2}, {"kind", &Q::kind},
-    {"showtype", &Q::showtype}, {"profile", &Q::profile}, {"Order", &Q::order}, {"order1", &Q::order1},
-    {"order2", &Q::order2},     {"gotype", &Q::gotype},   {"go", &Q::go},
+    {"type", &Q::type},
+    {"type1", &Q::type1},
+    {"type2", &Q::type2},
+    {"kind", &Q::kind},
+    {"showtype", &Q::showtype},
+    {"profile", &Q::profile},
+    {"Order", &Q::order},
+    {"order1", &Q::order1},
+    {"order2", &Q::order2},
+    {"gotype", &Q::gotype},
+    {"go", &Q::go},
 };
 
 // What counts speed-ups is told in seconds, and shown in minutes or hours.
@@ -42,7 +50,8 @@ void QuestInfo::parse(const Dictionary& record) {
     fillRecord(*this, questNumbers, record);
     for (std::string* icon : {&icon1, &icon2})
         if (!icon->empty()) *icon += ".png";
-    idGroup = toInt(id) / 100 % 100, idIndex = toInt(id) % 100;
+    idGroup = toInt(id) / 100 % 100;
+    idIndex = toInt(id) % 100;
     const std::string wanted = record.getString("para2");
     para2 = toInt(wanted) / unitOf(id);
     hasTarget = !wanted.empty();

@@ -1,9 +1,9 @@
 #include "QueueInfo.h"
+#include "engine/base/clock.h"
+#include "queueTypes.h"
 #include "records/GlobalData.h"
 #include "records/city/buildingTypes.h"
-#include "engine/base/clock.h"
 #include "records/fillRecord.h"
-#include "queueTypes.h"
 
 static double isNotOne(const ValueObject& value) { return value.longValue() == 0; }
 

@@ -1,11 +1,11 @@
 #include "BattleReport.h"
-#include "Ext/utils/written.h"
+#include "Ext/CCLoadSprite.h"
+#include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/textUtils.h"
-#include "Ext/CCLoadSprite.h"
-#include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "records/alliance/nameWithTag.h"
 #include "records/data.h"
@@ -162,7 +162,8 @@ std::string BattleReport::attackText(const MailInfo& mail) {
         const bool isReader = !mail.isSharedReport && castDict(user)->getString("uid") == player().uid;
         return isReader && !side.hasAllies ? lang(ofReader) : side.name(mail);
     };
-    return lang("105547", nameOf(mail.atkUser, mail.atkAlliance, "102187"),
+    return lang("105547",
+                nameOf(mail.atkUser, mail.atkAlliance, "102187"),
                 nameOf(mail.defUser, mail.defAlliance, mail.battleType == kAtCity ? "108678" : "102187"));
 }
 
@@ -177,7 +178,10 @@ static ReportSide sideOf(const MailInfo& mail, bool attacks) {
     const Array* rows = attacks ? mail.atkReport : mail.defReport;
     const Dictionary& total = *castDict(attacks ? mail.atkArmyTotal : mail.defArmyTotal);
     const auto count = [&](const char* key) { return total.count() > 0 ? total.getLong(key) : sumOf(rows, key); };
-    side.standing = count("num"), side.kills = count("kill"), side.dead = count("dead"), side.wounded = count("hurt");
+    side.standing = count("num");
+    side.kills = count("kill");
+    side.dead = count("dead");
+    side.wounded = count("hurt");
     side.rescued = count("rescue");
     side.kills += sumOf(attacks ? mail.atkGenKill : mail.defGenKill);
     if (!attacks) {
@@ -314,7 +318,8 @@ static void addParties(const MailInfo& mail, const ReportSide& side, bool merges
 
 BattleReport::BattleReport(const MailInfo& mail) {
     const bool attacked = mailContents::isAttacker(mail);
-    own = sideOf(mail, attacked), other = sideOf(mail, !attacked);
+    own = sideOf(mail, attacked);
+    other = sideOf(mail, !attacked);
     // Of the enemy's soldiers one learns the kinds only; whoever reads a shared report, of both sides'.
     addParties(mail, attacked ? own : other, !attacked || mail.isSharedReport, parties);
     addParties(mail, attacked ? other : own, attacked || mail.isSharedReport, parties);

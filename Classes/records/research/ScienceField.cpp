@@ -1,7 +1,7 @@
 #include "ScienceField.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "ScienceInfo.h"
 #include "engine/base/convert.h"
 #include "records/city/FunBuildInfo.h"

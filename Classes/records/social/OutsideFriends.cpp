@@ -21,7 +21,8 @@ template <class Row> static std::vector<Row> readList(Ref* posted, const char* k
 
 std::vector<OutsideFriend> playingFriends(Ref* posted) {
     return readList<OutsideFriend>(
-        posted, "installFriendsInfo",
+        posted,
+        "installFriendsInfo",
         [](const Value& entry) {
             const std::string id = entry["id"].asString();
             return OutsideFriend{id, entry["name"].asString(), outsidePicture(id)};
@@ -33,7 +34,8 @@ std::vector<OutsideFriend> playingFriends(Ref* posted) {
 
 std::vector<OutsideFriend> invitableFriends(Ref* posted) {
     return readList<OutsideFriend>(
-        posted, "inviteFriends",
+        posted,
+        "inviteFriends",
         [](const Value& entry) {
             return OutsideFriend{entry["id"].asString(), entry["name"].asString(), entry["picture"]["data"]["url"].asString()};
         },
@@ -42,14 +44,15 @@ std::vector<OutsideFriend> invitableFriends(Ref* posted) {
 
 std::vector<FriendRequest> receivedRequests(Ref* posted) {
     return readList<FriendRequest>(
-        posted, "appRequestFriends",
+        posted,
+        "appRequestFriends",
         [](const Value& entry) {
-            return FriendRequest{entry["id"].asString(), entry["from"]["id"].asString(), entry["from"]["name"].asString(),
-                                 entry["created_time"].asString()};
+            return FriendRequest{
+                entry["id"].asString(), entry["from"]["id"].asString(), entry["from"]["name"].asString(), entry["created_time"].asString()};
         },
         [](const Dictionary& entry) {
-            return FriendRequest{entry.getString("id"), entry.getString("fromId"), entry.getString("fromName"),
-                                 entry.getString("created_time")};
+            return FriendRequest{
+                entry.getString("id"), entry.getString("fromId"), entry.getString("fromName"), entry.getString("created_time")};
         });
 }
 

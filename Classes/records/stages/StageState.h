@@ -1,7 +1,7 @@
 #pragma once
 // How far the player has come in the tower defence.
-#include "towerDefense.h"
 #include "records/GlobalData.h"
+#include "towerDefense.h"
 
 struct StageState {
     QHTowerDefenseInfo towerDefenseInfo;

@@ -1,8 +1,8 @@
 #include "ArmyInfo.h"
+#include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "engine/base/convert.h"
-#include "Ext/LocalController.h"
 #include "records/GlobalData.h"
 
 using A = ArmyInfo;

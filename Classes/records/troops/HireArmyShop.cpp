@@ -10,7 +10,8 @@ constexpr Field<HireArmyShop> shopFields[] = {
     {"refreshTimes", &HireArmyShop::refreshTimes},
     {"refreshGold", &HireArmyShop::refreshGold},
     {"gridNum", &HireArmyShop::gridNum},
-    {"nextFreeReFresh", &HireArmyShop::nextFreeReFresh,
+    {"nextFreeReFresh",
+     &HireArmyShop::nextFreeReFresh,
      [](const ValueObject& seconds) {
          GlobalData& data = *GlobalData::shared();
          return double(data.changeTime(seconds.doubleValue())) - data.getWorldTime();

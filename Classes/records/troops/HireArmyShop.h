@@ -1,7 +1,7 @@
 #pragma once
 // The mercenaries on offer.
-#include "records/fillRecord.h"
 #include "records/GlobalData.h"
+#include "records/fillRecord.h"
 
 class HireArmyShopItem : public Ref {
 public:

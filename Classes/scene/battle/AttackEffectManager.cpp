@@ -11,9 +11,14 @@ CCRapidXMLParser* readBattleFile(const std::string& name) {
 
 EffectInfo::EffectInfo(const Dictionary& record)
     : effectAttack(record.getString("effect_attack")), scale(float(record.getDouble("scale"))) {
-    const std::pair<const char*, Vec2*> offsets[] = {{"offsetL", &offsetL},   {"offsetR", &offsetR},   {"offsetT", &offsetT},
-                                                     {"offsetB", &offsetB},   {"offsetTR", &offsetTR}, {"offsetTL", &offsetTL},
-                                                     {"offsetBR", &offsetBR}, {"offsetBL", &offsetBL}};
+    const std::pair<const char*, Vec2*> offsets[] = {{"offsetL", &offsetL},
+                                                     {"offsetR", &offsetR},
+                                                     {"offsetT", &offsetT},
+                                                     {"offsetB", &offsetB},
+                                                     {"offsetTR", &offsetTR},
+                                                     {"offsetTL", &offsetTL},
+                                                     {"offsetBR", &offsetBR},
+                                                     {"offsetBL", &offsetBL}};
     for (auto [name, offset] : offsets) *offset = getPos(record.getString(name));
 }
 

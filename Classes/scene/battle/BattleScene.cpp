@@ -18,11 +18,8 @@ Node* addReplayLabel(Node* parent, const std::string& text, Vec2 place, Color3B 
 }
 
 void BattleScene::bindLayout(const Layout& layout) {
-    using W = BattleScene;
-    static constexpr Binding<W> table[] = {BIND(m_battleNode), BIND(m_bgNode),  BIND(m_soldierNode), BIND(m_forceNode),
-                                           BIND(m_sLabel),     BIND(m_x1Btn),   BIND(m_x2Btn),       BIND(m_x3Btn),
-                                           BIND(onX1click),    BIND(onX2click), BIND(onX3click),     BIND(onGoBackSelector)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_battleNode, m_bgNode, m_soldierNode, m_forceNode, m_sLabel, m_x1Btn, m_x2Btn, m_x3Btn, onX1click, onX2click, onX3click,
+                 onGoBackSelector);
 }
 
 bool BattleScene::init() {

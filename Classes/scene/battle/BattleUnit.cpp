@@ -154,7 +154,10 @@ void BattleUnit::handleBattleResult(const BattleResult& step) {
         playAnimation(ACTION_ATTACK, 1);
     } else if (step.action == "sk") {
         for (const SkillHurtResult& hit : step.skillhHurtEffs)
-            if (hit.target == m_id) suffer(step, hit.value, true), lose(hit.value);
+            if (hit.target == m_id) {
+                suffer(step, hit.value, true);
+                lose(hit.value);
+            }
     } else if (isHit) {
         showLabel(step.action == "jn" ? "skillId:" + step.objectId : fmt::format("xj:{}  value:{}", step.objectId, step.value), 0, 100);
         suffer(step, step.value, false);
@@ -166,8 +169,8 @@ void BattleUnit::handleBattleResult(const BattleResult& step) {
 void BattleUnit::moveToEnemy(const BattleResult& step) {
     BattleSoldier* enemy = m_scene.getUnitByIndex(step.target.side, step.target.index)->m_soldier;
     const Vec2 own = m_soldier->getSoldierPosition(), theirs = enemy->getSoldierPosition();
-    m_soldier->movePoint((own + theirs) / 2 + Vec2(m_id.index * 50.f, 0), step.count * kRoundSeconds * data().battleSpeed,
-                         own.y <= theirs.y);
+    m_soldier->movePoint(
+        (own + theirs) / 2 + Vec2(m_id.index * 50.f, 0), step.count * kRoundSeconds * data().battleSpeed, own.y <= theirs.y);
     m_soldier->addOneEnemy(enemy);
 }
 
@@ -195,8 +198,10 @@ void BattleUnit::suffer(const BattleResult& step, int damage, bool isLasting) {
 
 void BattleUnit::lose(int soldiers) {
     m_entry.currForces = int(std::clamp<long long>((long long)m_entry.currForces - soldiers, 0, INT_MAX));
-    SoldierHpAni::show(m_scene.getBloodNode(), -(long long)soldiers,
-                       m_soldier->getCurrentPosition() + Vec2(CCMathUtils::getRandom(-40, 40), 0), CCMathUtils::getRandom(0, 0.3f));
+    SoldierHpAni::show(m_scene.getBloodNode(),
+                       -(long long)soldiers,
+                       m_soldier->getCurrentPosition() + Vec2(CCMathUtils::getRandom(-40, 40), 0),
+                       CCMathUtils::getRandom(0, 0.3f));
 }
 
 void BattleUnit::updateSequenceIndex() {

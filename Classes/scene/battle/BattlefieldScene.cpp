@@ -118,8 +118,10 @@ std::vector<Vec2> BattlefieldScene::markers(std::string_view prefix) const {
 void BattlefieldScene::moveCamera(Vec2 point, float seconds, float scale) {
     const Vec2 place = Vec2(window()) / 2 - point * scale;
     m_field->stopAllActions();
-    if (seconds <= 0) m_field->setPosition(place), m_field->setScale(scale);
-    else m_field->runAction(Spawn::create(MoveTo::create(seconds, place), ScaleTo::create(seconds, scale)));
+    if (seconds <= 0) {
+        m_field->setPosition(place);
+        m_field->setScale(scale);
+    } else m_field->runAction(Spawn::create(MoveTo::create(seconds, place), ScaleTo::create(seconds, scale)));
 }
 
 BattleArmy* BattlefieldScene::addArmy(Vec2 place, int type, bool isScattered) {

@@ -341,7 +341,10 @@ bool BattleCargoSceneNew::init(bool guideMode, bool skippable) {
 }
 
 void BattleCargoSceneNew::runStep(int type, const ScriptEntry& step) {
-    if (type == 2) m_finished = true, city().part<CityGuide>().onCargoBattleFinish();
+    if (type == 2) {
+        m_finished = true;
+        city().part<CityGuide>().onCargoBattleFinish();
+    }
     if (type == 3) leaveCargo();
     if (type == 4) showSangShi(step, {"pangman", "gunman", "redman"});
 }
@@ -353,12 +356,18 @@ void BattleFoolSceneNew::runStep(int type, const ScriptEntry& step) {
     const bool movesCamera = m_guideMode && step.exactPoint("position");
     if (type == 0 && movesCamera) city().onMoveToPos(to.x, to.y, kMoveCentre, 0.5f, step.number("scale"), true, true);
     if (type == 1 && movesCamera) city().moveToPosQ(to.x, to.y, kMoveCentre, step.number("duration"), step.number("scale"), true, true);
-    if (type == 2) m_finished = true, city().onMoveToPos(1000, 1800, kMoveCentre, 1, 1.5f, true, false);
+    if (type == 2) {
+        m_finished = true;
+        city().onMoveToPos(1000, 1800, kMoveCentre, 1, 1.5f, true, false);
+    }
     if (type == 3) {
         Node* blasts = CCBLoadFile("FoolAnimationNode");
         blasts->setPosition(950, 2200);
         addChild(blasts, 10000);
     }
     if (type == 4) showSangShi(step, {"tongman"});
-    if (type == 5) removeSelf(), CityFeatures::onFoolGetFinish();
+    if (type == 5) {
+        removeSelf();
+        CityFeatures::onFoolGetFinish();
+    }
 }

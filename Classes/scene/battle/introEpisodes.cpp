@@ -145,7 +145,9 @@ void BattlefieldSceneNew::onCollectTroops() {
         m_unitLayer->addChild(zombie, 4000 - int(place.y));
         zombie->runAction(callAfter(random01(), [zombie, way = std::vector{near({1214, 1778}), battleOffset() + place}] {
             zombie->walk(
-                way, 200 + 20 * random01(), [zombie] { zombie->march(zombie->getDirection()); },
+                way,
+                200 + 20 * random01(),
+                [zombie] { zombie->march(zombie->getDirection()); },
                 [zombie] { zombie->play(zombie->frames("standby", 9), 0.1f); });
         }));
     }

@@ -29,7 +29,10 @@ static Frames numberedFrames(const std::string& pattern, int count, int first = 
 GuideUnit* BattlefieldSceneNew::sendToWall(Step step, const std::string& resource, Vec2 start, UnitTimeline timeline) {
     const Vec2 way = step.point("aimpoint") * step.number("distance"), wall = kWallEnd - kWallStart;
     const auto cross = [](Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; };
-    if (cross(way, wall) == 0) return logWarn("battle script: step {} never reaches the wall", step.text("id")), nullptr;
+    if (cross(way, wall) == 0) {
+        logWarn("battle script: step {} never reaches the wall", step.text("id"));
+        return nullptr;
+    }
     UnitPlan plan{kZombieSet, resource, {start, start + way}, wholeOf(step.within("speedRect")), std::move(timeline)};
     plan.addAfterStart(way.distance({}) * cross(kWallStart - start, wall) / cross(way, wall) / plan.walkingSpeed(), {kUnitDie, 5});
     return addUnit(m_zombieLayer, std::move(plan), m_zombies);
@@ -89,7 +92,8 @@ static UnitPlan walkerOf(const ScriptEntry& step, Vec2 from, Vec2 to) {
 
 void BattlefieldSceneNew::showUnitsScatterFromOnePoint(Step step) {
     for (int i = step.count(); i > 0; --i)
-        addUnit(m_unitLayer, walkerOf(step, step.point("origin"), step.point("target") + Vec2(random11(), random11()) * step.number("r")),
+        addUnit(m_unitLayer,
+                walkerOf(step, step.point("origin"), step.point("target") + Vec2(random11(), random11()) * step.number("r")),
                 m_soldiers);
 }
 
@@ -110,7 +114,9 @@ void BattlefieldSceneNew::showFireman(Step step) {
     for (int i = step.count(); i > 0; --i) {
         const Vec2 fire = step.point("origin") + Vec2(random11() * spread.x, random11() * spread.y);
         UnitPlan plan{kSoldierSet, "fireman", {door, fire}, wholeOf(step.within("speedRect")), {{2, {kUnitMove, 8}}}};
-        plan.repeatPeriod = 2, plan.repeatCount = 100, plan.pngMode = 4;
+        plan.repeatPeriod = 2;
+        plan.repeatCount = 100;
+        plan.pngMode = 4;
         plan.addAfterStart(fire.distance(door) / plan.walkingSpeed() + 0.2f, {kUnitVanish, 1});
         addUnit(m_fireLayer, plan, m_soldiers);
     }
@@ -130,8 +136,12 @@ void BattlefieldSceneNew::showSangShiDui(Step step) {
 
 void BattlefieldSceneNew::showBulletsFromLine(Step step) {
     for (int i = 0; i < step.count(); ++i) {
-        Figure* tracer = addClip(m_effectLayer, alongLine(step, float(i)), 1, numberedFrames("firstbattle_zidan_%d.png", 3),
-                                 std::max(0.01f, step.within("delayRect")), std::clamp(step.whole("repeat"), 1, 10000));
+        Figure* tracer = addClip(m_effectLayer,
+                                 alongLine(step, float(i)),
+                                 1,
+                                 numberedFrames("firstbattle_zidan_%d.png", 3),
+                                 std::max(0.01f, step.within("delayRect")),
+                                 std::clamp(step.whole("repeat"), 1, 10000));
         tracer->setScaleX(step.number("scale"));
         tracer->setRotation(30);
         tracer->setLocalZOrder(-1);
@@ -187,9 +197,11 @@ void BattlefieldSceneNew::showBomb(Vec2 place) {
 void BattlefieldSceneNew::showChenTuAnimation(Step step) {
     Sprite* dust = CCLoadSprite::createSprite(step.text("res") + ".png");
     dust->setVisible(false);
-    dust->runAction(RepeatForever::create(Sequence::create(Place::create(step.point("position")), Show::create(),
+    dust->runAction(RepeatForever::create(Sequence::create(Place::create(step.point("position")),
+                                                           Show::create(),
                                                            MoveTo::create(std::max(0.1f, step.number("moveTime")), step.point("movePoint")),
-                                                           Hide::create(), DelayTime::create(step.number("appearDelayTime")))));
+                                                           Hide::create(),
+                                                           DelayTime::create(step.number("appearDelayTime")))));
     m_planeLayer->addChild(dust);
 }
 

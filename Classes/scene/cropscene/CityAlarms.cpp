@@ -1,5 +1,4 @@
 #include "CityAlarms.h"
-#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
@@ -12,6 +11,7 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
+#include "records/data.h"
 #include "records/stages/StageState.h"
 #include "view/stages/defence.h"
 
@@ -55,8 +55,10 @@ void CityAlarms::showAlarmLight() {
         openAlarmTip([] { alarmLightFlyEnd(); });
     });
     lamp->runAction(Sequence::create(
-        Ease::create(Spawn::create(ScaleTo::create(0.5f, 1.5f), MoveBy::create(0.5f, {0, 170})), Curve::backOut), DelayTime::create(2),
-        Ease::create(Spawn::create(ScaleTo::create(0.5f, 0), MoveTo::create(0.5f, {window().width - 45, 290})), Curve::backIn), landed));
+        Ease::create(Spawn::create(ScaleTo::create(0.5f, 1.5f), MoveBy::create(0.5f, {0, 170})), Curve::backOut),
+        DelayTime::create(2),
+        Ease::create(Spawn::create(ScaleTo::create(0.5f, 0), MoveTo::create(0.5f, {window().width - 45, 290})), Curve::backIn),
+        landed));
 }
 
 void CityAlarms::alarmLightFlyEnd() {
@@ -134,9 +136,23 @@ void CityAlarms::showFireBuild(bool burns) {
 }
 
 void CityAlarms::addDefenseFailEffect() {
-    constexpr Vec2 fires[] = {{1931, 820},  {1519, 998},  {976, 1189},  {1152, 1509}, {1400, 1718}, {47, 1222},
-                              {513, 705},   {576, 1291},  {806, 1330},  {1887, 1137}, {1107, 985},  {2050, 1700},
-                              {2640, 1690}, {3080, 1920}, {1620, 1910}, {2790, 2060}, {2350, 2280}};
+    constexpr Vec2 fires[] = {{1931, 820},
+                              {1519, 998},
+                              {976, 1189},
+                              {1152, 1509},
+                              {1400, 1718},
+                              {47, 1222},
+                              {513, 705},
+                              {576, 1291},
+                              {806, 1330},
+                              {1887, 1137},
+                              {1107, 985},
+                              {2050, 1700},
+                              {2640, 1690},
+                              {3080, 1920},
+                              {1620, 1910},
+                              {2790, 2060},
+                              {2350, 2280}};
     m_rubble->removeAllChildren();
     for (const Vec2& place : fires) {
         Sprite* ember = CCLoadSprite::createSprite("fireBomb.png");

@@ -1,4 +1,3 @@
-#include "view/quests/quests.h"
 #include "CityFeatures.h"
 #include "CityFolk.h"
 #include "CityGuide.h"
@@ -12,40 +11,41 @@
 #include "Ext/shorthands.h"
 #include "FunBuild.h"
 #include "citySites.h"
-#include "controller/events/ActivityController.h"
-#include "controller/holidays/AprilFoolActController.h"
 #include "commands/account/FlagCommand.h"
 #include "commands/account/LinkCommands.h"
 #include "commands/core/smallCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/platform/GATrackingController.h"
-#include "controller/core/GameController.h"
-#include "controller/items/ToolController.h"
-#include "controller/platform/SoundController.h"
 #include "controller/city/cityNotices.h"
+#include "controller/core/GameController.h"
+#include "controller/events/ActivityController.h"
+#include "controller/holidays/AprilFoolActController.h"
+#include "controller/items/ToolController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/platform/SoundController.h"
 #include "controller/platform/conversionTracking.h"
+#include "controller/research/ScienceController.h"
 #include "controller/social/FriendsController.h"
 #include "controller/social/sharing.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
+#include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "records/stages/StageState.h"
 #include "scene/battle/ScriptedBattles.h"
-#include "view/hud/UIComponent.h"
-#include "view/exploration/exploration.h"
-#include "controller/research/ScienceController.h"
-#include "view/troops/troops.h"
 #include "scene/stages/CityDefence.h"
-#include "view/kit/kit.h"
-#include "view/tutorial/tutorial.h"
-#include "records/alliance/AllianceInfo.h"
 #include "view/alliance/AllianceFlagPar.h"
 #include "view/alliance/alliance.h"
 #include "view/cityviews/cityviews.h"
+#include "view/exploration/exploration.h"
+#include "view/hud/UIComponent.h"
+#include "view/kit/kit.h"
 #include "view/lord/lord.h"
+#include "view/quests/quests.h"
+#include "view/troops/troops.h"
+#include "view/tutorial/tutorial.h"
 #include "view/world/world.h"
 
 constexpr float kPoleHeight = 200;
@@ -107,7 +107,10 @@ void CityFeatures::takeTaps() {
         track("CharacterQuest");
         return true;
     });
-    onArea(TapRank::people, "m_lingzhuNode", [this] { return onLordClick(), true; });
+    onArea(TapRank::people, "m_lingzhuNode", [this] {
+        onLordClick();
+        return true;
+    });
     for (const char* name : {"m_flagArea", "m_flagWaveArea"})
         onArea(TapRank::flag, name, [] {
             if (isInTutorial()) return false;
@@ -133,9 +136,12 @@ void CityFeatures::onBuildingsUp() {
 }
 
 void CityFeatures::askServer() {
-    (new GetWelcomeInfoCommand)->then(live(this, [this](const Dictionary& reply) {
-        if (isRunning()) initAllianceMC(reply);
-    }))->sendAndRelease();
+    (new GetWelcomeInfoCommand)
+        ->then(live(this,
+                    [this](const Dictionary& reply) {
+                        if (isRunning()) initAllianceMC(reply);
+                    }))
+        ->sendAndRelease();
     sciences().loadIfMissing();
     tools().downloadCustomSkin();  // ready before one is first seen
     if (m_city.isFreshStart() && !needsTutorial()) aprilFool().askForJoke();

@@ -1,5 +1,4 @@
 #include "CityFolk.h"
-#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
@@ -11,6 +10,7 @@
 #include "controller/platform/GATrackingController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "scene/battle/GongJian2.h"
 
 constexpr int kTalksFromLevel = 3;
@@ -35,11 +35,14 @@ void Person::runEffectAnimation() {
     const bool up = move.y >= 0;
     CCCommonUtils::makeEffectSpr(m_sprite,
                                  m_civilian ? (up ? "bubing_0_%d.png" : "bubing_1_%d.png") : (up ? "bubing_%d.png" : "bubing1_%d.png"),
-                                 m_civilian ? 5 : 8, 0.1f);
+                                 m_civilian ? 5 : 8,
+                                 0.1f);
     m_sprite->setAnchorPoint({0.5f, 0.2f});
     m_sprite->setFlippedX(m_civilian ? move.x < 0 : move.x > 0);  // civilians are drawn facing right, soldiers left
-    runAction(Sequence::create(MoveBy::create(move.length() / kSpeed, move), CallAction::create([this] { m_sprite->stopAllActions(); }),
-                               DelayTime::create(0.2f), CallAction::create([this] { runEffectAnimation(); })));
+    runAction(Sequence::create(MoveBy::create(move.length() / kSpeed, move),
+                               CallAction::create([this] { m_sprite->stopAllActions(); }),
+                               DelayTime::create(0.2f),
+                               CallAction::create([this] { runEffectAnimation(); })));
 }
 
 void Person::update(float) { setLocalZOrder(depthOfWalker(getPositionY())); }
@@ -122,11 +125,7 @@ bool NpcTalkView::init(const std::string& text) {
     return true;
 }
 
-void NpcTalkView::bindLayout(const Layout& layout) {
-    using W = NpcTalkView;
-    static constexpr Binding<W> table[] = {BIND(m_contentText), BIND(m_iconNode), BIND(m_txtNode)};
-    layout.bind(*this, table);
-}
+void NpcTalkView::bindLayout(const Layout& layout) { BIND_MEMBERS(m_contentText, m_iconNode, m_txtNode); }
 
 // --- all of them
 
@@ -171,7 +170,8 @@ void CityFolk::addPatrols() {
     if (const Node* post = m_city.anchor("m_Patrols"))
         for (int i = 0; i < 12; ++i)
             addPerson(post->getPosition() + Vec2(-5 - 30 * (i % 2) + 30 * (i / 2), -65 - 15 * (i % 2) - 15 * (i / 2)),
-                      {{-200, 116}, {200, -116}}, false)
+                      {{-200, 116}, {200, -116}},
+                      false)
                 ->setPersonScale(0.8f);
     if (const Node* post = m_city.anchor("m_PatrolsAlliance"))
         addPerson(post->getPosition(), {{110, 60}, {-110, -60}}, false)->setPersonScale(0.8f);

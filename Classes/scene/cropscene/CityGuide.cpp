@@ -1,5 +1,3 @@
-#include "view/quests/quests.h"
-#include "controller/quests/QuestController.h"
 #include "CityGuide.h"
 #include "CityAlarms.h"
 #include "CityFeatures.h"
@@ -13,21 +11,23 @@
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
 #include "FunBuild.h"
-#include "controller/platform/AppLibHelper.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/platform/AppLibHelper.h"
 #include "controller/platform/SoundController.h"
+#include "controller/quests/QuestController.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "scene/battle/ScriptedBattles.h"
+#include "scene/stages/CityDefence.h"
 #include "special/CitySpecials.h"
+#include "view/dailyrewards/dailyrewards.h"
+#include "view/exploration/exploration.h"
 #include "view/hud/UIComponent.h"
 #include "view/hud/hudCalls.h"
-#include "view/exploration/exploration.h"
-#include "view/dailyrewards/dailyrewards.h"
-#include "scene/stages/CityDefence.h"
+#include "view/quests/quests.h"
 #include "view/tutorial/tutorial.h"
 
 constexpr int kFirstBattleTag = 101988, kCargoBattleTag = 101989;
@@ -149,7 +149,10 @@ std::span<const CityGuide::Cartoon> CityGuide::cartoons() {
 
 bool CityGuide::playCartoon(std::string_view name) {
     for (const Cartoon& cartoon : cartoons())
-        if (name == cartoon.name) return cartoon.play(m_city), true;
+        if (name == cartoon.name) {
+            cartoon.play(m_city);
+            return true;
+        }
     return name == "hide_build";  // there is nothing to hide
 }
 
@@ -158,8 +161,11 @@ void CityGuide::watchSOS() {
     Sprite* call = CCLoadSprite::createSprite("sos.png");
     call->setPosition(window.width / 2, window.height - 220);
     call->setOpacity(0);
-    call->runAction(Sequence::create(FadeIn::create(0.5f), DelayTime::create(2), FadeOut::create(0.5f),
-                                     CallAction::create([] { tellGuide("watch_sos"); }), RemoveSelf::create()));
+    call->runAction(Sequence::create(FadeIn::create(0.5f),
+                                     DelayTime::create(2),
+                                     FadeOut::create(0.5f),
+                                     CallAction::create([] { tellGuide("watch_sos"); }),
+                                     RemoveSelf::create()));
     m_city.getScreenNode()->addChild(call);
 }
 
@@ -173,7 +179,9 @@ void CityGuide::initArrowOnQuest() {
     if (!quests().isShowQuestArrow()) return;
     if (const Dictionary* rules = LocalController::shared()->getGroupByKey("quest_notice")->getDictionary("7000001")) {
         auto positive = [rules](const char* key, int otherwise) { return rules->getInt(key) > 0 ? rules->getInt(key) : otherwise; };
-        m_questTime = positive("base_time", 3), m_addedTime = positive("add_time", 2), m_limitLevel = positive("base_limit_level", 5);
+        m_questTime = positive("base_time", 3);
+        m_addedTime = positive("add_time", 2);
+        m_limitLevel = positive("base_limit_level", 5);
     }
     m_questTick.every(1, [this] { updateArrowOnQuest(); });
 }
@@ -250,8 +258,9 @@ void CityGuide::playArrowClick(const std::vector<Vec2>& points, float seconds, s
     if (points.empty()) return;
     std::vector<FiniteTimeAction*> round;
     for (const Vec2& point : points)
-        round.insert(round.end(), {Place::create(point),
-                                   Repeat::create(Sequence::create(MoveBy::create(0.5f, {30, 50}), MoveBy::create(0.5f, {-30, -50})), 2)});
+        round.insert(
+            round.end(),
+            {Place::create(point), Repeat::create(Sequence::create(MoveBy::create(0.5f, {30, 50}), MoveBy::create(0.5f, {-30, -50})), 2)});
     m_city.getHand()->setVisible(true);
     m_city.getHand()->runAction(RepeatForever::create(Sequence::create(round)));
 }

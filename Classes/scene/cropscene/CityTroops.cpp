@@ -1,5 +1,4 @@
 #include "CityTroops.h"
-#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/screenOwner.h"
@@ -12,6 +11,7 @@
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
 #include "records/city/cityPaths.h"
+#include "records/data.h"
 #include "records/troops/TroopState.h"
 #include "scene/battle/BattleSoldier2.h"
 

@@ -8,15 +8,15 @@
 #include "citySites.h"
 #include "commands/CommandBase.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/stages/QHTDGameController.h"
-#include "controller/core/GameController.h"
-#include "controller/platform/PushUtil.h"
-#include "controller/core/SceneController.h"
-#include "controller/platform/SoundController.h"
-#include "controller/download/UpdateManager.h"
 #include "controller/city/cityNotices.h"
+#include "controller/core/GameController.h"
+#include "controller/core/SceneController.h"
 #include "controller/dailyrewards/PortActController.h"
+#include "controller/download/UpdateManager.h"
 #include "controller/net/netHooks.h"
+#include "controller/platform/PushUtil.h"
+#include "controller/platform/SoundController.h"
+#include "controller/stages/QHTDGameController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
@@ -26,15 +26,15 @@
 #include "records/core/gameHooks.h"
 #include "records/data.h"
 #include "records/queue/QueueState.h"
-#include "special/CitySpecials.h"
 #include "scene/stages/CityDefence.h"
+#include "special/CitySpecials.h"
 #include "view/account/account.h"
 #include "view/download/UpdateAnnouncePopUpView.h"
 #include "view/hud/UIComponent.h"
-#include "view/upgrade/BuildUpgradeView2.h"
-#include "view/store/store.h"
 #include "view/payment/paymentWindows.h"
+#include "view/store/store.h"
 #include "view/tutorial/tutorial.h"
+#include "view/upgrade/BuildUpgradeView2.h"
 #include "view/world/world.h"
 
 constexpr Size kMapSize{4698, 3798};
@@ -89,8 +89,12 @@ bool DozizedoScene::init() {
 
     m_observers.on(cityNotices::kMainUpgraded, [this] { onOpenNewBuild(); });
     m_observers.on("msg_move_to_position", [this](Dictionary* to) {
-        onMoveToPos(float(to->getDouble("x")), float(to->getDouble("y")), kMoveCentre, float(to->getDouble("time")),
-                    float(to->getDouble("scale")), true);
+        onMoveToPos(float(to->getDouble("x")),
+                    float(to->getDouble("y")),
+                    kMoveCentre,
+                    float(to->getDouble("time")),
+                    float(to->getDouble("scale")),
+                    true);
     });
     m_observers.on("popup_view_in", [this] { hideFlyArrow(); });
     m_observers.on("msg_visibel_dozizedo_scene", [this](Bool* visible) { setVisible(visible->getValue()); });
@@ -141,7 +145,8 @@ void DozizedoScene::onEnter() {
             remindToLink();
             UpdateAnnouncePopUpView::showUpdateAnnounce();
         },
-        1, "showUpdateAnnounce");
+        1,
+        "showUpdateAnnounce");
 }
 
 void DozizedoScene::reportEntry() {
@@ -190,7 +195,10 @@ void DozizedoScene::startCamera() {
     float duration = 0.5f;
     if (!std::exchange(buildings().cameraPlaced, true)) {
         if (!data().startType.empty()) return;  // a notice opened the app, and leads on
-        if (needsTutorial()) target = {1475, 1875}, duration = 0;
+        if (needsTutorial()) {
+            target = {1475, 1875};
+            duration = 0;
+        }
         target += Vec2(-200, 500);
     }
     onMoveToPos(target.x, target.y, kMoveCentre, duration, isTablet() ? 0.45f : 0.5f, true);
@@ -330,8 +338,11 @@ void DozizedoScene::moveToPosQ(float x, float y, int kind, float duration, float
         flash->setColor({255, 0, 0});
         flash->setOpacity(0);
     });
-    flash->runAction(Sequence::create(FadeIn::create(0.3f * duration), DelayTime::create(0.05f * duration), turnRed,
-                                      FadeTo::create(0.4f * duration, 160), FadeOut::create(0.25f * duration)));
+    flash->runAction(Sequence::create(FadeIn::create(0.3f * duration),
+                                      DelayTime::create(0.05f * duration),
+                                      turnRed,
+                                      FadeTo::create(0.4f * duration, 160),
+                                      FadeOut::create(0.25f * duration)));
     lockWhileMoving(duration + 0.1f, force);
 }
 

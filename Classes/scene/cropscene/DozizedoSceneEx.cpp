@@ -10,8 +10,11 @@ constexpr Vec2 kMiddle{2100, 1650};
 constexpr struct {
     int first, last, type;
 } islandSites[] = {
-    {100, 105, buildingTypes::kChipWorks},  {106, 106, buildingTypes::kMissileSilo},   {107, 107, buildingTypes::kHireCamp},
-    {108, 108, buildingTypes::kAirDefence}, {110, 110, buildingTypes::kRescueStation},
+    {100, 105, buildingTypes::kChipWorks},
+    {106, 106, buildingTypes::kMissileSilo},
+    {107, 107, buildingTypes::kHireCamp},
+    {108, 108, buildingTypes::kAirDefence},
+    {110, 110, buildingTypes::kRescueStation},
 };
 
 int DozizedoSceneEx::typeOfSite(int site) {

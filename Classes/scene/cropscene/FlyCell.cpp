@@ -47,9 +47,11 @@ FlyCell* FlyCell::create(Vec2 from, Vec2 to, int type, const std::string& name, 
     const int place = int(delay * 5 + 0.001f);
     const Vec2 bend = from + Vec2(place % 2 ? 20 * place : -20 * place, 0);
     auto landed = live(cell, [cell] { cell->onFlyCellDelete(); });
-    sprite->runAction(Sequence::create(DelayTime::create(delay), FadeIn::create(0),
+    sprite->runAction(Sequence::create(DelayTime::create(delay),
+                                       FadeIn::create(0),
                                        BezierTo::create(from.distance(to) / 500, {bend, to, to}),
-                                       CallAction::create(std::function<void()>(landed)), RemoveSelf::create()));
+                                       CallAction::create(std::function<void()>(landed)),
+                                       RemoveSelf::create()));
     return cell;
 }
 

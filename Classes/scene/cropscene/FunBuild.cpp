@@ -1,7 +1,5 @@
 // What a building or a site looks like, and how it gets onto the map.
 #include "FunBuild.h"
-#include "controller/city/buildingFacts.h"
-#include "engine/base/convert.h"
 #include "DozizedoScene.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/screenOwner.h"
@@ -9,15 +7,17 @@
 #include "buildingParts.h"
 #include "citySites.h"
 #include "controller/city/FoodShopController.h"
-#include "view/exploration/exploration.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/buildingFacts.h"
 #include "controller/city/cityNotices.h"
 #include "controller/items/ToolController.h"
+#include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/alliancewar/MissileState.h"
 #include "records/queue/queueTypes.h"
+#include "view/exploration/exploration.h"
 
 using namespace buildingTypes;
 
@@ -205,8 +205,8 @@ void FunBuild::hideTmpBuild() {
 
 void FunBuild::bindLayout(const Layout& layout) {
     using W = FunBuild;
-    static constexpr Binding<W> table[] = {BIND(m_arrSpr), BIND(m_fireNode), BIND(m_heroNode), BIND(m_lvBG),
-                                           BIND(m_lvNode), BIND(m_spr),      BIND(m_touchNode)};
+    static constexpr Binding<W> table[] = {
+        BIND(m_arrSpr), BIND(m_fireNode), BIND(m_heroNode), BIND(m_lvBG), BIND(m_lvNode), BIND(m_spr), BIND(m_touchNode)};
     static constexpr Binding<W> castle[] = {BIND(m_bloodNode), BIND(m_progress), BIND(m_progressValue)};
     static constexpr Binding<W> gate[] = {BIND(m_door)};
     layout.bind(*this, table);
@@ -245,8 +245,7 @@ void FunBuild::initBuilding() {
     playTimeline("Default Timeline");
     if (getType() == kOilWell) playTimeline("animation");
 
-    if (getType() == kHeadquarters)
-        m_observers.on("msg.maincity.custom", [this] { showSkin(tools().getReadySkin()); });
+    if (getType() == kHeadquarters) m_observers.on("msg.maincity.custom", [this] { showSkin(tools().getReadySkin()); });
     if (getType() == kHeadquarters)
         m_observers.on("MSG_TMP_SKIN_CHANGE", [this](String* goods) {
             const std::string skin = goods->intValue() == kPlainCastle ? "" : tools().skinOfGoods(goods->intValue());

@@ -1,41 +1,41 @@
 // What the ring's buttons do.
-#include "Ext/tell.h"
 #include "DozizedoBaseScene.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/tell.h"
 #include "FunBuildBtnsView.h"
 #include "buildingParts.h"
 #include "commands/city/CityCommands.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/platform/GATrackingController.h"
-#include "controller/lua/LuaController.h"
-#include "controller/queue/QueueController.h"
-#include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityNotices.h"
-#include "records/data.h"
-#include "records/troops/UnitCost.h"
+#include "controller/items/ToolController.h"
+#include "controller/lua/LuaController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
+#include "records/troops/UnitCost.h"
 #include "view/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
+#include "view/alliancewar/alliancewar.h"
 #include "view/city/FunBuildView.h"
 #include "view/city/MainCityView.h"
-#include "view/queue/AcceleratePropsView.h"
-#include "view/upgrade/BuildUpgradeView.h"
-#include "view/upgrade/BuildUpgradeView2.h"
-#include "view/upgrade/CityDefenseView.h"
-#include "view/store/store.h"
-#include "view/research/research.h"
-#include "view/troops/troops.h"
-#include "view/alliancewar/alliancewar.h"
 #include "view/cityviews/cityviews.h"
 #include "view/equipment/equipment.h"
 #include "view/exploration/exploration.h"
 #include "view/heroes/heroes.h"
 #include "view/marches/marches.h"
+#include "view/queue/AcceleratePropsView.h"
+#include "view/research/research.h"
+#include "view/store/store.h"
+#include "view/troops/troops.h"
+#include "view/upgrade/BuildUpgradeView.h"
+#include "view/upgrade/BuildUpgradeView2.h"
+#include "view/upgrade/CityDefenseView.h"
 
 using namespace buildingTypes;
 using CCCommonUtils::flyText;
@@ -151,8 +151,11 @@ void FunBuildBtnsView::finishForGold() {
     const bool busy = m_phase == Phase::busy;
     if (busy) startGAScreen("AccDmd");
     if (priceOf(*job) < 1) return onCostGoldBack(m_buildId, m_qid);
-    YesNoDialog::showTime(lang("102283"), CallFunc::create(live([this, id = m_buildId, qid = m_qid] { onCostGoldBack(id, qid); })),
-                          secondsLeft(*job), lang("104903").c_str(), busy);
+    YesNoDialog::showTime(lang("102283"),
+                          CallFunc::create(live([this, id = m_buildId, qid = m_qid] { onCostGoldBack(id, qid); })),
+                          secondsLeft(*job),
+                          lang("104903").c_str(),
+                          busy);
 }
 
 void FunBuildBtnsView::onCostGoldBack(int buildId, int qid) {
@@ -167,9 +170,16 @@ void FunBuildBtnsView::onCostGoldBack(int buildId, int qid) {
 int FunBuildBtnsView::getSPDTypeByBuildingState() const {
     using enum AcceleratePropsView::Kind;
     constexpr std::pair<int, int> kinds[] = {
-        {kInstitute, kResearch},      {kHospital, kHealing},      {kTrapWorks, kTraps},     {kInfantryBarracks, kTraining},
-        {kVehicleFactory, kTraining}, {kGunneryRange, kTraining}, {kZombiePens, kTraining}, {kHireCamp, kTraining},
-        {kArmory, kForging},          {kMissileSilo, kMissiles},
+        {kInstitute, kResearch},
+        {kHospital, kHealing},
+        {kTrapWorks, kTraps},
+        {kInfantryBarracks, kTraining},
+        {kVehicleFactory, kTraining},
+        {kGunneryRange, kTraining},
+        {kZombiePens, kTraining},
+        {kHireCamp, kTraining},
+        {kArmory, kForging},
+        {kMissileSilo, kMissiles},
     };
     if (info()->hasTimer()) return kBuilding;
     const auto* row = std::ranges::find(kinds, type(), &std::pair<int, int>::first);
@@ -207,8 +217,10 @@ void FunBuildBtnsView::offerBoost() {
     auto yes = CallFunc::create(
         [id = m_buildId, price] { CCCommonUtils::isLackOfGold(price) ? void(YesNoDialog::gotoPayTips()) : boost(id, ""); });
     YesNoDialog::showButtonAndGold(
-        type() == kRescueStation ? lang("190043") : lang("102294", CCCommonUtils::getResourceNameByType(row.resource)), yes,
-        lang("confirm").c_str(), price);
+        type() == kRescueStation ? lang("190043") : lang("102294", CCCommonUtils::getResourceNameByType(row.resource)),
+        yes,
+        lang("confirm").c_str(),
+        price);
 }
 
 // --- what the buildings are for

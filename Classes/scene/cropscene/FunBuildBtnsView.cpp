@@ -1,6 +1,4 @@
 // Which buttons the ring has, where they stand and what they show.
-#include "Ext/utils/written.h"
-#include "controller/quests/QuestController.h"
 #include "FunBuildBtnsView.h"
 #include "DozizedoBaseScene.h"
 #include "Ext/CCCommonUtils.h"
@@ -8,12 +6,14 @@
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "buildingParts.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
-#include "controller/items/ToolController.h"
 #include "controller/city/buildingJobs.h"
+#include "controller/items/ToolController.h"
+#include "controller/quests/QuestController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
@@ -36,22 +36,10 @@ static HeroStateType lordState() {
 }
 
 void FunBuildBtnsView::bindLayout(const Layout& layout) {
-    using W = FunBuildBtnsView;
-    static constexpr Binding<W> table[] = {BIND(m_goldLabel),      BIND(m_IncreasedGlodTxt),
-                                           BIND(m_IncreasedGold),  BIND(m_IncreasedNode),
-                                           BIND(m_IncreasedTime),  BIND(m_msgV5),
-                                           BIND(m_name5),          BIND(m_nameLabel),
-                                           BIND(m_nameNode),       BIND(m_npcNameLabel),
-                                           BIND(m_spdNode),        BIND(m_speedParNode),
-                                           BIND(m_speedParNode_1), BIND(m_toolNode),
-                                           BIND(m_touchNode),      BIND(m_white),
-                                           BIND(m_white_2),        BIND(m_white_3),
-                                           BIND(npcIconNode),      BIND(npcNode),
-                                           BIND(onBtn1Click),      BIND(onBtn2Click),
-                                           BIND(onBtn3Click),      BIND(onBtn4Click),
-                                           BIND(onBtn5Click),      BIND(onBtn6Click),
-                                           BIND(onBtnHeroClick),   BIND(onBtnMaterialClick)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_goldLabel, m_IncreasedGlodTxt, m_IncreasedGold, m_IncreasedNode, m_IncreasedTime, m_msgV5, m_name5, m_nameLabel,
+                 m_nameNode, m_npcNameLabel, m_spdNode, m_speedParNode, m_speedParNode_1, m_toolNode, m_touchNode, m_white, m_white_2,
+                 m_white_3, npcIconNode, npcNode, onBtn1Click, onBtn2Click, onBtn3Click, onBtn4Click, onBtn5Click, onBtn6Click,
+                 onBtnHeroClick, onBtnMaterialClick);
 
     // clang-format off
     static constexpr struct { char key; const char *holder, *button, *icon, *caption; } orbs[] = {
@@ -139,8 +127,7 @@ bool FunBuildBtnsView::has(char key) const {
                    buildings().getMainCityLv() >= data().heroEntry;
     }
     if (key == '4' && type() == kInstitute) return m_qid2 != QUEUE_NONE;
-    if (key == '4' && isCamp(type()) && m_phase == Phase::idle && buildings().getMainCityLv() < player().baseBuildingLevel)
-        return false;
+    if (key == '4' && isCamp(type()) && m_phase == Phase::idle && buildings().getMainCityLv() < player().baseBuildingLevel) return false;
     if (key == '3' && type() == kRescueStation && boostLeft() > 0) return false;
     return function(key);
 }
@@ -213,8 +200,11 @@ void FunBuildBtnsView::onShowInfo() {
     m_phase = phase();
     m_qid = m_phase == Phase::busy ? queues().getMinTimeQidByType(queueTypes::kBuilding, std::to_string(m_buildId)) : runningJob(type());
     m_qid2 = QUEUE_NONE;
-    if (std::vector<int> both; m_phase == Phase::queue && type() == kInstitute && queues().getAllQidByType(queueTypes::kResearch, both) > 1)
-        m_qid = both[0], m_qid2 = both[1];
+    if (std::vector<int> both;
+        m_phase == Phase::queue && type() == kInstitute && queues().getAllQidByType(queueTypes::kResearch, both) > 1) {
+        m_qid = both[0];
+        m_qid2 = both[1];
+    }
     const BoostRow* boost = boostRow(type());
     m_toolItemId = m_phase != Phase::idle ? itemIds::kSpeedUp5m : boost && boostLeft() == 0 ? boost->item : 0;
     m_buttons = wantedButtons();

@@ -1,18 +1,18 @@
 // A building's particles, glows and flying numbers, and what only single types do.
 #include "CityAlarms.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "FunBuild.h"
 #include "FunBuildState.h"
 #include "buildingParts.h"
 #include "cityFlights.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
 #include "controller/city/cityDefence.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
@@ -22,8 +22,8 @@
 #include "records/stages/StageState.h"
 #include "records/troops/TroopState.h"
 #include "view/stages/defence.h"
-#include "view/upgrade/CityDefenseView.h"
 #include "view/tutorial/tutorial.h"
+#include "view/upgrade/CityDefenseView.h"
 
 using namespace buildingTypes;
 
@@ -212,7 +212,8 @@ void FunBuild::radarZombiesFly() {
     for (Node* zombie : m_radarZombies->getChildren()) {
         auto& row = radarZombies[zombie->getTag()];
         auto* flight = Spawn::create(Ease::create(MoveBy::create(0.5f, row.flight), Curve::backOut),
-                                     Ease::create(ScaleTo::create(0.5f, row.scale), Curve::backOut), RotateBy::create(0.5f, 360));
+                                     Ease::create(ScaleTo::create(0.5f, row.scale), Curve::backOut),
+                                     RotateBy::create(0.5f, 360));
         zombie->runAction(Sequence::create(flight, RemoveSelf::create()));
     }
     splashScreen();

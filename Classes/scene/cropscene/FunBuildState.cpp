@@ -1,5 +1,4 @@
 #include "FunBuildState.h"
-#include "Ext/utils/written.h"
 #include "DozizedoBaseScene.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
@@ -8,25 +7,26 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "buildingParts.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/platform/GATrackingController.h"
-#include "controller/queue/QueueController.h"
-#include "controller/troops/RescueController.h"
 #include "controller/city/buildingJobs.h"
 #include "controller/city/cityNotices.h"
+#include "controller/exploration/PrisonController.h"
+#include "controller/platform/GATrackingController.h"
 #include "controller/platform/SoundController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/troops/RescueController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "records/items/SacrificeInfo.h"
 #include "records/troops/TroopState.h"
-#include "view/tutorial/tutorial.h"
-#include "controller/exploration/PrisonController.h"
 #include "view/cityviews/cityviews.h"
 #include "view/exploration/exploration.h"
+#include "view/tutorial/tutorial.h"
 
 using namespace buildingTypes;
 
@@ -40,9 +40,7 @@ static bool hasWage() {
            (alliance.allianceContributionRewardNum > 0 || alliance.allianceWageNum > 0 || alliance.allianceActiveRewardNum > 0);
 }
 
-static int waitingForHelp(int type) {
-    return type == kEmbassy && player().isInAlliance() ? player().allianceInfo->helpCount : 0;
-}
+static int waitingForHelp(int type) { return type == kEmbassy && player().isInAlliance() ? player().allianceInfo->helpCount : 0; }
 
 static FunBuildState::Sign newsOf(const FunBuildInfo& record) {
     constexpr int kFewestRescued = 30;
@@ -53,7 +51,9 @@ static FunBuildState::Sign newsOf(const FunBuildInfo& record) {
     if (type == kAssistanceCentre) return sacrificeInfo().canFreePray() ? kPrayer : kNone;
     if (record.state != buildingState::idle) return kNone;
     if (type == kRescueStation) {
-        return rescues().getCanCollectNum() >= kFewestRescued && !rescues().isCollecting() ? kRescued : rescues().hasEnded() ? kRescueEnded : kNone;
+        return rescues().getCanCollectNum() >= kFewestRescued && !rescues().isCollecting() ? kRescued
+               : rescues().hasEnded()                                                      ? kRescueEnded
+                                                                                           : kNone;
     }
     return producer(type) && buildings().canShowOutPut(record.buildKey) ? kResource : kNone;
 }
@@ -68,26 +68,9 @@ bool FunBuildState::isNeeded(const FunBuildInfo& record) {
 // --- making it
 
 void FunBuildState::bindLayout(const Layout& layout) {
-    using W = FunBuildState;
-    static constexpr Binding<W> table[] = {BIND(m_bar),
-                                           BIND(m_bar2),
-                                           BIND(m_freeLabel),
-                                           BIND(m_getProgressNode),
-                                           BIND(m_iconNode),
-                                           BIND(m_msgLabel),
-                                           BIND(m_msgNode),
-                                           BIND(m_timeLabel),
-                                           BIND(m_upNode),
-                                           BIND(onFreeBtnClick),
-                                           BIND(onGetBtnClick),
-                                           BIND(onGongziBtnClick),
-                                           BIND(onHelpBtnClick),
-                                           BIND(onhospitalBtnClick),
-                                           BIND(onPrisonBtnClick),
-                                           BIND(onRecBtnClick),
-                                           BIND(onSacrificeBtnClick),
-                                           BIND(onTreatBtnClick)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_bar, m_bar2, m_freeLabel, m_getProgressNode, m_iconNode, m_msgLabel, m_msgNode, m_timeLabel, m_upNode, onFreeBtnClick,
+                 onGetBtnClick, onGongziBtnClick, onHelpBtnClick, onhospitalBtnClick, onPrisonBtnClick, onRecBtnClick, onSacrificeBtnClick,
+                 onTreatBtnClick);
 
     static constexpr const char* pops[kNone][3] = {
         // in the order of the signs

@@ -1,21 +1,21 @@
 // How a building follows its record and its queues: scaffolding, the upgrade arrow, its bubble, its timelines. It only reads them, and
 // compares with what it shows, so it is right again after a refusal or a new login.
-#include "Ext/tell.h"
 #include "DozizedoScene.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/tell.h"
 #include "FunBuild.h"
 #include "FunBuildState.h"
 #include "buildingParts.h"
 #include "citySites.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
-#include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/buildingJobs.h"
+#include "controller/items/ToolController.h"
 #include "controller/platform/SoundController.h"
+#include "controller/queue/QueueController.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
@@ -24,9 +24,9 @@
 #include "records/queue/QueueState.h"
 #include "records/troops/HireArmyShop.h"
 #include "records/troops/TroopState.h"
+#include "view/equipment/equipment.h"
 #include "view/hud/UIComponent.h"
 #include "view/tutorial/tutorial.h"
-#include "view/equipment/equipment.h"
 
 using namespace buildingTypes;
 
@@ -68,8 +68,8 @@ void FunBuild::showUping() {
     if (getType() == kWall) m_upCCB->setNamePos(foot(), m_city.getBatchNode(), kCropsDepth + 189, m_city.getTopLayer(), 0);
     else if (front && !m_spr->isVisible()) m_upCCB->setNamePos(foot(), m_city.getBatchNode(), kCropsDepth + 189, front, 1);
     else
-        m_upCCB->setNamePos(foot(), m_city.getBatchNode(), getType() == kFarm ? kCropsDepth : kCropsDepth + 189, m_city.getBatchNode(),
-                            standingDepth(200));
+        m_upCCB->setNamePos(
+            foot(), m_city.getBatchNode(), getType() == kFarm ? kCropsDepth : kCropsDepth + 189, m_city.getBatchNode(), standingDepth(200));
     playTimeline("Update");
     addFunBuildState(false);
 }
@@ -127,9 +127,7 @@ static bool canStartUpgrade(const FunBuildInfo& record) {
         queues().canMakeItemByType(queueTypes::kBuilding, FunBuildController::getBuildTime(record)) == QUEUE_NONE)
         return false;
     for (auto entry : splitText(record.item, "|"))
-        if (auto parts = splitText(entry, ";");
-            parts.size() > 1 && !tools().isItemEnough(toInt(parts[0]), toInt(parts[1])))
-            return false;
+        if (auto parts = splitText(entry, ";"); parts.size() > 1 && !tools().isItemEnough(toInt(parts[0]), toInt(parts[1]))) return false;
     return true;
 }
 
@@ -206,7 +204,10 @@ void FunBuild::followJob() {
 
 void FunBuild::followWounded() {
     int treated = 0, waiting = 0;
-    for (auto& [id, wounded] : troopState().treatMap) treated += wounded.heal, waiting += wounded.dead;
+    for (auto& [id, wounded] : troopState().treatMap) {
+        treated += wounded.heal;
+        waiting += wounded.dead;
+    }
     const char* wanted = treated > 0 ? "treat" : waiting > 0 ? "Help" : "Default";
     if (std::exchange(m_animName, wanted) == wanted) return;
     playTimeline(wanted);
@@ -247,9 +248,7 @@ void FunBuild::createTips() {
         put(ScieneQueueTip::create(isDue), m_city.getTopLayer(), middle + Vec2(0, 100), m_zOrder);
     }
     if (getType() == kArmory && CCCommonUtils::checkIsOpenByKey("armory_workshop_switch")) {
-        auto isDue = [isIdle] {
-            return isIdle() && popups().getCurrViewCount() == 0 && runningJob(kArmory) == QUEUE_NONE;
-        };
+        auto isDue = [isIdle] { return isIdle() && popups().getCurrViewCount() == 0 && runningJob(kArmory) == QUEUE_NONE; };
         auto open = [this] {
             m_city.lookAt(m_buildId, kMoveCentre);
             openWorkshopOf(m_buildId);
@@ -262,7 +261,10 @@ void FunBuild::createTips() {
 
 static void fakeJob(int qid, int type, int itemId, const char* key, int seconds) {
     QueueInfo& queue = queueState().queueMap[qid];
-    queue.qid = qid, queue.type = type, queue.itemId = itemId, queue.key = key;
+    queue.qid = qid;
+    queue.type = type;
+    queue.itemId = itemId;
+    queue.key = key;
     queue.canHelp = queue.autoFinish = true;
     queue.endTime = queue.helpReduceTime = 0;
     queue.startTime = data().getWorldTime();

@@ -28,7 +28,10 @@ void HelpDesk::onBuildingsUp() {
     typeOffer(0);
     m_city.onTap(TapRank::signs, [this](Touch* touch) {
         for (Node* area : {m_desk->getGuideNode(), m_desk->member("m_tipsHelpBg"), m_city.anchor("m_desNode1")})
-            if (area && area->isVisible() && isTouchInside(area, touch)) return onElvaChatClick(), true;
+            if (area && area->isVisible() && isTouchInside(area, touch)) {
+                onElvaChatClick();
+                return true;
+            }
         return false;
     });
 }
@@ -58,8 +61,11 @@ void HelpDesk::onElvaChatClick() {
     if (!data().aiServiceSwitch) openHelpShift();
     else if (!ChatServiceNative::enableChatBot) openAliceBot();
     else
-        YesNoDialog::show2BtnsDiaLog(lang("170140"), CallFunc::create(openAliceBot), CallFunc::create(openHelpShift),
-                                     lang("170142").c_str(), lang("170141").c_str());
+        YesNoDialog::show2BtnsDiaLog(lang("170140"),
+                                     CallFunc::create(openAliceBot),
+                                     CallFunc::create(openHelpShift),
+                                     lang("170142").c_str(),
+                                     lang("170141").c_str());
     tracking().changeScreen("HnSBoard");
 }
 

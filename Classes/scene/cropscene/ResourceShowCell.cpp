@@ -1,7 +1,7 @@
 #include "ResourceShowCell.h"
-#include "Ext/utils/written.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
 #include "engine/base/convert.h"
@@ -41,11 +41,8 @@ bool ResourceShowCell::init(Kind kind) {
 }
 
 void ResourceShowCell::bindLayout(const Layout& layout) {
-    using W = ResourceShowCell;
-    static constexpr Binding<W> table[] = {BIND(m_food),   BIND(m_foodLabel),   BIND(m_wood),     BIND(m_woodLabel),
-                                           BIND(m_stell),  BIND(m_stellLabel),  BIND(m_stone),    BIND(m_stoneLabel),
-                                           BIND(m_hlabel), BIND(m_solderLabel), BIND(m_touchNode)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_food, m_foodLabel, m_wood, m_woodLabel, m_stell, m_stellLabel, m_stone, m_stoneLabel, m_hlabel, m_solderLabel,
+                 m_touchNode);
 }
 
 void ResourceShowCell::showOpenStores() {

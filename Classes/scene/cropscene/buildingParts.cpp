@@ -6,10 +6,10 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/platform/SoundController.h"
+#include "controller/research/ScienceController.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/GlobalData.h"
-#include "controller/research/ScienceController.h"
 #include "view/research/research.h"
 
 ParticleSystemQuad* addEffect(Node* parent, const std::string& name, Vec2 place) {
@@ -107,11 +107,7 @@ void BuildCCB::onBuildDelete() {
 
 // --- a tip
 
-void MakeItemTip::bindLayout(const Layout& layout) {
-    using W = MakeItemTip;
-    static constexpr Binding<W> table[] = {BIND(m_picNode), BIND(m_touchNode), BIND(m_upEffectNode)};
-    layout.bind(*this, table);
-}
+void MakeItemTip::bindLayout(const Layout& layout) { BIND_MEMBERS(m_picNode, m_touchNode, m_upEffectNode); }
 
 bool MakeItemTip::init(std::function<bool()> isDue, std::function<void()> action, const std::string& picture, float interval,
                        const char* layout) {
@@ -152,9 +148,8 @@ bool HarvestSkillAni::init(int resource) {
     m_start.once(float(GlobalData::shared()->getRand(0, 2)), [this, sound = kinds[resource].sound] {
         setVisible(true);
         play("Harvest", [this] { removeFromParent(); });
-        runAction(Repeat::create(
-            Sequence::create(CallAction::create([sound] { sounds().playEffects(sound); }), DelayTime::create(0.2f)),
-            8));
+        runAction(
+            Repeat::create(Sequence::create(CallAction::create([sound] { sounds().playEffects(sound); }), DelayTime::create(0.2f)), 8));
         addEffects(this, "Harvest_", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
     });
     return true;

@@ -14,9 +14,17 @@ constexpr struct MoveRow {
     float x, y, belowTop = 0;
     bool keepsScale = false;
 } moveKinds[] = {
-    {kMoveAside, 0.31f, 0.55f},       {kMoveUpperLeft, 0.31f, 0.63f},    {kMoveCentre, 0.5f, 0.5f},  {kMoveKeepScale, 0.5f, 0.5f, 0, true},
-    {kMoveAboveMenu, 0.5f, 0.6f},     {kMoveAboveMenu2, 0.5f, 0.6f},     {kMoveAbovePlate, 0.5f, 0}, {kMoveAndOpen, 0.5f, 0.5f, 0, true},
-    {kMoveTop, 0.5f, 0.73f, 230.04f}, {kMoveBelowTop, 0.45f, 0.5f, 426}, {kMoveRight, 0.75f, 0.6f},
+    {kMoveAside, 0.31f, 0.55f},
+    {kMoveUpperLeft, 0.31f, 0.63f},
+    {kMoveCentre, 0.5f, 0.5f},
+    {kMoveKeepScale, 0.5f, 0.5f, 0, true},
+    {kMoveAboveMenu, 0.5f, 0.6f},
+    {kMoveAboveMenu2, 0.5f, 0.6f},
+    {kMoveAbovePlate, 0.5f, 0},
+    {kMoveAndOpen, 0.5f, 0.5f, 0, true},
+    {kMoveTop, 0.5f, 0.73f, 230.04f},
+    {kMoveBelowTop, 0.45f, 0.5f, 426},
+    {kMoveRight, 0.75f, 0.6f},
 };
 
 void DozizedoBaseScene::onMoveToPos(float x, float y, int kind, float duration, float scale, bool bound, bool force) {

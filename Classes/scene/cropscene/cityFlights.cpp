@@ -1,20 +1,20 @@
 #include "cityFlights.h"
-#include "Ext/utils/written.h"
 #include "CityGuide.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "FlyCell.h"
 #include "FunBuild.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/platform/GATrackingController.h"
 #include "controller/core/RewardController.h"
+#include "controller/platform/GATrackingController.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
-#include "view/hud/UIComponent.h"
 #include "scene/stages/CityDefence.h"
+#include "view/hud/UIComponent.h"
 
 constexpr int kGold = 5, kChips = 22;
 
@@ -87,8 +87,10 @@ ItemFlyCell* ItemFlyCell::create(Vec2 start, Vec2 target, const std::string& ico
         if (UIComponent* hud = UIComponent::getInstance()) hud->setCollectAction(false);
         cell->removeFromParent();
     });
-    sprite->runAction(Sequence::create(DelayTime::create(0.2f), FadeIn::create(0),
-                                       BezierTo::create(start.distance(target) / 500, {start, target, target}), CallAction::create(landed),
+    sprite->runAction(Sequence::create(DelayTime::create(0.2f),
+                                       FadeIn::create(0),
+                                       BezierTo::create(start.distance(target) / 500, {start, target, target}),
+                                       CallAction::create(landed),
                                        RemoveSelf::create()));
     return cell;
 }
@@ -123,7 +125,8 @@ void cityFlights::flyOutPut(DozizedoBaseScene& city, int id, int kind, int direc
                 angle = toRadians(direction % 2 ? direction * 15.f : direction / 2 * -15.f);
     const Vec2 target = city.getPosOfScreenPos({row.share.x * window().width, row.share.y * window().height});
     piece->runAction(Sequence::create(MoveBy::create(0.3f, Vec2(std::sin(angle), std::cos(angle)) * length),
-                                      Ease::create(MoveTo::create(1, target), Curve::sineIn), RemoveSelf::create()));
+                                      Ease::create(MoveTo::create(1, target), Curve::sineIn),
+                                      RemoveSelf::create()));
 }
 
 // --- power and experience
@@ -136,7 +139,8 @@ void DozizedoScene::flyBall(int id) {
     postNotification("msg_collect_soldier_add_power");
     const auto gain = record->powerByLevel.find(record->level);
     const bool power = gain != record->powerByLevel.end() && gain->second > 0, exp = record->prevExp > 0;
-    cityFlights::onFlyTroopParticle(*this, point,
+    cityFlights::onFlyTroopParticle(*this,
+                                    point,
                                     power == exp ? cityFlights::powerAndExp
                                     : power      ? cityFlights::powerOnly
                                                  : cityFlights::expOnly);
@@ -168,10 +172,9 @@ CityGains::CityGains(DozizedoScene& city) : CityPart(city) {
     m_observers.on("qhTDKillZombie", [this](Dictionary* reply) { cityFlights::onFlyTDBattleReward(m_city, *reply); });
     m_observers.on("msg_change_scence_and_show_harvest", [this] { showHarvestEffect(); });
     m_observers.on("msg_science_power_add", [this] {
-        if (const FunBuild* institute =
-                m_city.getFunBuildByBuild(buildings().getMaxLvBuildByType(buildingTypes::kInstitute)))
-            cityFlights::onFlyTroopParticle(m_city, m_city.onGetSceenPt(institute->centre().x, institute->centre().y),
-                                            cityFlights::powerOnly);
+        if (const FunBuild* institute = m_city.getFunBuildByBuild(buildings().getMaxLvBuildByType(buildingTypes::kInstitute)))
+            cityFlights::onFlyTroopParticle(
+                m_city, m_city.onGetSceenPt(institute->centre().x, institute->centre().y), cityFlights::powerOnly);
     });
 }
 

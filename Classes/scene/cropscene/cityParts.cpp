@@ -6,18 +6,23 @@
 #include "CityTroops.h"
 #include "HelpDesk.h"
 #include "cityFlights.h"
+#include "scene/stages/CityDefence.h"
 #include "special/CityLand.h"
 #include "special/CitySpecials.h"
-#include "scene/stages/CityDefence.h"
 
 // One line a part. Each is told of things in this order.
 std::vector<CityPart*> makeCityParts(DozizedoScene& city) {
     return {
         autoreleased(new CitySpecials(city)),
         autoreleased(new CityLand(city)),  // after the special buildings: zones hide some
-        autoreleased(new CityFolk(city)),     autoreleased(new CityTroops(city)), autoreleased(new CitySky(city)),
-        autoreleased(new CityAlarms(city)),   autoreleased(new CityGains(city)),  autoreleased(new CityDefence(city)),
-        autoreleased(new CityFeatures(city)), autoreleased(new HelpDesk(city)),
+        autoreleased(new CityFolk(city)),
+        autoreleased(new CityTroops(city)),
+        autoreleased(new CitySky(city)),
+        autoreleased(new CityAlarms(city)),
+        autoreleased(new CityGains(city)),
+        autoreleased(new CityDefence(city)),
+        autoreleased(new CityFeatures(city)),
+        autoreleased(new HelpDesk(city)),
         autoreleased(new CityGuide(city)),  // last: the tutorial begins in a city that is whole
     };
 }

@@ -4,10 +4,10 @@
 #include "FunBuildBtnsView.h"
 #include "buildingRows.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/platform/GATrackingController.h"
-#include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
+#include "controller/platform/GATrackingController.h"
 #include "controller/platform/SoundController.h"
+#include "controller/queue/QueueController.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "view/queue/BuildQueueCell.h"
@@ -44,8 +44,7 @@ void DozizedoScene::showBuildBtns(int id) {
     int item = 0;
     if (level == 2 && player().vipEndTime <= now && data().newbieMailOptimize) item = itemIds::kVip1d;
     if (level == 3 && second && second->endTime != 0 && second->endTime <= now) item = itemIds::kSecondBuilderVoucher;
-    if (id == buildingIds::kHeadquarters && item && tools().isHaveToolByID(item))
-        postNotification("guide.prop.use", Integer::create(item));
+    if (id == buildingIds::kHeadquarters && item && tools().isHaveToolByID(item)) postNotification("guide.prop.use", Integer::create(item));
     if (level >= kRingLevel) DozizedoBaseScene::showBuildBtns(id);
 }
 

@@ -5,6 +5,7 @@
 #include "CityGuide.h"
 #include "CitySky.h"
 #include "DozizedoSceneEx.h"
+#include "Ext/CCCommonUtils.h"
 #include "FunBuild.h"
 #include "FunBuildBtnsView.h"
 #include "cityCalls.h"
@@ -14,7 +15,6 @@
 #include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
-#include "Ext/CCCommonUtils.h"
 #include "special/CitySpecials.h"
 #include "special/SpeBuildBtnsView.h"
 #include "view/account/account.h"
@@ -37,7 +37,10 @@ static Node* makeIsland(const SceneRequest&) { return DozizedoSceneEx::create();
 
 // The back key first takes back what the player has begun on the map. False: there is nothing.
 static bool stepBack() {
-    if (buildings().isMoveMode()) return buildings().endMoveMode(), true;
+    if (buildings().isMoveMode()) {
+        buildings().endMoveMode();
+        return true;
+    }
     if (DozizedoBaseScene* city = DozizedoBaseScene::shown(); city && city->getBtnsView().isOpen()) {
         city->getBtnsView().onHide();
         city->onResetLastBuildId();

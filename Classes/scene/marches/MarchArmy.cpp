@@ -1,15 +1,15 @@
 #include "MarchArmy.h"
+#include "Ext/GUI/BAMovieClip.h"
 #include "Ext/GUI/SkeletonActors.h"
 #include "Ext/GUI/SpriteEffects.h"
-#include "Ext/GUI/BAMovieClip.h"
 #include "battleEffects.h"
 #include "controller/download/DynamicResourceController.h"
 #include "controller/items/ToolController.h"
+#include "records/heroes/HeroState.h"
 #include "scene/battle/AttackEffectManager.h"
 #include "scene/world/MapTiles.h"
 #include "scene/world/mapKit.h"
 #include "scene/world/marchSprites.h"
-#include "records/heroes/HeroState.h"
 
 namespace {
 enum SoldierClass { kInfantry = 1, kLaunchers, kShooters, kVehicles };
@@ -121,7 +121,10 @@ void MarchArmy::showThoseOut(Vec2 start) {
         const float beyond = walked + kGate - soldier->getPosition().length();
         if (beyond <= 0) return false;
         soldier->setVisible(true);
-        if (beyond < kGate) soldier->setOpacity(0), soldier->runAction(FadeIn::create(1.2f));
+        if (beyond < kGate) {
+            soldier->setOpacity(0);
+            soldier->runAction(FadeIn::create(1.2f));
+        }
         return true;
     });
     if (m_inside.empty()) unschedule("leaving");
@@ -159,7 +162,8 @@ void MarchArmy::attack(const MarchInfo& march, Vec2 target) {
     }
     if (m_leader)  // he is the first to go in
         m_leader->runAction(Sequence::create(MoveTo::create(atCity ? 1 : m_leader->getPosition().distance(m_front) / kPace, m_front),
-                                             FadeOut::create(2.2f), Hide::create()));
+                                             FadeOut::create(2.2f),
+                                             Hide::create()));
     if (AttackCityEffect* fire = burns ? AttackCityEffect::create() : nullptr)
         placeOn(this, fire, target + Vec2(0, 40), 5000)->runAction(callAfter(3, [fire] { fire->play(); }));
     const bool hasGuns = isOneOf(march.targetType, {kThroneTile, kTrebuchetTile, kTerritoryTile});
@@ -212,7 +216,8 @@ void MarchArmy::openFire(Soldier* soldier, int kind, bool atCity) {
                 Arrow::shoot(this, arrow, soldier->getPosition(), m_target + Vec2(randomInt(-20, 20), randomInt(0, 40)), m_targetIndex);
     };
     const float interval = atCity ? 0.5f : 1.3f, delay = atCity ? 0.1f * float(m_shooters++ % 6) : 0;  // not all at once
-    volley(), volley();
+    volley();
+    volley();
     repeatOn(soldier, delay > 0 ? delay : interval, interval, 6, volley);
 }
 
@@ -243,8 +248,11 @@ void MarchArmy::addMuzzleFire(Soldier* soldier) {
 
 void MarchArmy::fireBack() {
     for (int i = 0; i < 10; ++i)
-        Arrow::shoot(this, Arrow::kBolt, m_target + Vec2(randomInt(-19, 20), randomInt(-19, 0)),
-                     Vec2(randomInt(-99, 100), randomInt(-79, 80)), m_targetIndex);
+        Arrow::shoot(this,
+                     Arrow::kBolt,
+                     m_target + Vec2(randomInt(-19, 20), randomInt(-19, 0)),
+                     Vec2(randomInt(-99, 100), randomInt(-79, 80)),
+                     m_targetIndex);
 }
 
 int MarchArmy::fallenOf(int figures, int dead, int total) {

@@ -4,12 +4,12 @@
 #include "Ext/LocalController.h"
 #include "commands/CommandBase.h"
 #include "controller/items/ToolController.h"
-#include "records/city/FunBuildInfo.h"
 #include "controller/stages/QHTDGameController.h"
 #include "controller/stages/TDGameController.h"
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
+#include "records/city/FunBuildInfo.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "scene/cropscene/CityFeatures.h"
@@ -38,8 +38,7 @@ CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.add
         showDefencePrize();
     });
     m_observers.on("msg.maincity.custom", [this] { fitToSkin(tools().getMaincitySkin().empty()); });
-    m_observers.on("MSG_TMP_SKIN_CHANGE",
-                   [this](String* item) { fitToSkin(tools().skinOfGoods(toInt(item->str())).empty()); });
+    m_observers.on("MSG_TMP_SKIN_CHANGE", [this](String* item) { fitToSkin(tools().skinOfGoods(toInt(item->str())).empty()); });
     m_observers.on(defenceNotices::kHealth, [this] {
         m_city.part<CityFeatures>().updateHealth(0);
         m_city.part<CityFeatures>().updateTDDestroyState();

@@ -1,10 +1,10 @@
 #include "TDDozizedoScene.h"
+#include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
-#include "TDStageSelectScene.h"
-#include "Ext/CCLoadSprite.h"
 #include "Ext/shorthands.h"
+#include "TDStageSelectScene.h"
 #include "controller/platform/SoundController.h"
 #include "controller/stages/TDGameController.h"
 #include "engine/base/random.h"
@@ -31,8 +31,8 @@ bool TDDozizedoScene::init(const StageConfig& stage) {
     CCLoadSprite::autoDoResourceByCommonIndex(36, this);
     m_stage = stage;
     m_cards = stages().cardsFor(stage);
-    m_battle = std::make_unique<TowerBattle>(stage, stages().mapOf(stage), randomSource()(), stages().extraCharge(),
-                                             stages().fasterSkills(), stages().skills());
+    m_battle = std::make_unique<TowerBattle>(
+        stage, stages().mapOf(stage), randomSource()(), stages().extraCharge(), stages().fasterSkills(), stages().skills());
     if (battle().map().roads.empty() || stage.waves.empty()) return false;
 
     setContentSize(window());

@@ -2,8 +2,8 @@
 // A battle of the last line on the screen: it draws a TowerBattle, and hands the player's taps to it.
 #include "Ext/GUI/OnScreen.h"
 #include "Ext/GUI/Touchable.h"
-#include "controller/stages/TowerBattle.h"
 #include "ZombieCrowd.h"
+#include "controller/stages/TowerBattle.h"
 
 class TDStageInfoView;
 

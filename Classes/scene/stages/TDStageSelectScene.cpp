@@ -1,11 +1,11 @@
 #include "TDStageSelectScene.h"
-#include "Ext/tell.h"
-#include "Ext/GUI/screenOwner.h"
-#include "Ext/shorthands.h"
-#include "TDDozizedoScene.h"
-#include "TDLoadingScene.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/screenOwner.h"
+#include "Ext/shorthands.h"
+#include "Ext/tell.h"
+#include "TDDozizedoScene.h"
+#include "TDLoadingScene.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/heroes/QJHeroController.h"
@@ -15,10 +15,10 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
+#include "view/heroes/heroes.h"
 #include "view/lord/lord.h"
 #include "view/stages/stages.h"
 #include "view/store/store.h"
-#include "view/heroes/heroes.h"
 
 constexpr Size kMapSize{640, 1699};
 constexpr int kBoxes = 3;
@@ -88,8 +88,7 @@ public:
         m_difficulties.use({m_normalSpr, m_hardSpr, m_expertSpr}, [this](int difficulty) { chooseDifficulty(difficulty); });
         m_difficulties.setGuard([](int difficulty) {
             if (difficulty == 2) toast("102192");
-            else if (difficulty == 1 && !stages().isHardOpen(1))
-                toast("192327", lang("192324"), lang("192325"));
+            else if (difficulty == 1 && !stages().isHardOpen(1)) toast("192327", lang("192324"), lang("192325"));
             else return true;
             return false;
         });
@@ -185,9 +184,7 @@ private:
 TDStageSelectScene::TDStageSelectScene() = default;
 TDStageSelectScene::~TDStageSelectScene() = default;
 
-TDStageSelectScene* TDStageSelectScene::getInstance() {
-    return dynamic_cast<TDStageSelectScene*>(sceneSwitch().getSceneLayer());
-}
+TDStageSelectScene* TDStageSelectScene::getInstance() { return dynamic_cast<TDStageSelectScene*>(sceneSwitch().getSceneLayer()); }
 
 bool TDStageSelectScene::init() {
     if (!Layer::init()) return false;
@@ -285,7 +282,8 @@ void TDStageSelectScene::initGame(const StageConfig& stage) {
     if (m_battle || m_isCovered) return;
     m_isCovered = true;
     TDLoadingScene::cover(
-        this, [this, stage] { beginBattle(stage); },
+        this,
+        [this, stage] { beginBattle(stage); },
         [this] {
             m_isCovered = false;
             if (m_battle) m_battle->prepare();
@@ -331,8 +329,14 @@ void TDStageSelectScene::fight(int stage) {
 // --- the ways here
 
 bool TDStageSelectScene::open() {
-    if (buildings().currentZoneOrder <= kFirstZonesEnd) return toast("190969"), false;
-    if (!data().tdSwitch) return toast("E100008"), false;
+    if (buildings().currentZoneOrder <= kFirstZonesEnd) {
+        toast("190969");
+        return false;
+    }
+    if (!data().tdSwitch) {
+        toast("E100008");
+        return false;
+    }
     closeAllWindows();
     sceneSwitch().gotoScene(kStageMapScene);
     return true;

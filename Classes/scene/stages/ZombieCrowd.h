@@ -6,7 +6,11 @@
 class ZombieCrowd {
 public:
     using Depth = int (*)(Vec2 place);
-    void stand(Node* layer, Depth depth, float size = 1) { m_layer = layer, m_depth = depth, m_size = size; }
+    void stand(Node* layer, Depth depth, float size = 1) {
+        m_layer = layer;
+        m_depth = depth;
+        m_size = size;
+    }
     void follow(const TowerBattle& battle);       // after its steps
     void leave(const TowerBattle::Event& event);  // one fell or arrived
     void clear();

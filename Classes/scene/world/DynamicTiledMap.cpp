@@ -1,9 +1,9 @@
-#include "records/data.h"
 #include "MapCompass.h"
 #include "MapStreaming.h"
 #include "MapTerritory.h"
 #include "controller/city/FunBuildController.h"
 #include "mapKit.h"
+#include "records/data.h"
 #include "view/hud/UIComponent.h"
 
 constexpr int kBlockTiles = 1204;  // a kingdom and the waste land behind it

@@ -1,7 +1,7 @@
 #include "MapCompass.h"
-#include "records/data.h"
 #include "Ext/GUI/touchTests.h"
 #include "mapKit.h"
+#include "records/data.h"
 
 // What the HUD's bars leave free, and the pointer's own room.
 constexpr float kCompassBottom = 230, kCompassTop = 160, kCompassInset = 60, kCompassRight = 150;

@@ -63,7 +63,10 @@ void MapEffects::doTeleport(bool arrives, int index, const std::string& ownerNam
     city.mainIndex = index;
     city.serverId = world().getCurrentServerId();
     ++m_teleports;
-    moveObject(city, isBand ? standingSprite("virtualPlayerIcon.png") : citySprite(findPlayerTile(ownerName)), arrives, arrives ? 2.5f : 2,
+    moveObject(city,
+               isBand ? standingSprite("virtualPlayerIcon.png") : citySprite(findPlayerTile(ownerName)),
+               arrives,
+               arrives ? 2.5f : 2,
                [this] { --m_teleports; });
 }
 
@@ -129,9 +132,11 @@ static void throwLoot(Node* stage, const std::string& picture, float wait, float
     Sprite* loot = CCCommonUtils::setSpriteMaxSize(placeOn(stage, CCLoadSprite::createSprite(picture, true), {}), 56);
     loot->setName("loot");
     loot->setVisible(false);
-    loot->runAction(Sequence::create(
-        DelayTime::create(wait), Show::create(),
-        EaseOut::create(BezierTo::create(seconds, {{across / 2, high}, {across * 0.8f, high}, {across, 30}}), 1.5f), RemoveSelf::create()));
+    loot->runAction(
+        Sequence::create(DelayTime::create(wait),
+                         Show::create(),
+                         EaseOut::create(BezierTo::create(seconds, {{across / 2, high}, {across * 0.8f, high}, {across, 30}}), 1.5f),
+                         RemoveSelf::create()));
 }
 
 // Resources spring from the place twice a second; the things themselves follow, once the horde has fallen.

@@ -146,7 +146,10 @@ Node* MapGuide::getNodeByType(const std::string& key) {
     if (lesson.targets.size() != 1) return nullptr;
     const int index = key == "monster" ? m_monster : lesson.targets.front();
     const std::vector<Node*> nodes = m_view.tiles().nodesOf(kTilePicture, index);
-    if (!world().getWorldCityInfo(index)) return m_view.viewport().moveLocked = false, nullptr;
+    if (!world().getWorldCityInfo(index)) {
+        m_view.viewport().moveLocked = false;
+        return nullptr;
+    }
     if (!std::exchange(lesson.holdsData, true) || key == "monster") m_view.glideTo(WorldController::getPointByIndex(index));
     m_holds = true;
     if (key == "monster") {

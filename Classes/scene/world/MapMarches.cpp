@@ -1,6 +1,6 @@
 #include "MapMarches.h"
-#include "Ext/utils/written.h"
 #include "Ext/GUI/LineSprites.h"
+#include "Ext/utils/written.h"
 #include "MapEffects.h"
 #include "MapGuide.h"
 #include "MapTaps.h"
@@ -53,8 +53,10 @@ std::string MapMarches::marchAt(Vec2 point) const {
     for (auto& [tag, drawing] : m_drawings) {
         if (!drawing->figure || !drawing->figure->isVisible()) continue;
         if (auto* crowd = dynamic_cast<MarchCrowd*>(drawing->figure); crowd && crowd->isHit(point)) return drawing->uuid;
-        if (const float distance = point.distance(drawing->figure->getPosition() + Vec2(0, 20)); distance < least)
-            least = distance, nearest = drawing->uuid;
+        if (const float distance = point.distance(drawing->figure->getPosition() + Vec2(0, 20)); distance < least) {
+            least = distance;
+            nearest = drawing->uuid;
+        }
     }
     return nearest;
 }
@@ -89,8 +91,16 @@ bool MapMarches::updateMarchTarget(MarchInfo& march, double now, float seconds) 
 }
 
 static bool holdsMarches(WorldCityType type) {
-    return isOneOf(type, {kEmptyTile, kCampTile, kResourceTile, kRuinTile, kTerritoryTile, kTerritoryMineTile, kAllianceResourceTile,
-                          kDiscoveryTile, kCostlyDiscoveryTile});
+    return isOneOf(type,
+                   {kEmptyTile,
+                    kCampTile,
+                    kResourceTile,
+                    kRuinTile,
+                    kTerritoryTile,
+                    kTerritoryMineTile,
+                    kAllianceResourceTile,
+                    kDiscoveryTile,
+                    kCostlyDiscoveryTile});
 }
 
 MapMarches::Route MapMarches::routeOf(const MarchInfo& march) const {
@@ -272,8 +282,8 @@ void MapMarches::showTimeBar(const MarchInfo& march, double now) {
         if (const std::string movie = CCCommonUtils::getDiscoveryPropById(march.discoveryId, "movie"); !movie.empty())
             placeOn(bar, CCLoadSprite::createSprite(movie + "_1.png"), {-50, 60})
                 ->runAction(forever(playFrames(movie + "_%d.png", 1, 6, 1.92f)));
-        drawing.item.addToWorldMap(kBarPiece, bar, m_view.layers().bars,
-                                   m_view.getViewPointByTilePoint(march.getEndPoint(), march.serverId) - Vec2(0, 56));
+        drawing.item.addToWorldMap(
+            kBarPiece, bar, m_view.layers().bars, m_view.getViewPointByTilePoint(march.getEndPoint(), march.serverId) - Vec2(0, 56));
     }
     drawing.barFill->setScaleX(std::clamp(1 - float(left) / float(total), 0.f, 1.f));
     drawing.barText->setString(written::countdown(left));

@@ -1,5 +1,4 @@
 #include "MapStreaming.h"
-#include "records/data.h"
 #include "MapCompass.h"
 #include "MapEffects.h"
 #include "MapGuide.h"
@@ -8,6 +7,7 @@
 #include "commands/marches/WorldCommands.h"
 #include "engine/base/clock.h"
 #include "engine/host/threads.h"
+#include "records/data.h"
 #include "view/alliancewar/alliancewar.h"
 #include "view/marches/marches.h"
 
@@ -83,8 +83,10 @@ void MapStreaming::callBackMapInfo(const Dictionary& params) {
 static bool isShownObject(const Value& object) {
     const int type = object["t"].asInt();
     const double now = worldNow() / 1000;
-    if (!worldGrid::isIndex(object["i"].asInt()))
-        return logWarn("world: an object on tile {}, which isn't one", object["i"].asInt()), false;
+    if (!worldGrid::isIndex(object["i"].asInt())) {
+        logWarn("world: an object on tile {}, which isn't one", object["i"].asInt());
+        return false;
+    }
     if (type >= kFirstFacilityTile && type <= kLastFacilityTile) return false;
     if (type == kCityTile) return !object["o"].asString().empty();
     if (type == kRuinTile || type == kBossTile) return object["st"].asDouble() <= now && now <= object["rt"].asDouble();
@@ -116,7 +118,11 @@ void MapStreaming::takeObject(const Value& object, size_t look, int serverId, st
 }
 
 void MapStreaming::addCityInMainThread(const Dictionary& params, const Objects& objects) {
-    if (objects.list.kind() != Value::Kind::list) return world().isAsyEnd = true, fail();  // the reader has said why
+    // The reader has said why.
+    if (objects.list.kind() != Value::Kind::list) {
+        world().isAsyEnd = true;
+        return fail();
+    }
     const int serverId = params.getInt("serverId", world().getCurrentServerId());
     const worldGrid::Tile centre{params.getInt("x"), params.getInt("y")};
     std::set<int> told;

@@ -69,7 +69,8 @@ void MapTaps::addPopupView(NewBaseTileInfo* popup, const WorldCityInfo& tile) {
 void MapTaps::flashThen(const WorldCityInfo& tile, std::function<void()> opening) {
     Node* flash = addHighlight(tile);
     m_flash = flash;
-    flash->runAction(Sequence::create(FadeOut::create(0.5f), CallAction::create([this, opening = std::move(opening)] {
+    flash->runAction(Sequence::create(FadeOut::create(0.5f),
+                                      CallAction::create([this, opening = std::move(opening)] {
                                           m_flash = nullptr;
                                           opening();
                                       }),
@@ -101,7 +102,9 @@ static Vec2 freePlaceNear(Vec2 wanted, const std::vector<Rect>& parts) {
     const auto cost = [&](Vec2 place) {
         float covered = 0;
         for (const Rect& part : parts)
-            covered += coveredOf({place.x + part.origin.x - kMargin, place.y + part.origin.y - kMargin, part.size.width + 2 * kMargin,
+            covered += coveredOf({place.x + part.origin.x - kMargin,
+                                  place.y + part.origin.y - kMargin,
+                                  part.size.width + 2 * kMargin,
                                   part.size.height + 2 * kMargin});
         return covered * kCovered + (place - wanted).length();
     };
@@ -110,7 +113,10 @@ static Vec2 freePlaceNear(Vec2 wanted, const std::vector<Rect>& parts) {
     for (float y = std::fmod(wanted.y, kStep); y < window().height; y += kStep)
         for (float x = std::fmod(wanted.x, kStep); x < window().width; x += kStep)
             if ((Vec2(x, y) - wanted).length() < least)
-                if (const float price = cost({x, y}); price < least) best = {x, y}, least = price;
+                if (const float price = cost({x, y}); price < least) {
+                    best = {x, y};
+                    least = price;
+                }
     return best;
 }
 

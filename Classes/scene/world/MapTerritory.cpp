@@ -1,9 +1,9 @@
 #include "MapTerritory.h"
-#include "records/data.h"
 #include "MapEffects.h"
-#include "mapKit.h"
 #include "controller/alliancewar/QJTerritoryController.h"
+#include "mapKit.h"
 #include "marchSprites.h"
+#include "records/data.h"
 #include "records/world/TiledFourCell.h"
 #include "view/alliancewar/alliancewar.h"
 
@@ -44,7 +44,8 @@ void MapTerritory::drawBorder(const TileBrush& brush) const {
         const WorldCityInfo* beyond = world().getWorldCityInfo(worldGrid::indexOf({place.x + step.x, place.y + step.y}));
         if (beyond && beyond->territory.allianceId == tile.territory.allianceId) continue;
         brush
-            .put(m_view.layers().edges, sideSprite(own ? "allianceLine_blue.png" : "allianceLine_red.png", letter),
+            .put(m_view.layers().edges,
+                 sideSprite(own ? "allianceLine_blue.png" : "allianceLine_red.png", letter),
                  m_view.getViewPointByTilePoint(tile.point, tile.serverId) - brush.middle)
             ->setOpacity(own ? 220 : 150);
     }
@@ -117,7 +118,8 @@ void MapTerritory::addOutline(const TileBrush& brush) const {
         for (auto [letter, step] : tileSides) {
             const int x = place.x + step.x - centre.x + range / 2, y = place.y + step.y - centre.y + range / 2;
             if (x >= 0 && y >= 0 && x < range && y < range) continue;
-            placeOn(outline, sideSprite("AllianceTerritory_action.png", letter),
+            placeOn(outline,
+                    sideSprite("AllianceTerritory_action.png", letter),
                     m_view.getViewPointByTilePoint(Vec2(place.x, place.y), brush.tile.serverId) - brush.middle);
         }
     outline->setOpacity(130);
@@ -159,7 +161,8 @@ void MapTerritory::doAllianceArea(bool placed, int index, int tileType) {
         building,
         standingSprite(placed && !territories().getCreateTerritory(index).empty() ? territories().getCreateTerritoryInfo(index).pic
                                                                                   : pictureOf(building)),
-        placed, placed ? 2.5f : 0.25f);
+        placed,
+        placed ? 2.5f : 0.25f);
 }
 
 void MapTerritory::resetAAreaInfo(int centre, int size) {
@@ -190,8 +193,11 @@ void MapTerritory::drawEdges() {
         const Vec2 place = m_view.getViewPointByTilePoint(tile);
         if (!isWithin(tile)) {
             if (closedIn)
-                m_edges.addToWorldMap(0, standingSprite(fmt::format("glc_border_{}.png", int(tile.x + 2 * tile.y) % 3)),
-                                      m_view.layers().objects, place, mapDepth(place));
+                m_edges.addToWorldMap(0,
+                                      standingSprite(fmt::format("glc_border_{}.png", int(tile.x + 2 * tile.y) % 3)),
+                                      m_view.layers().objects,
+                                      place,
+                                      mapDepth(place));
             continue;
         }
         for (auto [letter, step] : tileSides) {
@@ -222,7 +228,8 @@ void MapTerritory::addAllianceArea(int centre, bool own) {
                     ->runAction(createMarchAni(kTerritoryGlows, 0, 1.5f));
         if ((place.x - middle.x) % 2 && (place.y - middle.y) % 2)
             placeOn(names,
-                    mapLabel(nameWithTag(buildingNameOf(brush->tile), brush->tile.territory.tag), 20,
+                    mapLabel(nameWithTag(buildingNameOf(brush->tile), brush->tile.territory.tag),
+                             20,
                              own ? Color3B{138, 181, 177} : Color3B{227, 158, 158}),
                     offset);
     }
@@ -250,7 +257,9 @@ static void claimAround(const WorldCityInfo& city, const PlayerTileInfo& lord, s
         const int bits = toInt(CCCommonUtils::getPropById(stamp, fmt::format("k{}", column)));
         for (int bit = 0; bit < 12; ++bit) {
             const int right = column - 6, down = 6 - bit, index = worldGrid::indexOf({main.x - right, main.y - down});
-            const Claim claim{lord.allianceId.empty() ? city.ownerName : lord.allianceId, lord.cityLevel, city.index,
+            const Claim claim{lord.allianceId.empty() ? city.ownerName : lord.allianceId,
+                              lord.cityLevel,
+                              city.index,
                               isOneOf(right, {0, 1}) && isOneOf(down, {0, 1})};
             if (bits >> bit & 1 && index && claim.beats(claims[index])) claims[index] = claim;
         }
@@ -281,7 +290,9 @@ void MapTerritory::addConflictArea() {
             if (cell.getiTotalNum() == TiledFourCell::kFull) continue;
             Sprite* piece = CCLoadSprite::createSprite(fmt::format("range_{}.png", cell.getiTotalNum()));
             piece->setColor(isOwnAlliance(owner) || owner == player().name ? palette::green : palette::red);
-            m_conflicts.addToWorldMap(0, piece, m_view.layers().edges,
+            m_conflicts.addToWorldMap(0,
+                                      piece,
+                                      m_view.layers().edges,
                                       m_view.getViewPointByTilePoint(Vec2(index % kColumns, index / kColumns) / 4) + Vec2(0, 48));
         }
 }

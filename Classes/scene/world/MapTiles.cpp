@@ -53,7 +53,8 @@ void TileBrush::namePlate(const std::string& text, Color3B color, int level, con
     plate->setContentSize({width, 30});
     item.addToWorldMap(NamePlateTag, plate, view.layers().plates, middle + place);
     if (level)
-        levelBadge(level, place + Vec2(8 - width / 2, 0),
+        levelBadge(level,
+                   place + Vec2(8 - width / 2, 0),
                    isOneOf(tile.type, {kMonsterTile, kBossTile}) ? "world_lv_bg.png" : "building_level_overlay.png");
 }
 

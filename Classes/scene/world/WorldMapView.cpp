@@ -1,7 +1,7 @@
 #include "WorldMapView.h"
-#include "records/data.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/sceneSheets.h"
+#include "Ext/shorthands.h"
 #include "MapCompass.h"
 #include "MapEffects.h"
 #include "MapGuide.h"
@@ -13,14 +13,14 @@
 #include "commands/marches/WorldCommands.h"
 #include "controller/Features.h"
 #include "controller/alliance/AllianceManager.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/net/NetControllerAdvanced.h"
+#include "records/data.h"
 #include "scene/SceneTransition.h"
-#include "view/world/world.h"
 #include "view/marches/marches.h"
-#include "Ext/shorthands.h"
-#include "controller/city/FunBuildController.h"
 #include "view/stages/zones.h"
+#include "view/world/world.h"
 
 constexpr int kGlideTag = 1;
 
@@ -65,7 +65,10 @@ bool WorldMapView::init(Vec2 centre, MapType type, int serverId) {
     m_observers.on("MSG_ReturnFrom_ChatOrMail", [this] { m_ground->getLayer("tile")->reset(); });
     m_observers.on("msg.dynamic.download.finish", [this] { redrawAll(); });  // it may be a city's skin
     for (const char* name : {allianceNotices::kJoined, allianceNotices::kLeft})
-        m_observers.on(name, [this] { recognizeOwners(), redrawAll(); });
+        m_observers.on(name, [this] {
+            recognizeOwners();
+            redrawAll();
+        });
     m_observers.on("popup_view_in", [this] { m_taps->onCloseTilePopup(); });
     m_observers.on("world.go.home", [this] { goHome(); });
     return true;
@@ -78,8 +81,18 @@ void WorldMapView::addLayers() {
     m_table->setPosition(windowCentre());
     m_table->addChild(m_ground);
     using L = MapLayers;
-    for (auto layer : {&L::floor, &L::edges, &L::lines, &L::objects, &L::items, &L::plates, &L::labels, &L::particles, &L::figures,
-                       &L::effects, &L::masks, &L::bars})
+    for (auto layer : {&L::floor,
+                       &L::edges,
+                       &L::lines,
+                       &L::objects,
+                       &L::items,
+                       &L::plates,
+                       &L::labels,
+                       &L::particles,
+                       &L::figures,
+                       &L::effects,
+                       &L::masks,
+                       &L::bars})
         m_ground->addChild(m_layers.*layer = Node::create(), 3);
     addChild(m_layers.screen = Node::create(), 2);
     m_layers.screen->addChild(m_compass = MapCompass::create(*this));
@@ -163,9 +176,7 @@ void WorldMapView::update(float) {
     m_guide->releaseAfterLesson();
 }
 
-void WorldMapView::leaveWorld() {
-    sceneSwitch().gotoScene(sceneSwitch().getPreSceneId() == kIslandScene ? kIslandScene : kCityScene);
-}
+void WorldMapView::leaveWorld() { sceneSwitch().gotoScene(sceneSwitch().getPreSceneId() == kIslandScene ? kIslandScene : kCityScene); }
 
 void WorldMapView::clearPopupView() {
     if (!m_taps->onCloseTilePopup()) leaveWorld();

@@ -1,9 +1,9 @@
 #include "marchSprites.h"
-#include "records/data.h"
 #include "Ext/GUI/SkeletonActors.h"
 #include "mapKit.h"
-#include "scene/marches/MarchArmy.h"
+#include "records/data.h"
 #include "records/heroes/HeroState.h"
+#include "scene/marches/MarchArmy.h"
 
 Action* createMarchAni(MarchAniType type, int direction, float seconds, const std::string& name) {
     struct Row {

@@ -2,8 +2,8 @@
 #include "Ext/GUI/SpriteEffects.h"
 #include "FireFlower.h"
 #include "MapTiles.h"
-#include "marchSprites.h"
 #include "mapKit.h"
+#include "marchSprites.h"
 
 static const PlayerTileInfo& ownerOf(const TileBrush& brush) {
     static const PlayerTileInfo nobody;
@@ -155,7 +155,8 @@ static void addFocus(const TileBrush& brush) {
 }
 
 static void addExplosion(const TileBrush& brush) {
-    Sprite* blast = brush.put(brush.view.layers().effects, CCLoadSprite::createSprite("baozha_effect/baozha01_0.png"),
+    Sprite* blast = brush.put(brush.view.layers().effects,
+                              CCLoadSprite::createSprite("baozha_effect/baozha01_0.png"),
                               Vec2(random11() * 70, 60 + random11() * 30));
     blast->setScale(brush.kind == BigExplosionTag ? 2.4f : 1.3f);
     blast->runAction(Sequence::create(playFrames("baozha_effect/baozha01_%d.png", 1, 10, 0.7f), Hide::create()));

@@ -1,12 +1,12 @@
 // What each type of tile shows.
 #include "Ext/utils/written.h"
-#include "records/data.h"
 #include "MapTerritory.h"
 #include "MapTiles.h"
 #include "controller/download/DynamicResourceController.h"
 #include "controller/items/ToolController.h"
 #include "controller/world/marchActions.h"
 #include "mapKit.h"
+#include "records/data.h"
 
 // The main tile of a large object is its lowest; then come the left, the upper and the right one. 0: no quarter.
 static int quarterOf(const WorldCityInfo& tile) {
@@ -37,8 +37,7 @@ static std::string skinOf(const PlayerTileInfo& owner) {
     if (found == skins.end() || !found->second.hasOuter() || !world().getCastleSkinSwitch()) return "";
     if (owner.skinTime >= 0 && owner.skinTime <= data().getWorldTime()) return "";
     const ToolCustomSkin& skin = found->second;
-    return artPacks().checkMainCityResourceNimb(skin.effectartOuter, skin.md5Outer) ? skin.effectartOuter
-                                                                                                                   : "";
+    return artPacks().checkMainCityResourceNimb(skin.effectartOuter, skin.md5Outer) ? skin.effectartOuter : "";
 }
 
 void addSkinEffects(Sprite& city, const std::string& skin) {
@@ -53,7 +52,10 @@ Sprite* citySprite(const PlayerTileInfo* owner) {
     const std::string skin = skinOf(*owner);
     if (skin.empty()) return city;
     CCLoadSprite::autoDoResourceByPath("dresource/" + skin + ".plist", city);
-    if (SpriteFrame* frame = CCLoadSprite::getSF("icon_" + skin + ".png")) city->setSpriteFrame(frame), city->setName(skin);
+    if (SpriteFrame* frame = CCLoadSprite::getSF("icon_" + skin + ".png")) {
+        city->setSpriteFrame(frame);
+        city->setName(skin);
+    }
     addSkinEffects(*city, skin);
     return city;
 }
@@ -80,7 +82,9 @@ static void drawCityTile(const TileBrush& brush) {
     brush.put(brush.view.layers().objects, citySprite(owner), {}, mapDepth(brush.middle))->setOpacity(tile.cross == 1 ? 80 : 255);
     if (!owner) return;
     const bool own = owner->relation == kOwnMarch;
-    brush.namePlate(cityNameOf(tile, own), cityNameColor(tile, owner->relation), owner->cityLevel,
+    brush.namePlate(cityNameOf(tile, own),
+                    cityNameColor(tile, owner->relation),
+                    owner->cityLevel,
                     owner->brand ? "world_name_gold.png"
                     : own        ? "world_name_own.png"
                                  : "name_bg.png");
@@ -205,7 +209,8 @@ static void drawThroneTile(const TileBrush& brush) {
 
 static void drawTrebuchetTile(const TileBrush& brush) {
     const WorldCityInfo& tile = brush.tile;
-    brush.put(brush.view.layers().floor, standingSprite(getSpriteName(tile)),
+    brush.put(brush.view.layers().floor,
+              standingSprite(getSpriteName(tile)),
               brush.view.getViewPointByTilePoint(tile.point, tile.serverId) - brush.middle);
     if (quarterOf(tile) != 1) return;
     brush.mark(TrebuchetIdleTag);

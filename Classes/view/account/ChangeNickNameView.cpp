@@ -1,7 +1,7 @@
 // A new name is typed here, for the player or for a hero, and checked while it is typed.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
+#include "Ext/utils/written.h"
 #include "accountWindows.h"
 #include "commands/heroes/HeroCommands.h"
 #include "commands/lord/ProfileCommands.h"

@@ -13,8 +13,16 @@ void addVeteranIcon();
 void registerAccount() {
     static constexpr LogoutRow logout[] = {{50, UploadImageController::purge}};
     for (const PushRow* push : {&mailAccountPush, &mergerPush}) features::add(std::span(push, 1));
-    for (const auto* rows : {&feedbackWindowRows, &languageWindowRows, &linkWindowRows, &mailAccountWindowRows, &namingWindowRows,
-                             &noticeWindowRows, &portraitWindowRows, &serverWindowRows, &settingWindowRows, &veteranWindowRows})
+    for (const auto* rows : {&feedbackWindowRows,
+                             &languageWindowRows,
+                             &linkWindowRows,
+                             &mailAccountWindowRows,
+                             &namingWindowRows,
+                             &noticeWindowRows,
+                             &portraitWindowRows,
+                             &serverWindowRows,
+                             &settingWindowRows,
+                             &veteranWindowRows})
         features::add(*rows);
     features::add(logout);
     cityHooks().askToBindAccount = [] { openAccount(); };

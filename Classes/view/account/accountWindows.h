@@ -1,10 +1,10 @@
 #pragma once
 // What the account's windows share.
-#include "records/account/accountKinds.h"
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "controller/Features.h"
+#include "records/account/accountKinds.h"
 #include "view/account/account.h"
 #include "view/kit/kit.h"
 

@@ -1,4 +1,5 @@
 // The language of the game, the languages that the chat translates, the flag, and the way by which the phone reaches the server.
+#include "records/account/languages.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
@@ -10,7 +11,6 @@
 #include "controller/chat/ChatController.h"
 #include "controller/net/NetController.h"
 #include "records/account/countries.h"
-#include "records/account/languages.h"
 #include "records/data.h"
 
 // A language, flag or way, as a picture with its name.
@@ -106,7 +106,8 @@ public:
         setName("translate:" + record->getString("type"));
         m_nameText->setString(lang(record->getString("name")));
         OnOff::in(
-            m_switchNode, settings().getStringForKey(setting).empty(),
+            m_switchNode,
+            settings().getStringForKey(setting).empty(),
             [setting](bool on) {
                 settings().setStringForKey(setting, on ? "" : "1");
                 settings().flush();

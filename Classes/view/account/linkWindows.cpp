@@ -213,8 +213,8 @@ private:
 
     void signInToLeave(const AccountKind* kind) {
         if (!kind) return void(openMailForm(true));
-        signIn(*kind, this,
-               [](const OutsideAccount& account) { (new UserBindCommand(account, UserBindCommand::change))->sendAndRelease(); });
+        signIn(
+            *kind, this, [](const OutsideAccount& account) { (new UserBindCommand(account, UserBindCommand::change))->sendAndRelease(); });
     }
 
     void onRelieveClick() {
@@ -291,8 +291,8 @@ private:
         const Dictionary* limits = LocalController::shared()->getGroupByKey("new_player_guide_settings", kXmlPlayerGuide);
         const Dictionary* limit = limits->getDictionary("switch_account_setting");
         const int level = limit && limit->has("k1") ? limit->getInt("k1") : 10;
-        const bool isLimited = CCCommonUtils::checkIsOpenByKey("switch_account_limit") &&
-                               buildings().getMainCityLv() >= level && !hasLinkedAccount() && !isMailConfirmed();
+        const bool isLimited = CCCommonUtils::checkIsOpenByKey("switch_account_limit") && buildings().getMainCityLv() >= level &&
+                               !hasLinkedAccount() && !isMailConfirmed();
         if (isLimited) YesNoDialog::show(lang("171234", level));
         else openPanel(SetAccountNextView::create(SignInFor::changing));
     }

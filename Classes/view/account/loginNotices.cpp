@@ -24,7 +24,10 @@ static bool isShownAlready(const char* className) {
 // A window that ends the game when it is tapped away, or when the phone's back key is.
 class FinalView : public PopupBaseView {
 public:
-    bool onBackKey() override { return quitGame(), true; }
+    bool onBackKey() override {
+        quitGame();
+        return true;
+    }
     bool onTouchBegan(Touch*, Event*) override { return true; }
     void onTouchEnded(Touch* touch, Event*) override {
         if (!isTouchInside(m_buildBG, touch)) quitGame();

@@ -1,6 +1,6 @@
 // The game's own account: linking an e-mail address, playing the game that belongs to one, and what becomes of either.
-#include "Ext/tell.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "accountWindows.h"
 #include "commands/account/MailAccountCommands.h"
 #include "controller/net/PushBase.h"

@@ -50,7 +50,8 @@ private:
         closeSelf();
         if (chosen == current()) return toast("105228");
         if (chosen.empty()) return;
-        if (tools().getToolInfoById(itemIds::kPortraitCard).getCNT() > 0) return void(tools().useItemChnagePic(itemIds::kPortraitCard, chosen));
+        if (tools().getToolInfoById(itemIds::kPortraitCard).getCNT() > 0)
+            return void(tools().useItemChnagePic(itemIds::kPortraitCard, chosen));
         Dictionary* params = Dictionary::create();
         params->set("pic", chosen);
         openUseTool("change.pic", params);

@@ -1,9 +1,9 @@
 // For game masters: the States with one's own games there, a way to any server's address, and an account's id by hand.
-#include "Ext/tell.h"
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "accountWindows.h"
 #include "commands/net/LoginCommand.h"
@@ -86,7 +86,8 @@ public:
         }
         m_busy.show(m_listNode);
         askForServers({{"uuid", CCDevice::getDeviceUid()}, {"loginFlag", std::to_string(player().gmFlag)}, {"loginFlag", "0"}},
-                      this, [this](const Value& reply) {
+                      this,
+                      [this](const Value& reply) {
                           m_busy.hide();
                           data().selectedServerId = reply["country"].asInt();
                           for (size_t i = 0; i < reply["serverList"].size(); ++i)
@@ -110,9 +111,10 @@ private:
             settings().setScrambledForKey(key, value);
         }
         settings().flush();
-        net().setIp(server.ip), net().setPort(server.port), net().setZone(server.zone);
-        YesNoDialog::showVariableTitle(lang("dialog_message_exit_confirm"),
-                                       CallFunc::create([] { game().quitGame(); }), "OK", true);
+        net().setIp(server.ip);
+        net().setPort(server.port);
+        net().setZone(server.zone);
+        YesNoDialog::showVariableTitle(lang("dialog_message_exit_confirm"), CallFunc::create([] { game().quitGame(); }), "OK", true);
     }
     BIND_ALL(m_listNode);
     CCSafeObject<Node> m_listNode;
@@ -181,7 +183,11 @@ private:
         const auto group =
             std::ranges::find_if(m_groups, [&](auto& each) { return each.server.ip == now.ip && each.server.zone == now.zone; });
         m_currentText->setString(fmt::format("curServer:{}\ncurIP:{}\ncurPort:{}\ncurZone:{}\ncurGameUid:{}",
-                                             group == m_groups.end() ? "" : group->server.name, now.ip, now.port, now.zone, now.uid));
+                                             group == m_groups.end() ? "" : group->server.name,
+                                             now.ip,
+                                             now.port,
+                                             now.zone,
+                                             now.uid));
     }
     void choose(int index) {
         for (size_t i = 0; i < m_groups.size(); ++i) m_groups[i].isChosen = int(i) == index;

@@ -1,9 +1,9 @@
 // The settings: their entries, the game's switches, and the notices that the phone shows.
-#include "Ext/tell.h"
 #include "Ext/CCDevice.h"
 #include "Ext/LocalTextController.h"
 #include "Ext/serviceSettings.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "accountWindows.h"
 #include "commands/net/LogoutCommand.h"
 #include "commands/platform/PushCommands.h"
@@ -113,7 +113,8 @@ public:
     static SettingPopUpView* create() { return make<SettingPopUpView>(); }
     bool init() override {
         if (!load("SettingView", {common(108)})) return false;
-        m_list.make(m_listContainer, {150, 180},
+        m_list.make(m_listContainer,
+                    {150, 180},
                     [this](int index) {
                         const SettingEntry& entry = *m_entries[index];
                         entry.open();
@@ -139,8 +140,10 @@ private:
     void showTime() {
         std::string line;
         if (isGameMaster())
-            line = fmt::format("serverxml:{}\ndownloadedxml: {}\nusingxml: {}\n", data().xmlVersion,
-                               settings().getStringForKey("current-version-code"), data().downloadedXmlVersion);
+            line = fmt::format("serverxml:{}\ndownloadedxml: {}\nusingxml: {}\n",
+                               data().xmlVersion,
+                               settings().getStringForKey("current-version-code"),
+                               data().downloadedXmlVersion);
         m_timeText->setString(line + lang("105259") + " " + CCCommonUtils::timeStampToUTCDate(long(data().getWorldTime())));
     }
     BIND_ALL(m_listContainer, m_timeText);
@@ -289,8 +292,16 @@ struct NoticeKind {
     const char *title, *text;
 };
 constexpr NoticeKind noticeKindTexts[] = {
-    {1, "105600", "105630"}, {2, "105601", "105631"}, {3, "105606", "105635"}, {5, "105602", "105632"},  {6, "105609", "105637"},
-    {7, "105604", "105633"}, {8, "105605", "105634"}, {9, "105607", "105636"}, {11, "105610", "105638"}, {12, "105611", "105639"},
+    {1, "105600", "105630"},
+    {2, "105601", "105631"},
+    {3, "105606", "105635"},
+    {5, "105602", "105632"},
+    {6, "105609", "105637"},
+    {7, "105604", "105633"},
+    {8, "105605", "105634"},
+    {9, "105607", "105636"},
+    {11, "105610", "105638"},
+    {12, "105611", "105639"},
 };
 
 class PushCell : public LayoutCell<PushCell> {
@@ -329,7 +340,8 @@ private:
     }
     static void apply(PushSettingInfo& setting, int status, int audio) {
         constexpr int kQueueNotices = 1;
-        setting.status = status, setting.audio = audio;
+        setting.status = status;
+        setting.audio = audio;
         if (setting.type == kQueueNotices) queues().ResetNoticeParam(status, audio);
     }
 
@@ -395,7 +407,9 @@ private:
 PopupBaseView* openSuggestions() { return asPanel(SuggestionView::create()); }
 
 extern const std::vector<WindowRow> settingWindowRows = {
-    {"InnerSettingView", openGameSettings}, {"PushSettingView", openNoticeSettings},
-    {"SettingPopUpView", openSettings},     {"SettingPopUpView.gm", openSettings, "server master on; login"},
+    {"InnerSettingView", openGameSettings},
+    {"PushSettingView", openNoticeSettings},
+    {"SettingPopUpView", openSettings},
+    {"SettingPopUpView.gm", openSettings, "server master on; login"},
     {"SuggestionView", openSuggestions},
 };

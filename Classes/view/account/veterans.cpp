@@ -1,9 +1,9 @@
 // A returning player's old account has been taken over: what he is told, and how long it lasts.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/shorthands.h"
-#include "engine/base/find.h"
+#include "Ext/utils/written.h"
 #include "accountWindows.h"
+#include "engine/base/find.h"
 #include "records/account/AccountStore.h"
 #include "records/core/EffectState.h"
 #include "records/core/effectIds.h"

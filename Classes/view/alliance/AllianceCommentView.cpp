@@ -64,7 +64,9 @@ public:
         if (!load("AllianceCommentView")) return false;
         m_allianceId = allianceId;
         m_ruler = AllianceCommentCell::create();
-        m_list.make(m_infoList, {608, 104}, [this](int row) { openChatActions(m_posts[row], chatChannel::board); },
+        m_list.make(m_infoList,
+                    {608, 104},
+                    [this](int row) { openChatActions(m_posts[row], chatChannel::board); },
                     {.lengthOf = [this](int row) { return m_heights[row]; }, .empty = "alliance_no_posts"});
         m_observers.on("chat_update", [this] { refresh(); });
         m_listener.listen(m_editBox, kLongestPost, [this] { onTyped(); });
@@ -132,7 +134,8 @@ private:
             ->then([](const Dictionary&) { allianceState().unsentPost.clear(); })
             ->then(this,
                    [this](const Dictionary& post) {
-                       m_editBox->setText(""), onTyped();
+                       m_editBox->setText("");
+                       onTyped();
                        showPosts(Array::create({const_cast<Dictionary*>(&post)}));
                    })
             ->sendAndRelease();
@@ -161,8 +164,8 @@ public:
     void setData(const AllianceShieldInfo& block) {
         m_uuid = block.uuid;
         m_nameText->setString(nameWithTag(block.name, block.abbr));
-        showAuthor(m_picContainer, block.type == AllianceShieldInfo::kAlliance,
-                   {block.uid, block.name, block.abbr, block.icon, block.picVer});
+        showAuthor(
+            m_picContainer, block.type == AllianceShieldInfo::kAlliance, {block.uid, block.name, block.abbr, block.icon, block.picVer});
     }
 
 private:

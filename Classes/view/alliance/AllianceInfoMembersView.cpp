@@ -1,5 +1,4 @@
 // The members of an alliance by rank, also as a picker; and the table of the ranks' rights.
-#include "records/data.h"
 #include "Ext/shorthands.h"
 #include "allianceKit.h"
 #include "controller/city/FunBuildController.h"
@@ -7,6 +6,7 @@
 #include "controller/marches/WorldController.h"
 #include "engine/base/convert.h"
 #include "records/alliance/tradeRules.h"
+#include "records/data.h"
 
 namespace {
 
@@ -62,7 +62,8 @@ public:
     using PopupBaseView::init;
     bool init(const std::string& allianceId, const MemberListUse& use) {
         if (!load("AllianceInfoMembersView", {general(100)})) return false;
-        m_allianceId = allianceId, m_use = use;
+        m_allianceId = allianceId;
+        m_use = use;
         m_isOwn = allianceId == player().getAllianceId();
         if (m_isOwn) std::ranges::copy(ownAlliance().rankNames, m_rankNames.begin() + 1);
         readOpenGroups();
@@ -167,21 +168,26 @@ private:
             AllianceInfoMember& member = *memberOf(change->getString("playerId"));
             const int post = change->getInt("operateType") == AllianceProcessOfficalCommand::kDismiss ? 0 : change->getInt("offical");
             if (AllianceInfoMember* former = post ? holderOf(post) : nullptr) former->officalType = 0;
-            member.rank = change->getInt("rank"), member.officalType = post;
+            member.rank = change->getInt("rank");
+            member.officalType = post;
         }
         showRows();
     }
 
     void onLeaderChange(const Dictionary& news) {
         if (auto* former = memberOf(news.getString("playerId"))) former->rank = news.getInt("rank");
-        if (auto* leader = memberOf(ownAlliance().leaderUid)) leader->rank = kLeaderRank, leader->officalType = 0;
+        if (auto* leader = memberOf(ownAlliance().leaderUid)) {
+            leader->rank = kLeaderRank;
+            leader->officalType = 0;
+        }
         showRows();
     }
 
     void onAccepted(const std::string& uid) {
         const auto applicant = std::ranges::find(m_applicants, uid, [](const MemberRef& each) { return each->uid; });
         if (applicant == m_applicants.end()) return;
-        (*applicant)->rank = kLowestRank, (*applicant)->allianceId = m_allianceId;
+        (*applicant)->rank = kLowestRank;
+        (*applicant)->allianceId = m_allianceId;
         m_members.insert(m_members.begin(), *applicant);
         m_applicants.erase(applicant);
         showRows();
@@ -254,15 +260,16 @@ private:
     }
 
     void onHelpClick() { openRankRights(); }
-    void openJoinAlliance() { closeAllWindows(), openAllianceLobby(); }
+    void openJoinAlliance() {
+        closeAllWindows();
+        openAllianceLobby();
+    }
 
     void bindLayout(const Layout& layout) override {
-        using W = AllianceInfoMembersView;
-        static constexpr Binding<W> table[] = {BIND(m_listContainer), BIND(m_helpBtn),   BIND(m_selfNode),
-                                               BIND(m_noAllianeNode), BIND(onHelpClick), BIND(openJoinAlliance)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_listContainer, m_helpBtn, m_selfNode, m_noAllianeNode, onHelpClick, openJoinAlliance);
         for (int post = 1; post <= kPostCount; ++post)
-            m_posts[post - 1] = {numberedMember<Node>(layout, "m_officalNode", post), numberedMember<Node>(layout, "m_officalIcon", post),
+            m_posts[post - 1] = {numberedMember<Node>(layout, "m_officalNode", post),
+                                 numberedMember<Node>(layout, "m_officalIcon", post),
                                  numberedMember<CCLabelVQ>(layout, "m_officalName", post)};
     }
     CCSafeObject<Node> m_listContainer, m_helpBtn, m_selfNode, m_noAllianeNode;

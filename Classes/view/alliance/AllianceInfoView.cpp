@@ -1,5 +1,4 @@
 // The home page of an alliance with its log, the editor of its announcement, and the page of further functions.
-#include "records/data.h"
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/ParticleFireAni.h"
 #include "allianceKit.h"
@@ -8,9 +7,10 @@
 #include "controller/world/WorldMap.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
-#include "view/alliancewar/alliancewar.h"
+#include "records/data.h"
 #include "records/events/AllianceExchangeInfo.h"
 #include "view/allianceservices/allianceservices.h"
+#include "view/alliancewar/alliancewar.h"
 
 namespace {
 
@@ -55,8 +55,11 @@ public:
         setName(std::string("entry:") + entry.title);
         m_nameTxt->setString(lang(entry.title));
         icon(m_iconNode, entry.icon, 68);
-        Badge::on(m_helpNumNode, [count = isOwn ? entry.count : nullptr] { return count ? count(ownAlliance()) : 0; },
-                  {"msg_change_alliance_military_num", "msg_updata_changed_donate_infor_bar", "msg_alliance_help_num_change",
+        Badge::on(m_helpNumNode,
+                  [count = isOwn ? entry.count : nullptr] { return count ? count(ownAlliance()) : 0; },
+                  {"msg_change_alliance_military_num",
+                   "msg_updata_changed_donate_infor_bar",
+                   "msg_alliance_help_num_change",
                    "activity_daily_progress_refresh_data"});
     }
 
@@ -147,7 +150,10 @@ public:
             plate->setContentSize({plate->getContentSize().width, height});
         }
         m_clickBg->setContentSize({m_clickBg->getContentSize().width, height});
-        if (std::exchange(m_event, &event).get() != &event) m_clickBg->stopAllActions(), m_clickBg->setOpacity(0);
+        if (std::exchange(m_event, &event).get() != &event) {
+            m_clickBg->stopAllActions();
+            m_clickBg->setOpacity(0);
+        }
         m_moveNode->setPositionY(kGap / 2 + height / 2);
         m_icon->removeAllChildren();
         if (look.icon) icon(m_icon, look.icon, 44);
@@ -180,7 +186,10 @@ public:
         m_observers.on("msg_change_alliance_icon", [this] { refill(); });
         m_observers.on(allianceNotices::kChanged, [this] { refill(); });
         m_observers.on("msg_change_alliance_announce", [this] { refill(); });
-        m_observers.on("msg_add_alliance_event", [this] { showEvents(), showLog(true); });
+        m_observers.on("msg_add_alliance_event", [this] {
+            showEvents();
+            showLog(true);
+        });
         showLog(false);
         return true;
     }
@@ -205,9 +214,14 @@ private:
     void makeLog() {
         m_EditNode->addChild(m_summary = AllianceEventCell::create());
         m_ruler = AllianceEventCell::create();
-        TapArea::over(m_EditNode, [this] { playConfirmSound(), showLog(true); });
+        TapArea::over(m_EditNode, [this] {
+            playConfirmSound();
+            showLog(true);
+        });
         m_log.make(
-            m_eventNode, {608, 64}, [this](int row) { onEventTapped(row); },
+            m_eventNode,
+            {608, 64},
+            [this](int row) { onEventTapped(row); },
             {.lengthOf = [this](int row) { return m_heights[row]; }, .more = [this] { askForEvents(alliances().oldestEventKey()); }});
     }
 
@@ -222,14 +236,19 @@ private:
     void askForEvents(const std::string& before) {
         (new AllianceEventCommand(before))
             ->fills(m_log)
-            ->then(this, [this](const Dictionary& params) { m_eventNum = params.getInt("eventNum"), showEvents(); })
+            ->then(this,
+                   [this](const Dictionary& params) {
+                       m_eventNum = params.getInt("eventNum");
+                       showEvents();
+                   })
             ->sendAndRelease();
     }
 
     bool beginsGroup(int row) const { return row == 0 || m_events[row - 1]->time - m_events[row]->time >= 600; }
 
     void showEvents() {
-        m_events.clear(), m_heights.clear();
+        m_events.clear();
+        m_heights.clear();
         for (auto each = alliances().events.rbegin(); each != alliances().events.rend(); ++each) m_events.push_back(each->second);
         std::ranges::stable_sort(m_events, std::greater(), [](const EventRef& event) { return event->time; });
         for (int row = 0; row < int(m_events.size()); ++row)
@@ -276,11 +295,8 @@ private:
     }
 
     void bindLayout(const Layout& layout) override {
-        using W = AllianceInfoView;
-        static constexpr Binding<W> table[] = {BIND(m_funList),     BIND(m_eventNode),   BIND(m_EditNode),      BIND(m_btnNode),
-                                               BIND(m_bottomNode),  BIND(m_applyNode),   BIND(onArrowBtnClick), BIND(onMailClick),
-                                               BIND(onInviteClick), BIND(onMemberClick), BIND(onManagerClick)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_funList, m_eventNode, m_EditNode, m_btnNode, m_bottomNode, m_applyNode, onArrowBtnClick, onMailClick, onInviteClick,
+                     onMemberClick, onManagerClick);
         m_facts.bind(layout);
     }
     CCSafeObject<Node> m_funList, m_eventNode, m_EditNode, m_btnNode, m_bottomNode, m_applyNode;
@@ -330,7 +346,10 @@ private:
         if (!m_field || m_field->getText() == ownAlliance().announce) return closeSelf();
         m_btnSave->setEnabled(false);
         (new ChangeAllianceAttributesCommand("announce", m_field->getText()))
-            ->then([](const Dictionary&) { toast("115205"), sayInAlliance(ownAlliance().announce); })
+            ->then([](const Dictionary&) {
+                toast("115205");
+                sayInAlliance(ownAlliance().announce);
+            })
             ->then(this, [this] { closeSelf(); })
             ->orElse(this, [this] { m_btnSave->setEnabled(true); })
             ->sendAndRelease();
@@ -361,8 +380,8 @@ void leaveOrDissolve() {
     confirm(lang(question), holding(leadsAlone(), [](bool dissolves) {
                 if (dissolves) return sendFarewell(new DismissAllianceCommand);
                 // On the scene, so that closing the page meanwhile doesn't call it off.
-                Director::getInstance()->getRunningScene()->scheduleOnce([](float) { sendFarewell(new LeaveAllianceCommand); }, 0.3f,
-                                                                         "leave alliance");
+                Director::getInstance()->getRunningScene()->scheduleOnce(
+                    [](float) { sendFarewell(new LeaveAllianceCommand); }, 0.3f, "leave alliance");
             }));
 }
 

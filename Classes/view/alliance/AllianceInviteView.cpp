@@ -1,13 +1,13 @@
 // The one window in which a lord is picked from a list, and the offices of a State, which lead to it.
-#include "records/data.h"
+#include "Ext/LocalController.h"
 #include "allianceKit.h"
 #include "commands/alliance/KingdomCommands.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/chat/ChatController.h"
 #include "controller/lua/LuaController.h"
 #include "engine/base/convert.h"
+#include "records/data.h"
 #include "records/payment/StoreState.h"
-#include "Ext/LocalController.h"
 #include "view/contests/contests.h"
 
 namespace {
@@ -115,7 +115,8 @@ private:
             ->fills(m_grid)
             ->then(this,
                    [=, this](const Dictionary& params) {
-                       addLords(params), m_grid.setHasMore(!isRemote && m_mode.mode != PlayerPick::kScore);
+                       addLords(params);
+                       m_grid.setHasMore(!isRemote && m_mode.mode != PlayerPick::kScore);
                    })
             ->sendAndRelease();
     }
@@ -154,7 +155,8 @@ private:
         const bool showsTag = m_pick.officeId || m_mode.mode == PlayerPick::kGift || m_mode.mode == PlayerPick::kCentreGift;
         const auto fill = [=, this, lords = m_lords](AllianceOneMembersCell* card, int index) {
             AllianceInfoMember* lord = lords[index];
-            card->setStranger(lord, showsTag ? lord->abbr : CCCommonUtils::getLanguageFNByLocalSN(lord->lang),
+            card->setStranger(lord,
+                              showsTag ? lord->abbr : CCCommonUtils::getLanguageFNByLocalSN(lord->lang),
                               [this](AllianceInfoMember& picked, Vec2) { onPicked(picked); });
         };
         m_grid.show(int(m_lords.size()), fill, keepsPlace);
@@ -163,7 +165,8 @@ private:
     void onSearchClick() {
         m_query = m_nameBox->getText();
         if (m_serverBox) m_serverId = toInt(m_serverBox->getText());
-        m_pages = 0, m_isNewSearch = true;
+        m_pages = 0;
+        m_isNewSearch = true;
         askForPage(m_mode.search);
     }
 
@@ -190,7 +193,13 @@ private:
     }
 
     void invite(const std::string& uid) {
-        (new InvitesAllianceCommand(uid))->then(this, [this, uid] { toast("115259"), removeLord(uid); })->sendAndRelease();
+        (new InvitesAllianceCommand(uid))
+            ->then(this,
+                   [this, uid] {
+                       toast("115259");
+                       removeLord(uid);
+                   })
+            ->sendAndRelease();
     }
 
     // The others close up once his card has shrunk.
@@ -284,7 +293,8 @@ public:
     using PopupBaseView::init;
     bool init(KindomViewType type, const LordFace& candidate) {
         if (!load("ManagerKingdomView")) return false;
-        m_type = type, m_candidate = candidate;
+        m_type = type;
+        m_candidate = candidate;
         m_list.make(m_listNode, {608, 96});
         return true;
     }

@@ -1,10 +1,10 @@
 // A member's card: all that the player may do with him. What it shows and says follows the server's yes.
-#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/touchTests.h"
 #include "allianceKit.h"
 #include "commands/alliance/KingdomCommands.h"
 #include "engine/scene/actions.h"
+#include "records/data.h"
 #include "records/events/AllianceExchangeInfo.h"
 #include "records/marches/worldClock.h"
 #include "view/allianceservices/allianceservices.h"
@@ -21,7 +21,9 @@ public:
     using PopupBaseView::init;
     bool init(AllianceInfoMember* member, Vec2 from, bool onlyInvites) {
         if (!load("AllianceManagerFunView", {general(100)})) return false;
-        m_member = member, m_from = from, m_onlyInvites = onlyInvites;
+        m_member = member;
+        m_from = from;
+        m_onlyInvites = onlyInvites;
         setModelLayerOpacity(220);
         setModelLayerTouchCallback([this](Touch* touch) {
             if (!isTouchInside(m_clickNode, touch)) playFadeOut();
@@ -56,7 +58,10 @@ private:
     std::function<void()> whileOpen(std::function<void()> act) {
         return [this, act] {
             const CCSafeObject<Node> kept = this;
-            if (!m_isFadingOut && !isClosing()) playConfirmSound(), act();
+            if (!m_isFadingOut && !isClosing()) {
+                playConfirmSound();
+                act();
+            }
         };
     }
 
@@ -132,9 +137,12 @@ private:
         refresh();
         play(isRise ? "Up" : "Down");
         m_parNode->removeAllChildren();
-        constexpr std::pair<const char*, Vec2> spotlights[] = {{"Spotlight_2", {0, 200}},        {"Spotlight_Glow_2", {0, -15}},
-                                                               {"Spotlight_L_1_2", {-320, 200}}, {"Spotlight_L_2_2", {-160, 200}},
-                                                               {"Spotlight_R_1_2", {320, 200}},  {"Spotlight_R_2_2", {160, 200}}};
+        constexpr std::pair<const char*, Vec2> spotlights[] = {{"Spotlight_2", {0, 200}},
+                                                               {"Spotlight_Glow_2", {0, -15}},
+                                                               {"Spotlight_L_1_2", {-320, 200}},
+                                                               {"Spotlight_L_2_2", {-160, 200}},
+                                                               {"Spotlight_R_1_2", {320, 200}},
+                                                               {"Spotlight_R_2_2", {160, 200}}};
         for (auto [name, place] : spotlights)
             if (Node* light = isRise ? ParticleController::createParticle(name, place) : nullptr) m_parNode->addChild(light);
         m_effects.once(0.5f, [this, isRise] {
@@ -149,18 +157,44 @@ private:
         return request->then([line](const Dictionary&) { sayInAlliance(line); });
     }
 
-    void showProfile() { closeSelf(), openProfile(m_member->uid); }
-    void writeMail() { closeSelf(), writeMailTo(m_member->name, m_member->uid); }
-    void reinforce() { closeSelf(), openReinforceTip(m_member->pointId); }
-    void trade() { closeSelf(), openAllianceTrade(m_member); }
-    void inviteTeleport() {
-        ask("115287", [this] { alliances().startInviteTeleport(m_member->uid, m_member->allianceId, -1), closeSelf(); });
+    void showProfile() {
+        closeSelf();
+        openProfile(m_member->uid);
     }
-    void accept() { (new AcceptAllianceApplyCommand(m_member->uid))->sendAndRelease(), closeSelf(); }
-    void refuse() { (new RefuseAllianceApplyCommand(m_member->uid))->sendAndRelease(), closeSelf(); }
+    void writeMail() {
+        closeSelf();
+        writeMailTo(m_member->name, m_member->uid);
+    }
+    void reinforce() {
+        closeSelf();
+        openReinforceTip(m_member->pointId);
+    }
+    void trade() {
+        closeSelf();
+        openAllianceTrade(m_member);
+    }
+    void inviteTeleport() {
+        ask("115287", [this] {
+            alliances().startInviteTeleport(m_member->uid, m_member->allianceId, -1);
+            closeSelf();
+        });
+    }
+    void accept() {
+        (new AcceptAllianceApplyCommand(m_member->uid))->sendAndRelease();
+        closeSelf();
+    }
+    void refuse() {
+        (new RefuseAllianceApplyCommand(m_member->uid))->sendAndRelease();
+        closeSelf();
+    }
     void invite() {
         (new InvitesAllianceCommand(m_member->uid))
-            ->then(this, [this] { toast("115259"), m_isInvited = true, refresh(); })
+            ->then(this,
+                   [this] {
+                       toast("115259");
+                       m_isInvited = true;
+                       refresh();
+                   })
             ->sendAndRelease();
     }
 
@@ -169,7 +203,12 @@ private:
         askText(lang("115114", m_member->name, old, rank), [=, this] {
             saying(new SetAllianceRankCommand(m_member->uid, rank, 0), lang(step > 0 ? "115184" : "115185", m_member->name, old, rank))
                 ->busy(m_clickNode)
-                ->then(this, [=, this] { m_member->rank = rank, m_member->officalType = 0, celebrate(step > 0); })
+                ->then(this,
+                       [=, this] {
+                           m_member->rank = rank;
+                           m_member->officalType = 0;
+                           celebrate(step > 0);
+                       })
                 ->sendAndRelease();
         });
     }
@@ -187,7 +226,12 @@ private:
         askText(lang("115112", m_member->name), [this] {
             (new AllianceLeaderTransCommand(m_member->uid))
                 ->busy(m_clickNode)
-                ->then(this, [this] { m_member->rank = kLeaderRank, m_member->officalType = 0, celebrate(true); })
+                ->then(this,
+                       [this] {
+                           m_member->rank = kLeaderRank;
+                           m_member->officalType = 0;
+                           celebrate(true);
+                       })
                 ->sendAndRelease();
         });
     }
@@ -216,7 +260,10 @@ private:
         if (m_member->officalType)
             (new Process(m_member->allianceId, Process::kDismiss, m_member->officalType, m_member->uid))->sendAndRelease();
     }
-    void onDelBtnClick() { dismissFromPost(), closeSelf(); }
+    void onDelBtnClick() {
+        dismissFromPost();
+        closeSelf();
+    }
 
     void appoint(int post) {
         if (post == m_member->officalType) return;  // the button that dismisses lies over it
@@ -233,12 +280,10 @@ private:
         CCSafeObject<CCLabelVQ> title;
     };
     void bindLayout(const Layout& layout) override {
-        static constexpr Binding<W> table[] = {BIND(m_topNode), BIND(m_clickNode),  BIND(m_icon),   BIND(m_flagNode),
-                                               BIND(m_rankUp),  BIND(m_lingzhuBg),  BIND(m_delBtn), BIND(m_parNode),
-                                               BIND(m_nameTxt), BIND(onDelBtnClick)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_topNode, m_clickNode, m_icon, m_flagNode, m_rankUp, m_lingzhuBg, m_delBtn, m_parNode, m_nameTxt, onDelBtnClick);
         for (int number = 1; Slot & slot : m_slots) {
-            slot = {numberedMember<Node>(layout, "m_node", number), numberedMember<Node>(layout, "m_btnNode", number),
+            slot = {numberedMember<Node>(layout, "m_node", number),
+                    numberedMember<Node>(layout, "m_btnNode", number),
                     numberedMember<CCLabelVQ>(layout, "m_nameText", number)};
             ++number;
         }

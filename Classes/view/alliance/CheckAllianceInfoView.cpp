@@ -1,10 +1,10 @@
 // An alliance seen from outside, with the one button that fits: join, apply, or withdraw.
-#include "records/data.h"
 #include "Ext/GUI/fireBorder.h"
 #include "allianceKit.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
+#include "records/data.h"
 
 namespace {
 
@@ -16,8 +16,12 @@ public:
     using PopupBaseView::init;
     bool init(AllianceInfo* alliance, bool fromInvitation) {
         if (!load("CheckNewAllianceInfoView")) return false;
-        m_alliance = alliance, m_isFromInvitation = fromInvitation;
-        m_observers.on("create.check.allianceinfo", [this](AllianceInfo* arrived) { m_alliance = arrived, refill(); });
+        m_alliance = alliance;
+        m_isFromInvitation = fromInvitation;
+        m_observers.on("create.check.allianceinfo", [this](AllianceInfo* arrived) {
+            m_alliance = arrived;
+            refill();
+        });
         for (const char* name : {allianceNotices::kChanged, allianceNotices::kJoined}) m_observers.on(name, [this] { refill(); });
         return true;
     }
@@ -65,7 +69,10 @@ private:
     // The button is off until the request has ended, however.
     CommandBase* sentBy(ControlButton* button, CommandBase* request) {
         button->setEnabled(false);
-        return request->atEnd(this, [this, button] { button->setEnabled(true), showAction(); });
+        return request->atEnd(this, [this, button] {
+            button->setEnabled(true);
+            showAction();
+        });
     }
 
     void applyAlliacne() {
@@ -116,12 +123,8 @@ private:
     }
 
     void bindLayout(const Layout& layout) override {
-        using W = CheckAllianceInfoView;
-        static constexpr Binding<W> table[] = {BIND(m_contentNode), BIND(m_bottomNode),   BIND(m_recuritTxt),   BIND(m_announceTxt),
-                                               BIND(m_applyBtn),    BIND(m_joinAlliance), BIND(m_rovkeBtn),     BIND(m_btnMail),
-                                               BIND(m_btnMember),   BIND(m_btnComment),   BIND(applyAlliacne),  BIND(joinAlliacne),
-                                               BIND(onMailClick),   BIND(onMemberClick),  BIND(revokeAlliacne), BIND(onCommentClick)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_contentNode, m_bottomNode, m_recuritTxt, m_announceTxt, m_applyBtn, m_joinAlliance, m_rovkeBtn, m_btnMail,
+                     m_btnMember, m_btnComment, applyAlliacne, joinAlliacne, onMailClick, onMemberClick, revokeAlliacne, onCommentClick);
         m_facts.bind(layout);
     }
     CCSafeObject<Node> m_contentNode, m_bottomNode;

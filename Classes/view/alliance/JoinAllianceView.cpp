@@ -1,10 +1,10 @@
 // The ways into an alliance: the lobby, founding one, and the prompts that lead there.
-#include "records/data.h"
 #include "Ext/LocalTextController.h"
 #include "allianceKit.h"
-#include "controller/chat/ChatController.h"
 #include "commands/core/smallCommands.h"
+#include "controller/chat/ChatController.h"
 #include "controller/platform/GATrackingController.h"
+#include "records/data.h"
 
 namespace {
 
@@ -26,9 +26,7 @@ public:
 
 private:
     void bindLayout(const Layout& layout) override {
-        using W = JoinAlliaceCell;
-        static constexpr Binding<W> table[] = {BIND(m_appNode)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_appNode);
         m_facts.bind(layout);
     }
     CCSafeObject<Node> m_appNode;
@@ -45,7 +43,9 @@ public:
             m_allianceList->setContentSize({size.width, size.height + m_allianceList->getPositionY()});
             m_allianceList->setPositionY(0);
         }
-        m_list.make(m_allianceList, {608, 125}, [this](int row) { openAlliancePage(m_rows[row]); },
+        m_list.make(m_allianceList,
+                    {608, 125},
+                    [this](int row) { openAlliancePage(m_rows[row]); },
                     {.more = [this] { askForPage("", m_pages + 1, GetAllianceListCommand::kBrowse); }, .empty = "115204"});
         m_search.listen(m_searchBox, 512, {});
         alliances().searchedAlliances.clear();
@@ -150,8 +150,8 @@ private:
         m_nameBox->setText("");
         m_check.forget();
         showCheck({});
-        (new CreateAllianceCommand(name, m_introBox->getText(),
-                                   CCCommonUtils::getLanguageId(LocalTextController::shared()->getLanguageFileName())))
+        (new CreateAllianceCommand(
+             name, m_introBox->getText(), CCCommonUtils::getLanguageId(LocalTextController::shared()->getLanguageFileName())))
             ->busy(m_sprBG)
             ->then([](const Dictionary&) { createSuccess(); })
             ->sendAndRelease();
@@ -161,8 +161,8 @@ private:
         closeAllWindows();
         if (!player().isInAlliance()) return;
         hintOfKind(lang("115012", ownAlliance().name), 0);
-        chats().sendCountryChat(lang("115217", ownAlliance().name) + "  (" + lang("115181") + ")", chatChannel::country,
-                                chatPost::founding);
+        chats().sendCountryChat(
+            lang("115217", ownAlliance().name) + "  (" + lang("115181") + ")", chatChannel::country, chatPost::founding);
         openAllianceHome();
     }
 
@@ -201,9 +201,7 @@ private:
             ->sendAndRelease();
     }
     void bindLayout(const Layout& layout) override {
-        using W = QJAlertAddAllianceCell;
-        static constexpr Binding<W> table[] = {BIND(onJoinClick)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(onJoinClick);
         m_facts.bind(layout);
     }
     AllianceFacts m_facts;
@@ -242,7 +240,10 @@ public:
     bool init() override { return load("QJAddAllianceTip") && (closeOutside(m_touchNode), true); }
 
 private:
-    void onJoinClick() { closeSelf(), openAllianceLobby(); }
+    void onJoinClick() {
+        closeSelf();
+        openAllianceLobby();
+    }
     void onClickClose() { closeSelf(); }
     BIND_ALL(m_touchNode, onJoinClick, onClickClose);
     CCSafeObject<Node> m_touchNode;

@@ -1,10 +1,10 @@
 // The settings of the player's alliance: a row for each that his rank may change. A tap opens a row's editor in place.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "allianceKit.h"
-#include "engine/base/convert.h"
 #include "engine/base/clock.h"
+#include "engine/base/convert.h"
 
 namespace {
 
@@ -106,7 +106,8 @@ class RecruitSwitch : public Touchable<Node> {
 public:
     static RecruitSwitch* over(Node* track, Node* knob, std::function<void(bool isOpen)> chosen) {
         auto* control = createNode<RecruitSwitch>();
-        control->m_knob = knob, control->m_chosen = std::move(chosen);
+        control->m_knob = knob;
+        control->m_chosen = std::move(chosen);
         control->setContentSize(track->getContentSize());
         control->setTouchEnabled(true);
         track->addChild(control);
@@ -143,7 +144,10 @@ public:
     bool init() override {
         if (!load("UpdateAllianceRecruit")) return false;
         m_switch = RecruitSwitch::over(m_touchBtnBg, m_touchBtn1, [this](bool isOpen) { setRecruitment(isOpen); });
-        TapArea::over(m_touchNode, [this] { m_cardTick->setVisible(!m_cardTick->isVisible()), checkChange(); });
+        TapArea::over(m_touchNode, [this] {
+            m_cardTick->setVisible(!m_cardTick->isVisible());
+            checkChange();
+        });
         m_castle.listen(m_castleEdit, 2, [this] { checkChange(); }, [this] { capBoxes(); });
         m_power.listen(m_powerEdit, 8, [this] { checkChange(); }, [this] { capBoxes(); });
         for (EditBox* box : {m_castleEdit, m_powerEdit}) box->setInputMode(InputMode::numeric);
@@ -201,7 +205,11 @@ private:
             ->with(m_isOpen ? "castleRestriction" : "castleRestrictionN", std::to_string(conditions.level))
             ->with(m_isOpen ? "powerRestriction" : "powerRestrictionN", std::to_string(conditions.power))
             ->withSpinner()
-            ->then(this, [this] { checkChange(), tell("79020007"); })
+            ->then(this,
+                   [this] {
+                       checkChange();
+                       tell("79020007");
+                   })
             ->sendAndRelease();
     }
 
@@ -307,7 +315,8 @@ private:
             const std::string& text = line.box->getText();
             const bool isFaulty = !text.empty() && !isRankName(text);
             showVerdict(line.marks, {isRankName(text), isFaulty ? "115122" : nullptr});
-            hasName |= !text.empty(), hasFault |= isFaulty;
+            hasName |= !text.empty();
+            hasFault |= isFaulty;
         }
         m_rankBtn->setEnabled(hasName && !hasFault);
     }
@@ -330,9 +339,7 @@ private:
         BoxListener listener;
     };
     void bindLayout(const Layout& layout) override {
-        using W = FiveNamesEditor;
-        static constexpr Binding<W> table[] = {BIND(m_rankBtn), BIND(modifyRankClick)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_rankBtn, modifyRankClick);
         for (int number = 1; Line & line : m_lines) {
             line.name = numberedMember<CCLabelVQ>(layout, "m_rankTxt", number);
             line.box = numberedMember<EditBox>(layout, "m_inputRank", number);
@@ -386,7 +393,10 @@ public:
         if (m_editor) m_editor->removeFromParent();
         if (!m_editor || !m_editor->holdsDraft()) m_editor = isOpen ? m_row->makeEditor() : nullptr;
         const float below = isOpen ? m_editor->getContentSize().height : 0;
-        if (isOpen) m_editor->setPositionY(-below), addChild(m_editor);
+        if (isOpen) {
+            m_editor->setPositionY(-below);
+            addChild(m_editor);
+        }
         m_arrow->setRotation(isOpen ? 180 : 0);
         m_bg->setContentSize({getContentSize().width, getContentSize().height + below});
     }
@@ -409,7 +419,10 @@ public:
         m_scrollView->setDirection(ScrollView::vertical);
         for (const SettingRow& row : settingRows) {
             if (!AllianceManager::mayI(row.right) || (row.kind == SettingKind::territoryNames && row.kind != openRow)) continue;
-            const auto tapped = [this, &row] { playConfirmSound(), open(m_openRow == row.kind ? SettingKind::none : row.kind); };
+            const auto tapped = [this, &row] {
+                playConfirmSound();
+                open(m_openRow == row.kind ? SettingKind::none : row.kind);
+            };
             m_scrollView->addChild(m_cells.emplace_back(AllianceChangeFunCell::create(row, tapped)));
         }
         open(openRow);

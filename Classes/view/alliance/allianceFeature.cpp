@@ -1,10 +1,10 @@
 // How this feature plugs in: its windows, and what the HUD, the city, the bag and the scripts ask of it.
-#include "records/data.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/JsonConverters.h"
 #include "allianceKit.h"
 #include "controller/Features.h"
 #include "controller/lua/luaHooks.h"
+#include "records/data.h"
 #include "records/items/itemIds.h"
 #include "view/store/store.h"
 
@@ -21,7 +21,10 @@ static Array* sampleAllianceList() { return CCJSONConverter::sharedConverter()->
 
 static PopupBaseView* openSampleCard(int rank, bool onlyInvites) {
     auto* member = AllianceInfoMember::create(*Dictionary::create(), onlyInvites ? "" : player().getAllianceId());
-    member->uid = "900175", member->name = "Marguerite", member->pic = "g026", member->rank = rank;
+    member->uid = "900175";
+    member->name = "Marguerite";
+    member->pic = "g026";
+    member->rank = rank;
     return openMemberCard(member, {320, 400}, onlyInvites);
 }
 
@@ -38,7 +41,11 @@ constexpr WindowRow allianceWindows[] = {
     ofOutsider("AlertAddAllianceView", openJoinSuggestion),
     ofOutsider("AllianceInfoMembersView.none", [] { return openAllianceMembers(""); }),
     ofOutsider("CheckAllianceInfoView", [] { return openAlliancePage(AllianceInfo::create(*sampleAllianceList()->getDictionary(0))); }),
-    ofOutsider("JoinAllianceView", [] { return alliances().skipAllianceWelcome = true, openAllianceLobby(); }),
+    ofOutsider("JoinAllianceView",
+               [] {
+                   alliances().skipAllianceWelcome = true;
+                   return openAllianceLobby();
+               }),
     ofOutsider("QJAddAllianceTip", openJoinPrompt),
     ofOutsider("QJAlertAddAllianceView", [] { return openSuggestedAlliances(sampleAllianceList()); }),
     ofOutsider("QJCreateAllianceView", openAllianceFounding),

@@ -1,11 +1,11 @@
 #include "allianceKit.h"
 #include "Ext/utils/written.h"
-#include "records/data.h"
 #include "controller/chat/ChatController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/platform/SoundController.h"
 #include "controller/mail/MailController.h"
+#include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
+#include "records/data.h"
 
 void playConfirmSound() { sounds().playEffects("ui_confirm"); }
 
@@ -72,7 +72,9 @@ BoxListener::~BoxListener() {
 }
 
 void BoxListener::listen(EditBox* box, int mostLetters, std::function<void()> changed, std::function<void()> ended) {
-    m_box = box, m_changed = std::move(changed), m_ended = std::move(ended);
+    m_box = box;
+    m_changed = std::move(changed);
+    m_ended = std::move(ended);
     box->setMaxLength(mostLetters);
     box->setDelegate(this);
 }
@@ -127,7 +129,8 @@ bool AllianceOneMembersCell::init() {
 }
 
 void AllianceOneMembersCell::showLord(AllianceInfoMember* lord, int rank, Tapped tapped) {
-    m_member = lord, m_tapped = std::move(tapped);
+    m_member = lord;
+    m_tapped = std::move(tapped);
     m_card->stopAllActions();
     m_card->setScale(1);
     m_clickNode->setName("lord:" + lord->name);

@@ -89,7 +89,10 @@ public:
     };
     NameCheck(Node* owner, std::function<void(Verdict)> show) : m_owner(owner), m_show(std::move(show)) {}
     void examine(const std::string& text, bool isTag = false);
-    void forget() { m_typed.clear(), m_asked.clear(); }
+    void forget() {
+        m_typed.clear();
+        m_asked.clear();
+    }
 
 private:
     Node* m_owner;

@@ -1,7 +1,7 @@
 // The hunts for a world boss and for the jesters of fools' day: when they begin, and the way to the prey.
-#include "Ext/utils/written.h"
-#include "Ext/tell.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "allianceevents.h"
 #include "controller/world/WorldMap.h"
 #include "records/data.h"
@@ -82,7 +82,9 @@ private:
     void showTime() override {
         const int ahead = secondsUntil(m_event->startTime), left = secondsUntil(m_event->endTime);
         const bool isMember = player().isInAlliance();
-        m_readyTime->setString(ahead ? lang("170302", written::countdown(ahead)) : left ? lang("170303", written::countdown(left)) : lang("170304"));
+        m_readyTime->setString(ahead  ? lang("170302", written::countdown(ahead))
+                               : left ? lang("170303", written::countdown(left))
+                                      : lang("170304"));
         m_btnAddAlliance->setVisible(!ahead && !isMember);
         m_btnBattle->setVisible(!ahead && isMember);
     }

@@ -1,6 +1,6 @@
 // The alliance's group purchase: the grades that the members' shares reach, and the two buttons that buy some.
-#include "Ext/tell.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/tell.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/written.h"
 #include "allianceevents.h"
@@ -74,8 +74,9 @@ public:
         const allianceGroupPurchaseObj* only = gradeAt(grade);
         const int first = only ? grade : 0, count = only ? 1 : grade == kAllGrades ? int(purchase().groupPurchases.size()) : 0;
         m_titleLable->setString(only ? gradeName(*only) : lang("171813"));
-        m_list.make(m_infoNode, {m_infoNode->getContentSize().width, 200}, nullptr,
-                    {.lengthOf = [first](int row) { return GradeRow::heightOf(first + row); }});
+        m_list.make(m_infoNode, {m_infoNode->getContentSize().width, 200}, nullptr, {.lengthOf = [first](int row) {
+                        return GradeRow::heightOf(first + row);
+                    }});
         m_list.show(count, [first](GradeRow* cell, int row) { cell->setData(first + row); });
         return true;
     }
@@ -100,7 +101,8 @@ public:
             m_inviteFriendBtn->setVisible(false);
             m_rewardBtn->setPositionX(getContentSize().width / 2);
         }
-        m_leftX = m_leftNode->getPositionX(), m_rightX = m_rightNode->getPositionX();
+        m_leftX = m_leftNode->getPositionX();
+        m_rightX = m_rightNode->getPositionX();
         m_ticker = addText(m_infoNode, "", Vec2(m_infoNode->getContentSize()) / 2, {.anchor = 0.5f, .max = 560});
         m_observers.on("AllianceExchangeRefresh", [this] { onShown(); });
         return true;
@@ -186,8 +188,7 @@ private:
         if (option >= packs.size()) return;
         const int own = purchase().getPlayerBuyCount() + purchase().getSCount(), most = purchase().getMax();
         if (own + packs[option].count > most)
-            return option > 0 && own + packs[0].count <= most ? tell("171834", most, packs[0].count)
-                                                              : tell("171818");
+            return option > 0 && own + packs[0].count <= most ? tell("171834", most, packs[0].count) : tell("171818");
         GoldExchangeItem* pack = storeState().find(packs[option].id);
         if (!pack) return tell("171828");
         payments().callPayment(pack, "", [] { tell("171823"); });
@@ -218,7 +219,10 @@ private:
 }
 
 PopupBaseView* openGroupPurchase() {
-    if (!player().isInAlliance()) return tell("171831"), nullptr;
+    if (!player().isInAlliance()) {
+        tell("171831");
+        return nullptr;
+    }
     (new AllianceExchangeCommand)->sendAndRelease();  // his alliance may be another since the login
     return asDialog(AllianceExchangePopupView::create());
 }

@@ -1,6 +1,6 @@
 // The contest for the launch centre: its phase, who may go there, the guests and the alliances' points.
-#include "allianceevents.h"
 #include "Ext/utils/written.h"
+#include "allianceevents.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/download/DynamicResourceController.h"
 #include "controller/items/ToolController.h"
@@ -59,7 +59,8 @@ private:
                       {centre.prepareEndTime, "launch_centre_preparing"},
                       {centre.endTime, "launch_centre_fighting"}};
         const auto phase = std::ranges::find_if(phases, [now](auto& each) { return now < each.end; });
-        m_phaseLabel->setString(phase == std::end(phases) ? lang("launch_centre_over") : lang(phase->key, written::countdown(phase->end - now)));
+        m_phaseLabel->setString(phase == std::end(phases) ? lang("launch_centre_over")
+                                                          : lang(phase->key, written::countdown(phase->end - now)));
         m_winLabel->setString(centre.winScore ? lang("171769", centre.winScore) : "");
     }
 
@@ -70,12 +71,15 @@ private:
             label->setColor(isMet ? palette::bone : palette::red);
             icon(mark, isMet ? "green_yes.png" : "red_no.png", 28);
         };
-        show(m_levelLabel, m_levelMark, lang("launch_centre_level", centre.crossFightMoveLevel),
+        show(m_levelLabel,
+             m_levelMark,
+             lang("launch_centre_level", centre.crossFightMoveLevel),
              buildings().getMainCityLv() >= centre.crossFightMoveLevel);
-        show(m_powerLabel, m_powerMark, lang("launch_centre_power", written::count(centre.crossPlayerPower)),
+        show(m_powerLabel,
+             m_powerMark,
+             lang("launch_centre_power", written::count(centre.crossPlayerPower)),
              player().getTotalPower() >= centre.crossPlayerPower);
-        show(m_ticketLabel, m_ticketMark, lang("launch_centre_ticket"),
-             tools().getToolInfoById(centre.crossTicket).getCNT() > 0);
+        show(m_ticketLabel, m_ticketMark, lang("launch_centre_ticket"), tools().getToolInfoById(centre.crossTicket).getCNT() > 0);
     }
 
     void showLists(const Dictionary& params) {

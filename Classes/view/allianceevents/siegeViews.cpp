@@ -121,7 +121,10 @@ private:
 
     void onBattleClick() {
         constexpr int kOfficer = 4;
-        if (!player().isInAlliance()) return closeSelf(), void(openAllianceLobby());
+        if (!player().isInAlliance()) {
+            closeSelf();
+            return void(openAllianceLobby());
+        }
         if (ownAlliance().rank < kOfficer) return void(openDialog(TipsView::create(lang("133031"))));
         Request::make("monster.siege.start")
             ->busy(m_btnBattle)

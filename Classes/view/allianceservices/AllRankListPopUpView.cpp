@@ -1,15 +1,15 @@
 // The leaderboards, the menu that lists them, and the ranking of an alliance's donors.
-#include "Ext/tell.h"
-#include "records/data.h"
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/JsonConverters.h"
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
-#include "controller/events/ActivityController.h"
-#include "records/alliance/rankBoards.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/events/ActivityController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/quests/AchievementController.h"
+#include "records/alliance/rankBoards.h"
+#include "records/data.h"
 #include "servicesKit.h"
 #include "view/lord/lord.h"
 
@@ -62,10 +62,11 @@ public:
             grow(m_infoList, -m_hefuNode->getContentSize().height - 8);
             m_tabs.make(m_hefuNode, {"79001018", "79001019"}, [this](int) { ask(); });
         }
-        m_ranks.make(m_infoList, {.nameKey = rankedKinds[board.of].nameKey,
-                                  .valueKey = board.valueKey,
-                                  .ownRow = board.of != RankBoard::kingdoms,
-                                  .tapped = [this](const RankEntry& entry) { onEntryTapped(entry); }});
+        m_ranks.make(m_infoList,
+                     {.nameKey = rankedKinds[board.of].nameKey,
+                      .valueKey = board.valueKey,
+                      .ownRow = board.of != RankBoard::kingdoms,
+                      .tapped = [this](const RankEntry& entry) { onEntryTapped(entry); }});
         if (isMerging) m_tabs.select(0);
         else ask();
         return true;
@@ -241,7 +242,8 @@ private:
         m_ranks.show(ranking.entries);
         m_timeLeft.stop();
         if (tab != kEver && ranking.end > 0)
-            m_timeLeft.start([this](int left) { m_timeLeftText->setString(lang("115824", written::countdown(left))); }, ranking.end,
+            m_timeLeft.start([this](int left) { m_timeLeftText->setString(lang("115824", written::countdown(left))); },
+                             ranking.end,
                              [this, tab] { askAgain(tab); });
     }
 

@@ -12,9 +12,17 @@ struct AllianceHelp {
     static AllianceHelp from(const Dictionary& dict) {
         using H = AllianceHelp;
         static constexpr Field<H> fields[] = {
-            {"helpId", &H::helpId}, {"itemId", &H::itemId},        {"level", &H::level}, {"maxcount", &H::amount},
-            {"name", &H::name},     {"nowcount", &H::currentHelp}, {"pic", &H::pic},     {"picVer", &H::picVer},
-            {"qType", &H::type},    {"senderId", &H::senderId},    {"stats", &H::stats},
+            {"helpId", &H::helpId},
+            {"itemId", &H::itemId},
+            {"level", &H::level},
+            {"maxcount", &H::amount},
+            {"name", &H::name},
+            {"nowcount", &H::currentHelp},
+            {"pic", &H::pic},
+            {"picVer", &H::picVer},
+            {"qType", &H::type},
+            {"senderId", &H::senderId},
+            {"stats", &H::stats},
         };
         H help;
         fillRecord(help, fields, dict);
@@ -40,7 +48,8 @@ public:
     bool init() override { return load("AllianceHelpViewCell"); }
     void setData(const AllianceHelp& help, Tapped tapped) {
         setName("help:" + help.name);
-        m_help = help, m_tapped = std::move(tapped);
+        m_help = help;
+        m_tapped = std::move(tapped);
         const bool isHealing = help.type == queueTypes::kHealing;
         m_descTxt->setString(help.description());
         m_nameLabel->setString(help.name);

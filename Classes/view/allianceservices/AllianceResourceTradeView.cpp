@@ -1,13 +1,13 @@
 // Resources for an ally: whom to send them to, and how much.
 #include "Ext/utils/written.h"
-#include "records/data.h"
-#include "controller/city/FunBuildController.h"
-#include "controller/marches/WorldController.h"
-#include "commands/marches/WorldCommands.h"
 #include "commands/marches/PlaceCommands.h"
+#include "commands/marches/WorldCommands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
+#include "controller/marches/WorldController.h"
 #include "engine/scene/actions.h"
 #include "records/alliance/tradeRules.h"
+#include "records/data.h"
 #include "servicesKit.h"
 
 namespace {
@@ -74,8 +74,10 @@ public:
         m_tradePlayerTxt->setString(lang("115073", receiver->name));
         const double time = ::world().getMarchTime(::world().getSelfCityIndex(), receiver->pointId, kCityTile, kTradeMarch, true);
         m_timeTxt->setString(written::countdown(int(time / 1000)));
-        m_wood->setString(written::count(stockOf(kFuel))), m_food->setString(written::count(stockOf(kFood)));
-        m_iron->setString(written::count(stockOf(kSteel))), m_stone->setString(written::count(stockOf(kAlloy)));
+        m_wood->setString(written::count(stockOf(kFuel)));
+        m_food->setString(written::count(stockOf(kFood)));
+        m_iron->setString(written::count(stockOf(kSteel)));
+        m_stone->setString(written::count(stockOf(kAlloy)));
         const float top = m_infoList->getContentSize().height;
         for (size_t i = 0; i < std::size(tradedGoods); ++i) {
             auto* row = AllianceResourceCell::create();
@@ -99,7 +101,8 @@ private:
 
     void readMarket() {
         constexpr int kLimitWithout = 1000, kTaxWithout = 22;
-        m_limit = kLimitWithout, m_tax = kTaxWithout;
+        m_limit = kLimitWithout;
+        m_tax = kTaxWithout;
         const FunBuildInfo* market = buildings().getFunbuildById(buildings().getMaxLvBuildByType(buildingTypes::kMarket));
         if (!market) return;
         const auto para = [market](int number) {
@@ -158,7 +161,11 @@ private:
                        closeAllWindows();
                        goToWorld();
                    })
-            ->orElse(this, [this] { m_isAsking = false, showTotal(); })
+            ->orElse(this,
+                     [this] {
+                         m_isAsking = false;
+                         showTotal();
+                     })
             ->sendAndRelease();
     }
 

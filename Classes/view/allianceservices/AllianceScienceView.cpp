@@ -1,10 +1,10 @@
 // The alliance's sciences by tiers, and the window in which a member gives for one of them.
-#include "Ext/utils/written.h"
-#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/utils/written.h"
 #include "engine/scene/actions.h"
 #include "records/alliance/scienceRules.h"
+#include "records/data.h"
 #include "servicesKit.h"
 #include "view/store/store.h"
 
@@ -255,10 +255,15 @@ private:
     // --- giving
 
     bool mayGive() {
-        if (CCCommonUtils::isKuaFuWangZhan()) return flyHintOf(lang("79000005"), 0), false;
+        if (CCCommonUtils::isKuaFuWangZhan()) {
+            flyHintOf(lang("79000005"), 0);
+            return false;
+        }
         if (m_counting.isRunning() || m_isAsking) return false;
-        if (!player().isFirstJoin && data().getWorldTime() - ownAlliance().joinTime < data().allianceScience[2])
-            return flyHintOf(lang("115164")), false;
+        if (!player().isFirstJoin && data().getWorldTime() - ownAlliance().joinTime < data().allianceScience[2]) {
+            flyHintOf(lang("115164"));
+            return false;
+        }
         if (ownAlliance().donateAvailable) return true;
         const int gold = priceOfWaiting();
         YesNoDialog::showButtonAndGold(lang("115802"), CallFunc::create(live([this] { clearWaiting(); })), lang("115809").c_str(), gold);
@@ -311,22 +316,9 @@ private:
 
     void bindLayout(const Layout& layout) override {
         using W = AllianceScienceDonateView;
+        BIND_MEMBERS(m_nameLabel, m_desLabel, m_curNumLabel, m_nextLabel, m_nextNumLabel, m_barLabel, m_coolTimeLabel, m_iconNode,
+                     m_starNode, m_clipBarNode, m_longNode, m_shortNode, m_longTouchNode, m_shortTouchNode, m_coolNode);
         static constexpr Binding<W> table[] = {
-            BIND(m_nameLabel),
-            BIND(m_desLabel),
-            BIND(m_curNumLabel),
-            BIND(m_nextLabel),
-            BIND(m_nextNumLabel),
-            BIND(m_barLabel),
-            BIND(m_coolTimeLabel),
-            BIND(m_iconNode),
-            BIND(m_starNode),
-            BIND(m_clipBarNode),
-            BIND(m_longNode),
-            BIND(m_shortNode),
-            BIND(m_longTouchNode),
-            BIND(m_shortTouchNode),
-            BIND(m_coolNode),
             {"onClickBtn1", &W::onClickBtn<1>},
             {"onClickBtn2", &W::onClickBtn<2>},
             {"onClickBtn3", &W::onClickBtn<3>},

@@ -1,12 +1,12 @@
 // The alliance's store: one tab to stock it, one to buy.
-#include "Ext/utils/written.h"
-#include "records/data.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "records/data.h"
 #include "servicesKit.h"
 
 namespace {
@@ -103,14 +103,17 @@ private:
         if (!isBag() && item.onsale) return flyHintOf(lang("alliance_always_there"));
         constexpr int kAlliancePoints = 6, kContribution = 7;  // kinds of prices
         const std::string goods = std::to_string(id);
-        YesNoDialog::showButtonAndPriceType(
-            lang(isBag() ? "115816" : "115817", item.getName()), CallFunc::create([goods, name = item.getName(), buys = isBag()] {
-                CommandBase* request =
-                    buys ? static_cast<CommandBase*>(new AllianceShopUserBuyCommand(goods)) : new AllianceShopLeaderBuyCommand(goods);
-                request->withSpinner()->sendAndRelease();
-                reportShopping(goods, name, buys);
-            }),
-            lang("102148").c_str(), isBag() ? kContribution : kAlliancePoints, price);
+        YesNoDialog::showButtonAndPriceType(lang(isBag() ? "115816" : "115817", item.getName()),
+                                            CallFunc::create([goods, name = item.getName(), buys = isBag()] {
+                                                CommandBase* request =
+                                                    buys ? static_cast<CommandBase*>(new AllianceShopUserBuyCommand(goods))
+                                                         : new AllianceShopLeaderBuyCommand(goods);
+                                                request->withSpinner()->sendAndRelease();
+                                                reportShopping(goods, name, buys);
+                                            }),
+                                            lang("102148").c_str(),
+                                            isBag() ? kContribution : kAlliancePoints,
+                                            price);
     }
 
     void onTipBtnClick() {

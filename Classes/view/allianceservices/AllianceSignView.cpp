@@ -1,14 +1,14 @@
 // The day's chests: for members who have signed in, and for what all have given.
-#include "Ext/utils/written.h"
-#include "records/data.h"
-#include "commands/mail/MailCommands.h"
-#include "controller/mail/MailController.h"
-#include "controller/quests/DailyActiveController.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/written.h"
+#include "commands/mail/MailCommands.h"
+#include "controller/mail/MailController.h"
+#include "controller/quests/DailyActiveController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/progress.h"
+#include "records/data.h"
 #include "records/mail/mailTypes.h"
 #include "servicesKit.h"
 #include "view/quests/quests.h"
@@ -84,7 +84,8 @@ public:
     using PopupBaseView::init;
     bool init(const Chest& chest, int place) {
         if (!load("RwdShowTipsView")) return false;
-        m_chest = chest, m_place = place;
+        m_chest = chest;
+        m_place = place;
         closeOutside(m_touchNode);
         RewardGrid::in(m_rewardNode, chest.rewards, {.size = 100, .gap = 34, .centred = true, .item = {.named = true}});
         showButton(chest.isReady);
@@ -119,7 +120,9 @@ public:
     bool init() override { return load("AllianceChestCell"); }
     void setData(const Chest& chest, int place, const char* closedHint) {
         setName(fmt::format("chest:{}", place));
-        m_chest = chest, m_place = place, m_closedHint = closedHint;
+        m_chest = chest;
+        m_place = place;
+        m_closedHint = closedHint;
         m_giftCount->setString(written::count(chest.needs));
         icon(m_giftIcon, chest.isOpen ? "boxopen.png" : "boxclose.png", 110);
         m_rewardButton->setVisible(chest.isReady);
@@ -194,8 +197,16 @@ public:
         SwipeArea::over(m_swipeNode, [this](int step) {
             if (const int next = m_tabs.selected() + step; next >= 0 && next < m_tabs.count()) m_tabs.select(next);
         });
-        for (const char* news : {"msg_alliance_help_num_change", kDaily}) m_observers.on(news, [this] { showRings(), showChests(); });
-        for (const char* news : {"DAILYQEUST_INIT", "DAILYQEUST_BOX_INIT"}) m_observers.on(news, [this] { showRings(), showChests(); });
+        for (const char* news : {"msg_alliance_help_num_change", kDaily})
+            m_observers.on(news, [this] {
+                showRings();
+                showChests();
+            });
+        for (const char* news : {"DAILYQEUST_INIT", "DAILYQEUST_BOX_INIT"})
+            m_observers.on(news, [this] {
+                showRings();
+                showChests();
+            });
         m_tabs.mark(std::clamp<int>(tab, kActivity, kContribution));
         (new AllianceDonateRewardCommand)->sendAndRelease();
         return true;

@@ -1,11 +1,14 @@
 // How this feature plugs in: its windows.
-#include "records/data.h"
 #include "controller/Features.h"
+#include "records/data.h"
 #include "servicesKit.h"
 
 static PopupBaseView* openSampleTrade() {
     auto* receiver = AllianceInfoMember::create(*Dictionary::create(), player().getAllianceId());
-    receiver->uid = "900175", receiver->name = "Marguerite", receiver->mainCityLv = 7, receiver->pointId = 430520;
+    receiver->uid = "900175";
+    receiver->name = "Marguerite";
+    receiver->mainCityLv = 7;
+    receiver->pointId = 430520;
     return openAllianceTrade(receiver);
 }
 

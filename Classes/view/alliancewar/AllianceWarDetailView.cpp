@@ -1,11 +1,11 @@
 // One rally or attack: both sides, its countdown, and who takes part.
-#include "records/data.h"
 #include "Ext/utils/written.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/lord/ProfileCommands.h"
 #include "commands/marches/WorldCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
+#include "records/data.h"
 #include "scene/world/MapTiles.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/store/store.h"
@@ -64,9 +64,12 @@ private:
     void showSides() {
         constexpr size_t kLongestName = 15;
         const WarSide attacker = attackerOf(*m_team), target = targetOf(*m_team);
-        attacker.showHead(m_atticon, 96), target.showHead(m_deficon, 96);
-        m_attName->setString(attacker.name(kLongestName)), m_defName->setString(target.name(kLongestName));
-        m_attPos->setString(attacker.position()), m_defPos->setString(target.position());
+        attacker.showHead(m_atticon, 96);
+        target.showHead(m_deficon, 96);
+        m_attName->setString(attacker.name(kLongestName));
+        m_defName->setString(target.name(kLongestName));
+        m_attPos->setString(attacker.position());
+        m_defPos->setString(target.position());
         if (!attacker.isHorde) showCity(m_attcityIcon, attacker.lord.uid);
         if (!target.isBoss) showCity(m_defcityIcon, target.lord.uid);
     }
@@ -142,7 +145,10 @@ private:
     void updateTime() {
         const bool gathers = isGathering();
         const double end = gathers ? m_team->waitTime : m_team->marchTime, start = gathers ? m_team->createTime : m_team->waitTime;
-        if (end - now() <= 0) return m_tick.stop(), closeSelf();
+        if (end - now() <= 0) {
+            m_tick.stop();
+            return closeSelf();
+        }
         m_statusTxt->setString(lang(gathers ? "115130" : "115131", written::countdown((long long)(end - now()))));
         m_TimeBar->setScaleX(end > start ? float(std::clamp(1 - (end - now()) / (end - start), 0., 1.)) : 0);
         if (m_shownGathering != gathers) showRows();
@@ -233,7 +239,10 @@ public:
         CCLabelVQ* texts[] = {m_txt1, m_txt2, m_txt3, m_txt4};
         for (int i = 0; i < int(std::size(boxes)); ++i) {
             texts[i]->setString(std::to_string(data().worldRally[i] / 60) + lang("115133"));
-            TapArea::over(boxes[i], [this, i, box = boxes[i]] { m_wait = i, m_selectSpr->setPosition(markOn(box)); });
+            TapArea::over(boxes[i], [this, i, box = boxes[i]] {
+                m_wait = i;
+                m_selectSpr->setPosition(markOn(box));
+            });
         }
         m_selectSpr->setPosition(markOn(m_box1));
         return true;
@@ -257,9 +266,10 @@ private:
 PopupBaseView* openRallyDetail(AllianceTeamInfo* team) { return asPanel(AllianceWarDetailView::create(team)); }
 
 PopupBaseView* openRallySetUp(int tile) {
-    const char* why = !player().isInAlliance()                                                 ? "115218"
-                      : !buildings().getMaxLvBuildByType(buildingTypes::kWarRoom) ? "115127"
-                                                                                                         : nullptr;
-    if (why) return hintOfWar(why), nullptr;
+    const char* why = !player().isInAlliance() ? "115218" : !buildings().getMaxLvBuildByType(buildingTypes::kWarRoom) ? "115127" : nullptr;
+    if (why) {
+        hintOfWar(why);
+        return nullptr;
+    }
     return asDialog(AllianceMassTeamView::create(tile));
 }

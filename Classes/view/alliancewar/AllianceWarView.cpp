@@ -1,10 +1,10 @@
 // All wars of the alliance: rallies and attacks by and against its members. And the bulletin of those that are over.
-#include "records/data.h"
-#include "Ext/utils/written.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "controller/world/WorldMap.h"
 #include "records/alliance/AllianceRecords.h"
+#include "records/data.h"
 #include "view/alliance/alliance.h"
 #include "warKit.h"
 
@@ -38,7 +38,10 @@ protected:
         m_team = team;
         const bool gathers = isGathering(*team);
         auto tick = [this, label, gathers] {
-            if (isOver(*m_team)) return m_tick.stop(), postNotification(kRowIsOver);
+            if (isOver(*m_team)) {
+                m_tick.stop();
+                return postNotification(kRowIsOver);
+            }
             if (gathers != isGathering(*m_team)) return static_cast<Self*>(this)->setData(TeamRef(m_team));  // who came too late is out
             label->setString(stateOf(*m_team));
         };
@@ -65,7 +68,8 @@ public:
         icon(m_teamAction1, attacks ? "u_alliance_icon09.png" : "u_alliance_icon10.png", 34);
         icon(m_teamAction2, attacks ? "u_alliance_icon10.png" : "u_alliance_icon09.png", 34);
         m_teamTitleTxt->setColor(attacks ? palette::red : Color3B{90, 200, 255});
-        m_teamTxt1->setString(own.name(22)), m_teamTxt3->setString(other.name(22));
+        m_teamTxt1->setString(own.name(22));
+        m_teamTxt3->setString(other.name(22));
         m_teamTargetTxt->setString(cutToBytes(target.lord.name, 13));
         m_teamTargetPosTxt1->setString(target.position());
         target.showHead(m_cityIconNode, 96);
@@ -138,10 +142,14 @@ public:
         setName("war:" + team->attackName);
         m_sTitleTxt->setString(lang(attacks ? "115220" : "115221"));
         m_sTitleTxt->setColor(attacks ? palette::red : Color3B{90, 200, 255});
-        m_sTxt1->setString(own.name(15)), m_sTxt2->setString(other.name(15));
-        m_sTxt3->setString(own.position()), m_sTxt4->setString(other.position());
-        own.showHead(m_head1, 92), other.showHead(m_head2, 92);
-        leadTo(m_signClick2, own), leadTo(m_signClick4, other);
+        m_sTxt1->setString(own.name(15));
+        m_sTxt2->setString(other.name(15));
+        m_sTxt3->setString(own.position());
+        m_sTxt4->setString(other.position());
+        own.showHead(m_head1, 92);
+        other.showHead(m_head2, 92);
+        leadTo(m_signClick2, own);
+        leadTo(m_signClick4, other);
         icon(m_signNode, isDemolition(*team) ? "territory_destroy.png" : isMissile ? team->missileId + ".png" : "icon_combat.png", 64);
         m_missileName1->setString(isMissile ? lang(QJCommonUtils::getMissilePropById(team->missileId, "name")) : "");
         follow(m_sStatusTxt, team);
@@ -230,7 +238,10 @@ private:
         openRallyDetail(team);
     }
 
-    void openJoinAlliance() { closeAllWindows(), openAllianceLobby(); }
+    void openJoinAlliance() {
+        closeAllWindows();
+        openAllianceLobby();
+    }
     void onClickResult() { openWarBulletin(); }
 
     BIND_ALL(m_infoList, m_infoTxt, m_noAllianeNode, m_bottomNode, m_tabNode, m_tabBtn1, m_tabBtn2, openJoinAlliance, onClickResult);
@@ -267,7 +278,8 @@ public:
         const FightKind* kind = std::begin(fightKinds);
         while (kind->type != -1 && kind->type != fight->type) ++kind;
         const std::string monster = fight->monsterId.empty() ? "" : CCCommonUtils::getNameById(fight->monsterId);
-        m_bgNode1->setVisible(index % 2 == 0), m_bgNode2->setVisible(index % 2 == 1);
+        m_bgNode1->setVisible(index % 2 == 0);
+        m_bgNode2->setVisible(index % 2 == 1);
         m_attTxt->setString(
             CCCommonUtils::formatStrByLen(fight->type == 8 ? monster : nameWithTag(fight->attackName, fight->attAsn), kLongest, 0));
         m_defTxt->setString(

@@ -1,10 +1,10 @@
 // One building of an alliance in detail: its stage and garrison. The plunder of one that is held, and the alliance's mines.
-#include "records/data.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "commands/alliancewar/TerritoryCommands.h"
 #include "commands/marches/PlaceCommands.h"
 #include "commands/marches/WorldCommands.h"
 #include "controller/world/WorldMap.h"
+#include "records/data.h"
 #include "territoryKit.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/store/store.h"
@@ -60,7 +60,8 @@ private:
     void onDetailCallback(const Dictionary& reply) {
         if (!tile()) return closeSelf();
         readTerritoryTile(*tileAt(m_index), reply);
-        m_maxSoldier = reply.getInt("maxSoldier"), m_alreadySoldier = reply.getInt("alreadySoldier");
+        m_maxSoldier = reply.getInt("maxSoldier");
+        m_alreadySoldier = reply.getInt("alreadySoldier");
         m_troops.clear();
         eachDictionary(reply.getArray("army"),
                        [this](const Dictionary& entry) { m_troops.emplace_back(autoreleased(new YuanJunInfo()))->parseInfo(entry); });
@@ -80,16 +81,19 @@ private:
         return holder.uid == player().uid || isOwnAlliance(holder.allianceId);
     }
     bool mayKick() const {
-        return ownAlliance().rank >= QJTerritoryController::kKickMarchRank ||
-               (!m_troops.empty() && m_troops[0]->uid == player().uid);
+        return ownAlliance().rank >= QJTerritoryController::kKickMarchRank || (!m_troops.empty() && m_troops[0]->uid == player().uid);
     }
 
     void refreshView() {
         struct Caption {
             const char *state, *tip, *troops;
         };
-        constexpr Caption captions[] = {{"115305", "115321", "115317"}, {"115306", "115322", "115317"}, {"115346", "115932", "115320"},
-                                        {"115308", "115327", "115320"}, {"115309", "115324", "115318"}, {"115310", "115323", "115318"},
+        constexpr Caption captions[] = {{"115305", "115321", "115317"},
+                                        {"115306", "115322", "115317"},
+                                        {"115346", "115932", "115320"},
+                                        {"115308", "115327", "115320"},
+                                        {"115309", "115324", "115318"},
+                                        {"115310", "115323", "115318"},
                                         {"115311", "115325", "115319"}};
         if (!tile()) return;
         const auto& area = tile()->territory;
@@ -184,13 +188,15 @@ public:
     using PopupBaseView::init;
     bool init(int index, Kind kind) {
         if (!tileAt(index) || !load("ResourcePlunderPopUp2")) return false;
-        m_index = index, m_kind = kind;
+        m_index = index;
+        m_kind = kind;
         closeOutside(m_clickArea);
         const std::string name = nameOf(*tileAt(index));
         m_titleLabel->setString(kind == kPlundered ? lang("171654") : kind == kTooFew ? lang("171662", name) : lang("171650"));
         m_plunderTips1->setString(kind == kTooFew ? lang("171663") : kind == kWatching ? lang("171664", name) : "");
         m_plunderTips2->setString(kind == kPlundering ? lang("171652") : kind == kPlundered ? lang("171656") : "");
-        m_timeBg->setVisible(kind != kWatching), m_barNode->setVisible(kind == kTooFew);
+        m_timeBg->setVisible(kind != kWatching);
+        m_barNode->setVisible(kind == kTooFew);
         if (kind == kPlundered) m_timeLabel->setColor(palette::red);
         m_observers.on(territoryNotices::kDetail, [this](Dictionary* reply) {
             if (reply->getInt("point") == m_index) onDetailCallback(*reply);
@@ -258,7 +264,8 @@ PopupBaseView* openPlunder(const WorldCityInfo& building) {
     using Pop = AllianceOccupyPop;
     const bool isThere = world().ownMarchStayingAt(building.objectIndex()), runs = building.territory.apst == 1;
     if (!isThere && !runs) return nullptr;
-    return asDialog(Pop::create(building.objectIndex(), isThere            ? (runs ? Pop::kPlundering : Pop::kTooFew)
-                                                        : isOurs(building) ? Pop::kPlundered
-                                                                           : Pop::kWatching));
+    return asDialog(Pop::create(building.objectIndex(),
+                                isThere            ? (runs ? Pop::kPlundering : Pop::kTooFew)
+                                : isOurs(building) ? Pop::kPlundered
+                                                   : Pop::kWatching));
 }

@@ -1,24 +1,40 @@
 // How this feature plugs in: its windows, and the buttons in the city and on the map that lead to them.
-#include "records/data.h"
 #include "controller/Features.h"
 #include "controller/Shows.h"
+#include "records/data.h"
 #include "territoryKit.h"
 
 static PopupBaseView* openSampleRally() {
     auto* team = autoreleased(new AllianceTeamInfo());
     const double now = data().getWorldTime();
-    team->attackUid = player().uid, team->attackName = player().name, team->attackAAbbr = "IRW", team->attackPic = player().pic;
-    team->targetName = "Gravedigger", team->targetAAbbr = "OWL", team->targetUid = "900008", team->targetPic = "g033",
+    team->attackUid = player().uid;
+    team->attackName = player().name;
+    team->attackAAbbr = "IRW";
+    team->attackPic = player().pic;
+    team->targetName = "Gravedigger";
+    team->targetAAbbr = "OWL";
+    team->targetUid = "900008";
+    team->targetPic = "g033";
     team->targetType = kCityTile;
-    team->attackId = world().getSelfCityIndex(), team->targetId = team->attackId + 12, team->mySide = 1, team->teamId = "march0";
+    team->attackId = world().getSelfCityIndex();
+    team->targetId = team->attackId + 12;
+    team->mySide = 1;
+    team->teamId = "march0";
     team->battleType = AllianceTeamInfo::kOwnRally;
-    team->createTime = now - 100, team->waitTime = now + 500, team->marchTime = now + 900;
-    team->currSoldiers = 12400, team->maxSoldiers = 25000;
+    team->createTime = now - 100;
+    team->waitTime = now + 500;
+    team->marchTime = now + 900;
+    team->currSoldiers = 12400;
+    team->maxSoldiers = 25000;
     for (const char* name : {"", "Marguerite"}) {
         auto* troops = autoreleased(new YuanJunInfo());
-        troops->uid = *name ? "9" : player().uid, troops->uuid = fmt::format("march{}", name), troops->name = *name ? name : player().name,
+        troops->uid = *name ? "9" : player().uid;
+        troops->uuid = fmt::format("march{}", name);
+        troops->name = *name ? name : player().name;
         troops->num = 6200;
-        troops->isLeader = !*name, troops->startTime = now - 60, troops->arrivalTime = *name ? now + 120 : 0;
+        troops->isLeader = !*name;
+        troops->startTime = now - 60;
+        troops->arrivalTime = *name ? now + 120 : 0;
         team->member.emplace_back(troops);
     }
     return openRallyDetail(team);
@@ -43,7 +59,10 @@ constexpr WindowRow allianceWarWindows[] = {
     {"AllianceWarView.none", [] { return openAllianceWar(); }, "", 5, true},
     {"QJAddResLayer", openTerritoryStock, "", 12, true},
     {"QJAllianceTerritoryView", [] { return openTerritory(world().getSelfCityIndex()); }, "", 12, true},
-    {"QJAllianceTerritoryView.built", [] { return openTerritory(world().getSelfCityIndex()); }, "server territory 6001 2 2; wait 1", 12,
+    {"QJAllianceTerritoryView.built",
+     [] { return openTerritory(world().getSelfCityIndex()); },
+     "server territory 6001 2 2; wait 1",
+     12,
      true},
     {"QJAllianceTerritoryView.station", [] { return openTerritory(world().getSelfCityIndex(), false, 1); }, "", 12, true},
     {"QJDonateResourceView", [] { return openStoneGift("", 5000); }, "", 12, true},

@@ -43,7 +43,8 @@ private:
         auto* troops = autoreleased(new YuanJunInfo());
         troops->parseInfo(reply);
         troops->arrivalTime = 0;
-        m_speed = reply.getDouble("actionSpeed"), m_start = reply.getDouble("territoryStartTime") / 1000,
+        m_speed = reply.getDouble("actionSpeed");
+        m_start = reply.getDouble("territoryStartTime") / 1000;
         m_most = reply.getDouble("actionMax");
         m_list.show({{.troops = troops, .text = lang("115144")}});
         showAmounts();
@@ -70,7 +71,8 @@ private:
         const int left = std::max(0, int(mine.updateTime - now));
         m_capText->setString(lang("115345", written::count((long long)territoryRules::defenceAt(defence, now))));
         m_alreadyGetText->setString(isHalted ? lang("115306") : lang("115305") + " " + written::countdown(left));
-        m_speedText->setString(""), m_speedAddText->setString("");
+        m_speedText->setString("");
+        m_speedAddText->setString("");
     }
     void onWithdrawBtnClick() {
         const WorldCityInfo* tile = ::world().getWorldCityInfo(m_index);

@@ -1,9 +1,9 @@
 // Allies' troops in the own city, and how they are sent.
-#include "records/data.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
 #include "records/alliance/AllianceRecords.h"
+#include "records/data.h"
 #include "view/alliance/alliance.h"
 #include "warKit.h"
 
@@ -157,7 +157,10 @@ private:
 }
 
 PopupBaseView* openReinforceTip(int tile) {
-    if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) return world().showMarchAlert(world().getMaxMarchCount()), nullptr;
+    if (world().getCurrentMarchCount() >= world().getMaxMarchCount()) {
+        world().showMarchAlert(world().getMaxMarchCount());
+        return nullptr;
+    }
     return asDialog(YuanJunTipView::create(tile));
 }
 PopupBaseView* openReinforcements() { return asPanel(YuanJunDetailView::create()); }

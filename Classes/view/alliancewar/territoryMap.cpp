@@ -1,8 +1,8 @@
 // An alliance's buildings on the world map: their popup, and how they and their fields are placed.
-#include "records/data.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/world/marchActions.h"
+#include "records/data.h"
 #include "scene/world/MapTaps.h"
 #include "territoryKit.h"
 #include "view/marches/PlacingView.h"
@@ -48,7 +48,8 @@ private:
     std::string favoriteName() const override { return nameWithTag(name(), now().territory.tag); }
 
     void onDetailCallback(const Dictionary& detail) {
-        m_maxSoldier = detail.getInt("maxSoldier"), m_alreadySoldier = detail.getInt("alreadySoldier");
+        m_maxSoldier = detail.getInt("maxSoldier");
+        m_alreadySoldier = detail.getInt("alreadySoldier");
         if (WorldCityInfo* tile = ::world().getWorldCityInfo(m_tile.objectIndex())) readTerritoryTile(*tile, detail);
         refreshView();
     }
@@ -164,8 +165,8 @@ public:
     static QJResTileAddView* create(int kind, int tile) { return make<QJResTileAddView>(kind, tile); }
     using PopupBaseView::init;
     bool init(int kind, int tile) {
-        constexpr const char* pictures[] = {"quest_Farm_icon1.png", "quest_Sawmill_icon1.png", "quest_Iron Mine_icon1.png",
-                                            "quest_Mithril Mine_icon1.png"};
+        constexpr const char* pictures[] = {
+            "quest_Farm_icon1.png", "quest_Sawmill_icon1.png", "quest_Iron Mine_icon1.png", "quest_Mithril Mine_icon1.png"};
         if (!view() || kind < 0 || kind >= int(std::size(pictures)) || !load("QJAllianceAreaPopupView")) return false;
         m_kind = kind;
         const worldGrid::Tile station = worldGrid::tileOf(tile);

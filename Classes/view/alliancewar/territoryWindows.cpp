@@ -1,5 +1,4 @@
 // The alliance's buildings: which there are, what they ask for and give, and the stones in stock.
-#include "records/data.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/written.h"
@@ -13,6 +12,7 @@
 #include "engine/base/find.h"
 #include "engine/scene/actions.h"
 #include "records/alliance/AllianceRecords.h"
+#include "records/data.h"
 #include "territoryKit.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/store/store.h"
@@ -21,7 +21,8 @@ using namespace territoryRules;
 
 bool mayManageTerritory(const std::string& id) {
     if (ownAlliance().rank >= QJTerritoryController::getOpenTerritoryRank(id)) return true;
-    return hintOfWar("115286"), false;
+    hintOfWar("115286");
+    return false;
 }
 
 static const QJAllianceItemInfo* stones() { return alliances().getAllianceItemInfo(std::string(kStones)); }
@@ -57,7 +58,10 @@ void StockPanel::showCount() {
     const int target = stones()->count;
     const auto write = [this] { m_itemText1->setString(written::count(m_shown) + "/" + written::count(stones()->maxCount)); };
     m_tick.stop();
-    if (m_shown < 0 || target <= m_shown) return m_shown = target, write();
+    if (m_shown < 0 || target <= m_shown) {
+        m_shown = target;
+        return write();
+    }
     m_stoneDonate->setVisible(true);
     m_stoneDonate->setPositionY(-40);
     m_stoneDonate->runAction(Sequence::create(MoveBy::create(0.6f, Vec2(0, 80)), Hide::create()));
@@ -91,7 +95,8 @@ public:
         const int held = tools().getToolInfoById(stones()->itemId).getCNT();
         if (tower.empty()) most = std::min(most, held);
         if (most < 1 || !load("QJDonateResourceView", {itemIcons()})) return false;
-        m_tower = tower, m_held = held;
+        m_tower = tower;
+        m_held = held;
         closeOutside(m_spriteBg);
         ItemCell::in(m_icon, Reward::item(stones()->itemId, 0), 100);
         m_picker.make({m_sliderContainer, m_editBoxNode},
@@ -107,8 +112,8 @@ private:
         if (reply.has("alliacneResourceInfo")) return;  // the stock was only told anew
         const int given = m_held - reply.getInt("itemLeftCnt");
         if (m_tower.empty() && given > 0)
-            CCCommonUtils::flyHint("u_alliance_contributeicon02.png", "",
-                                   lang("115808", given * stones()->schedule, given * stones()->contribution));
+            CCCommonUtils::flyHint(
+                "u_alliance_contributeicon02.png", "", lang("115808", given * stones()->schedule, given * stones()->contribution));
         closeSelf();
     }
     void onUseClick() { QJTerritoryController::sendContriCommand(m_tower, stones()->itemId, m_picker.amount()); }
@@ -233,7 +238,10 @@ std::vector<Condition> conditionsOf(const AllianceTerritoryInfo& info) {
                 openStoneGift(id, std::min(stones()->count, missing));
             };
             found.push_back({lang("115417", CCCommonUtils::getNameById(std::to_string(need.what)), amount),
-                             CCCommonUtils::getIcon(std::to_string(need.what)), given, need.amount, give});
+                             CCCommonUtils::getIcon(std::to_string(need.what)),
+                             given,
+                             need.amount,
+                             give});
         }
     if (const int main = neededMainLevel(*record); main > 0 && !isUnlocked)
         found.push_back({lang("territory_main_level", main), "territory_icon_main.png", territories().getMainLevel(), main});
@@ -246,8 +254,11 @@ std::vector<Condition> conditionsOf(const AllianceTerritoryInfo& info) {
                 if (buildings().getMainCityLv() < open) return hintOfWar("115423", std::to_string(open));
                 openResourceItems(kind, {{kind, amount}});
             };
-            found.push_back({lang("115446", lang(resources[need.what][0]), written::brief(need.amount)), resources[need.what][1],
-                             QJTerritoryController::getResoureConditionVaule()[need.what], need.amount, help});
+            found.push_back({lang("115446", lang(resources[need.what][0]), written::brief(need.amount)),
+                             resources[need.what][1],
+                             QJTerritoryController::getResoureConditionVaule()[need.what],
+                             need.amount,
+                             help});
         }
     std::ranges::stable_partition(found, [](const Condition& condition) { return !condition.isMet(); });
     return found;
@@ -334,7 +345,8 @@ public:
     bool init() override { return load("QJAllianceTerritoryCell"); }
     void setData(const std::string& id, int tile) {
         const AllianceTerritoryInfo* info = territories().getTerritoryInfo(id);
-        m_id = id, m_tile = tile;
+        m_id = id;
+        m_tile = tile;
         m_left.stop();
         if (!info) return;
         setName("territory:" + id);
@@ -342,7 +354,8 @@ public:
         const bool mayRise = isPlaced && isWhole(info->stat) && info->level < QJTerritoryController::getMaxLevel(id) && info->isMain;
         territories().addSpriteNode(id, m_iconNode, 84);
         CCCommonUtils::setAllSpriteGray(m_iconNode, !isUnlocked);
-        m_closedPlate->setVisible(!isUnlocked), m_padlock->setVisible(!isUnlocked);
+        m_closedPlate->setVisible(!isUnlocked);
+        m_padlock->setVisible(!isUnlocked);
         m_nameLabel->setString(info->name +
                                (QJTerritoryController::isUpgrade(id) && info->level > 0 ? "  " + written::level(info->level) : ""));
         m_defLabel->setString(isPlaced ? lang("115345", written::count(info->curDef)) : "");
@@ -379,7 +392,8 @@ private:
         if (wait <= 0) return ready();
         m_placeBtn->setEnabled(false);
         m_left.start([this](int seconds) { m_statPlaceLabel->setString(lang("115448") + " " + written::countdown(seconds)); },
-                     data().getWorldTime() + wait, ready);
+                     data().getWorldTime() + wait,
+                     ready);
     }
     void onPlaceBtnClick() {
         if (mayManageTerritory(m_id)) beginPlacing({m_id, m_tile});
@@ -402,8 +416,8 @@ class QJAddResCell : public LayoutCell<QJAddResCell> {
 public:
     bool init() override { return load("QjResAddCellNew"); }
     void setData(int kind) {
-        constexpr const char* pictures[] = {"quest_Farm_icon1.png", "quest_Sawmill_icon1.png", "quest_Iron Mine_icon1.png",
-                                            "quest_Mithril Mine_icon1.png"};
+        constexpr const char* pictures[] = {
+            "quest_Farm_icon1.png", "quest_Sawmill_icon1.png", "quest_Iron Mine_icon1.png", "quest_Mithril Mine_icon1.png"};
         m_info = objectIn(territories().resAddInfoMap, kind);
         setVisible(m_info);
         if (!m_info) return;
@@ -439,7 +453,8 @@ public:
     using PopupBaseView::init;
     bool init(int tile, bool places, int tab) {
         if (!load("QJAllianceTerritoryView")) return false;
-        m_tile = tile, m_places = places;
+        m_tile = tile;
+        m_places = places;
         StockPanel::in(m_stockNode);
         m_list.make(m_infoList, {608, 150});
         m_tabs.use({m_button1, m_button2}, [this](int) { showRows(); });

@@ -36,19 +36,28 @@ void WarSide::show() const {
 
 WarSide attackerOf(const AllianceTeamInfo& team) {
     WarSide side{{team.attackUid, team.attackName, team.attackAAbbr, team.attackPic, team.attackPicVer}};
-    side.tile = team.attackId, side.server = team.isCross ? team.attServerId : -1;
-    if (team.monsterCount > 0) side.isHorde = true, side.lord.name = CCCommonUtils::getNameById(team.attackUid), side.lord.tag = "";
+    side.tile = team.attackId;
+    side.server = team.isCross ? team.attServerId : -1;
+    if (team.monsterCount > 0) {
+        side.isHorde = true;
+        side.lord.name = CCCommonUtils::getNameById(team.attackUid);
+        side.lord.tag = "";
+    }
     if (team.marchType == kKnightMarch) side.march = team.marchId;
     return side;
 }
 
 WarSide targetOf(const AllianceTeamInfo& team) {
     WarSide side{{team.targetUid, team.targetName, team.targetAAbbr, team.targetPic, team.targetPicVer}};
-    side.tile = team.targetId, side.server = team.isCross ? team.defServerId : -1;
-    if (team.targetType == kBossTile) side.isBoss = true, side.lord = {.name = lang("111300")};
-    else if (isTerritory(team) && team.targetUid.empty())
-        side.building = team.territoryId.empty() ? territoryRules::kMain : team.territoryId,
+    side.tile = team.targetId;
+    side.server = team.isCross ? team.defServerId : -1;
+    if (team.targetType == kBossTile) {
+        side.isBoss = true;
+        side.lord = {.name = lang("111300")};
+    } else if (isTerritory(team) && team.targetUid.empty()) {
+        side.building = team.territoryId.empty() ? territoryRules::kMain : team.territoryId;
         side.lord = {.name = team.territoryName, .tag = team.territoryAlAbbr};
+    }
     return side;
 }
 
@@ -93,8 +102,10 @@ void TroopRow::setData(const TroopRowData& data) {
     const float height = data.height();
     setContentSize({getContentSize().width, height});
     m_bg->setContentSize({m_bg->getContentSize().width, height - 6});
-    m_moveNode->setPositionY(height - kFolded), m_unUseNode->setPositionY(height - kFolded);
-    m_moveNode->setVisible(isMarch), m_unUseNode->setVisible(!isMarch);
+    m_moveNode->setPositionY(height - kFolded);
+    m_unUseNode->setPositionY(height - kFolded);
+    m_moveNode->setVisible(isMarch);
+    m_unUseNode->setVisible(!isMarch);
     m_arrow->setRotation(isOpen ? 0 : -90);  // its picture points down
     m_soldierNode->removeAllChildren();
     m_sendHomeBtn->setVisible(isOpen && !data.action.empty());
@@ -121,7 +132,8 @@ void TroopRow::setData(const TroopRowData& data) {
             ++place;
         };
         if (const std::string& hero = troops.heroId; !hero.empty())
-            add(hero, heroConfig(hero).exists() ? heroConfig(hero).pic + "_herohead.png" : "dafaultHeroIcon.png",
+            add(hero,
+                heroConfig(hero).exists() ? heroConfig(hero).pic + "_herohead.png" : "dafaultHeroIcon.png",
                 written::level(troops.heroLevel));
         eachDictionary(troops.soldiers, [&](const Dictionary& entry) {
             const std::string unit = entry.getString("armyId");
@@ -138,7 +150,10 @@ void TroopRow::showFace(const YuanJunInfo& troops) {
     int most = 0;
     if (troops.heroId.empty() && !troops.generals->count())
         eachDictionary(troops.soldiers, [&](const Dictionary& entry) {
-            if (entry.getInt("count") > most) most = entry.getInt("count"), largest = entry.getString("armyId");
+            if (entry.getInt("count") > most) {
+                most = entry.getInt("count");
+                largest = entry.getString("armyId");
+            }
         });
     m_icon->removeAllChildren();
     if (largest.empty())

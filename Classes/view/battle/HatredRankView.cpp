@@ -1,6 +1,6 @@
 // The graveyard: who killed the player's soldiers, who plundered him, and whom he beat.
-#include "battle.h"
 #include "Ext/utils/written.h"
+#include "battle.h"
 #include "commands/battle/BattleCommands.h"
 #include "records/fillRecord.h"
 #include "view/kit/kit.h"
@@ -11,8 +11,11 @@ public:
     bool init() override { return load("CemeteryCell"); }
 
     void setData(const CCSafeObject<Dictionary>& entry) {
-        const LordFace enemy{entry->getString("enemyUid"), entry->getString("enemyName"), entry->getString("enemyAllianceName"),
-                             entry->getString("enemyPic"), entry->getInt("enemypicVer")};
+        const LordFace enemy{entry->getString("enemyUid"),
+                             entry->getString("enemyName"),
+                             entry->getString("enemyAllianceName"),
+                             entry->getString("enemyPic"),
+                             entry->getInt("enemypicVer")};
         m_nameTxt->setString(enemy.nameWithTag());
         PlayerHead::in(m_iconNode, enemy, 110, {.tapped = profileOf(enemy.uid)});
 
@@ -34,9 +37,7 @@ private:
     };
 
     void bindLayout(const Layout& layout) override {
-        using W = HatredCell;
-        static constexpr Binding<W> table[] = {BIND(m_iconNode), BIND(m_nameTxt), BIND(m_beatDes), BIND(m_beatValue)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_iconNode, m_nameTxt, m_beatDes, m_beatValue);
         bindNumbered(layout, m_tabs, "m_Tab");
         bindNumbered(layout, m_killNodes, "m_killNode");
         bindNumbered(layout, m_killCaptions, "m_killDes");

@@ -41,11 +41,12 @@ static bool showIntro(bool isSecondScript) {
     battle->prompter = [battle, isSecondScript] {
         if (!battle->isOver()) return postInTurn(battle, {{0.5f, "ka_appear"}, {4, "guide_end"}});
         if (isSecondScript) return postInTurn(battle, {{1, "guide_battle_end"}});
-        postInTurn(battle, {{0.5f, "guide_soldier_shoot"},
-                            {3, "guide_collect_troops"},
-                            {5, "guide_zombie_escape"},
-                            {11, "hide_outwall_soldier"},
-                            {12, "tank_appear"}});
+        postInTurn(battle,
+                   {{0.5f, "guide_soldier_shoot"},
+                    {3, "guide_collect_troops"},
+                    {5, "guide_zombie_escape"},
+                    {11, "hide_outwall_soldier"},
+                    {12, "tank_appear"}});
     };
     return true;
 }
@@ -77,10 +78,18 @@ static bool showSiege() {
     return true;
 }
 
-template <int id> static bool showReplay() { return battles().requestTestBattle(id), true; }
+template <int id> static bool showReplay() {
+    battles().requestTestBattle(id);
+    return true;
+}
 
 constexpr ShowRow battleShows[] = {
-    {"BattleScene", [] { return battles().requestBattleInfo(), true; }, "server gm 1"},
+    {"BattleScene",
+     [] {
+         battles().requestBattleInfo();
+         return true;
+     },
+     "server gm 1"},
     {"BattleVictory", showReplay<1>, "server gm 1"},
     {"BattleDefeat", showReplay<2>, "server gm 1"},
     {"BattleDraw", showReplay<3>, "server gm 1"},

@@ -1,5 +1,4 @@
 // What can be done about a line, or its sender.
-#include "records/data.h"
 #include "Ext/CCDevice.h"
 #include "chatWindows.h"
 #include "commands/alliance/AllianceCommands.h"
@@ -7,6 +6,7 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/mail/MailController.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
 #include "records/mail/mailTypes.h"
 #include "view/alliance/alliance.h"
 #include "view/lord/lord.h"
@@ -35,7 +35,9 @@ public:
     using PopupBaseView::init;
     bool init(ChatInfo* line, int channel, const std::string& senderAlliance) {
         if (!load("AllianceFunBtnView")) return false;
-        m_line = line, m_channel = channel, m_senderAlliance = senderAlliance;
+        m_line = line;
+        m_channel = channel;
+        m_senderAlliance = senderAlliance;
         m_nameLabel->setString(line->nameWithTag());
         m_observers.on("chat_ban", [this] { showActions(); });
         closeOutside(m_bg);
@@ -60,7 +62,10 @@ private:
         std::vector<Action> actions;
         if (!line.lotteryInfo.empty()) actions.push_back({"draw", lang("170104"), &ChatFunView::viewDraw});
         const Action copy{"copy", lang("105304"), &ChatFunView::copy};
-        if (line.isOwn() || line.senderUid == kSystemSender) return actions.push_back(copy), actions;
+        if (line.isOwn() || line.senderUid == kSystemSender) {
+            actions.push_back(copy);
+            return actions;
+        }
         const bool isMember = player().isInAlliance(), inState = m_channel == chatChannel::country;
         const bool isOnBoard = m_channel == chatChannel::board, keepsBoard = isMember && AllianceManager::mayI(COMMENT);
         const bool mayInvite = isOnBoard ? keepsBoard

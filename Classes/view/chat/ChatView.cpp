@@ -1,5 +1,4 @@
 // The game's own chat: the State's and the alliance's lines, and the horn that everybody hears.
-#include "records/data.h"
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/NoticeBanner.h"
 #include "Ext/GUI/levels.h"
@@ -11,6 +10,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "records/account/languages.h"
+#include "records/data.h"
 #include "view/alliance/alliance.h"
 #include "view/hud/UIComponent.h"
 #include "view/lord/lord.h"
@@ -35,7 +35,8 @@ struct ChatRow {
         const std::string& language = LocalTextController::shared()->getLanguageFileName();
         if (line->measuredText != &text() || line->measuredLanguage != language) {  // the same line is shown again and again
             line->measured = Label::measure(text(), "Helvetica", kFont, kTextWidth - (isPacket() ? 60 : 0));
-            line->measuredText = &text(), line->measuredLanguage = language;
+            line->measuredText = &text();
+            line->measuredLanguage = language;
         }
         return line->measured;
     }
@@ -221,8 +222,8 @@ public:
         hint->setPosition(Vec2(strip) / 2);
         m_noticeTxtNode->addChild(hint);
         m_list.make(m_infoList, {640, 130}, nullptr, {.lengthOf = [this](int index) { return m_heights[index]; }});
-        m_tabs.make(m_tabNode, {"105300", "105602"},
-                    [this](int tab) { showChannel(tab == 0 ? chatChannel::country : chatChannel::alliance); });
+        m_tabs.make(
+            m_tabNode, {"105300", "105602"}, [this](int tab) { showChannel(tab == 0 ? chatChannel::country : chatChannel::alliance); });
         m_tabs.mark(channel == chatChannel::country ? 0 : 1);
         m_channel = channel;
         m_observers.on("chat_update", [this] { m_refresh.once(0.01f, [this] { refresh(); }); });  // many lines at once are one change

@@ -60,7 +60,8 @@ private:
             shares.push_back({{each.getString("uid"), each.getString("uName"), "", each.getString("pic"), each.getInt("picV")},
                               each.getInt("gold"),
                               int(each.getDouble("getTime"))});
-            sum += shares.back().gold, best = std::max(best, shares.back().gold);
+            sum += shares.back().gold;
+            best = std::max(best, shares.back().gold);
         });
         const int taken = packet.getInt("curPeople"), people = packet.getInt("totalPeople");
         const bool isOver = taken == people;

@@ -1,12 +1,12 @@
 // Filling a red packet with gold, or buying a filled one.
 #include "Ext/tell.h"
-#include "records/data.h"
 #include "chatWindows.h"
 #include "controller/items/ToolController.h"
 #include "controller/payment/PayController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "engine/base/convert.h"
 #include "engine/ui/edit_box.h"
+#include "records/data.h"
 #include "records/payment/StoreState.h"
 
 enum PacketRange { kPacketToState, kPacketToAlliance };
@@ -40,16 +40,22 @@ public:
         for (auto& [id, package] : storeState().goldExchangeMap)
             if (package->type == "1" && package->is_show == 1 && package->redPacketGold() > 0) m_packages.emplace_back(package);
         for (EditBox* box : {m_totalBox.get(), m_countBox.get(), m_msgBox.get()}) box->setDelegate(this);
-        m_totalBox->setInputMode(InputMode::numeric), m_countBox->setInputMode(InputMode::numeric);
+        m_totalBox->setInputMode(InputMode::numeric);
+        m_countBox->setInputMode(InputMode::numeric);
         m_totalBox->setPlaceHolder(lang("79010966", written::count(m_mostGold)));
         m_countBox->setPlaceHolder(lang("79011030", m_fewest, m_most));
         m_msgBox->setPlaceHolder(lang("79010921"));
-        m_totalBox->setMaxLength(9), m_countBox->setMaxLength(4), m_msgBox->setMaxLength(48);
+        m_totalBox->setMaxLength(9);
+        m_countBox->setMaxLength(4);
+        m_msgBox->setMaxLength(48);
 
         m_ranges.make(m_rangeNode,
                       player().isInAlliance() ? std::vector<std::string>{"105605", "79010909"} : std::vector<std::string>{"79010909"});
         m_ranges.select(0);
-        m_list.make(m_container, {608, 110}, [this](int index) { m_chosen = index, showPackages(); });
+        m_list.make(m_container, {608, 110}, [this](int index) {
+            m_chosen = index;
+            showPackages();
+        });
         m_tabs.make(m_tabNode, {"79011002", "79011003"}, [this](int tab) { showPage(tab == 0); });
         m_tabs.setGuard([=](int tab) { return (tab == 0 ? sellsForGold : sells) || (toast("115359"), false); });
         m_tabs.select(forGold ? !sellsForGold : sells);
@@ -74,7 +80,11 @@ private:
     void readLimits() {
         const std::string text = CCCommonUtils::getPropById(std::to_string(itemIds::kRedPacket), "para1");
         const auto limits = splitText(text, ";");
-        if (limits.size() == 4) m_mostGold = toInt(limits[1]), m_fewest = toInt(limits[2]), m_most = toInt(limits[3]);
+        if (limits.size() == 4) {
+            m_mostGold = toInt(limits[1]);
+            m_fewest = toInt(limits[2]);
+            m_most = toInt(limits[3]);
+        }
     }
 
     // --- pages: gold; the packages; and once one is chosen, its shares and words
@@ -88,8 +98,10 @@ private:
     }
 
     void showInputs(bool show) {
-        m_inputNode->setVisible(show), m_downBtn->setVisible(show);
-        m_cashNode->setVisible(!show), m_confirmBtn->setVisible(!show);
+        m_inputNode->setVisible(show);
+        m_downBtn->setVisible(show);
+        m_cashNode->setVisible(!show);
+        m_confirmBtn->setVisible(!show);
         for (Node* node : std::initializer_list<Node*>{m_goldNumTxt, m_totalBox}) node->setVisible(m_forGold);
         m_confirmBtn->setEnabled(m_chosen >= 0);
         checkReady();

@@ -1,5 +1,4 @@
 // How the chat plugs in: its pushes, sections of the init reply and windows, and what the Java module's screens lead to.
-#include "records/data.h"
 #include "Ext/GUI/NoticeBanner.h"
 #include "Ext/GUI/uiHooks.h"
 #include "chatWindows.h"
@@ -14,6 +13,7 @@
 #include "controller/net/PushBase.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/items/itemIds.h"
 #include "view/dailyrewards/dailyrewards.h"
@@ -140,8 +140,16 @@ constexpr WindowRow chatWindowRows[] = {
 };
 
 constexpr ShowRow chatShows[] = {
-    {"ChatBotCheck", [] { return (new ChatBotCheckCommand(true))->sendAndRelease(), true; }},
-    {"ChatBotStart", [] { return (new ChatBotStartCommand)->sendAndRelease(), true; }},
+    {"ChatBotCheck",
+     [] {
+         (new ChatBotCheckCommand(true))->sendAndRelease();
+         return true;
+     }},
+    {"ChatBotStart",
+     [] {
+         (new ChatBotStartCommand)->sendAndRelease();
+         return true;
+     }},
 };
 
 static void fillToolkitHooks() {

@@ -1,10 +1,10 @@
 // What lines share, by their kind: how they look, and what their buttons open.
-#include "records/data.h"
 #include "chatWindows.h"
 #include "commands/mail/MailCommands.h"
 #include "controller/mail/MailController.h"
 #include "engine/base/convert.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/MailGroups.h"
 #include "records/mail/mailContents.h"
@@ -59,7 +59,8 @@ static CCSafeObject<MailInfo> sharedReport(int type, Dictionary& contents) {
 
 static void showReport(int type, const std::string& reportUid, const std::string& sharerUid, Dictionary& contents) {
     const CCSafeObject<MailInfo> mail = sharedReport(type, contents);
-    mail->uid = reportUid, mail->reportOwnerUid = sharerUid;
+    mail->uid = reportUid;
+    mail->reportOwnerUid = sharerUid;
     mail->isSharedCopy = mail->isReadContent = true;
     mail->createTime = int(contents.getDouble("createTime") / 1000);
     if (type == mailType::scouting) mail->senderName = lang("105522");
@@ -98,7 +99,10 @@ void openAllianceOf(const std::string& uid) {
 }
 
 PopupBaseView* findAlliance() {
-    if (CCCommonUtils::isKuaFuWangZhan()) return toast("79000005"), nullptr;
+    if (CCCommonUtils::isKuaFuWangZhan()) {
+        toast("79000005");
+        return nullptr;
+    }
     closeAllWindows();
     return openAllianceLobby();
 }

@@ -1,5 +1,4 @@
 // How a player reaches a moderator who speaks his language.
-#include "records/data.h"
 #include "chatWindows.h"
 #include "commands/chat/ModCommands.h"
 #include "controller/city/FunBuildController.h"
@@ -8,6 +7,7 @@
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "records/account/languages.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailTypes.h"
 
@@ -122,8 +122,8 @@ private:
             ->busy(m_contactBtn)
             ->then(this,
                    [](const Dictionary& moderator) {
-                       mails().openMailDialogViewFirst(moderator.getString("name"), moderator.getString("uid"), moderator.getString("lang"),
-                                                       mailType::ownModLine);
+                       mails().openMailDialogViewFirst(
+                           moderator.getString("name"), moderator.getString("uid"), moderator.getString("lang"), mailType::ownModLine);
                    })
             ->sendAndRelease();
     }

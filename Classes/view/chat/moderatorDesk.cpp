@@ -1,11 +1,11 @@
 // A moderator's pay, and how their chief appoints others.
-#include "records/data.h"
 #include "chatWindows.h"
 #include "commands/chat/ModCommands.h"
 #include "controller/chat/ModController.h"
 #include "controller/marches/WorldController.h"
 #include "engine/base/convert.h"
 #include "engine/ui/edit_box.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/marches/worldRecords.h"
 
@@ -53,7 +53,8 @@ public:
         if (!load("MODMangerPopUpView")) return false;
         moderators().selectedServer = -1;
         m_kingdomBox->setInputMode(InputMode::numeric);
-        m_kingdomBox->setMaxLength(6), m_nameBox->setMaxLength(25);
+        m_kingdomBox->setMaxLength(6);
+        m_nameBox->setMaxLength(25);
         m_kingdomBox->setText(std::to_string(player().serverId));
         m_assignmentBtn->setVisible(false);
         m_servers.make(m_listContainer, {202, 66}, [this](int index) { showModeratorsOf(index); }, {.columns = 3});
@@ -156,11 +157,9 @@ private:
         m_rewardBtn->setEnabled(isDue);
         m_timeText->setString("");
         if (!isDue)
-            m_payTime.start(
-                [this](int left) {
-                    m_timeText->setString(lang("132006", written::countdown(left), moderators().goldAmount));
-                },
-                next, [this] { showPay(); });
+            m_payTime.start([this](int left) { m_timeText->setString(lang("132006", written::countdown(left), moderators().goldAmount)); },
+                            next,
+                            [this] { showPay(); });
     }
 
     void onClickReward() {

@@ -1,6 +1,6 @@
 #include "BuildingTimer.h"
-#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/utils/written.h"
 
 bool BuildingTimer::init(const BuildingTimerLook& look) {
     m_look = look;
@@ -11,9 +11,7 @@ bool BuildingTimer::init(const BuildingTimerLook& look) {
 }
 
 void BuildingTimer::bindLayout(const Layout& layout) {
-    using W = BuildingTimer;
-    static constexpr Binding<W> table[] = {BIND(m_countDownNode), BIND(m_countDown)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_countDownNode, m_countDown);
     m_steamNode = layout.find("m_steamNode");
     m_bar = layout.find("m_bar");
 }

@@ -5,8 +5,8 @@
 #include "MoveBuildView.h"
 #include "buildingTexts.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "view/upgrade/BuildMoreInfoView.h"
@@ -66,12 +66,8 @@ const QueueInfo* jobOf(const FunBuildInfo& building) {
 }
 
 void FunBuildView::bindLayout(const Layout& layout) {
-    using W = FunBuildView;
-    static constexpr Binding<W> table[] = {BIND(m_mainNode),   BIND(m_infoList),     BIND(m_moreNode),     BIND(m_destroyNode),
-                                           BIND(m_instantBtn), BIND(m_btnMsgLabel),  BIND(m_lvLabel),      BIND(m_nameLabel),
-                                           BIND(m_titleLabel), BIND(m_nextMsgLabel), BIND(m_requestLabel), BIND(m_upBtnMsgLabel),
-                                           BIND(onMoreClick),  BIND(onDestroyClick)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_mainNode, m_infoList, m_moreNode, m_destroyNode, m_instantBtn, m_btnMsgLabel, m_lvLabel, m_nameLabel, m_titleLabel,
+                 m_nextMsgLabel, m_requestLabel, m_upBtnMsgLabel, onMoreClick, onDestroyClick);
 }
 
 const FunBuildInfo* FunBuildView::building() const { return buildings().getFunbuildById(m_buildingId); }
@@ -130,8 +126,7 @@ void FunBuildView::showAction() {
     if (!record || record->type == buildingTypes::kHireCamp) m_action = Action::none;
     else if (job && job->isBusy(GlobalData::shared()->getWorldTime())) m_action = Action::cancel;
     else if (record->num > 1 && record->type != buildingTypes::kChipWorks) m_action = Action::demolish;
-    else if (record->type == buildingTypes::kHeadquarters && isIdle &&
-             tools().getToolInfoById(itemIds::kMovingPermit).price > 0)
+    else if (record->type == buildingTypes::kHeadquarters && isIdle && tools().getToolInfoById(itemIds::kMovingPermit).price > 0)
         m_action = Action::move;
     else m_action = Action::none;
 

@@ -1,18 +1,15 @@
 #include "MoveBuildView.h"
-#include "Ext/utils/written.h"
-#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/written.h"
 #include "buildingTexts.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 
 void MoveBuildView::bindLayout(const Layout& layout) {
-    using W = MoveBuildView;
-    static constexpr Binding<W> table[] = {BIND(m_touchNode), BIND(m_goldNode),     BIND(m_toolNode),
-                                           BIND(m_iconNode),  BIND(m_inBtnGoldNum), BIND(onOKClick)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_touchNode, m_goldNode, m_toolNode, m_iconNode, m_inBtnGoldNum, onOKClick);
 }
 
 bool MoveBuildView::init() {

@@ -1,7 +1,7 @@
 #include "buildingTexts.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
@@ -87,9 +87,12 @@ static Facts rescue(Building b) {
         return BuildingFact{lang(name), percent(paraText(b, number)), written::percentChange(std::round(effect(bonus))), "102166"};
     };
     const int places = para(b, 1);
-    return {figure("102215", places,
-                   plus(int((places + effect(effectIds::kRescueRoom)) * (effect(effectIds::kRescueRoom) / 100 + 1)) - places)),
-            share("190031", 2, 256), share("190032", 3, 257), share("190033", 4, 258)};
+    return {
+        figure(
+            "102215", places, plus(int((places + effect(effectIds::kRescueRoom)) * (effect(effectIds::kRescueRoom) / 100 + 1)) - places)),
+        share("190031", 2, 256),
+        share("190032", 3, 257),
+        share("190033", 4, 258)};
 }
 
 static Facts diner(Building b) {
@@ -97,7 +100,7 @@ static Facts diner(Building b) {
     BuildingFact eaten = of(3, figure("78000003", upKeep));
     eaten.tone = foodShops().isInState() ? BuildingFact::good : BuildingFact::bad;
     const BuildingFact state = foodShops().isInState() ? BuildingFact{lang("78000004"), written::countdown(foodShops().getCountDownTime())}
-                                                 : figure("78000005", std::max(0, upKeep - b.para1));
+                                                       : figure("78000005", std::max(0, upKeep - b.para1));
     return {eaten, of(3, state), of(3, figure("78000025", b.levelInfoValue))};
 }
 

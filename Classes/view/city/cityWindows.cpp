@@ -1,8 +1,8 @@
 // How the buildings' own windows plug in, and the diner's mark in the city.
+#include "BuildingTimer.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
-#include "BuildingTimer.h"
 #include "Ext/GUI/screenOwner.h"
 #include "FunBuildView.h"
 #include "MainCityView.h"
@@ -10,12 +10,12 @@
 #include "controller/Features.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/platform/GATrackingController.h"
 #include "controller/city/cityHooks.h"
+#include "controller/platform/GATrackingController.h"
 #include "scene/cropscene/FunBuild.h"
+#include "view/tutorial/tutorial.h"
 #include "view/upgrade/BuildMoreInfoView.h"
 #include "view/upgrade/CityDefenseView.h"
-#include "view/tutorial/tutorial.h"
 
 namespace {
 // Over the diner: a button to serve, then how long it lasts.
@@ -32,9 +32,7 @@ public:
 
 private:
     void bindLayout(const Layout& layout) override {
-        using W = FoodShopUpdateNode;
-        static constexpr Binding<W> table[] = {BIND(m_recNode), BIND(m_icon), BIND(onRecBtnClick)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_recNode, m_icon, onRecBtnClick);
         BuildingTimer::bindLayout(layout);
     }
     static const FunBuildInfo* diner() { return buildings().getBuildingInforByItemID(buildingTypes::kDiner); }

@@ -1,8 +1,8 @@
 // Looks for the city: tried on at once, on the city itself or on the map; below them the store's, or those that the player has.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/CCBLoadFile.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/written.h"
 #include "cityviews.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/cityviews/AvatarController.h"
@@ -294,13 +294,14 @@ void AvatarView::act() {
             info->price);
         return;
     }
-    CommandBase* request = look.piece.isInBag ? sendItemUse(info->itemId, 1, true) : (new SkinSeletCommand(look.statusId()))->sendAndRelease();
+    CommandBase* request =
+        look.piece.isInBag ? sendItemUse(info->itemId, 1, true) : (new SkinSeletCommand(look.statusId()))->sendAndRelease();
     if (!request) return;
     request->busy(m_line->button());
     if (!look.piece.isInBag)
         request->then(this, [info] {
-            CCCommonUtils::flyHintWithDefault(info ? info->icon + ".png" : "", lang("104908"),
-                                              lang("104909", lang(info ? info->name : "79010475")), 1);
+            CCCommonUtils::flyHintWithDefault(
+                info ? info->icon + ".png" : "", lang("104908"), lang("104909", lang(info ? info->name : "79010475")), 1);
         });
 }
 

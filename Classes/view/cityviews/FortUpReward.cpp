@@ -1,11 +1,11 @@
 // What a new level of the headquarters brings: buildings, resources, and a thing or two that is in the bag by now.
-#include "Ext/LocalController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
 #include "cityviews.h"
-#include "controller/city/buildingFacts.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/buildingFacts.h"
 #include "controller/core/SceneController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
@@ -25,8 +25,12 @@ std::vector<LevelNews> newsOf(int mainLevel) {
         const Dictionary& record = *CCCommonUtils::castDict(entry);
         if (record.getInt("level") != mainLevel) continue;
         const auto texts = CCCommonUtils::splitString(record.getString("dialog"), ";");
-        all.push_back({record.getInt("itemid"), record.getInt("type"), record.getInt("num"), record.getString("item"),
-                       texts.empty() ? "" : texts[0], texts.size() < 2 ? "" : texts[1]});
+        all.push_back({record.getInt("itemid"),
+                       record.getInt("type"),
+                       record.getInt("num"),
+                       record.getString("item"),
+                       texts.empty() ? "" : texts[0],
+                       texts.size() < 2 ? "" : texts[1]});
     }
     return all;
 }

@@ -4,9 +4,9 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
+#include "controller/dailyrewards/PortActController.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/exploration/HelicopterController.h"
-#include "controller/dailyrewards/PortActController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/research/ScienceController.h"
@@ -22,9 +22,9 @@
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/kit/kit.h"
 #include "view/marches/marches.h"
+#include "view/quests/quests.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/queue/HireWorkerView.h"
-#include "view/quests/quests.h"
 
 namespace {
 struct Row {  // as it is now
@@ -107,8 +107,8 @@ Row researchRow(int qid) {
     const QueueInfo* queue = queues().getQueueInfoById(qid);
     if (!queue || !queue->isBusy(data().getWorldTime())) return {.button = Row::go, .act = [] { visit(buildingTypes::kInstitute); }};
     return running(*queue, {.button = Row::speedUp, .act = [qid] {
-                                openPanel(AcceleratePropsView::create(kResearchItems,
-                                                                      buildings().getMaxLvBuildByType(buildingTypes::kInstitute), qid));
+                                openPanel(AcceleratePropsView::create(
+                                    kResearchItems, buildings().getMaxLvBuildByType(buildingTypes::kInstitute), qid));
                             }});
 }
 
@@ -117,8 +117,9 @@ Row marchRow(int slot) {
     for (auto& [qid, queue] : queueState().queueMap) {
         if (!queue.isShowProgress() || queue.finishTime < queue.getTime() || ++number != slot) continue;
         const MarchProgress progress = progressOfMarch(qid);
-        return {
-            .time = progress.place.empty() ? written::countdown(progress.secondsLeft) : progress.place, .note = queue.key, .done = progress.done};
+        return {.time = progress.place.empty() ? written::countdown(progress.secondsLeft) : progress.place,
+                .note = queue.key,
+                .done = progress.done};
     }
     return {.button = Row::go, .act = [] { goToWorld(); }};
 }

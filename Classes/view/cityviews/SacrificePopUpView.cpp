@@ -213,8 +213,13 @@ void SacrificePopUpView::showLuck(int factor) {
     auto* shake = CallAction::create([total = m_totalNode] {
         total->runAction(Sequence::create(EaseIn::create(ScaleTo::create(0.1f, 1.03f), 2), EaseIn::create(ScaleTo::create(0.1f, 1), 2)));
     });
-    label->runAction(Sequence::create(DelayTime::create(0.25f), FadeTo::create(0, 255), ScaleTo::create(0.2f, 1), DelayTime::create(0.3f),
-                                      shake, DelayTime::create(0.4f), FadeOut::create(0.1f)));
+    label->runAction(Sequence::create(DelayTime::create(0.25f),
+                                      FadeTo::create(0, 255),
+                                      ScaleTo::create(0.2f, 1),
+                                      DelayTime::create(0.3f),
+                                      shake,
+                                      DelayTime::create(0.4f),
+                                      FadeOut::create(0.1f)));
     if (factor >= 5) ParticleController::burst(m_hintNode, "ScienceOut_", 8);
     if (factor == 10) ParticleController::burst(m_hintNode, "LevelUp_", 9);
 }

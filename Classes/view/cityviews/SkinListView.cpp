@@ -1,6 +1,6 @@
 // Looks by their items: an arc to turn, the days that each may be had for, and one button. The castle shows the chosen one.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/Carousel.h"
+#include "Ext/utils/written.h"
 #include "cityviews.h"
 #include "controller/cityviews/AvatarController.h"
 #include "controller/items/ToolController.h"

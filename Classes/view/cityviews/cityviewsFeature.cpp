@@ -1,11 +1,11 @@
 // How this feature plugs in: its windows, and the buildings that lead to them.
-#include "cityviews.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "cityviews.h"
 #include "controller/Features.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/cityviews/AvatarController.h"
 #include "controller/items/ToolController.h"
-#include "controller/city/FunBuildController.h"
 #include "records/data.h"
 
 constexpr InitRow cityViewInit[] = {

@@ -1,6 +1,6 @@
 // The contest in stages: the player's targets, how to earn points, and what places win in the stage and in all of them.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/utils/written.h"
 #include "contestKit.h"
 #include "contestRules.h"
 #include "engine/base/convert.h"
@@ -32,7 +32,8 @@ private:
                 Section{m_totalRankTxt, m_totalRankNum, m_tab3, m_tab3_grey, m_titleNode3}};
     }
     std::array<Target, 3> targets() const {
-        return {Target{m_targetTxt1, m_trTxt1, m_targetIcon1}, Target{m_targetTxt2, m_trTxt2, m_targetIcon2},
+        return {Target{m_targetTxt1, m_trTxt1, m_targetIcon1},
+                Target{m_targetTxt2, m_trTxt2, m_targetIcon2},
                 Target{m_targetTxt3, m_trTxt3, m_targetIcon3}};
     }
     static ActivityEventInfo& phase() { return events().current; }
@@ -111,7 +112,11 @@ void ActivityBeginView::askForAll() {
 }
 
 void ActivityBeginView::askForData() {
-    Request::make("score.info")->silently()->busy(m_funList)->then(this, [this](const Dictionary& params) { showData(params); })->sendAndRelease();
+    Request::make("score.info")
+        ->silently()
+        ->busy(m_funList)
+        ->then(this, [this](const Dictionary& params) { showData(params); })
+        ->sendAndRelease();
 }
 
 // The rank as it is shown. Without one: behind those that are counted, or not in the race at all.
@@ -137,7 +142,10 @@ void ActivityBeginView::showData(const Dictionary& reply) {
     showTime();
     m_funList->setVisible(true);
     m_page.arrange();
-    if (std::exchange(m_phase, phase().curPhase) != phase().curPhase) m_page.showFrom(m_targetNode), light(0);
+    if (std::exchange(m_phase, phase().curPhase) != phase().curPhase) {
+        m_page.showFrom(m_targetNode);
+        light(0);
+    }
 }
 
 void ActivityBeginView::showTargets(const Array* entries, long long score) {
@@ -203,7 +211,8 @@ void ActivityBeginView::light(size_t section) {
     for (size_t i = 0; i < all.size(); ++i) {
         all[i].shade->setVisible(i != section);
         const Color3B color = i == section ? Color3B{255, 255, 255} : palette::dim;
-        all[i].caption->setColor(color), all[i].figure->setColor(color);
+        all[i].caption->setColor(color);
+        all[i].figure->setColor(color);
     }
 }
 

@@ -1,7 +1,7 @@
 // The contests of points: what their places win, and who held them, now and in the past.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/timeUtils.h"
+#include "Ext/utils/written.h"
 #include "contestKit.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/quests/QuestController.h"
@@ -104,7 +104,9 @@ public:
         m_info1Label->setString(m_look->info1 ? lang(m_look->info1, buildings().getMainCityLv()) : "");
         m_info2Label->setString(lang(m_look->info2, written::count(stage ? (long long)stage->userScore : 0)));
         centreBlock({m_info1Label, m_info2Label});
-        m_list.make(m_infoList, {m_infoList->getContentSize().width, RankRow::kHeight}, [this](int row) { askForRewards(row); },
+        m_list.make(m_infoList,
+                    {m_infoList->getContentSize().width, RankRow::kHeight},
+                    [this](int row) { askForRewards(row); },
                     {.empty = "150343"});
         m_observers.on("get.rt.reward.info", [this] { showRewards(); });
         return true;

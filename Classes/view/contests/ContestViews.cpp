@@ -1,17 +1,17 @@
 // The pages of the four contests: one base, and what differs in a record.
-#include "records/data.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/written.h"
 #include "ScoreCrates.h"
-#include "view/events/events.h"
 #include "contestRules.h"
 #include "controller/core/SceneController.h"
 #include "engine/base/find.h"
 #include "engine/host/settings.h"
 #include "engine/scene/director.h"
+#include "records/data.h"
 #include "records/research/ScienceInfo.h"
 #include "view/alliance/alliance.h"
+#include "view/events/events.h"
 
 namespace {
 
@@ -124,7 +124,10 @@ private:
         if (!stage || now >= stage->endTime) return;
         putAfter(m_timeLabel, m_ttLabel);
         // Then its next stage is known.
-        m_timeLeft.start(m_timeLabel, now < stage->startTime ? stage->startTime : stage->endTime, [this] { refresh(), askForStage(); });
+        m_timeLeft.start(m_timeLabel, now < stage->startTime ? stage->startTime : stage->endTime, [this] {
+            refresh();
+            askForStage();
+        });
     }
 
     CCSafeObject<ActivityEventObj> m_event;
@@ -215,7 +218,10 @@ public:
         if (!load("SingleScoreTableView")) return false;
         m_tabNode->setVisible(hasTabs);
         m_event = event;
-        if (!hasTabs) return showEvent(), true;
+        if (!hasTabs) {
+            showEvent();
+            return true;
+        }
         const float room = m_tabNode->getContentSize().height + 8;
         m_bodyNode->setContentSize({m_bodyNode->getContentSize().width, m_bodyNode->getContentSize().height - room});
         m_tabs.make(m_tabNode, {"event_57012", "event_57013", "event_57014"}, [this](int tab) {

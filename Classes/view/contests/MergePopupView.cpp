@@ -1,9 +1,9 @@
 // States that are merged: what comes when, which State leads, and a shop that takes the contest's tokens.
+#include "Ext/GUI/VQSkeleton.h"
 #include "Ext/utils/written.h"
+#include "commands/items/ItemCommands.h"
 #include "contestKit.h"
 #include "controller/items/ToolController.h"
-#include "commands/items/ItemCommands.h"
-#include "Ext/GUI/VQSkeleton.h"
 #include "controller/platform/ECServiceNative.h"
 #include "view/store/store.h"
 
@@ -70,7 +70,8 @@ private:
         m_timeLabel->setString("");
         if (now == kNone) return;
         const double end = now == kComing ? m_event->preTime + 1 : m_event->lastTime + 1;  // the phase holds to its last second
-        m_timeLeft.start([this](int left) { m_timeLabel->setString(written::countdown(std::max(0, left - 1))); }, end,
+        m_timeLeft.start([this](int left) { m_timeLabel->setString(written::countdown(std::max(0, left - 1))); },
+                         end,
                          [this] {
                              showTime();
                              if (m_tabs.selected() == kStrongest) showPage(kStrongest);
@@ -87,7 +88,8 @@ private:
                 scores().getSingleScoreData(contest->activityid)->busy(m_flagNode)->sendAndRelease();
         } else if (page == kShop) {
             const bool isOpen = CCCommonUtils::checkIsOpenByKey("merge_shop");
-            m_infoList->setVisible(isOpen), m_shopItemNode->setVisible(isOpen);
+            m_infoList->setVisible(isOpen);
+            m_shopItemNode->setVisible(isOpen);
             m_storeText->setVisible(!isOpen);
             showTokens();
             m_list.show(tools().mergeShopList);

@@ -1,6 +1,6 @@
 // The staged contest and the sieges: past rounds and winners, and what each place wins.
-#include "Ext/utils/written.h"
 #include "Ext/utils/timeUtils.h"
+#include "Ext/utils/written.h"
 #include "contestKit.h"
 #include "engine/base/convert.h"
 #include "records/fillRecord.h"

@@ -120,18 +120,22 @@ void CrateSection::show(ActivityInfo& stage, int tier) {
 void CrateSection::enterTier(int tier) {
     const float share = crateShare(*m_stage, tier);
     m_bar->stopAllActions();
-    m_bar->setVisible(true), m_bar2->setVisible(false);
+    m_bar->setVisible(true);
+    m_bar2->setVisible(false);
     m_bar->setScaleX(0);
-    m_bar->runAction(Sequence::create(ScaleTo::create(2, 1, 1), CallAction::create([this, tier] {
+    m_bar->runAction(Sequence::create(ScaleTo::create(2, 1, 1),
+                                      CallAction::create([this, tier] {
                                           m_bar->setScaleX(0);
                                           openDialog(CountrySingleFlyHint::create(tier));
                                       }),
-                                      DelayTime::create(4), ScaleTo::create(2, share, 1)));
+                                      DelayTime::create(4),
+                                      ScaleTo::create(2, share, 1)));
     play(tier == 1 ? "FirstType" : "SecondType");
 }
 
 std::array<CrateSection::Crate, 3> CrateSection::crates() const {
-    return {Crate{m_touch1Node, m_box1OpenIcon, m_pt2Label}, Crate{m_touch2Node, m_box2OpenIcon, m_pt3Label},
+    return {Crate{m_touch1Node, m_box1OpenIcon, m_pt2Label},
+            Crate{m_touch2Node, m_box2OpenIcon, m_pt3Label},
             Crate{m_touch3Node, m_box3OpenIcon, m_pt4Label}};
 }
 
@@ -157,8 +161,11 @@ void CrateSection::moveBar(float share) {
 void CrateSection::openCrate(int place) {
     const std::optional<int> target = targetOf(place);
     if (!target || !m_stage->valueByTarget.contains(*target)) return;
-    openDialog(SingleScoreRwdPopView::create(rewardsOf(m_stage->getScroeRweMapByKey(*target)), *target, m_stage->valueByTarget[*target],
-                                             *target <= m_stage->userScore, lang(m_look->titles[place])));
+    openDialog(SingleScoreRwdPopView::create(rewardsOf(m_stage->getScroeRweMapByKey(*target)),
+                                             *target,
+                                             m_stage->valueByTarget[*target],
+                                             *target <= m_stage->userScore,
+                                             lang(m_look->titles[place])));
 }
 
 PopupBaseView* openCrateSample() {

@@ -1,11 +1,10 @@
 // Points that a leader gives to members of his alliance, the record of them, and how much less the kills of weaker lords count.
-#include "Ext/utils/written.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/timeUtils.h"
+#include "Ext/utils/written.h"
 #include "contestKit.h"
 #include "controller/city/FunBuildController.h"
 #include "records/alliance/AllianceRecords.h"
-
 
 namespace {
 
@@ -71,7 +70,8 @@ public:
         if (!load("SingleScoreActiveAllotPopUp")) return false;
         m_list.make(m_infoList, {m_infoList->getContentSize().width, 56}, nullptr, {.empty = "79000231"});
         closeOutside(m_clickArea);
-        if (auto request = scoreSharing().getHistory()) request->fills(m_list)->then(this, [this] { m_list.show(scoreSharing().history); })->sendAndRelease();
+        if (auto request = scoreSharing().getHistory())
+            request->fills(m_list)->then(this, [this] { m_list.show(scoreSharing().history); })->sendAndRelease();
         return true;
     }
 

@@ -1,12 +1,12 @@
 // The contest of two States: both with their scores, what goes on in it, and the gifts on sale for it; also its icon on the HUD.
-#include "Ext/utils/written.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "contestKit.h"
-#include "view/events/events.h"
 #include "contestRules.h"
 #include "controller/payment/PayController.h"
 #include "records/fillRecord.h"
 #include "records/payment/StoreState.h"
+#include "view/events/events.h"
 #include "view/payment/offerParts.h"
 #include "view/payment/paymentWindows.h"
 
@@ -22,7 +22,8 @@ public:
         showState(second, m_kingRNode, m_kingRLabel, m_kingRScore);
         const long long left = first.getLong("score"), right = second.getLong("score");
         const TugBar bar = tugBar(left, right);
-        m_blueBar->setScaleX(bar.first), m_redBar->setScaleX(bar.second);
+        m_blueBar->setScaleX(bar.first);
+        m_redBar->setScaleX(bar.second);
         m_bigLabel->setString((left < right ? second : first).getString("name"));
     }
 
@@ -44,7 +45,8 @@ public:
     bool init() override { return load("CountryActiveCell", {common(20)}); }
     void setData(const Dictionary* feature) {
         const bool isLeft = feature->getInt("position") < 2;
-        m_cellNode1->setVisible(isLeft), m_cellNode2->setVisible(!isLeft);
+        m_cellNode1->setVisible(isLeft);
+        m_cellNode2->setVisible(!isLeft);
         icon(isLeft ? m_iconNode1 : m_iconNode2, feature->getString("icon") + ".png", 120);
         (isLeft ? m_nameLabel1 : m_nameLabel2)->setString(lang(feature->getString("name")));
         (isLeft ? m_descLabel1 : m_descLabel2)->setString(lang(feature->getString("desc")));
@@ -116,7 +118,9 @@ public:
         if (!load("CountryActiveView", {common(20)})) return false;
         hudRecord().help = true;
         m_features.make(m_infoNode, {m_infoNode->getContentSize().width, 140}, nullptr, {.empty = "105800"});
-        m_gifts.make(m_giftNode, {200, m_giftNode->getContentSize().height}, [this](int place) { openOffer(kAnyOffer, m_giftIds[place]); },
+        m_gifts.make(m_giftNode,
+                     {200, m_giftNode->getContentSize().height},
+                     [this](int place) { openOffer(kAnyOffer, m_giftIds[place]); },
                      {.horizontal = true, .empty = "101242"});
         m_observers.on("MSG_FRESH_SINGLE_SCORE_VIEW", [this] { retData(); });
         m_observers.on("GoldExchange.Change", [this] { updateRechargeInfo(); });
@@ -151,7 +155,10 @@ private:
 class CrossSeverIcon : public Node, public LayoutView {
 public:
     static CrossSeverIcon* create() { return make<CrossSeverIcon>(); }
-    bool init() override { return setName("StatesContest"), load("M_CrossSever"); }
+    bool init() override {
+        setName("StatesContest");
+        return load("M_CrossSever");
+    }
 };
 }
 

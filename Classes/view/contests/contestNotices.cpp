@@ -1,6 +1,6 @@
 // What tells that a contest is coming or ends soon: the window before it begins, and the notice on the HUD.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/utils/written.h"
 #include "contestKit.h"
 #include "controller/core/SceneController.h"
 #include "engine/scene/director.h"
@@ -28,7 +28,8 @@ public:
     void onShown() override {
         if (!m_event->startTime) return;
         if (m_event->startTime <= data().getWorldTime()) return m_over.once(0, [this] { closeSelf(); });
-        m_timeLeft.start([this](int left) { m_readyTime->setString(lang("105804", written::countdown(left))); }, m_event->startTime,
+        m_timeLeft.start([this](int left) { m_readyTime->setString(lang("105804", written::countdown(left))); },
+                         m_event->startTime,
                          [this] { closeSelf(); });
     }
 
@@ -39,7 +40,10 @@ private:
         if (m_event->id == kContestOfStates) openContestSupport();
         else openDialog(TipsView::create(lang("170192"), TextHAlignment::left));
     }
-    void onJumpClick() { closeSelf(), openScoreHistory(kPastStatePlayers); }
+    void onJumpClick() {
+        closeSelf();
+        openScoreHistory(kPastStatePlayers);
+    }
     BIND_ALL(m_clickArea, m_titleTxt, m_readyTip, m_readyTime, m_jumpBtn, onCloseClick, onInfoClick, onJumpClick);
     CCSafeObject<Node> m_clickArea, m_readyTip, m_jumpBtn;
     CCSafeObject<CCLabelVQ> m_titleTxt, m_readyTime;

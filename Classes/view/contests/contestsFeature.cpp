@@ -1,10 +1,10 @@
 // How this feature plugs in: its pushes, its places on the HUD, and its windows.
-#include "records/data.h"
-#include "contestKit.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "contestKit.h"
 #include "controller/Features.h"
 #include "controller/marches/WorldController.h"
 #include "records/alliance/AllianceRecords.h"
+#include "records/data.h"
 #include "view/hud/hudIcons.h"
 
 static void takeStage(Dictionary* push) { events().addActivity(*push); }
@@ -49,7 +49,9 @@ static PopupBaseView* openSampleWait() {
 }
 static PopupBaseView* openSampleShare() {
     const CCSafeObject<AllianceInfoMember> member = AllianceInfoMember::create(*Dictionary::create());
-    member->uid = player().uid, member->name = "Marguerite", member->abbr = "ASH";
+    member->uid = player().uid;
+    member->name = "Marguerite";
+    member->abbr = "ASH";
     return openScoreShare(*member);
 }
 static constexpr WindowRow row(const char* name, PopupBaseView* (*open)()) { return {name, open, kAllRun, 12, true}; }

@@ -100,18 +100,25 @@ struct Reel {
     bool isTurning = false;
 
     void start(int symbol, float after) {
-        delay = after, speed = 0, position = std::fmod(position, kSymbols * kSymbolHeight);
-        stop = float(symbol + 3 * kSymbols) * kSymbolHeight, isTurning = true;
+        delay = after;
+        speed = 0;
+        position = std::fmod(position, kSymbols * kSymbolHeight);
+        stop = float(symbol + 3 * kSymbols) * kSymbolHeight;
+        isTurning = true;
     }
     void turn(float seconds) {
         constexpr float kGain = 564, kFast = 564, kSlow = 188, kBraking = (kFast * kFast - kSlow * kSlow) / 2 / kGain + kSlow;
         const float waited = std::min(delay, seconds);
-        delay -= waited, seconds -= waited;
+        delay -= waited;
+        seconds -= waited;
         if (!isTurning || seconds <= 0) return;
         const float aim = position < stop - kBraking ? kFast : kSlow;
         speed = speed < aim ? std::min(aim, speed + kGain * seconds) : std::max(aim, speed - kGain * seconds);
         position += speed * seconds;
-        if (position >= stop) position = stop, isTurning = false;
+        if (position >= stop) {
+            position = stop;
+            isTurning = false;
+        }
     }
     void place(float x) const {
         for (int i = 0; i < kSymbols; ++i) {
@@ -160,8 +167,7 @@ private:
             for (auto [reel, total] : {std::pair("1", &player().gold), {"2", &data().resourceInfo.silver}})
                 if (const Dictionary* won = reply.getDictionary(reel); won && won->has("total")) *total = won->getInt("total");
             if (const Dictionary* third = reply.getDictionary("3"))
-                eachDictionary(third->getArray("gens"),
-                               [](const Dictionary& general) { generals().addGeneral(general); });
+                eachDictionary(third->getArray("gens"), [](const Dictionary& general) { generals().addGeneral(general); });
         });
         request->withHint()->busy(m_btnLottery)->then(this, [this](const Dictionary& reply) { spin(reply); })->sendAndRelease();
     }

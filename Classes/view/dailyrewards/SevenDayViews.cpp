@@ -1,8 +1,8 @@
 // The seven days: a page for each package, and the ring of prizes.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/RollingText.h"
+#include "Ext/utils/written.h"
 #include "controller/chat/ChatController.h"
 #include "controller/dailyrewards/SevenDayController.h"
 #include "controller/payment/PayController.h"
@@ -81,14 +81,17 @@ class PrizeRing {
 public:
     explicit PrizeRing(Node* owner) : m_step(owner) {}
     void make(const std::vector<Node*>& places, const std::vector<SevenLotteryData>& prizes) {
-        m_places = places, m_prizes = prizes;
+        m_places = places;
+        m_prizes = prizes;
         for (size_t i = 0; i < std::min(places.size(), prizes.size()); ++i) places[i]->addChild(SevenDayRewardCell::create(prizes[i]));
     }
     bool isWhole() const { return m_places.size() == kPlaces && m_prizes.size() >= kPlaces; }
     void start() {
         m_light = LayerColor::create({255, 255, 255, 100});
         m_light->setContentSize(m_places[0]->getContentSize());
-        m_place = randomInt(0, 7), m_delay = 0.03f, m_stop.clear();
+        m_place = randomInt(0, 7);
+        m_delay = 0.03f;
+        m_stop.clear();
         step();
     }
     void stopAt(const std::string& prize, std::function<void()> stopped) {
@@ -189,13 +192,8 @@ protected:
 
 private:
     void bindLayout(const Layout& layout) override {
-        using W = SevenDayNewView;
-        static constexpr Binding<W> table[] = {
-            BIND(m_listNode),   BIND(m_buyNode),      BIND(m_buyBtn),      BIND(m_price),    BIND(m_originalPrice), BIND(m_frequencyNum),
-            BIND(m_lotteryBtn), BIND(m_completeNode), BIND(m_pageNode),    BIND(m_timeNode), BIND(m_timeLabel),     BIND(m_buffNode),
-            BIND(m_buffIcon),   BIND(m_buffTime),     BIND(m_rollingNode), BIND(m_Roll),     BIND(onClickbuyBtn),   BIND(onLotterClick),
-        };
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_listNode, m_buyNode, m_buyBtn, m_price, m_originalPrice, m_frequencyNum, m_lotteryBtn, m_completeNode, m_pageNode,
+                     m_timeNode, m_timeLabel, m_buffNode, m_buffIcon, m_buffTime, m_rollingNode, m_Roll, onClickbuyBtn, onLotterClick);
         m_layout = layout;
     }
 
@@ -269,7 +267,11 @@ private:
         sevenDays()
             .requestDraw()
             ->then(this, [this] { m_ring.stopAt(sevenDays().lastLottery.id, [this] { showPrize(); }); })
-            ->orElse(this, [this] { m_ring.stop(), endDraw(); })
+            ->orElse(this,
+                     [this] {
+                         m_ring.stop();
+                         endDraw();
+                     })
             ->sendAndRelease();
     }
     void endDraw() {
@@ -305,7 +307,10 @@ private:
     }
     void showDesNode() {
         const std::string state = std::to_string(sevenDays().isHave_Buff());
-        showTipAt(m_buffNode, m_buffNode->getContentSize().height, "", lang(CCCommonUtils::getPropById(state, "name")),
+        showTipAt(m_buffNode,
+                  m_buffNode->getContentSize().height,
+                  "",
+                  lang(CCCommonUtils::getPropById(state, "name")),
                   lang(CCCommonUtils::getPropById(state, "description")));
     }
 

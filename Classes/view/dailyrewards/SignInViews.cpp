@@ -1,4 +1,5 @@
 // Signing in: a round of seven days, one reward a day.
+#include "Ext/GUI/TipsView.h"
 #include "Ext/utils/written.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/platform/GATrackingController.h"
@@ -6,7 +7,6 @@
 #include "engine/scene/actions.h"
 #include "records/data.h"
 #include "view/kit/kit.h"
-#include "Ext/GUI/TipsView.h"
 
 namespace {
 
@@ -91,10 +91,7 @@ public:
 
 private:
     void bindLayout(const Layout& layout) override {
-        using W = SignRwdView;
-        static constexpr Binding<W> table[] = {BIND(m_signNode), BIND(m_rwdBtn),      BIND(m_btnFrame), BIND(m_dayLabel),
-                                               BIND(m_btnTxt),   BIND(onClickRwdBtn), BIND(onClose),    BIND(onTip)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_signNode, m_rwdBtn, m_btnFrame, m_dayLabel, m_btnTxt, onClickRwdBtn, onClose, onTip);
         m_layout = layout;
     }
     void refreshState() {

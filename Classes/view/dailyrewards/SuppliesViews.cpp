@@ -1,12 +1,12 @@
 // What comes with the time: the supplies that are due at a time, and the crates of the day's time online.
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/utils/written.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "dailyrewards.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
-#include "Ext/GUI/PopupViewController.h"
-#include "Ext/utils/written.h"
 #include "view/kit/kit.h"
 #include "view/store/store.h"
 
@@ -42,7 +42,8 @@ public:
         CCCommonUtils::setButtonTitle(m_btnOk, lang("131953"));
         if (!portActs().isCanRwd())
             m_left.start([this](int seconds) { CCCommonUtils::setButtonTitle(m_btnOk, written::countdown(seconds)); },
-                         data().changeTime(portActs().cargoRewardTime), [this] { onShown(); });
+                         data().changeTime(portActs().cargoRewardTime),
+                         [this] { onShown(); });
     }
 
 private:

@@ -1,14 +1,14 @@
 // How the day's rewards plug in.
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/utils/dailyReset.h"
 #include "controller/Features.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/dailyrewards/SevenDayController.h"
-#include "controller/net/PushBase.h"
 #include "controller/events/GCMRewardController.h"
 #include "controller/items/ToolController.h"
+#include "controller/net/PushBase.h"
 #include "dailyrewards.h"
 #include "records/data.h"
-#include "Ext/GUI/PopupViewController.h"
 #include "view/hud/hudIcons.h"
 #include "view/kit/kit.h"
 

@@ -14,8 +14,11 @@ struct RowStyle {
 };
 constexpr RowStyle rowStyles[] = {
     // by level; the first is for any other
-    {kBoneColor, 24, 0, 0, 0},           {{225, 222, 194}, 30, 0, 30, 24}, {{255, 242, 136}, 26, 50, 100, 20},
-    {{239, 202, 136}, 24, 100, 160, 16}, {{239, 202, 136}, 24, 0, 0, 0},
+    {kBoneColor, 24, 0, 0, 0},
+    {{225, 222, 194}, 30, 0, 30, 24},
+    {{255, 242, 136}, 26, 50, 100, 20},
+    {{239, 202, 136}, 24, 100, 160, 16},
+    {{239, 202, 136}, 24, 0, 0, 0},
 };
 
 void UpdateAnnouncePopUpView::showUpdateAnnounce() {
@@ -34,8 +37,10 @@ void UpdateAnnouncePopUpView::showUpdateAnnounce() {
 
 void UpdateAnnouncePopUpView::bindLayout(const Layout& layout) {
     using W = UpdateAnnouncePopUpView;
+    BIND_MEMBERS(m_container, m_title, m_updateBtn, m_updateText, onUpdateBtnClick);
     static constexpr Binding<W> table[] = {
-        BIND(m_container), BIND(m_title), BIND(m_updateBtn), BIND(m_updateText), {"onCloseClick", &W::closeSelf}, BIND(onUpdateBtnClick)};
+        {"onCloseClick", &W::closeSelf},
+    };
     layout.bind(*this, table);
 }
 

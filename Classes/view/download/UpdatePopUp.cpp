@@ -1,14 +1,13 @@
 #include "UpdatePopUp.h"
 #include "controller/core/SceneController.h"
 
-
 void UpdatePopUp::bindLayout(const Layout& layout) {
     using W = UpdatePopUp;
-    static constexpr Binding<W> table[] = {BIND(m_CompleteNode), BIND(m_CompleteText1), BIND(m_CompleteText2),
-                                           BIND(m_Loading),      BIND(m_LoadingNode),   BIND(m_Progress),
-                                           BIND(m_ProgressNode), BIND(m_Title),         BIND(m_UnCompleteNode),
-                                           BIND(m_infobtnTxt),   BIND(m_showSpr),       {"onAccelerateClick", &W::onCloseClick},
-                                           BIND(onCloseClick)};
+    BIND_MEMBERS(m_CompleteNode, m_CompleteText1, m_CompleteText2, m_Loading, m_LoadingNode, m_Progress, m_ProgressNode, m_Title,
+                 m_UnCompleteNode, m_infobtnTxt, m_showSpr, onCloseClick);
+    static constexpr Binding<W> table[] = {
+        {"onAccelerateClick", &W::onCloseClick},
+    };
     layout.bind(*this, table);
 }
 

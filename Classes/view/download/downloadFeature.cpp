@@ -23,7 +23,6 @@ void registerDownloads() {
         openDialog(UpdatePopUp::create(-1, 0, type, std::move(onDone)));
     };
     supportPacks().onProgress = [](float percent, double total, double received) {
-        if (auto* popup = dynamic_cast<UpdatePopUp*>(popups().getCurrentPopupView()))
-            popup->onUpdateState(percent, total, received);
+        if (auto* popup = dynamic_cast<UpdatePopUp*>(popups().getCurrentPopupView())) popup->onUpdateState(percent, total, received);
     };
 }

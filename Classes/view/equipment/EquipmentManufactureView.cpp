@@ -1,13 +1,13 @@
 // The forge of one kind: a material for each of its places, the chances that these give, and what each quality is worth.
-#include "Ext/utils/written.h"
-#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
-#include "Ext/GUI/PopupViewController.h"
+#include "Ext/utils/written.h"
 #include "controller/queue/QueueController.h"
 #include "equipmentParts.h"
+#include "records/data.h"
 #include "records/equipment/forging.h"
 #include "records/queue/queueTypes.h"
 
@@ -85,8 +85,8 @@ bool EquipmentManufactureView::init(int itemId) {
         return false;
     ItemCell::in(m_equipNode, pieceReward(itemId), 110, {.counted = false});
     m_equipName->setString(lang(m_record->name));
-    ItemCell::in(m_energy, Reward::item(m_record->resourceId, 0), 52,
-                 {.description = lang("77100121", goods(m_record->resourceId).getName())});
+    ItemCell::in(
+        m_energy, Reward::item(m_record->resourceId, 0), 52, {.description = lang("77100121", goods(m_record->resourceId).getName())});
     m_list.make(m_listNode, {600, 40});
     hudRecord().equipButton = 1;
     m_observers.on("msg.tool.change", [this] {

@@ -1,13 +1,13 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+#include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/utilHooks.h"
 #include "controller/Features.h"
-#include "controller/city/cityHooks.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityHooks.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/net/PushBase.h"
-#include "records/equipment/MaterialMakeInfo.h"
 #include "equipmentParts.h"
-#include "Ext/CCSafeNotificationCenter.h"
+#include "records/equipment/MaterialMakeInfo.h"
 
 static void readSettings(Ref* section, Dictionary*) {
     const auto& config = *static_cast<Dictionary*>(section);
@@ -60,8 +60,14 @@ constexpr WindowRow equipmentWindows[] = {
 
 static int s_lastForge = 0;  // the armory whose windows were opened last: the HUD leads back to it
 void openForgeOf(int armory) { openEquipmentSets(s_lastForge = armory); }
-void openMaterialsOf(int armory) { s_lastForge = armory, openWarehouse(false); }
-void openWorkshopOf(int armory) { s_lastForge = armory, openMaterialMaking(); }
+void openMaterialsOf(int armory) {
+    s_lastForge = armory;
+    openWarehouse(false);
+}
+void openWorkshopOf(int armory) {
+    s_lastForge = armory;
+    openMaterialMaking();
+}
 PopupBaseView* openLastForge() { return s_lastForge > 0 ? openEquipmentSets(s_lastForge) : nullptr; }
 
 void registerEquipment() {

@@ -1,6 +1,6 @@
 #include "equipmentParts.h"
-#include "records/data.h"
 #include "engine/base/convert.h"
+#include "records/data.h"
 #include "records/equipment/forging.h"
 
 constexpr int kShownFrom = 5;  // a lower level asks for nothing worth telling

@@ -1,13 +1,13 @@
 // Where forging begins: the sets and places, the kinds of one of them with what they take, and what a set gives.
-#include "Ext/utils/written.h"
-#include "records/data.h"
 #include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "equipmentParts.h"
+#include "records/data.h"
 #include "records/queue/QueueState.h"
 #include "view/queue/AcceleratePropsView.h"
 
@@ -105,7 +105,8 @@ void QJEquipmentSetView::showForging() {
             m_proText->setString(written::countdown(left));
             m_progress->setScaleX(float(std::clamp(1 - left / whole, 0., 1.)));
         },
-        queue->finishTime, [this] { showForging(); });
+        queue->finishTime,
+        [this] { showForging(); });
     m_btnSpeedUp->setEnabled(tools().getSPDItem(kForgingItems) != -1);
 }
 

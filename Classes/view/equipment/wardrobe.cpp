@@ -157,7 +157,9 @@ void EquipWareroomView::refresh() {
     const auto uuids = m_position < 0 ? equipment().getAllBagEquipments() : equipment().findEquipmentsByType(std::min(m_position, 5));
     if (!std::ranges::count(uuids, chosen())) chosen().clear();
     addRows(
-        m_list, uuids, chosen(),
+        m_list,
+        uuids,
+        chosen(),
         [this](const std::string& uuid) {
             constexpr int kFirstFree = 0;  // whichever accessory's place was tapped
             m_list.add<EquipWareroomInfoPromptPanel>(EquipWareroomInfoPromptPanel::kHeight, uuid, kFirstFree);
@@ -412,7 +414,10 @@ void flyNewPiece(const std::string& uuid) {
     layer->addChild(flyer, 1000);
     auto* rise = Spawn::create(EaseBackOut::create(ScaleTo::create(1, 0.9f)),
                                EaseBackOut::create(MoveTo::create(1, {screen.width / 2, screen.height * 2 / 3})));
-    flyer->runAction(Sequence::create(rise, DelayTime::create(0.1f), ScaleTo::create(0.1f, 0), CallAction::create([shade, uuid] {
+    flyer->runAction(Sequence::create(rise,
+                                      DelayTime::create(0.1f),
+                                      ScaleTo::create(0.1f, 0),
+                                      CallAction::create([shade, uuid] {
                                           shade->removeFromParent();
                                           openNewPiece(uuid);
                                       }),

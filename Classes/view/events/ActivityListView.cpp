@@ -1,8 +1,8 @@
 // All timed events: banners that turn by themselves, and below them a row for each, the month cards first.
-#include "Ext/utils/written.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/dailyReset.h"
+#include "Ext/utils/written.h"
 #include "controller/events/ActivityController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/payment/MonthCardController.h"
@@ -163,7 +163,8 @@ private:
         m_btnReward->setEnabled(!info.hasTakenToday());
         if (!info.hasTakenToday()) return;
         m_nextClaim.start([this](int left) { m_timeLabel2->setString(lang("101285") + "  " + written::countdown(left)); },
-                          data().changeTime(nextDailyReset()), [this] { setData(m_event); });
+                          data().changeTime(nextDailyReset()),
+                          [this] { setData(m_event); });
     }
 
     void showOffer() {

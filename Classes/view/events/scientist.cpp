@@ -1,7 +1,7 @@
 // The mad scientist's visit: his icon with its countdown, the light over the Institute while he works, and his window.
-#include "Ext/utils/written.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/utils/written.h"
 #include "controller/research/ScienceController.h"
 #include "events.h"
 #include "records/city/buildingTypes.h"
@@ -10,7 +10,6 @@
 #include "view/kit/kit.h"
 
 namespace {
-
 
 enum VisitPhase { kVisitOver, kVisitComing, kVisitRunning, kVisitTalk };
 VisitPhase visitPhase() {
@@ -58,7 +57,8 @@ private:
                 m_timeLabel->setString(written::countdown(left));
                 lightInstitute(phase == kVisitRunning);
             },
-            phase == kVisitComing ? sciences().getStartTime() : sciences().getEndTime(), [this] { updateTime(); });
+            phase == kVisitComing ? sciences().getStartTime() : sciences().getEndTime(),
+            [this] { updateTime(); });
     }
 
     CCSafeObject<Node> m_effect1;
@@ -78,7 +78,8 @@ public:
         m_nextTalk->setVisible(talks);
         if (phase == kVisitRunning) m_readyTime->setString(lang("170806"));
         if (phase == kVisitComing)
-            m_countdown.start([this](int left) { m_readyTime->setString(lang("170805", written::countdown(left))); }, sciences().getStartTime());
+            m_countdown.start([this](int left) { m_readyTime->setString(lang("170805", written::countdown(left))); },
+                              sciences().getStartTime());
         if (talks) m_readyTime->setString(lang(kTalk[0]));
         closeOutside(m_bgNode);
         return true;

@@ -1,8 +1,8 @@
 // The clone lab: the player's heroes who are out of action, and the way back for each.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/ConfirmDialogView.h"
-#include "Ext/shorthands.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/exploration/CloneController.h"
@@ -216,12 +216,18 @@ void CloneView::onCloneClick() {
     const auto clone = [this] { send(HeroCommand::kClone, "heroact_reviveRSC"); };
     const int gold = goldFor(lacking);
     if (gold <= 0) return clone();
-    openDialog(ConfirmDialogView::create(lacking[Reward::kFood], lacking[Reward::kWood], lacking[Reward::kIron], lacking[Reward::kStone], 0,
-                                         gold, live([clone, gold] {
+    openDialog(ConfirmDialogView::create(lacking[Reward::kFood],
+                                         lacking[Reward::kWood],
+                                         lacking[Reward::kIron],
+                                         lacking[Reward::kStone],
+                                         0,
+                                         gold,
+                                         live([clone, gold] {
                                              if (player().gold < gold) YesNoDialog::gotoPayTips();
                                              else clone();
                                          }),
-                                         lang("78000223"), lang("78000250")));
+                                         lang("78000223"),
+                                         lang("78000250")));
 }
 
 // An arrow goes only when it leads nowhere and is pressed all the same.

@@ -17,7 +17,8 @@ private:
         m_shareBtn->setVisible(false);
         m_shareWorldBtn->setVisible(false);
         setTitleName(lang("108675"));
-        showEvent("Mail_caiji.png", lang("108675"),
+        showEvent("Mail_caiji.png",
+                  lang("108675"),
                   m_info->isReadContent ? lang("105561", written::countdown(m_info->exploredTime)) : lang("108655"));
         if (m_info->explorePoint > 0) showPlace("", m_info->explorePoint);
     }

@@ -1,10 +1,10 @@
 // The helicopter's missions, and above them the survivors in the camp.
-#include "Ext/tell.h"
-#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/exploration/HelicopterController.h"
 #include "engine/host/settings.h"
@@ -245,8 +245,8 @@ void ExploreQuestNewView::onRefreshBtnClick() {
     if (quests.refreshCount == 0) ask("77330061", [this] { requestRefresh(); });
     else if (player().gold < quests.refreshPrice) ask("104912", [this] { requestRefresh(); });
     else
-        YesNoDialog::showButtonAndGold(lang("77004027"), CallFunc::create(live([this] { requestRefresh(); })), lang("77004028").c_str(),
-                                       quests.refreshPrice);
+        YesNoDialog::showButtonAndGold(
+            lang("77004027"), CallFunc::create(live([this] { requestRefresh(); })), lang("77004028").c_str(), quests.refreshPrice);
 }
 
 void ExploreQuestNewView::requestRefresh() {
@@ -294,8 +294,14 @@ void ExploreQuestNewView::flySurvivor() {
 
 void askToBringBack() {
     if (helicopter().priceToReturn() < 1) return helicopter().bringBack();
-    YesNoDialog::showTime(lang("102283"), CallFunc::create([] { helicopter().bringBack(); }), helicopter().secondsLeft(),
-                          lang("104903").c_str(), false, 0, 0, AcceleratePropsView::kSpecial);
+    YesNoDialog::showTime(lang("102283"),
+                          CallFunc::create([] { helicopter().bringBack(); }),
+                          helicopter().secondsLeft(),
+                          lang("104903").c_str(),
+                          false,
+                          0,
+                          0,
+                          AcceleratePropsView::kSpecial);
 }
 
 PopupBaseView* openMissions() { return asPanel(ExploreQuestNewView::create()); }

@@ -1,11 +1,11 @@
 // The heroes of other lords in the player's cells, one at a time: he lashes them, lets them go, or has them executed.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/exploration/CloneController.h"

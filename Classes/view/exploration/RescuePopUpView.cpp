@@ -1,6 +1,6 @@
 // Single heroes who wait to be flown home: who is safe, who is next, and what his rescue takes.
-#include "Ext/utils/written.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/exploration/HelicopterController.h"

@@ -72,7 +72,10 @@ private:
 
 bool CityZombie::init(const Kind& kind, const Road& road, int roadIndex) {
     if (!Sprite::init()) return false;
-    m_kind = kind.name, m_speed = kind.speed, m_road = road, m_roadIndex = roadIndex;
+    m_kind = kind.name;
+    m_speed = kind.speed;
+    m_road = road;
+    m_roadIndex = roadIndex;
     setName(kind.name);
     setAnchorPoint(kAnchorMiddle);
     setPosition(road.points.front());
@@ -220,7 +223,10 @@ void ZombieManager::loadConfig() {
     const auto number = [&](const char* key, int& member) {
         if (!main.getString(key).empty()) member = main.getInt(key);
     };
-    number("delay", m_spawnDelay), number("groupcount", m_groupCount), number("max", m_maxWalkers), number("daymax", m_dayMax);
+    number("delay", m_spawnDelay);
+    number("groupcount", m_groupCount);
+    number("max", m_maxWalkers);
+    number("daymax", m_dayMax);
     const auto names = listOf(main, "resource"), speeds = listOf(main, "speed");
     for (size_t i = 0; i < std::min(names.size(), speeds.size()); ++i)
         if (const int speed = toInt(speeds[i]); speed > 0 && !names[i].empty()) m_kinds.push_back({names[i], speed});
@@ -295,7 +301,10 @@ void ZombieManager::update(float seconds) {
 
 void ZombieManager::spawn() {
     if (m_kinds.empty() || m_roads.empty() || m_parts.empty()) return void(m_countdown = 1e9);
-    if (++m_groupSpawned > m_groupCount) m_groupSpawned = 0, ++m_group;
+    if (++m_groupSpawned > m_groupCount) {
+        m_groupSpawned = 0;
+        ++m_group;
+    }
     m_group = std::clamp(m_group, 1, int(m_parts.size()));  // the last one goes on
     const std::vector<std::string>& pauses = m_parts[size_t(m_group - 1)];
     m_countdown = toInt(pauses[size_t(randomInt(0, int(pauses.size()) - 1))]);
@@ -314,7 +323,10 @@ bool ZombieManager::onClick(Touch* touch) {
     if (!touch) return false;
     const Vec2 point = convertTouchToNodeSpace(touch);
     for (CityZombie* zombie : walkers())
-        if (zombie->boundingBox().containsPoint(point)) return kill(zombie), true;
+        if (zombie->boundingBox().containsPoint(point)) {
+            kill(zombie);
+            return true;
+        }
     return false;
 }
 
@@ -327,7 +339,8 @@ void ZombieManager::kill(CityZombie* zombie) {
         (new ZombieClickRewardCommand(*reward))->sendAndRelease();
         DozizedoScene* city = DozizedoScene::shown();
         if (city && reward->type != Reward::kGoods)
-            cityFlights::onFlyOutPutZombie(*city, zombie,
+            cityFlights::onFlyOutPutZombie(*city,
+                                           zombie,
                                            reward->type == Reward::kGold   ? cityFlights::kHundredthsOfGold
                                            : reward->type == Reward::kFood ? buildingTypes::kFarm
                                                                            : buildingTypes::kOilWell,
@@ -349,8 +362,12 @@ void ZombieManager::removeZombie(CityZombie* zombie, bool wasMarked) {
 
 void ZombieManager::updateCache() {
     Value stored = Value::map(), kinds = Value::list(), roads = Value::list();
-    for (const CityZombie* zombie : walkers()) kinds.add(zombie->getName()), roads.add(zombie->road());
-    stored.set("res", kinds), stored.set("path", roads);
+    for (const CityZombie* zombie : walkers()) {
+        kinds.add(zombie->getName());
+        roads.add(zombie->road());
+    }
+    stored.set("res", kinds);
+    stored.set("path", roads);
     UserDefault& settings = UserDefault::getInstance();
     settings.setStringForKey(kStored, kinds.size() ? stored.toJson() : "");
     settings.setIntegerForKey(kKilled, m_todayKills);

@@ -1,6 +1,6 @@
 // Lonely places on the map, which a march explores: their ring of buttons, and what is going on there.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/utils/written.h"
 #include "commands/marches/WorldCommands.h"
 #include "controller/marches/WorldController.h"
 #include "controller/world/WorldMap.h"
@@ -82,12 +82,12 @@ void QJDiscoverLayer::showRewards(const std::string& items) {
         ItemCell* cell = ItemCell::create(item, kSize, {.counted = false, .tip = false});
         cell->setPosition(std::exchange(x, x + kStep), kSize / 2);
         m_rewardNode->addChild(cell);
-        TapArea::over(cell, {{-kSize / 2, -kSize / 2}, {kSize, kSize}}, [] {})->held = [this, item,
-                                                                                        place = cell->getPositionX()](bool down) {
-            m_desNode->setVisible(down);
-            m_desNode->setPositionX(m_rewardNode->getPositionX() + place);
-            m_desLb->setString(rewardName(item));
-        };
+        TapArea::over(cell, {{-kSize / 2, -kSize / 2}, {kSize, kSize}}, [] {})->held =
+            [this, item, place = cell->getPositionX()](bool down) {
+                m_desNode->setVisible(down);
+                m_desNode->setPositionX(m_rewardNode->getPositionX() + place);
+                m_desLb->setString(rewardName(item));
+            };
     }
 }
 

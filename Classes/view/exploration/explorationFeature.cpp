@@ -1,8 +1,10 @@
 // How this feature plugs in: its sections of the init reply and its windows.
+#include "Ext/GUI/uiHooks.h"
 #include "controller/Features.h"
-#include "controller/exploration/ExploreQuestController.h"
+#include "controller/Shows.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/exploration/CloneController.h"
+#include "controller/exploration/ExploreQuestController.h"
 #include "controller/exploration/HelicopterController.h"
 #include "controller/exploration/PrisonController.h"
 #include "controller/mail/MailController.h"
@@ -11,15 +13,13 @@
 #include "view/city/BuildingTimer.h"
 #include "view/mail/sampleMail.h"
 #include "view/stages/defence.h"
-#include "controller/Shows.h"
-#include "Ext/GUI/uiHooks.h"
 
 constexpr InitRow explorationInit[] = {
-    {25, "effectArr",
-     [](Ref* effects, Dictionary*) {
-         eachDictionary(effects, [](const Dictionary& effect) { prison().initData(effect); });
-     }},
-    {47, "helicopter_info",
+    {25,
+     "effectArr",
+     [](Ref* effects, Dictionary*) { eachDictionary(effects, [](const Dictionary& effect) { prison().initData(effect); }); }},
+    {47,
+     "helicopter_info",
      [](Ref* section, Dictionary*) {
          if (auto* panel = dynamic_cast<Dictionary*>(section)) exploreQuests().readPanel(*panel);
      }},
@@ -28,9 +28,13 @@ constexpr InitRow explorationInit[] = {
 constexpr MailWindowRow explorationMails[] = {{mailType::expedition, makeExpeditionReport}};
 
 constexpr WindowRow explorationWindows[] = {
-    {"CloneView", [] { return openClone(buildings().getMaxLvBuildByType(buildingTypes::kCloneLab)); },
-     "server execute 240031; server capture 240033; wait 1", 16, true},
-    {"ExplorePopUpView", openSampleMail<mailType::expedition, makeExpeditionReport>,
+    {"CloneView",
+     [] { return openClone(buildings().getMaxLvBuildByType(buildingTypes::kCloneLab)); },
+     "server execute 240031; server capture 240033; wait 1",
+     16,
+     true},
+    {"ExplorePopUpView",
+     openSampleMail<mailType::expedition, makeExpeditionReport>,
      "server lord Anna 12; server report explore 1 Anna; wait 1"},
     {"ExploreQuestNewView", openMissions},
     {"PrisonView", [] { return openPrison(buildings().getMaxLvBuildByType(buildingTypes::kPrison)); }, "", 16, true},

@@ -1,9 +1,9 @@
 // The two small zombies of the HUD who dance to a radio. One counts down to the next supplies, the other leads to the city's defence.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/CCVQTouchNode.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/utils/written.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "exploration.h"
 #include "scene/battle/ScriptedBattles.h"

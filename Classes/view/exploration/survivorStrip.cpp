@@ -1,8 +1,8 @@
 #include "survivorStrip.h"
-#include "Ext/utils/written.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/utils/written.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "records/data.h"
 #include "view/tutorial/tutorial.h"
@@ -40,7 +40,8 @@ void ExploreSOSPersonCell::showTime() {
 bool ExploreSOSPersonView::init() {
     if (!load("ExploreSOSPerson")) return false;
     m_showInfor->setVisible(false);
-    m_list.make(m_listNode, {120, 120},
+    m_list.make(m_listNode,
+                {120, 120},
                 [this](int place) {
                     if (place >= int(exploreQuests().survivors.size())) return;
                     refreshPersonInfor(m_showInfor->isVisible() ? 0 : exploreQuests().survivors[size_t(place)].id);

@@ -1,16 +1,16 @@
 // What the player hears of a horde that comes for his city: a banner in its last seconds, another when it was there, and how it ended.
-#include "Ext/utils/written.h"
-#include "engine/base/convert.h"
 #include "Ext/GUI/CCVQTouchNode.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/levels.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/utils/written.h"
 #include "controller/lord/TalentController.h"
 #include "controller/mail/MailController.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/world/WorldMap.h"
+#include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "exploration.h"
@@ -64,7 +64,8 @@ private:
         m_iconNode->removeAllChildren();
         const MailMonsterInfo* hunt = report();
         const bool hasLost = hunt && hunt->resultKind == MailMonsterInfo::kSurvived;
-        m_node_false->setVisible(hasLost), m_hand->setVisible(hasLost);
+        m_node_false->setVisible(hasLost);
+        m_hand->setVisible(hasLost);
         m_node_win->setVisible(hunt && !hasLost);
         if (!hunt) return;
         const std::string name = CCCommonUtils::getNameById(hunt->monsterId), level = CCCommonUtils::getPropById(hunt->monsterId, "level");
@@ -95,7 +96,10 @@ private:
                      {m_numTitleText, m_numText, "108600", hunt.total},
                      {m_woundedTitleText, m_woundedText, "105545", hunt.hurt},
                      {m_killTitleText, m_killText, "105544", hunt.dead}};
-        for (auto& line : lines) line.title->setString(lang(line.caption)), line.value->setString(written::count(line.count));
+        for (auto& line : lines) {
+            line.title->setString(lang(line.caption));
+            line.value->setString(written::count(line.count));
+        }
     }
 
     bool onTouchBegan(Touch* touch, Event*) override {
@@ -152,7 +156,8 @@ public:
     void onTouchEnded(Touch* touch, Event*) override {
         if (!isTouchInside(m_touchNode, touch)) return;
         if (const EnemyInfo* horde = m_isWarning ? enemyInfo().firstOfType(kZombieMarch) : nullptr) {
-            note(kSeen, "1"), note(kWentThere, "1");
+            note(kSeen, "1");
+            note(kWentThere, "1");
             showOnWorldMap(horde->attackIndex, ::world().getSelfServerId());
         } else if (!m_isWarning && noted(kSeen) == "0") {
             note(kSeen, "1");
@@ -166,7 +171,8 @@ private:
     void updateTime() {
         if (m_left > 0) return m_contentText->setString(std::to_string(--m_left));
         if (m_isWarning) {
-            note(kWentThere, "0"), note(kSeen, "0");
+            note(kWentThere, "0");
+            note(kSeen, "0");
             static_FlyHint(false);
         }
         retainRemoveFromParent();

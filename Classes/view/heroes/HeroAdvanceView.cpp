@@ -18,7 +18,9 @@ public:
         ItemCell::in(m_goods, Reward::item(part.item, 0), 90, {.gray = count < part.count, .tapped = [this, part] {
                                                                    if (held(part.item) < part.count) openItemSources(part.item, part.count);
                                                                    else
-                                                                       showTipAt(m_goods, 90, std::to_string(part.item),
+                                                                       showTipAt(m_goods,
+                                                                                 90,
+                                                                                 std::to_string(part.item),
                                                                                  rewardName(Reward::item(part.item)),
                                                                                  rewardDescription(Reward::item(part.item)));
                                                                }});

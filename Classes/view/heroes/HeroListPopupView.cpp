@@ -53,9 +53,7 @@ private:
         m_starSprite->setVisible(config.way == HeroConfig::kByStars);
         const bool isGift = config.way == HeroConfig::kByGift, byStars = config.way == HeroConfig::kByStars;
         const int need = isGift ? 1 : byStars ? config.starsNeeded : config.shards.count;
-        const int held = isGift    ? 0
-                         : byStars ? std::min(heroState().stars, need)
-                                   : tools().getToolInfoById(config.shards.item).getCNT();
+        const int held = isGift ? 0 : byStars ? std::min(heroState().stars, need) : tools().getToolInfoById(config.shards.item).getCNT();
         m_progress->setScaleX(shareOf(held, need));
         m_cardNumLabel->setString(isGift ? lang("190984") : fmt::format("{}/{}", held, need));
         m_progresshighlight->setVisible(held >= need);
@@ -112,7 +110,10 @@ public:
         setTitleName(lang("200618"));
         refresh();
     }
-    bool onBackKey() override { return tellGuide("TDJ_back"), false; }
+    bool onBackKey() override {
+        tellGuide("TDJ_back");
+        return false;
+    }
     Node* getGuideNode(const std::string& heroId) override {
         const auto [owned, others] = heroes().getRecruitAndNotRecruitIdList();
         return m_infoList->findByName("hero" + (heroId == "first" && !owned.empty() ? owned[0] : heroId));
@@ -134,7 +135,8 @@ private:
     }
     void addRows(const std::vector<std::string>& ids) {
         for (size_t i = 0; i < ids.size(); i += HeroCardRow::kCards)
-            m_list.add<HeroCardRow>(236, std::vector(ids.begin() + i, ids.begin() + std::min(ids.size(), i + HeroCardRow::kCards)),
+            m_list.add<HeroCardRow>(236,
+                                    std::vector(ids.begin() + i, ids.begin() + std::min(ids.size(), i + HeroCardRow::kCards)),
                                     HeroTap([this](const std::string& id) { tapHero(id); }));
     }
     void tapHero(const std::string& id) {

@@ -14,7 +14,10 @@ std::map<int, int> planUseAll(const std::vector<QJHeroController::ExpItem>& item
     std::erase_if(byExp, [](auto& item) { return item.exp <= 0 || item.count <= 0; });
     for (auto& item : byExp) {
         const int count = int(std::min<long long>(item.count, need / item.exp));
-        if (count > 0) plan[item.id] = count, need -= (long long)count * item.exp;
+        if (count > 0) {
+            plan[item.id] = count;
+            need -= (long long)count * item.exp;
+        }
     }
     if (need <= 0) return plan;
     for (auto item = byExp.rbegin(); item != byExp.rend() && need > 0; ++item)  // the smallest that is left covers the rest
@@ -160,7 +163,10 @@ private:
         m_hold.once(kHold, [this] {
             m_wasHeld = true;
             if (!hero()) return letGo();
-            if (isAtCap()) return letGo(), cantUpLevel();
+            if (isAtCap()) {
+                letGo();
+                return cantUpLevel();
+            }
             m_count.every(kStep, [this] { countOne(); });
         });
     }

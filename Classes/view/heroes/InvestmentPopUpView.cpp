@@ -1,6 +1,6 @@
 // A stake: chosen, working for a day, ready to be taken. The window shows what the server says of it.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/Bars.h"
+#include "Ext/utils/written.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "heroParts.h"
@@ -138,8 +138,8 @@ private:
         if (m_state == kRuns || !lordGeneral() || (m_state == kChoose && chosen == m_cells.end())) return;
         m_useBtn->setEnabled(false);
         const bool stakes = m_state == kChoose;
-        auto* request = autoreleased(
-            new UserBankCommand(stakes ? 1 : 2, lordGeneral()->uuid, stakes ? (*chosen)->resource() : 0, stakes ? (*chosen)->amount() : 0));
+        auto* request =
+            new UserBankCommand(stakes ? 1 : 2, lordGeneral()->uuid, stakes ? (*chosen)->resource() : 0, stakes ? (*chosen)->amount() : 0);
         request->busy(m_useBtn)
             ->then(this, [this, stakes](const Dictionary& state) { setData(state, stakes ? kRuns : kChoose); })
             ->orElse(this, [this] { m_useBtn->setEnabled(true); })

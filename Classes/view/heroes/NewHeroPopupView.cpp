@@ -88,8 +88,10 @@ public:
             {m_tipEvolutionNode, &QJHeroController::checkCanEvolution}};
         for (auto [node, check] : tips)
             Badge::on(
-                node, [this, check] { return int(m_carousel && (heroes().*check)(m_carousel->heroId())); },
-                {heroNotices::kTips, heroNotices::kChanged, heroNotices::kShown, "msg.tool.change"}, Badge::dot);
+                node,
+                [this, check] { return int(m_carousel && (heroes().*check)(m_carousel->heroId())); },
+                {heroNotices::kTips, heroNotices::kChanged, heroNotices::kShown, "msg.tool.change"},
+                Badge::dot);
         m_carousel = HeroCarousel::in(m_bustPic, chooseHeroLeftBtn, chooseHeroRightBtn, heroId);
         m_carousel->turned = [this] { heroTurned(); };
         m_observers.on(heroNotices::kChanged, [this] { refresh(); });
@@ -109,7 +111,10 @@ public:
         setTitleName(lang("200618"));
         refresh();
     }
-    bool onBackKey() override { return tellGuide("NHV_back"), false; }
+    bool onBackKey() override {
+        tellGuide("NHV_back");
+        return false;
+    }
 
     Node* getGuideNode(const std::string& name) override {
         if (name == "levelup") return m_upLevelBtn;
@@ -135,7 +140,10 @@ private:
     }
 
     void heroTurned() {
-        if (hero() && hero()->getHeroState() == HERO_CAPTURED && m_tabs.selected() > 0) return m_tabs.select(0), refresh();
+        if (hero() && hero()->getHeroState() == HERO_CAPTURED && m_tabs.selected() > 0) {
+            m_tabs.select(0);
+            return refresh();
+        }
         if (m_page) m_page->setHero(m_carousel->heroId());
         showHero();
     }

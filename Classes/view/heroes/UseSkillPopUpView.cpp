@@ -1,6 +1,6 @@
 // The skills that are used by hand: the lord's, and one of each hero.
-#include "Ext/utils/written.h"
 #include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "commands/lord/GeneralCommands.h"
 #include "controller/city/FunBuildController.h"
@@ -178,10 +178,11 @@ public:
     static UseSkillPopUpView* create() { return make<UseSkillPopUpView>(); }
     bool init() override {
         if (!load("UseSkillView", {common(13), general(100)})) return false;
-        m_list.make(m_listContainer, {m_listContainer->getContentSize().width / 3, 176}, [this](int i) { onPicClick(m_ids[i]); },
-                    {.columns = 3});
-        m_tabs.make(m_tabNode, {"200617", "200618", "200619", "200620", "200621"},
-                    [this](int tab) { m_list.show(m_ids = skillsIn(tab + 1), false); });
+        m_list.make(
+            m_listContainer, {m_listContainer->getContentSize().width / 3, 176}, [this](int i) { onPicClick(m_ids[i]); }, {.columns = 3});
+        m_tabs.make(m_tabNode, {"200617", "200618", "200619", "200620", "200621"}, [this](int tab) {
+            m_list.show(m_ids = skillsIn(tab + 1), false);
+        });
         m_tabs.select(0);
         TapArea::over(m_useSkillNode, {}, nullptr);
         m_tick.every(1, [this] { updateCDTime(); });

@@ -1,8 +1,8 @@
 // What a hero's arrival and his promotion are celebrated with, and his story.
-#include "heroParts.h"
-#include "records/data.h"
 #include "Ext/shorthands.h"
 #include "engine/scene/actions.h"
+#include "heroParts.h"
+#include "records/data.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
 

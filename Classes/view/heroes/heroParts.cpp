@@ -188,12 +188,17 @@ NewHeroSkillCell* NewHeroSkillCell::create(const std::string& skill, int quality
     const int opening = hero.openingOf(skill);
     std::string note = isActive ? lang("118000") : "";
     if (!isOpen) note = opening >= 1 && opening <= 5 ? lang(std::to_string(192010 + opening)) : "";
-    addText(cell, "m_skillTypeLabel", {0, -size / 2 - 12},
+    addText(cell,
+            "m_skillTypeLabel",
+            {0, -size / 2 - 12},
             {.font = 18, .color = isOpen ? palette::amber : palette::dim, .anchor = 0.5f, .max = size + 26})
         ->setString(note);
     TapArea::over(cell, {{-size / 2, -size / 2}, {size, size}}, [cell, skill, star, size] {
         const std::string stars = valuesByStar(skill);
-        showTipAt(cell, size, skill, lang(CCCommonUtils::getPropById(skill, "name")),
+        showTipAt(cell,
+                  size,
+                  skill,
+                  lang(CCCommonUtils::getPropById(skill, "name")),
                   skillText(skill, star) + (stars.empty() ? "" : "\n" + lang("192053") + " " + stars));
     });
     return cell;

@@ -1,10 +1,10 @@
 // How this feature plugs in: what the server tells, its windows, and the ways that lead to them.
+#include "Ext/JsonConverters.h"
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/payment/paymentResult.h"
-#include "Ext/JsonConverters.h"
-#include "engine/scene/scheduler.h"
 #include "controller/items/ToolController.h"
+#include "controller/payment/paymentResult.h"
+#include "engine/scene/scheduler.h"
 #include "heroParts.h"
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/hud/hudIcons.h"

@@ -22,9 +22,12 @@ struct SourceLook {
     const char *picture, *name;
 };
 constexpr SourceLook looks[] = {
-    {Source::kPurchase, "ui_gold.png", "192076"},          {Source::kWorld, "hud_world.png", "105601"},
-    {Source::kHordes, "hud_world.png", "105601"},          {Source::kPacks, "libao_kai_new.png", "190984"},
-    {Source::kDefence, "zombieattack_icon.png", "191008"}, {Source::kStage, "star.png", "190900"},
+    {Source::kPurchase, "ui_gold.png", "192076"},
+    {Source::kWorld, "hud_world.png", "105601"},
+    {Source::kHordes, "hud_world.png", "105601"},
+    {Source::kPacks, "libao_kai_new.png", "190984"},
+    {Source::kDefence, "zombieattack_icon.png", "191008"},
+    {Source::kStage, "star.png", "190900"},
 };
 
 std::vector<Source> sourcesOf(const ToolInfo& item) {
@@ -96,8 +99,10 @@ public:
         m_gotoNode->setVisible(mode != Sources::list);
         m_goToBtn->setVisible(mode != Sources::list);
         m_gotoNameLabel->setString(lang(mode == Sources::stars ? "190900" : "190985"));
-        if (mode == Sources::stars)
-            CCLoadSprite::setTexture(m_gotoSprite, "star.png"), CCCommonUtils::setSpriteMaxSize(m_gotoSprite, 74, true);
+        if (mode == Sources::stars) {
+            CCLoadSprite::setTexture(m_gotoSprite, "star.png");
+            CCCommonUtils::setSpriteMaxSize(m_gotoSprite, 74, true);
+        }
         followItems(m_observers, [this] { refresh(); });
         return true;
     }

@@ -1,6 +1,6 @@
 // The jesters' exchange: a list of the day, bought from the top down with their tokens.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/utils/written.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "controller/items/ToolController.h"
 #include "holidays.h"

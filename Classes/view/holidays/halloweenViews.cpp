@@ -1,8 +1,8 @@
 // The alliance's Halloween march: where it is, and what to do when it stands at the gate.
 #include "Ext/utils/written.h"
-#include "holidays.h"
 #include "controller/core/SceneController.h"
 #include "controller/world/WorldMap.h"
+#include "holidays.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "records/events/ActivityEventObj.h"
@@ -55,7 +55,10 @@ private:
     void onJumpClick() {
         m_isSent = true;
         m_jumpBtn->setEnabled(false);
-        Request::make("al.march.start")->then([](const Dictionary&) { goToWorld(); })->orElse(this, [this] { m_isSent = false; })->sendAndRelease();
+        Request::make("al.march.start")
+            ->then([](const Dictionary&) { goToWorld(); })
+            ->orElse(this, [this] { m_isSent = false; })
+            ->sendAndRelease();
     }
     void onCloseClick() { closeSelf(); }
 
@@ -74,7 +77,10 @@ public:
         m_left.start(m_timeLabel, data().changeTime(masks().marchLeaveTime), [this] { closeSelf(); });
         return true;
     }
-    bool onBackKey() override { return onCloseClick(), true; }
+    bool onBackKey() override {
+        onCloseClick();
+        return true;
+    }
 
 private:
     enum { kSweets, kNothing };

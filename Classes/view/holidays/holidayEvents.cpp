@@ -68,7 +68,8 @@ public:
         if (!show(event, "activityFootBallView")) return false;
         constexpr int kChristmas = 8;  // it doesn't tell how much there is
         RewardGrid::in(
-            m_rewardNode, firstRewards(4),
+            m_rewardNode,
+            firstRewards(4),
             {.size = 94, .gap = 40, .centred = true, .oneLine = true, .item = {.counted = event.type != kChristmas, .named = true}});
         m_linkLabel->setString(lang("79010009"));
         TapArea::over(m_linkLabel, {{}, m_linkLabel->getContentSize()}, [this] { onLinkClicked(); });

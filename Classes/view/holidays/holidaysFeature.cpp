@@ -1,10 +1,10 @@
 // How this feature plugs in: its part of the init data, its windows, and the buttons that lead to them.
-#include "holidays.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/Features.h"
 #include "controller/Shows.h"
 #include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
+#include "holidays.h"
 #include "scene/cropscene/CityFeatures.h"
 
 static void readExchange(Ref* config, Dictionary*) {
@@ -23,7 +23,10 @@ constexpr WindowRow holidayWindows[] = {
     {"SnowBallActivityViewPopUp", openSnowballs, "server event 57011 start; login"},
 };
 
-constexpr ShowRow holidayShows[] = {{"onFoolBattleFinish", [] { return CityFeatures::onFoolBattleFinish(), true; }}};
+constexpr ShowRow holidayShows[] = {{"onFoolBattleFinish", [] {
+                                         CityFeatures::onFoolBattleFinish();
+                                         return true;
+                                     }}};
 
 void registerHolidayPushes();
 

@@ -1,10 +1,10 @@
 // The snowman: each hit brings EXP by its level. The panel is a part of a window; here it has a plain one of its own.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "controller/holidays/ChristmasActController.h"
+#include "Ext/utils/written.h"
 #include "controller/core/RewardController.h"
+#include "controller/holidays/ChristmasActController.h"
 #include "engine/scene/actions.h"
 #include "holidays.h"
 #include "records/data.h"
@@ -88,8 +88,7 @@ private:
 
     void onResThrowClick() {
         const Snowman& snowman = christmas().snowman;
-        if (const int* held = rewarder().amount(snowman.resourceType); held && *held < snowman.resourceNum)
-            return toast("102197");
+        if (const int* held = rewarder().amount(snowman.resourceType); held && *held < snowman.resourceNum) return toast("102197");
         send(false, 1);
     }
     void onGoldThrowClick() {
@@ -117,8 +116,8 @@ private:
         m_throwBallNode->addChild(ball);
         ParticleController::burst(ball, "SnowBall_", 3, Vec2(ball->getContentSize()) / 2, 0, false);
         const Vec2 way = m_targetNode->getPosition() - m_throwBallNode->getPosition();
-        ball->runAction(Sequence::create(JumpTo::create(kFlight, way, 90, 1),
-                                         CallAction::create([=, this] { hit(ballsLeft - 1, level, exp); }), RemoveSelf::create()));
+        ball->runAction(Sequence::create(
+            JumpTo::create(kFlight, way, 90, 1), CallAction::create([=, this] { hit(ballsLeft - 1, level, exp); }), RemoveSelf::create()));
     }
 
     void hit(int ballsLeft, int level, int exp) {

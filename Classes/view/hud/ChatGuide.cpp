@@ -27,7 +27,8 @@ void ChatGuide::start(Node* at) {
     const std::string today = CCCommonUtils::timeStampToYMD(long(now));
     if (runsOfDay().first != today) settings().setStringForKey(kDayTimes, today + ":0");
     if (runsOfDay().second >= guideRule("k3", 3)) return;
-    m_runs = true, m_blinks = 0;
+    m_runs = true;
+    m_blinks = 0;
 
     const int hands = settings().getIntegerForKey(kHandTimes);
     if (hands >= guideRule("k4", 0)) return;

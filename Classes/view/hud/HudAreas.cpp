@@ -1,11 +1,10 @@
-#include "Ext/tell.h"
-#include "view/quests/quests.h"
-#include "controller/battle/BattleManager.h"
-#include "controller/quests/QuestController.h"
 #include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/tell.h"
+#include "controller/battle/BattleManager.h"
 #include "controller/download/DynamicResourceController.h"
 #include "controller/platform/loadingRecords.h"
+#include "controller/quests/QuestController.h"
 #include "controller/world/WorldMap.h"
 #include "hudKit.h"
 #include "scene/cropscene/cityCalls.h"
@@ -17,6 +16,7 @@
 #include "view/mail/mail.h"
 #include "view/marches/marches.h"
 #include "view/payment/paymentWindows.h"
+#include "view/quests/quests.h"
 #include "view/reports/reportWindows.h"
 #include "view/stages/defence.h"
 #include "view/store/store.h"
@@ -45,8 +45,14 @@ struct Area {
 
 template <auto method> void run(W& hud, Touch*) { (hud.*method)(); }
 template <auto view> void open(W&, Touch*) { view(); }
-template <auto view> void confirm(W&, Touch*) { confirmSound(), view(); }
-template <int resource> void openItems(W&, Touch*) { confirmSound(), openResourceItems(resource); }
+template <auto view> void confirm(W&, Touch*) {
+    confirmSound();
+    view();
+}
+template <int resource> void openItems(W&, Touch*) {
+    confirmSound();
+    openResourceItems(resource);
+}
 
 bool sellsGold() { return data().publishRegion != "common"; }
 bool hasQuests() { return UIComponent::getInstance()->isQuestIconVisible(); }
@@ -59,7 +65,10 @@ void switchScene(W& hud, Touch*) {
     hud.OnHomeBackBtnClick();
     reportScreen("Home");
 }
-void buyGold(W& hud, Touch*) { CCCommonUtils::recordStepByHttp("2", "function"), hud.onGoldBuyBtnClick(); }
+void buyGold(W& hud, Touch*) {
+    CCCommonUtils::recordStepByHttp("2", "function");
+    hud.onGoldBuyBtnClick();
+}
 void showOffers(W& hud, Touch*) {
     if (hud.offersMonthCard()) {
         if (data().monthlyCardSwitch) openMonthCard();
@@ -68,7 +77,10 @@ void showOffers(W& hud, Touch*) {
     }
     CCCommonUtils::recordStepByHttp("1", "function");
 }
-void showChapter(W&, Touch*) { openChapter(), tellGuide("UI_target"); }
+void showChapter(W&, Touch*) {
+    openChapter();
+    tellGuide("UI_target");
+}
 void swipeChat(W& hud, Touch* touch) { hud.onChatTouch(touch); }
 
 // clang-format off

@@ -1,8 +1,8 @@
-#include "hudKit.h"
 #include "Ext/GUI/screenOwner.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/events/ActivityController.h"
 #include "controller/marches/WorldController.h"
+#include "hudKit.h"
 #include "records/mail/MailState.h"
 #include "view/equipment/equipment.h"
 #include "view/mail/mail.h"
@@ -65,8 +65,8 @@ int sceneColumn(int scene) {
 
 // -1: a mode that nobody knows leaves all as in the scene.
 int modeColumn(HudMode mode) {
-    constexpr std::pair<int, int> columns[] = {{0, 0}, {3, 0}, {100, 0}, {4, 1},  {8, 1}, {9, 1},
-                                               {6, 2}, {7, 3}, {1, 4},   {10, 5}, {2, 6}, {5, 7}};
+    constexpr std::pair<int, int> columns[] = {
+        {0, 0}, {3, 0}, {100, 0}, {4, 1}, {8, 1}, {9, 1}, {6, 2}, {7, 3}, {1, 4}, {10, 5}, {2, 6}, {5, 7}};
     for (auto [type, column] : columns)
         if (type == int(mode)) return column;
     return -1;

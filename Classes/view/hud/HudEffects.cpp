@@ -1,7 +1,7 @@
-#include "controller/exploration/ExploreQuestController.h"
-#include "controller/quests/WhipQuestController.h"
 #include "Ext/GUI/GainAnimations.h"
 #include "Ext/utils/written.h"
+#include "controller/exploration/ExploreQuestController.h"
+#include "controller/quests/WhipQuestController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/director.h"
 #include "hudKit.h"
@@ -94,8 +94,8 @@ void popUp(Node* layer, const FlownRewards& rewards, float bottom, float scale, 
             leave = Sequence::create(ScaleTo::create(0.2f, 0), CallAction::create([fallApart, kind = reward.kind] { fallApart(kind); }));
         icon->setPosition(place + Vec2(0, 50));
         icon->setScale(0);
-        icon->runAction(Sequence::create(ScaleTo::create(0.15f, 1.5f * scale), ScaleTo::create(0.15f, scale), DelayTime::create(1), leave,
-                                         RemoveSelf::create()));
+        icon->runAction(Sequence::create(
+            ScaleTo::create(0.15f, 1.5f * scale), ScaleTo::create(0.15f, scale), DelayTime::create(1), leave, RemoveSelf::create()));
         layer->addChild(icon);
     }
 }
@@ -171,7 +171,11 @@ void HudEffects::flyReward(const std::string& questId) {
 
 void HudEffects::flyHelicopterReward() {
     popUp(
-        m_collectNode, rewardsOfList(exploreQuests().getRewardList()), 350, 1, [](int kind) { return kind == kBox || kind == kExp; },
+        m_collectNode,
+        rewardsOfList(exploreQuests().getRewardList()),
+        350,
+        1,
+        [](int kind) { return kind == kBox || kind == kExp; },
         [this](int kind) { onFlyOutPut(kind); });
 }
 
@@ -214,13 +218,15 @@ void HudEffects::flyToHud(const std::string& icon, Node* landing, std::function<
     holder->runAction(Sequence::create(EaseBackOut::create(Spawn::create(ScaleTo::create(0.5f, 1.3f), MoveBy::create(0.5f, {0, 170}))),
                                        DelayTime::create(1.5f),
                                        EaseBackIn::create(Spawn::create(ScaleTo::create(0.5f, 0), MoveTo::create(0.5f, middleOf(landing)))),
-                                       DelayTime::create(darkAfter), CallAction::create(std::function<void()>(land))));
+                                       DelayTime::create(darkAfter),
+                                       CallAction::create(std::function<void()>(land))));
 }
 
 void HudEffects::flyScienceAni() {
     CCLoadSprite::autoDoResourceScienceIcon(m_node);
     flyToHud(
-        CCCommonUtils::getIcon("794100"), m_hud.m_buildNode,
+        CCCommonUtils::getIcon("794100"),
+        m_hud.m_buildNode,
         [](UIComponent*) {
             postNotification("build_guide_queue_info");
             tellGuide("fly_science_icon");

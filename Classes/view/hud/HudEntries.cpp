@@ -3,22 +3,22 @@
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/screenOwner.h"
 #include "UIComponentView.h"
-#include "controller/core/GameController.h"
 #include "controller/account/TestFeedBackController.h"
+#include "controller/core/GameController.h"
 #include "controller/events/ActivityController.h"
+#include "controller/events/monthCardOffer.h"
+#include "controller/research/ScienceController.h"
 #include "engine/host/json.h"
 #include "engine/scene/director.h"
 #include "hudKit.h"
 #include "records/payment/StoreState.h"
-#include "controller/events/monthCardOffer.h"
 #include "view/cityviews/cityviews.h"
 #include "view/contests/contests.h"
 #include "view/dailyrewards/dailyrewards.h"
+#include "view/events/events.h"
 #include "view/exploration/exploration.h"
 #include "view/holidays/holidays.h"
 #include "view/store/offerViews.h"
-#include "view/events/events.h"
-#include "controller/research/ScienceController.h"
 
 using namespace hud;
 
@@ -66,7 +66,10 @@ void HudEntries::start() {
     addInMiddle(m_musicZombie, makeMusicZombie());
     showOverview();
 
-    m_observers.on("scene_changed", [this] { showOverview(), onUpdateKingScore(); });
+    m_observers.on("scene_changed", [this] {
+        showOverview();
+        onUpdateKingScore();
+    });
     m_observers.onAny("GoldExchange.Change", [this](Ref* kind) { resetGoldActivityBox(kind); });
     observe<Integer>(m_observers, "Veteran_Player_Import", [this](Integer* state) { updateVeteranPlayerImport(state->getValue()); });
     m_observers.on("msg_halloween_arrive", [] { openGiveSweets(); });
@@ -215,6 +218,5 @@ void HudEntries::hideGoogleLogin(float seconds) {
 }
 
 void HudEntries::setTestFBFlame() {
-    CCLoadSprite::setTexture(m_testFeedBackIcon,
-                             feedback().getHasAtLeastOne() ? "testFBIcon_h.png" : "testFBIcon_g.png");
+    CCLoadSprite::setTexture(m_testFeedBackIcon, feedback().getHasAtLeastOne() ? "testFBIcon_h.png" : "testFBIcon_g.png");
 }

@@ -1,7 +1,7 @@
+#include "Ext/GUI/HFHeadImgNode.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/chat/ChatController.h"
-#include "Ext/GUI/HFHeadImgNode.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/platform/loadingRecords.h"
@@ -127,12 +127,11 @@ void HudInvites::checkBanner() {
     const AllianceInfo& alliance = *player().allianceInfo;
     if (!player().isInAlliance() || (stage() == 3 && alliance.leaderWorldPoint < 0)) return;
     auto fromLeader = [&](const char* title, const char* text, float delay) {
-        showBanner(alliance.leaderPic, customUrl(alliance.leaderUid, alliance.leaderPicVer), lang(title), lang(text, alliance.leaderName),
-                   delay);
+        showBanner(
+            alliance.leaderPic, customUrl(alliance.leaderUid, alliance.leaderPicVer), lang(title), lang(text, alliance.leaderName), delay);
     };
     if (stage() == 3) return fromLeader("77000065", "77000066", 2);
-    if (!offersRenaming() || tools().getToolInfoById(itemIds::kNameCard).getCNT() < 1)
-        return fromLeader("77000051", "77000052", 5);
+    if (!offersRenaming() || tools().getToolInfoById(itemIds::kNameCard).getCNT() < 1) return fromLeader("77000051", "77000052", 5);
     renameStage() = 1;
     fromLeader("170334", "170335", 5);
 }
@@ -143,8 +142,11 @@ void HudInvites::offerInvitation() {
     m_offered = m_candidates.back();
     m_candidates.pop_back();
     if (const MailInfo* mail = openInvitation(m_offered))
-        showBanner(mail->pic, customUrl(mail->fromUid, mail->picVer), lang("77000027", player().name),
-                   lang("77000028", mail->alliance, mail->curMember), 0);
+        showBanner(mail->pic,
+                   customUrl(mail->fromUid, mail->picVer),
+                   lang("77000027", player().name),
+                   lang("77000028", mail->alliance, mail->curMember),
+                   0);
 }
 
 void HudInvites::showBanner(const std::string& pic, const std::string& customUrl, const std::string& title, const std::string& text,
@@ -197,8 +199,7 @@ void HudInvites::onJoinAllianceBtnClick() {
         } else sayHello();
         saveSanBuQuStage(2);
     } else if (stage() == 3) {
-        if (tools().getToolInfoById(itemIds::kAllianceRelocation).getCNT() > 0)
-            (new QJAlPointFindCommand(0))->sendAndRelease();
+        if (tools().getToolInfoById(itemIds::kAllianceRelocation).getCNT() > 0) (new QJAlPointFindCommand(0))->sendAndRelease();
         else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0)
             showOnWorldMap(point, world().getSelfServerId(), true);
         saveSanBuQuStage(3);

@@ -1,10 +1,10 @@
 #include "Ext/GUI/RollingText.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/GUI/screenOwner.h"
+#include "controller/quests/QuestController.h"
 #include "hudKit.h"
 #include "scene/cropscene/cityCalls.h"
 #include "view/quests/quests.h"
-#include "controller/quests/QuestController.h"
 #include "view/tutorial/tutorial.h"
 
 using namespace hud;
@@ -101,8 +101,8 @@ void HudQuestLine::pointToQuest() {
 }
 
 bool HudQuestLine::isQuestNeedGuide() const {
-    constexpr std::string_view guided[] = {"2200102", "2200301", "2200602", "2201102", "2203101",
-                                           "2300102", "2300103", "2300104", "2403001"};
+    constexpr std::string_view guided[] = {
+        "2200102", "2200301", "2200602", "2201102", "2203101", "2300102", "2300103", "2300104", "2403001"};
     return m_recommendQuest && std::ranges::count(guided, m_recommendQuest->id);
 }
 

@@ -1,13 +1,13 @@
 #include "Ext/GUI/CCModelLayer.h"
-#include "controller/queue/QueueController.h"
 #include "controller/city/cityNotices.h"
+#include "controller/queue/QueueController.h"
+#include "controller/research/ScienceController.h"
 #include "engine/base/convert.h"
 #include "hudKit.h"
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/marches/marches.h"
 #include "view/queue/BuildQueueCell.h"
-#include "controller/research/ScienceController.h"
 #include "view/research/ScienceQueueCell.h"
 
 using namespace hud;
@@ -109,8 +109,8 @@ void HudQueueBar::onQueueAnimation() {
         if (!m_folded)
             node->runAction(EaseBackOut::create(MoveTo::create(seconds, {0, kTop - row * m_openQueueNode->getContentSize().height})));
         else
-            node->runAction(Sequence::create(DelayTime::create(wait), MoveTo::create(seconds, {0, kTop}),
-                                             node == m_openQueueNode ? Show::create() : Hide::create()));
+            node->runAction(Sequence::create(
+                DelayTime::create(wait), MoveTo::create(seconds, {0, kTop}), node == m_openQueueNode ? Show::create() : Hide::create()));
         ++row;
     }
     // Cells pass under the finger that has just tapped the handle.

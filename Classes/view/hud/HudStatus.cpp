@@ -1,16 +1,16 @@
-#include "Ext/utils/written.h"
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/HFHeadImgNode.h"
+#include "Ext/utils/written.h"
 #include "UIComponentGold.h"
 #include "commands/hud/HudCommands.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/lua/LuaController.h"
+#include "controller/marches/WorldController.h"
 #include "engine/scene/progress.h"
 #include "hudKit.h"
 #include "records/city/CityState.h"
 #include "records/stages/StageState.h"
 #include "records/store/VipUtil.h"
-#include "controller/marches/WorldController.h"
 #include "view/dailyrewards/dailyrewards.h"
 
 using namespace hud;
@@ -169,8 +169,12 @@ void HudStatus::onCityResoureceUpdate(Ref* quiet) {
         store.toldFull = full;
         if ((change == 0 && !news) || !store.bar->hasVisibleParents()) continue;
         const std::string text = change == 0 ? lang("102286") : fmt::format("{:+}", change);
-        CCCommonUtils::flyUiResText(text, m_flyTextNode, {store.bar->getPositionX() + 30, 0}, change < 0 ? palette::red : palette::green,
-                                    change < 0 ? kFloatSinking : kFloatBordered, 20);
+        CCCommonUtils::flyUiResText(text,
+                                    m_flyTextNode,
+                                    {store.bar->getPositionX() + 30, 0},
+                                    change < 0 ? palette::red : palette::green,
+                                    change < 0 ? kFloatSinking : kFloatBordered,
+                                    20);
     }
     updateResStatus();
 }
@@ -263,8 +267,8 @@ void HudStatus::playPowerAni() {
 
 void HudStatus::onUpdateStamine() {
     m_staminaRing->stopAllActions();
-    m_staminaRing->runAction(ProgressFromTo::create(0.1f, m_staminaRing->getPercentage(),
-                                                    ringPercent(std::max(0, world().stamina.points), data().worldConfig.maxStamina)));
+    m_staminaRing->runAction(ProgressFromTo::create(
+        0.1f, m_staminaRing->getPercentage(), ringPercent(std::max(0, world().stamina.points), data().worldConfig.maxStamina)));
 }
 
 void HudStatus::updateStageStrength() {

@@ -1,14 +1,10 @@
 #include "UIComponentGold.h"
-#include "Ext/utils/written.h"
 #include "Ext/utils/formatUtils.h"
+#include "Ext/utils/written.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
 
-void UIComponentGold::bindLayout(const Layout& layout) {
-    using W = UIComponentGold;
-    static constexpr Binding<W> table[] = {BIND(m_goldNum), BIND(m_goldIcon)};
-    layout.bind(*this, table);
-}
+void UIComponentGold::bindLayout(const Layout& layout) { BIND_MEMBERS(m_goldNum, m_goldIcon); }
 
 bool UIComponentGold::init(long gold) {
     if (!load("gameUICoin")) return false;

@@ -1,15 +1,15 @@
 #pragma once
 // What the HUD's own sources share.
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "UIComponent.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/platform/GATrackingController.h"
 #include "controller/core/SceneController.h"
+#include "controller/platform/GATrackingController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"

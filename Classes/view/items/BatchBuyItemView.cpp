@@ -1,6 +1,6 @@
 // Buying what an upgrade lacks, in the item's bundles.
-#include "Ext/tell.h"
 #include "BatchItemCell.h"
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "controller/items/ToolController.h"
 #include "engine/base/convert.h"
@@ -41,7 +41,8 @@ public:
     using PopupBaseView::init;
     bool init(int itemId, int needed) {
         if (!load("BatchBuyItemView", {itemIcons()})) return false;
-        m_itemId = itemId, m_needed = needed;
+        m_itemId = itemId;
+        m_needed = needed;
         if (itemId == itemIds::kJesterToken) {  // nothing needs it
             Node* heading = m_nameLabel->getParent();
             heading->setVisible(false);

@@ -1,6 +1,6 @@
 // Redeeming a gift code.
-#include "commands/items/ItemCommands.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "commands/items/ItemCommands.h"
 #include "controller/items/ToolController.h"
 #include "engine/ui/edit_box.h"
 #include "itemWindows.h"

@@ -1,6 +1,5 @@
 // What a chest or a claim has given, and the plain list of what could be won.
 #include "ChestUseView.h"
-#include "records/data.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/written.h"
 #include "controller/chat/ChatController.h"
@@ -9,6 +8,7 @@
 #include "controller/items/ToolController.h"
 #include "itemWindows.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 
 std::vector<Rewards> ChestUseViewCell::rowsOf(const Rewards& rewards) {
@@ -67,7 +67,9 @@ public:
     }
     using PopupBaseView::init;
     bool init(const Rewards& gains, int sharedChest, bool closeNotice) {
-        m_gains = gains, m_sharedChest = sharedChest, m_closeNotice = closeNotice;
+        m_gains = gains;
+        m_sharedChest = sharedChest;
+        m_closeNotice = closeNotice;
         if (!load(sharedChest ? "ChestShareView" : "ChestUseView", {itemIcons()})) return false;
         m_list.make(m_tableNode, ChestUseViewCell::kSize, nullptr, {.plate = m_sprBG});
         m_list.show(ChestUseViewCell::rowsOf(gains));

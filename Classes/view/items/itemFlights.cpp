@@ -1,7 +1,7 @@
 // Fireworks, and items that fly.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "controller/core/SceneController.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"

@@ -14,7 +14,8 @@ static void readMerchant(Dictionary* merchant) { tools().initMerchanteInfo(*merc
 
 constexpr InitRow itemInitRows[] = {
     {6, "effectState", [](Ref*, Dictionary*) { tools().checkMaincityCustom(); }},
-    {12, "businessMan",
+    {12,
+     "businessMan",
      [](Ref*, Dictionary* init) {
          if (Dictionary* merchant = init->getDictionary("businessMan")) readMerchant(merchant);
      }},

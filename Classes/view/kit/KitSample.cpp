@@ -1,6 +1,6 @@
 // A window made of the kit alone, to copy from: a contest with its ranking and its prizes.
-#include "controller/Features.h"
 #include "Ext/JsonConverters.h"
+#include "controller/Features.h"
 #include "kit.h"
 #include "records/fillRecord.h"
 

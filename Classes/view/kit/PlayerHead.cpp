@@ -1,5 +1,4 @@
 #include "PlayerHead.h"
-#include "records/data.h"
 #include "Ext/GUI/HFHeadImgNode.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/utils/lookupUtils.h"
@@ -7,9 +6,13 @@
 #include "parts.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
 
 LordFace LordFace::from(const Dictionary& entry) {
-    return {entry.getString("uid"), entry.getString("name"), entry.getString(entry.has("abbr") ? "abbr" : "asn"), entry.getString("pic"),
+    return {entry.getString("uid"),
+            entry.getString("name"),
+            entry.getString(entry.has("abbr") ? "abbr" : "asn"),
+            entry.getString("pic"),
             entry.getInt("picVer")};
 }
 

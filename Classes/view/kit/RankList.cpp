@@ -1,6 +1,6 @@
 #include "RankList.h"
-#include "Ext/utils/written.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/utils/written.h"
 #include "records/fillRecord.h"
 
 constexpr float kRankX = 48, kRankHeadX = 132, kRankNameX = 178, kRankValueWidth = 150;

@@ -1,7 +1,7 @@
 #pragma once
 // The two parts that code makes where a size isn't known before.
-#include "Ext/GUI/CCTableViewTouchVQCell.h"
 #include "Ext/GUI/CCLabelVQ.h"
+#include "Ext/GUI/CCTableViewTouchVQCell.h"
 #include "Ext/GUI/LayoutView.h"
 
 struct TextLook {

@@ -14,15 +14,13 @@ static std::string propertyOf(const Reward& reward, const char* key) {
 }
 
 std::string rewardName(const Reward& reward) {
-    return reward.isThing() ? CCCommonUtils::getNameById(std::to_string(reward.id))
-                            : rewarder().getNameByType(reward.type);
+    return reward.isThing() ? CCCommonUtils::getNameById(std::to_string(reward.id)) : rewarder().getNameByType(reward.type);
 }
 
 std::string rewardPicture(const Reward& reward) {
     constexpr const char* large[] = {"ui_wood_max.png", "ui_stone_max.png", "ui_iron_max.png", "ui_food_max.png"};
     if (reward.type >= Reward::kWood && reward.type <= Reward::kFood) return large[reward.type];
-    return reward.isThing() ? CCCommonUtils::getIcon(std::to_string(reward.id))
-                            : rewarder().getPicByType(reward.type, 0);
+    return reward.isThing() ? CCCommonUtils::getIcon(std::to_string(reward.id)) : rewarder().getPicByType(reward.type, 0);
 }
 
 std::string rewardDescription(const Reward& reward) {
@@ -106,7 +104,10 @@ Node* showTipAt(Node* thing, float height, const std::string& id, const std::str
 
 void ItemCell::showTip(std::string description) {
     if (description.empty()) description = rewardDescription(m_reward);
-    m_tip = showTipAt(this, m_size, std::to_string(m_reward.id), rewardName(m_reward),
+    m_tip = showTipAt(this,
+                      m_size,
+                      std::to_string(m_reward.id),
+                      rewardName(m_reward),
                       description.empty() ? written::count(m_reward.count) : description);
 }
 

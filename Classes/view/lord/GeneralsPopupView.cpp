@@ -1,17 +1,17 @@
 // A lord's profile: the player's own, with all that he can do here, or another's.
-#include "Ext/tell.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/LocalController.h"
+#include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "commands/lord/ProfileCommands.h"
-#include "Ext/GUI/PopupViewController.h"
 #include "controller/core/GameController.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
-#include "controller/marches/WorldController.h"
 #include "controller/mail/MailController.h"
+#include "controller/marches/WorldController.h"
 #include "controller/platform/SoundController.h"
 #include "controller/quests/AchievementController.h"
 #include "engine/base/convert.h"
@@ -116,18 +116,27 @@ public:
         m_isOwn = !lord || lord->uid == player().uid;
         m_player = m_isOwn ? &player() : lord;
         if (!load("GeneralsPopupView", {common(12), common(13), common(17), common(26), itemIcons(), equipIcons()})) return false;
-        m_equipmentAt = m_equipAllNode->getPositionY(), m_doorHeight = m_doorNode->getContentSize().height;
-        for (const char* name :
-             {"msg_change_player_NAME", "msg_change_player_pic", "vip.refresh", "msg_refreash_tool_data", "city_resources_update",
-              "msg_currentStamine", "generalSkillUpdate", equipmentNotices::kPutOn, equipmentNotices::kTakenOff, "ACHIEVEMENT_MEDAL_GET"})
+        m_equipmentAt = m_equipAllNode->getPositionY();
+        m_doorHeight = m_doorNode->getContentSize().height;
+        for (const char* name : {"msg_change_player_NAME",
+                                 "msg_change_player_pic",
+                                 "vip.refresh",
+                                 "msg_refreash_tool_data",
+                                 "city_resources_update",
+                                 "msg_currentStamine",
+                                 "generalSkillUpdate",
+                                 equipmentNotices::kPutOn,
+                                 equipmentNotices::kTakenOff,
+                                 "ACHIEVEMENT_MEDAL_GET"})
             m_observers.on(name, [this] { refreshView(); });
         m_observers.on("msg.item.status.time.change", [this](Integer* changed) {  // this kind: any state may have
             if (changed && changed->intValue() == ToolInfo::kSkin) askTroubles();
         });
         onFriendChange(m_observers, [this] { showDoors(); });
         m_observers.on("onResponsed3rdPlatform", [this] { showDoors(); });
-        TapArea::over(m_head, {-70, -70, 140, 140},
-                      [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
+        TapArea::over(m_head, {-70, -70, 140, 140}, [this] {
+            m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer);
+        });
         TapArea::over(m_vipNode, [this] {
             if (m_isOwn) openVip();
         });
@@ -349,8 +358,8 @@ private:
             holder->setPosition({size.width / float(ids.size()) * (float(i) + 0.5f), size.height / 2 + 18});
             holder->setName("goods" + std::to_string(ids[i]));
             m_allGoodsNode->addChild(holder);
-            ItemCell::in(holder, Reward::item(ids[i], held), 80,
-                         {.named = true, .gray = held < 1, .tapped = [this, id = ids[i]] { useGoods(id); }});
+            ItemCell::in(
+                holder, Reward::item(ids[i], held), 80, {.named = true, .gray = held < 1, .tapped = [this, id = ids[i]] { useGoods(id); }});
         }
     }
 
@@ -372,8 +381,9 @@ private:
         constexpr int kPlatform = 0;
         if (!data().googleNodeVisible || data().isChina()) return;
         const bool isSignedIn = CCDevice::isConnected_Platform(kPlatform);
-        doors.push_back({isSignedIn ? "7801003" : "7801002", "icon_google-play.png",
-                         [isSignedIn] { isSignedIn ? CCDevice::logout_Platform(kPlatform) : CCDevice::login_Platform(kPlatform); }});
+        doors.push_back({isSignedIn ? "7801003" : "7801002", "icon_google-play.png", [isSignedIn] {
+                             isSignedIn ? CCDevice::logout_Platform(kPlatform) : CCDevice::login_Platform(kPlatform);
+                         }});
         if (!isSignedIn) return;
         doors.push_back({"137401", "Contribution_icon.png", [] { achievements().doOpenGooglePlayAchievement(); }});
         doors.push_back({"108100", "icon_google-play.png", [] { achievements().doOpenGooglePlay(); }});
@@ -383,11 +393,13 @@ private:
         std::vector<Door> doors = {
             {"192077", "icon_hero_skill.png", [] { openSkillTree(); }},
             {"lord_talents", "talent_5701.png", [] { openTalents(); }},
-            {"77100070", "icon_factilitiesEffect_0.png",
+            {"77100070",
+             "icon_factilitiesEffect_0.png",
              [] { data().newProfileSwitch ? void(openPanel(makePropertyView())) : toast("102192"); }},
         };
         if (achievements().openFlag == 1)
-            doors.push_back({"137400", "Contribution_icon.png",
+            doors.push_back({"137400",
+                             "Contribution_icon.png",
                              [] {
                                  achievements().firstOpenPopup();
                                  openAchievements();
@@ -408,9 +420,11 @@ private:
             doors.push_back({text == "132102"   ? "132102"
                              : text == "132101" ? "132101"
                                                 : "132100",
-                             "friend_pop_star.png", [uid = m_player->uid] { useFriendButton(uid); }});
-        doors.push_back({"105308", "allianceFunMail.png",
-                         [player = m_player] { MailController::getInstance()->openMailDialogViewFirst(player->name, player->uid); }});
+                             "friend_pop_star.png",
+                             [uid = m_player->uid] { useFriendButton(uid); }});
+        doors.push_back({"105308", "allianceFunMail.png", [player = m_player] {
+                             MailController::getInstance()->openMailDialogViewFirst(player->name, player->uid);
+                         }});
         if (!achievements().getOtherMedalInfo().empty())
             doors.push_back({"200539", "Contribution_icon.png", [] {
                                  game().callJWApi("action=clickFriendMedal");

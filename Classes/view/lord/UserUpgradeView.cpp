@@ -1,9 +1,9 @@
 // A new level: what it brings, to be claimed by a tap. Of several levels each has its window, one after the other.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/FlyReward.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/formatUtils.h"
+#include "Ext/utils/written.h"
 #include "commands/lord/GeneralCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/SoundController.h"
@@ -51,7 +51,10 @@ public:
     }
     bool onTouchBegan(Touch*, Event*) override { return true; }
     void onTouchEnded(Touch*, Event*) override { collect(); }
-    bool onBackKey() override { return collect(), true; }
+    bool onBackKey() override {
+        collect();
+        return true;
+    }
 
 private:
     BIND_ALL(m_lvLabel, m_powNumLabel, m_skillNumLabel, m_rewardlist, m_LvAnimNode, m_hatAnimNode, m_aniNode, m_likeNode, m_fbShareBtn,
@@ -61,8 +64,8 @@ private:
 
     void celebrate() {
         for (Node* label : {static_cast<Node*>(m_powNumLabel), static_cast<Node*>(m_skillNumLabel)})
-            label->runAction(Sequence::create(ScaleTo::create(0.125f, 1.3f), ScaleTo::create(0.125f, 0.9f), ScaleTo::create(0.125f, 1.1f),
-                                              ScaleTo::create(0.25f, 1)));
+            label->runAction(Sequence::create(
+                ScaleTo::create(0.125f, 1.3f), ScaleTo::create(0.125f, 0.9f), ScaleTo::create(0.125f, 1.1f), ScaleTo::create(0.25f, 1)));
         m_sparks.once(0.15f, [this] {
             ParticleController::burst(m_LvAnimNode, "Capacity_", 3);
             ParticleController::burst(m_hatAnimNode, "LevelUp_", 9);
@@ -92,11 +95,15 @@ private:
         constexpr float kNoAnswer = 15;
         m_afterShare.once(kNoAnswer, [this] { collect(); });
         const auto text = [&](const char* key, const char* usual) { return share->getString(key, usual); };
-        FBUtilies::fbPublishFeedDialog(lang(text("name", "105000")), lang(text("caption", "107088")),
-                                       lang(text("linkDescription", "107087"), player().level), sharing::pageOf(*share),
-                                       sharing::pictureOf(*share), 1, share->getString("ref"));
-        FBUtilies::appEventShareLog(std::to_string(player().serverId), player().level, buildings().getMainCityLv(),
-                                    text("linkDescription", "107087"));
+        FBUtilies::fbPublishFeedDialog(lang(text("name", "105000")),
+                                       lang(text("caption", "107088")),
+                                       lang(text("linkDescription", "107087"), player().level),
+                                       sharing::pageOf(*share),
+                                       sharing::pictureOf(*share),
+                                       1,
+                                       share->getString("ref"));
+        FBUtilies::appEventShareLog(
+            std::to_string(player().serverId), player().level, buildings().getMainCityLv(), text("linkDescription", "107087"));
         FBUtilies::appEventLevelUp(player().level);
     }
 

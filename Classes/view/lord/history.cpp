@@ -1,9 +1,9 @@
 // The player's first year: what happened when, to read and to share. Its icon on the HUD is there for a few days.
+#include "history.h"
 #include "Ext/LocalController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/social/FBUtilies.h"
 #include "controller/social/sharing.h"
-#include "history.h"
 #include "lordParts.h"
 #include "records/data.h"
 #include "records/lord/AnniversaryState.h"
@@ -12,7 +12,10 @@
 std::string compactCount(double number) {  // 1500: "1.5K"
     constexpr std::string_view letters = " KMGTPE";
     size_t letter = 0;
-    while (number >= 1000 && letter + 1 < letters.size()) number /= 1000, ++letter;
+    while (number >= 1000 && letter + 1 < letters.size()) {
+        number /= 1000;
+        ++letter;
+    }
     return letter == 0 ? std::to_string((long long)number) : fmt::format("{:.1f}{}", number, letters[letter]);
 }
 
@@ -61,8 +64,13 @@ public:
         const auto ids = group.allKeys();
         if (ids.empty()) return;
         const Dictionary& said = *group.getDictionary(ids[size_t(data().getRand(0, int(ids.size())))]);
-        FBUtilies::fbPublishFeedDialog("", lang(said.getString("contentTitle")), lang(said.getString("contentDesicription")),
-                                       sharing::pageOf(said), said.getString("picUrl"), 1, "");
+        FBUtilies::fbPublishFeedDialog("",
+                                       lang(said.getString("contentTitle")),
+                                       lang(said.getString("contentDesicription")),
+                                       sharing::pageOf(said),
+                                       said.getString("picUrl"),
+                                       1,
+                                       "");
     }
 
 private:

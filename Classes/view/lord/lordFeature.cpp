@@ -5,11 +5,11 @@
 #include "Ext/utils/utilHooks.h"
 #include "commands/lord/GeneralCommands.h"
 #include "controller/Features.h"
+#include "controller/core/RewardController.h"
 #include "controller/exploration/PrisonController.h"
 #include "controller/lord/GeneralManager.h"
 #include "controller/lord/TalentController.h"
 #include "controller/lord/TowerTalentController.h"
-#include "controller/core/RewardController.h"
 #include "controller/net/PushBase.h"
 #include "controller/quests/WhipQuestController.h"
 #include "engine/base/convert.h"
@@ -56,8 +56,7 @@ static void onHeroScience(Dictionary* params) {
 
 constexpr PushRow lordPushes[] = {
     {"heroscience.init", withParams<onHeroScience>, true},
-    {"plantscience.init",
-     withParams<[](Dictionary* params) { turretTalents().readPush(*params, abilityGroups::kTurrets); }>, true},
+    {"plantscience.init", withParams<[](Dictionary* params) { turretTalents().readPush(*params, abilityGroups::kTurrets); }>, true},
     {"push.hero.resource", withParams<onHeroResource>},
     {"push.hero.skill.use", withParams<[](Dictionary* params) { keepSkillCooldown(*params); }>},
     {"push.leader.exp", withParams<onLeaderExp>},
@@ -143,9 +142,7 @@ bool isLordAway() {
     return lord && lord->getHeroState() > HERO_MARCH;
 }
 
-bool canLearnTowerTalent() {
-    return lordGeneral() && generals().canLearnNewItem(*lordGeneral(), abilityGroups::kTurrets);
-}
+bool canLearnTowerTalent() { return lordGeneral() && generals().canLearnNewItem(*lordGeneral(), abilityGroups::kTurrets); }
 
 void registerLord() {
     gameHooks().makeLevelUpView = makeLevelUpView;

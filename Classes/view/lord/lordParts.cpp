@@ -1,12 +1,12 @@
 #include "lordParts.h"
-#include "Ext/utils/written.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "controller/chat/ChatController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/SoundController.h"
 #include "controller/quests/AchievementController.h"
 #include "controller/social/FriendsController.h"
-#include "Ext/GUI/YesNoDialog.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "view/alliance/alliance.h"
@@ -25,9 +25,15 @@ static std::string winRate(const PlayerInfo& player) {
 const std::vector<RecordRow>& battleRecord() {
     using P = PlayerInfo;
     static const std::vector<RecordRow> rows = {
-        {"105011", count<&P::battleWin>},  {"105012", count<&P::battleLose>}, {"105013", count<&P::attackWin>},
-        {"105014", count<&P::attackLose>}, {"105015", count<&P::defenseWin>}, {"105016", winRate},
-        {"105017", count<&P::detectNum>},  {"105018", count<&P::armyKill>},   {"105019", count<&P::armyDead>},
+        {"105011", count<&P::battleWin>},
+        {"105012", count<&P::battleLose>},
+        {"105013", count<&P::attackWin>},
+        {"105014", count<&P::attackLose>},
+        {"105015", count<&P::defenseWin>},
+        {"105016", winRate},
+        {"105017", count<&P::detectNum>},
+        {"105018", count<&P::armyKill>},
+        {"105019", count<&P::armyDead>},
         {"105020", count<&P::armyCure>},
     };
     return rows;

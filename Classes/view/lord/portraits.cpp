@@ -1,7 +1,7 @@
 // Choosing a portrait, and looking at another lord's.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/HFHeadImgNode.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/written.h"
 #include "commands/lord/ProfileCommands.h"
 #include "controller/account/UploadImageController.h"
 #include "controller/items/ToolController.h"

@@ -1,7 +1,7 @@
 // The plain profile of a lord whose record is at hand, the menu on another player, and the profile of a virtual one.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/written.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "commands/chat/ChatCommands.h"
 #include "commands/lord/ProfileCommands.h"
@@ -29,8 +29,9 @@ public:
         m_isOwn = lord->uid == player().uid;
         if (!load("RoleInfoView", {common(6), common(102)})) return false;
         m_list.make(m_infoList, {608, 40});
-        TapArea::over(m_head, {-60, -60, 120, 120},
-                      [this] { m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer); });
+        TapArea::over(m_head, {-60, -60, 120, 120}, [this] {
+            m_isOwn ? void(openPortraits()) : openBigHead(m_player->uid, m_player->pic, m_player->picVer);
+        });
         TapArea::over(m_clickNode, [this] {
             if (!m_isOwn || achievements().openFlag != 1) return;
             achievements().firstOpenPopup();
@@ -68,15 +69,15 @@ private:
         m_levelTxt->setString(written::level(player.level));
         m_expTxt->setString(written::count(player.exp) + "/" + written::count(player.maxExp));
         fillBar(m_expBar, player.exp, player.maxExp);
-        const auto line = [](CCLabelVQ& label, const char* key, long long value) { label.setString(lang(key) + "  " + written::count(value)); };
+        const auto line = [](CCLabelVQ& label, const char* key, long long value) {
+            label.setString(lang(key) + "  " + written::count(value));
+        };
         line(*m_powerTxt, "105022", (long long)(m_isOwn ? player.getTotalPower() : player.power));
         line(*m_killTxt, "77770054", player.armyKill);
         line(*m_ZomTxt, "77770050", player.zombieBattleWin);
         line(*m_citymoveTxt, "77770051", player.moveCityTotal);
         line(*m_liveTimeTxt, "3200000", player.aliveDays);
-        if (m_isOwn)
-            m_achieveTTF->setString(
-                fmt::format("{}{:.2f}%", lang("137409"), 100 * achievements().getAchieveProgress()));
+        if (m_isOwn) m_achieveTTF->setString(fmt::format("{}{:.2f}%", lang("137409"), 100 * achievements().getAchieveProgress()));
         TranscripBtn_shan->setVisible(m_isOwn && achievements().claimable() > 0);
 
         m_msgBtn->setVisible(!m_isOwn);
@@ -183,8 +184,8 @@ public:
         confirm(lang("115041", menu.name), holding(menu, [](const PlayerMenu& member) {
                     auto* request = new AllianceKickMemberCommand(member.uid);
                     request->then([member](const Dictionary&) {  // only once he is out
-                        chats().sendCountryChat(lang("115187", member.name) + "  (" + lang("115181") + ")", chatChannel::alliance,
-                                                chatPost::remark);
+                        chats().sendCountryChat(
+                            lang("115187", member.name) + "  (" + lang("115181") + ")", chatChannel::alliance, chatPost::remark);
                     });
                     request->sendAndRelease();
                 }));

@@ -1,10 +1,10 @@
 // The trees: the lord's own, one of a report, a hero's, and those of the last line. They are one window; a table says what differs.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "commands/lord/GeneralCommands.h"
 #include "controller/core/SceneController.h"
@@ -34,7 +34,6 @@ constexpr TreeTab lordTabs[] = {{abilityGroups::kWar, "128000", "SkillBG_R_", {0
 constexpr TreeTab defenceTabs[] = {{abilityGroups::kHeroes, "192392", "SkillBG_R_", {0x5a, 0x24, 0x1c}},
                                    {abilityGroups::kTurrets, "201002", "SkillBG_B_", {0x1c, 0x3a, 0x58}}};
 std::span<const TreeTab> tabsOf(TreeUse use) { return use == TreeUse::defence ? std::span<const TreeTab>(defenceTabs) : lordTabs; }
-
 
 // A tree with its general: what window, nodes and study ask alike.
 struct Tree {
@@ -114,7 +113,8 @@ public:
     }
     using PopupBaseView::init;
     bool init(const Tree& tree, const std::string& ability, const std::string& focus) {
-        m_tree = tree, m_focus = focus;
+        m_tree = tree;
+        m_focus = focus;
         if (!load("Generaltianfu_02", {common(100), common(105), common(30)})) return false;
         std::vector<std::string> titles;
         for (const TreeTab& tab : tabsOf(tree.use)) titles.push_back(tab.title);
@@ -280,7 +280,8 @@ private:
             sprite->setScaleX(full / 10);
             sprite->setOpacity(0);
             last = kStep * float(step);
-            sprite->runAction(Sequence::create(DelayTime::create(last), FadeIn::create(0.01f),
+            sprite->runAction(Sequence::create(DelayTime::create(last),
+                                               FadeIn::create(0.01f),
                                                Spawn::create(ScaleTo::create(kGrows, full, 1), MoveTo::create(kGrows, middle))));
         });
         return last;
@@ -309,8 +310,7 @@ private:
         if (uuid.empty() && player().gold < resetPrice()) return void(YesNoDialog::gotoPayTips());
         m_skillResetBtn->setEnabled(false);
         CommandBase* request = nullptr;
-        if (m_tree.use == TreeUse::defence)
-            request = new GeneralTowerTalentResetCommand(m_tree.general->uuid, m_ability, uuid);
+        if (m_tree.use == TreeUse::defence) request = new GeneralTowerTalentResetCommand(m_tree.general->uuid, m_ability, uuid);
         else if (m_tree.use == TreeUse::hero) {
             request = HeroCommand::resetTree(m_tree.general->uuid, uuid);
             request->withHint()->then([hero = m_tree.general](const Dictionary&) {
@@ -379,7 +379,9 @@ public:
     static SkillStudyView* create(const Tree& tree, GeneralSkillInfo* skill) { return make<SkillStudyView>(tree, skill); }
     using PopupBaseView::init;
     bool init(const Tree& tree, GeneralSkillInfo* skill) {
-        m_tree = tree, m_skill = skill, m_levelBefore = skill->level;
+        m_tree = tree;
+        m_skill = skill;
+        m_levelBefore = skill->level;
         if (!load("TIPS_wujiang_02", {common(105), common(30)})) return false;
         closeOutside(m_clickArea);
         icon(m_skillItemBg, GeneralManager::getBgByAbility(skill->abilityId()), 124);

@@ -37,8 +37,7 @@ private:
 
     void refreshView() {
         const TalentInfo& talent = talents().talents.at(m_id);
-        const bool isOpen = talents().isOpen(talent), isComplete = talent.level >= talent.levelMax,
-                   hasPoints = talents().freePoints > 0;
+        const bool isOpen = talents().isOpen(talent), isComplete = talent.level >= talent.levelMax, hasPoints = talents().freePoints > 0;
         showTalent(m_picContainer, talent, 100);
         m_nameLabel->setString(talentName(m_id));
         m_descriptionText->setString(lang(CCCommonUtils::getPropById(std::to_string(m_id), "description")));
@@ -54,8 +53,7 @@ private:
     static std::string needs(const TalentInfo& talent) {
         std::string text;
         for (auto& need : talent.open)
-            if (const auto other = talents().talents.find(need.id);
-                other == talents().talents.end() || other->second.level < need.level)
+            if (const auto other = talents().talents.find(need.id); other == talents().talents.end() || other->second.level < need.level)
                 text += (text.empty() ? "" : ", ") + lang("talent_need", talentName(need.id), need.level);
         return lang("talent_needs", text);
     }

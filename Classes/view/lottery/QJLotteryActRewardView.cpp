@@ -1,9 +1,9 @@
 // The range: nine targets, a shot at each for diamonds, and a row of what they gave. Multipliers count for the next real prize.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/GainAnimations.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
+#include "Ext/utils/written.h"
 #include "controller/lottery/QJLotteryController.h"
 #include "engine/scene/actions.h"
 #include "lottery.h"
@@ -39,8 +39,14 @@ public:
 
     // With shots on it the board waits; without any, or when it is used up, the way leads back to it.
     bool onBackKey() override {
-        if (luckyDraw().shots.empty()) return toBoard(), true;
-        if (isOver()) return endBoard(), true;
+        if (luckyDraw().shots.empty()) {
+            toBoard();
+            return true;
+        }
+        if (isOver()) {
+            endBoard();
+            return true;
+        }
         return false;
     }
 
@@ -104,7 +110,8 @@ private:
         if (!target) return land();
         fireBorder(target, false);
         for (const char* sparks : {"bachang_2", "bachang_3", "bachang_4"}) target->addChild(ParticleController::createParticle(sparks));
-        target->runAction(Sequence::create(DelayTime::create(0.4f), ScaleTo::create(0.15f, target->getScaleX(), 0),
+        target->runAction(Sequence::create(DelayTime::create(0.4f),
+                                           ScaleTo::create(0.15f, target->getScaleX(), 0),
                                            CallAction::create([this, position = shot.position] { showPrize(position); })));
     }
 
@@ -118,7 +125,8 @@ private:
         if (factor > 1) {
             constexpr long long kMostPieces = 10;
             m_dropNode->removeAllChildren();
-            m_dropNode->addChild(DropSacrificeAnim::create(shot.prize.id, int(std::min(shot.prize.count * factor, kMostPieces)),
+            m_dropNode->addChild(DropSacrificeAnim::create(shot.prize.id,
+                                                           int(std::min(shot.prize.count * factor, kMostPieces)),
                                                            m_rewardNode->convertToWorldSpace(slotPlace(m_landing))));
             ParticleController::burst(m_dropNode, "BCbeishujiangli_", 6);
             return;
@@ -129,8 +137,11 @@ private:
         flying->setScale(0.1f);
         m_contentNode->addChild(flying);
         const Vec2 end = m_contentNode->convertToNodeSpace(m_rewardNode->convertToWorldSpace(slotPlace(m_landing)));
-        flying->runAction(Sequence::create(ScaleTo::create(0.2f, 1), DelayTime::create(0.2f), MoveTo::create(0.4f, end),
-                                           ScaleTo::create(0.1f, 0.6f), CallAction::create([this] { land(); })));
+        flying->runAction(Sequence::create(ScaleTo::create(0.2f, 1),
+                                           DelayTime::create(0.2f),
+                                           MoveTo::create(0.4f, end),
+                                           ScaleTo::create(0.1f, 0.6f),
+                                           CallAction::create([this] { land(); })));
     }
 
     // Puts the last prize into its place, wherever it is on its way.

@@ -1,8 +1,8 @@
 // The lucky draw's board: nine prizes, a new board for gold, and the way to the range. Also a board to look at and to share.
-#include "Ext/tell.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "Ext/utils/dailyReset.h"
 #include "Ext/utils/written.h"
 #include "commands/chat/ChatCommands.h"
@@ -28,8 +28,9 @@ Node* makeDrawPrize(const DrawPrize& prize, float size, int factor) {
     label->setAnchorPoint(kAnchorMiddle);
     label->setScale(std::min(1.f, size * 0.8f / label->getContentSize().width));
     cell->addChild(label);
-    TapArea::over(cell, {Vec2(size, size) / -2, {size, size}},
-                  [cell, size, id = prize.id] { showTipAt(cell, size, std::to_string(id), lang("170116"), lang("170105")); });
+    TapArea::over(cell, {Vec2(size, size) / -2, {size, size}}, [cell, size, id = prize.id] {
+        showTipAt(cell, size, std::to_string(id), lang("170116"), lang("170105"));
+    });
     return cell;
 }
 
@@ -109,7 +110,8 @@ private:
         m_free.stop();
         if (price > 0)
             m_free.start([this](int left) { m_refreshTime->setString(lang("170097", written::countdown(left))); },
-                         data().changeTime(nextDailyReset()), [this] { showPrice(); });
+                         data().changeTime(nextDailyReset()),
+                         [this] { showPrice(); });
     }
 
     void onRefreshBtnClick() {
@@ -157,7 +159,8 @@ public:
         if (!load("QJLotteryShareConfirmView")) return false;
         const bool hasShots = !luckyDraw().shots.empty();
         m_desLabel->setString(lang(hasShots ? "170154" : "170151"));
-        m_allShareBtn->setEnabled(hasShots), m_kingShareBtn->setEnabled(hasShots);
+        m_allShareBtn->setEnabled(hasShots);
+        m_kingShareBtn->setEnabled(hasShots);
         closeOutside(m_touchNode);
         return true;
     }

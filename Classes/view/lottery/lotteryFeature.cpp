@@ -1,10 +1,10 @@
 // How this feature plugs in: its sections of the init reply, its windows, and the building that leads to them.
-#include "lottery.h"
 #include "Ext/GUI/uiHooks.h"
 #include "controller/Features.h"
 #include "controller/events/ActivityController.h"
 #include "controller/lottery/QJLotteryController.h"
 #include "controller/lottery/ShootingRewardController.h"
+#include "lottery.h"
 #include "records/items/itemIds.h"
 #include "view/kit/rewardViews.h"
 
@@ -25,11 +25,12 @@ static PopupBaseView* openSampleShooting() {
 }
 static PopupBaseView* openSampleRewards() {
     shootingPrizes().shootingTotal = 420;
-    shootingPrizes().stages = {{"1", 100, {Reward::item(itemIds::kSpeedUp5m, 5), Reward::item(itemIds::kFuel50k)}},
-                      {"2", 300, {Reward::item(itemIds::kSpeedUp15m, 3), {Reward::kGold, 0, 50}}},
-                      {"3", 700, {Reward::item(itemIds::kSpeedUp1h, 3), Reward::item(itemIds::kFood50k, 3), {Reward::kGold, 0, 100}}},
-                      {"4", 1500, {Reward::item(itemIds::kSpeedUp3h, 3)}},
-                      {"5", 3000, {Reward::item(itemIds::kSpeedUp8h, 3), Reward::item(200403)}}};
+    shootingPrizes().stages = {
+        {"1", 100, {Reward::item(itemIds::kSpeedUp5m, 5), Reward::item(itemIds::kFuel50k)}},
+        {"2", 300, {Reward::item(itemIds::kSpeedUp15m, 3), {Reward::kGold, 0, 50}}},
+        {"3", 700, {Reward::item(itemIds::kSpeedUp1h, 3), Reward::item(itemIds::kFood50k, 3), {Reward::kGold, 0, 100}}},
+        {"4", 1500, {Reward::item(itemIds::kSpeedUp3h, 3)}},
+        {"5", 3000, {Reward::item(itemIds::kSpeedUp8h, 3), Reward::item(200403)}}};
     return openShootingRewards();
 }
 

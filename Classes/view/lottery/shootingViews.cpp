@@ -1,12 +1,11 @@
 // The shooting contest: its time and rules, and the stages that points reach.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/utils/written.h"
 #include "controller/lottery/ShootingRewardController.h"
 #include "lottery.h"
 #include "view/events/events.h"
 #include "view/items/itemWindows.h"
 #include "view/kit/kit.h"
-
 
 class ShoottingRewardCell : public LayoutCell<ShoottingRewardCell> {
 public:

@@ -13,31 +13,31 @@
 #include "Ext/utils/effectUtils.h"
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "controller/core/GameController.h"
+#include "controller/core/RewardController.h"
+#include "controller/items/ToolController.h"
+#include "controller/lua/LuaController.h"
+#include "controller/lua/LuaPackage.h"
+#include "controller/lua/RouteController.h"
 #include "controller/payment/PayController.h"
 #include "controller/platform/ECServiceNative.h"
-#include "controller/core/GameController.h"
-#include "controller/lua/LuaController.h"
+#include "controller/platform/SoundController.h"
 #include "controller/queue/QueueController.h"
 #include "controller/troops/RescueController.h"
-#include "controller/core/RewardController.h"
-#include "controller/lua/RouteController.h"
-#include "controller/platform/SoundController.h"
-#include "controller/items/ToolController.h"
-#include "controller/lua/LuaPackage.h"
-#include "view/troops/InfoCellSprite.h"
-#include "records/troops/RefitState.h"
 #include "engine/base/utf8.h"
 #include "engine/lua/binder.h"
+#include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/events/ActivityEventObj.h"
-#include "records/GlobalData.h"
 #include "records/lua/scriptTexts.h"
 #include "records/troops/HireArmyShop.h"
+#include "records/troops/RefitState.h"
 #include "services.h"
 #include "view/hud/UIComponent.h"
-#include "view/upgrade/UnlockViews.h"
 #include "view/store/store.h"
+#include "view/troops/InfoCellSprite.h"
 #include "view/troops/troops.h"
+#include "view/upgrade/UnlockViews.h"
 
 using L = LuaController;
 using Text = const std::string&;
@@ -52,7 +52,8 @@ static PopupBaseView* window(Node* node) { return dynamic_cast<PopupBaseView*>(n
 static PopupBaseView* unopened(Node* node) { return node && !node->getParent() ? window(node) : nullptr; }
 
 static void bindHost(ScriptEngine& scripts) {
-    bindClass<L>(scripts, {.type = "LuaController", .base = "cc.Ref", .only = L::getInstance()},
+    bindClass<L>(scripts,
+                 {.type = "LuaController", .base = "cc.Ref", .only = L::getInstance()},
                  {
                      {"getInstance", &L::getInstance},
                      {"new", &L::getInstance},  // a second one would hear every notification again
@@ -92,7 +93,8 @@ static void bindHost(ScriptEngine& scripts) {
 }
 
 static void bindOffers(ScriptEngine& scripts) {
-    bindClass<L>(scripts, {"LuaController"},
+    bindClass<L>(scripts,
+                 {"LuaController"},
                  {
                      {"addGoldExchangeViewByType", &L::addGoldExchangeViewByType},
                      {"backToExchange", &L::backToExchange},
@@ -135,7 +137,8 @@ static void bindOffers(ScriptEngine& scripts) {
 }
 
 static void bindTroops(ScriptEngine& scripts) {
-    bindClass<L>(scripts, {"LuaController"},
+    bindClass<L>(scripts,
+                 {"LuaController"},
                  {
                      {"RescueCommand", &L::RescueCommand},
                      {"addArmyToRescue", &L::addArmyToRescue},
@@ -170,7 +173,8 @@ static void bindWindows(ScriptEngine& scripts) {
         if (PopupBaseView* top = popups().getCurrentPopupView()) top->setTitleName(title);
     };
     bindClass<L>(
-        scripts, {"LuaController"},
+        scripts,
+        {"LuaController"},
         {
             {"ShowResourceBar",
              [](bool show) {
@@ -242,40 +246,40 @@ static void bindWindows(ScriptEngine& scripts) {
 }
 
 static void bindData(ScriptEngine& scripts) {
-    bindClass<L>(
-        scripts, {"LuaController"},
-        {
-            // texts
-            {"getCMDLang", [](Text number) { return CC_CMDITOA(toLong(number)); }},
-            {"getDollarString", [](Text dollar, Text productId) { return PayController::getDollarText(dollar, productId); }},
-            {"getLang", S::getLang, {false}},
-            {"getLang1", [](Text key, Text argument) { return lang(key, argument); }},
-            {"getLanguage", [] { return LocalTextController::shared()->getLanguageFileName(); }},
-            {"getObjectType", S::getObjectType},
-            {"getPlatform", [] { return data().publishRegion; }},
-            {"getPlayerCountryName", S::getPlayerCountryName},
-            {"getSECLang", [](int seconds) { return CC_SECTOA(seconds); }},
-            {"getStringLength", [](Text text) { return countUtf8(text); }},
-            {"getUTF8SubString",
-             [](Text text, int from, int to) {
-                 return U::subStrByUtf8(text, from, int(std::clamp<long long>(1LL + to - from, 0, INT_MAX)));
-             }},
-            {"getXMLData", U::getPropById},
+    bindClass<L>(scripts,
+                 {"LuaController"},
+                 {
+                     // texts
+                     {"getCMDLang", [](Text number) { return CC_CMDITOA(toLong(number)); }},
+                     {"getDollarString", [](Text dollar, Text productId) { return PayController::getDollarText(dollar, productId); }},
+                     {"getLang", S::getLang, {false}},
+                     {"getLang1", [](Text key, Text argument) { return lang(key, argument); }},
+                     {"getLanguage", [] { return LocalTextController::shared()->getLanguageFileName(); }},
+                     {"getObjectType", S::getObjectType},
+                     {"getPlatform", [] { return data().publishRegion; }},
+                     {"getPlayerCountryName", S::getPlayerCountryName},
+                     {"getSECLang", [](int seconds) { return CC_SECTOA(seconds); }},
+                     {"getStringLength", [](Text text) { return countUtf8(text); }},
+                     {"getUTF8SubString",
+                      [](Text text, int from, int to) {
+                          return U::subStrByUtf8(text, from, int(std::clamp<long long>(1LL + to - from, 0, INT_MAX)));
+                      }},
+                     {"getXMLData", U::getPropById},
 
-            // the game
-            {"flyHint", [](Text icon, Text title, Text content) { U::flyHint(icon, title, content); }},
-            {"flyText", [](Text text) { U::flyText(text); }},
-            {"getGoodsInfo", S::getGoodsInfo},
-            {"getResGlodByType", U::getResGlodByType},
-            {"getResourceNameByType", U::getResourceNameByType},
-            {"getTimeStamp", [] { return data().getTimeStamp(); }},
-            {"getToolInfoById", [](Text id) { return tools().getToolInfoById(toInt(id)).toJson(); }},
-            {"getWorldTime", [] { return data().getWorldTime(); }},
-            {"isGM", [] { return player().gmFlag == 1; }},
-            {"isPad", U::isPad},
-            {"playEffects", [](Text name) { sounds().playEffects(name); }},
-            {"retReward", [](Array* rewards) { return rewards ? rewarder().retReward(rewards, true, false) : ""; }},
-        });
+                     // the game
+                     {"flyHint", [](Text icon, Text title, Text content) { U::flyHint(icon, title, content); }},
+                     {"flyText", [](Text text) { U::flyText(text); }},
+                     {"getGoodsInfo", S::getGoodsInfo},
+                     {"getResGlodByType", U::getResGlodByType},
+                     {"getResourceNameByType", U::getResourceNameByType},
+                     {"getTimeStamp", [] { return data().getTimeStamp(); }},
+                     {"getToolInfoById", [](Text id) { return tools().getToolInfoById(toInt(id)).toJson(); }},
+                     {"getWorldTime", [] { return data().getWorldTime(); }},
+                     {"isGM", [] { return player().gmFlag == 1; }},
+                     {"isPad", U::isPad},
+                     {"playEffects", [](Text name) { sounds().playEffects(name); }},
+                     {"retReward", [](Array* rewards) { return rewards ? rewarder().retReward(rewards, true, false) : ""; }},
+                 });
 }
 
 // Scripts hold counted objects only: this one stands for a manager that is none.
@@ -289,7 +293,8 @@ template <class Manager> struct Handle : Ref {
 static void bindOthers(ScriptEngine& scripts) {
     using Bus = Handle<CCSafeNotificationCenter>;
     bindClass<Bus>(
-        scripts, {.type = "cc.CCSafeNotificationCenter", .base = "cc.Ref", .global = true},
+        scripts,
+        {.type = "cc.CCSafeNotificationCenter", .base = "cc.Ref", .global = true},
         {
             {"new", &Bus::get},
             {"postNotification", [](Bus&, Text name, Ref* object) { postNotification(name, object); }, {nullptr}},
@@ -298,7 +303,8 @@ static void bindOthers(ScriptEngine& scripts) {
             {"sharedNotificationCenter", &Bus::get},
         });
     using E = ActivityEventObj;
-    bindClass<E>(scripts, {"ActivityEventObj", "cc.Ref"},
+    bindClass<E>(scripts,
+                 {"ActivityEventObj", "cc.Ref"},
                  {
                      {"create", &E::create},
                      {"getReward", &E::getReward},
@@ -306,22 +312,26 @@ static void bindOthers(ScriptEngine& scripts) {
                      {"setReward", &E::setReward},
                      {"toDic", &E::toDic},
                  });
-    bindClass<CCFlagWaveSprite>(scripts, {.type = "cc.CCFlagWaveSprite", .base = "cc.Sprite", .global = true},
+    bindClass<CCFlagWaveSprite>(scripts,
+                                {.type = "cc.CCFlagWaveSprite", .base = "cc.Sprite", .global = true},
                                 {
                                     {"create", [](SpriteFrame* frame) { return frame ? CCFlagWaveSprite::create(frame) : nullptr; }},
                                 });
     using Routes = Handle<RouteController>;
-    bindClass<Routes>(scripts, {"RouteController", "cc.Ref"},
-                      {
-                          {"getInst", &Routes::get},
-                          {"getMgr", [](Routes&, Text name, Text method,
-                                        Text argument) { return RouteController::getInst()->getMgr_Cpp(name, method, argument); }},
-                      });
+    bindClass<Routes>(
+        scripts,
+        {"RouteController", "cc.Ref"},
+        {
+            {"getInst", &Routes::get},
+            {"getMgr",
+             [](Routes&, Text name, Text method, Text argument) { return RouteController::getInst()->getMgr_Cpp(name, method, argument); }},
+        });
 
     // The handler hears the phase, "began", "moved", "ended" or "cancelled", and the point; that of keys the code of one that is released.
     using Ear = CCVQTouchNode;
     bindClass<Ear>(
-        scripts, {"cc.CCVQTouchNode", "cc.Node"},
+        scripts,
+        {"cc.CCVQTouchNode", "cc.Node"},
         {
             {"create", [] { return createNode<Ear>(); }},
             {"registerScriptKeypadHandler",
@@ -348,7 +358,8 @@ static void bindOthers(ScriptEngine& scripts) {
     };
 
     bindClass<PopupBaseView>(
-        scripts, {"cc.PopupBaseView", "cc.CCVQTouchNode"},
+        scripts,
+        {"cc.PopupBaseView", "cc.CCVQTouchNode"},
         {
             {"closeOutside", [](PopupBaseView& view, Node& plate) { view.closeOutside(&plate); }},
             {"closeSelf", &PopupBaseView::closeSelf},
@@ -356,8 +367,8 @@ static void bindOthers(ScriptEngine& scripts) {
              [](PopupBaseView& view, ScriptFunction heard) { ScriptEngine::getInstance()->setHandler(&view, ScriptEngine::shown, heard); }},
             {"setTitleName", &PopupBaseView::setTitleName},
         });
-    bindClass<void>(scripts, {"cc.Layout"},
-                    {{"load", [](Text name) { return CCBLoadFile(name.c_str()); }}});  // members are found by their names
+    bindClass<void>(
+        scripts, {"cc.Layout"}, {{"load", [](Text name) { return CCBLoadFile(name.c_str()); }}});  // members are found by their names
 }
 
 void registerScriptBindings(ScriptEngine& scripts) {

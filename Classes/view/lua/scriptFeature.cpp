@@ -2,18 +2,17 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/utilHooks.h"
-#include "commands/troops/HireArmyCommands.h"
 #include "commands/payment/RandomGiftCommands.h"
+#include "commands/troops/HireArmyCommands.h"
 #include "controller/Features.h"
 #include "controller/lua/LuaController.h"
-#include "controller/troops/RescueController.h"
 #include "controller/lua/RouteController.h"
 #include "controller/lua/luaHooks.h"
+#include "controller/troops/RescueController.h"
 #include "records/GlobalData.h"
 #include "records/payment/StoreState.h"
 #include "view/hud/UIComponent.h"
 #include "view/queue/AcceleratePropsView.h"
-
 
 // --- sections of the init reply
 

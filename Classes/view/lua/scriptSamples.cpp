@@ -5,8 +5,8 @@
 #include "engine/host/files.h"
 #include "engine/host/json.h"
 #include "engine/scene/director.h"
-#include "records/events/ActivityEventObj.h"
 #include "records/GlobalData.h"
+#include "records/events/ActivityEventObj.h"
 #include "records/lua/scriptTexts.h"
 #include "records/payment/StoreInfo.h"
 
@@ -91,21 +91,17 @@ static void fillOffer(Node* page) {
 
 static void fillGift(Node* page) {
     const GoldExchangeItem gift = sampleOffer("10", "rand");
-    scripting().showGoldRandView(page, toString(gift),
-                                                   scripting().checkResValid(gift.popup_image, gift.md5_v3, gift.type));
+    scripting().showGoldRandView(page, toString(gift), scripting().checkResValid(gift.popup_image, gift.md5_v3, gift.type));
 }
 
 static void fillEvent(Node* page) {
-    if (scripting().checkActLuaValid(sampleEvent()))
-        place(page, 0, 0, scripting().createActivityView(sampleEvent()));
+    if (scripting().checkActLuaValid(sampleEvent())) place(page, 0, 0, scripting().createActivityView(sampleEvent()));
 }
 
 // What other windows show in their lists and boxes.
 static void fillCells(Node* page) {
     const GoldExchangeItem offer = sampleOffer("3", "7");
-    if (!scripting().checkResValid(offer.popup_image, offer.md5_v3, offer.type) ||
-        !scripting().checkActLuaValid(sampleEvent()))
-        return;
+    if (!scripting().checkResValid(offer.popup_image, offer.md5_v3, offer.type) || !scripting().checkActLuaValid(sampleEvent())) return;
     scripting().createExchangeAdvCell(place(page, 20, 640), toString(offer), false);
     place(page, 0, 360, scripting().createActivityAdCell(sampleEvent()));
     place(page, 20, 150, scripting().createActivityRwdView(sampleEvent()));

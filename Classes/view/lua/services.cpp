@@ -10,9 +10,9 @@
 #include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
 #include "controller/items/ToolController.h"
 #include "controller/lua/luaHooks.h"
+#include "controller/queue/QueueController.h"
 #include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
@@ -21,9 +21,9 @@
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/lua/scriptTexts.h"
-#include "view/hud/HudEntries.h"
 #include "records/payment/StoreState.h"
 #include "records/troops/TroopState.h"
+#include "view/hud/HudEntries.h"
 
 using namespace CCCommonUtils;
 

@@ -35,10 +35,8 @@ protected:
 class MailAllianceCardCell : public MailAnswerCell {
 protected:
     void bindCommon(const Layout& layout) override {
-        using W = MailAllianceCardCell;
-        static constexpr Binding<W> table[] = {BIND(m_flagNode), BIND(m_alliancenameText), BIND(m_allianceLeaderText), BIND(m_powerText),
-                                               BIND(m_langText), BIND(m_allianceNumText),  BIND(m_allianceDesText),    BIND(m_clickArea)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_flagNode, m_alliancenameText, m_allianceLeaderText, m_powerText, m_langText, m_allianceNumText, m_allianceDesText,
+                     m_clickArea);
     }
     void showAlliance() {
         const MailInfo& mail = *m_info;
@@ -79,8 +77,10 @@ public:
         m_inviteNode->setVisible(isInvitation());
         m_applyNode->setVisible(!isInvitation());
         if (!isInvitation()) showApplicant();
-        if (!player().isInAlliance()) TapArea::over(m_clickArea, [this] { openInvitingAlliance(m_info->allianceId, m_info->allianceName); });
-        m_btnNode->setVisible(mail.deal == 0 && (isInvitation() || (player().isInAlliance() && player().allianceInfo->rank >= kOfficerRank)));
+        if (!player().isInAlliance())
+            TapArea::over(m_clickArea, [this] { openInvitingAlliance(m_info->allianceId, m_info->allianceName); });
+        m_btnNode->setVisible(mail.deal == 0 &&
+                              (isInvitation() || (player().isInAlliance() && player().allianceInfo->rank >= kOfficerRank)));
         return true;
     }
 
@@ -90,8 +90,8 @@ private:
     bool isInvitation() const { return m_info->type == mailType::invitation; }
 
     void showApplicant() {
-        PlayerHead::in(m_headIcon, {.uid = m_info->applicantId, .pic = m_info->applicantPic}, 120,
-                       {.tapped = profileOf(m_info->applicantId)});
+        PlayerHead::in(
+            m_headIcon, {.uid = m_info->applicantId, .pic = m_info->applicantPic}, 120, {.tapped = profileOf(m_info->applicantId)});
         m_playerNameTxt->setString(m_info->applicantName);
         m_powerValue->setString(written::count(m_info->applicantPower));
         CCCommonUtils::setButtonTitle(m_joinAllianceBtn, lang("115044"));

@@ -67,7 +67,11 @@ private:
     std::function<void()> menuOf(const LordFace& lord) const {
         if (lord.uid.empty()) return nullptr;
         PlayerMenu menu = {.uid = lord.uid, .name = lord.name, .mail = false};
-        if (menu.name.empty()) menu.name = m_row.mail->senderName, menu.referenceName = m_row.mail->fromName;  // a conversation of two
+        // A conversation of two.
+        if (menu.name.empty()) {
+            menu.name = m_row.mail->senderName;
+            menu.referenceName = m_row.mail->fromName;
+        }
         return [menu] { openPlayerMenu(menu); };
     }
 
@@ -130,7 +134,9 @@ public:
         m_input->setMaxChars(kLongestMail);
         m_input->setText(mail.draftText);
         m_editNode->addChild(m_input);
-        m_list.make(m_infoList, {640, 130}, [this](int index) { m_rows[index].line ? void() : sendReloadMoreMail(); },
+        m_list.make(m_infoList,
+                    {640, 130},
+                    [this](int index) { m_rows[index].line ? void() : sendReloadMoreMail(); },
                     {.lengthOf = [this](int index) { return m_heights[index]; }});
         for (const char* change : {"mailPerson_Chat_Change", "mailListDelete"}) m_observers.on(change, [this] { refresh(); });
         m_observers.on("mailListAdd", [this] { refresh(Place::fromEnd); });

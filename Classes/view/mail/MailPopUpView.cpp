@@ -21,7 +21,9 @@ protected:
     bool loadList() {
         if (!load("MailView")) return false;
         TapArea::over(m_listContainer, [] { postNotification("mailListdeleterecover"); });
-        m_list.make(m_listContainer, {640, MailCell::kHeight}, [this](int index) { m_rows[index].mail ? void() : sendReloadMoreMail(); },
+        m_list.make(m_listContainer,
+                    {640, MailCell::kHeight},
+                    [this](int index) { m_rows[index].mail ? void() : sendReloadMoreMail(); },
                     {.lengthOf = [this](int index) { return m_rows[index].mail ? MailCell::kHeight : MailCell::kLoadRowHeight; },
                      .more = [this] { sendReloadMoreMail(); },
                      .empty = "105514"});
@@ -154,7 +156,10 @@ public:
         mails().initTranslateMails();
         return loadList();
     }
-    bool onBackKey() override { return closeAllWindows(), true; }
+    bool onBackKey() override {
+        closeAllWindows();
+        return true;
+    }
 
 private:
     const char* title() const override { return "105513"; }

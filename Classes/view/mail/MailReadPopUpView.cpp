@@ -65,7 +65,12 @@ private:
     // What it holds is collected first.
     void onDeleteClick() override {
         if (m_info->save || !m_info->holdsReward()) return LetterWindow::onDeleteClick();
-        ask("105570", [this] { mails().collect(*m_info)->busy(m_deleteBtn)->then(this, [this] { onShown(), deleteNow(); }); });
+        ask("105570", [this] {
+            mails().collect(*m_info)->busy(m_deleteBtn)->then(this, [this] {
+                onShown();
+                deleteNow();
+            });
+        });
     }
 
     void onReplyClick() {
@@ -88,9 +93,13 @@ private:
     void onShareBtnClick() {
         const bool ofThrone = data().getRand(0, 10000) % 2;
         data().supportViewOpened = true;
-        FBUtilies::fbPublishFeedDialog(sharing::kPostName, lang(ofThrone ? "110147" : "110146"),
-                                       ofThrone ? lang("110158") : lang("110157", player().name, player().serverId), service::text("feedLink"),
-                                       service::text("feedPictureBase") + "King_Feed_1.png", 1, "");
+        FBUtilies::fbPublishFeedDialog(sharing::kPostName,
+                                       lang(ofThrone ? "110147" : "110146"),
+                                       ofThrone ? lang("110158") : lang("110157", player().name, player().serverId),
+                                       service::text("feedLink"),
+                                       service::text("feedPictureBase") + "King_Feed_1.png",
+                                       1,
+                                       "");
     }
 
     void onAgreeBtnClick() { answerApplication(AllianceProcessOfficalCommand::kAccept); }

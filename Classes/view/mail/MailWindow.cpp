@@ -28,10 +28,7 @@ LinkedText linkedTextOf(const std::string& body) {
 
 void MailWindow::bindCommon(const Layout& layout) {
     PopupBaseView::bindCommon(layout);
-    using W = MailWindow;
-    static constexpr Binding<W> table[] = {BIND(m_timeText),  BIND(m_deleteBtn),   BIND(m_addSaveBtn),
-                                           BIND(m_unSaveBtn), BIND(onDeleteClick), BIND(onAddSaveClick)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_timeText, m_deleteBtn, m_addSaveBtn, m_unSaveBtn, onDeleteClick, onAddSaveClick);
 }
 
 bool MailWindow::loadFor(MailInfo& mail, const std::string& layout, std::initializer_list<Sheets> sheets) {
@@ -57,9 +54,7 @@ void MailWindow::refreshContent() {
 
 void LetterWindow::bindCommon(const Layout& layout) {
     MailWindow::bindCommon(layout);
-    using W = LetterWindow;
-    static constexpr Binding<W> table[] = {BIND(m_nameText), BIND(m_titleText), BIND(m_userHeadContainer), BIND(m_contentContainer)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_nameText, m_titleText, m_userHeadContainer, m_contentContainer);
 }
 
 void LetterWindow::fillHeader() {
@@ -143,8 +138,11 @@ void MailWindow::claim(Node* button) {
 void LetterWindow::askSupport() {
     const std::string server = UserDefault::getInstance().getStringForKey("server_id");
     Value tags = Value::list(), metadata = Value::map(), config = Value::map();
-    for (const std::string& tag : {CCCommonUtils::timeStampToYMD(m_info->createTime), std::string("mailreply"), m_info->title,
-                                   data().publishRegion == "market_global" ? "" : data().publishRegion, server})
+    for (const std::string& tag : {CCCommonUtils::timeStampToYMD(m_info->createTime),
+                                   std::string("mailreply"),
+                                   m_info->title,
+                                   data().publishRegion == "market_global" ? "" : data().publishRegion,
+                                   server})
         if (!tag.empty()) tags.add(tag);
     metadata.set("GM", supportConfig(true)["hs-custom-metadata"]["GM"]);
     metadata.set("hs-tags", tags);

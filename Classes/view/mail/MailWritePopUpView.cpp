@@ -41,7 +41,8 @@ private:
     static std::vector<int> generateData() {
         std::vector<int> items = tools().bagList;
         std::ranges::stable_sort(items, {}, [](int id) { return giftItem(id).orderNum; });
-        std::ranges::copy_if(tools().giftItemList, std::back_inserter(items), [&](int id) { return std::ranges::count(tools().bagList, id) == 0; });
+        std::ranges::copy_if(
+            tools().giftItemList, std::back_inserter(items), [&](int id) { return std::ranges::count(tools().bagList, id) == 0; });
         std::erase_if(items, [](int id) { return id == itemIds::kGiftBox || giftItem(id).getCNT() < 1 || !giftItem(id).notGift; });
         return items;
     }
@@ -100,7 +101,8 @@ public:
     using PopupBaseView::init;
     bool init(Text toName, Text allianceId, Text thanksUid, const int* gift = nullptr) {
         if (!load("MailWriteView")) return false;
-        m_allianceId = allianceId, m_thanksUid = thanksUid;
+        m_allianceId = allianceId;
+        m_thanksUid = thanksUid;
         if (gift) leaveRoomForGift();
         m_nameInput = addField(m_nameContainer, "m_nameInput", 1, 30);
         m_nameInput->setOnlySingleLine(true);
@@ -115,7 +117,10 @@ public:
             if (m_gift) m_gift->refreshData(item->getValue());
             updateBtnStatus();
         });
-        m_observers.on("msg.mail.gift.player.choose", [this](String* name) { m_nameInput->setText(name->str()), updateBtnStatus(); });
+        m_observers.on("msg.mail.gift.player.choose", [this](String* name) {
+            m_nameInput->setText(name->str());
+            updateBtnStatus();
+        });
         if (gift) addGift(*gift);
         return true;
     }
@@ -174,7 +179,10 @@ private:
         if (!request) return;
         m_isSending = true;
         updateBtnStatus();
-        request->busy(m_sendBtn)->then(this, [this] { closeSelf(); })->orElse(this, [this] { m_isSending = false, updateBtnStatus(); });
+        request->busy(m_sendBtn)->then(this, [this] { closeSelf(); })->orElse(this, [this] {
+            m_isSending = false;
+            updateBtnStatus();
+        });
     }
 
     void onSendClick() {
@@ -189,8 +197,9 @@ private:
 
     void onSendGift() {
         if (!m_isSending)
-            await((new MailGiftSendCommand(m_nameInput->getText(), itemIds::kGiftBox, m_gift->getItemID(),
-                                                  std::string(trimmed(m_contentInput->getText()))))->sendAndRelease());
+            await((new MailGiftSendCommand(
+                       m_nameInput->getText(), itemIds::kGiftBox, m_gift->getItemID(), std::string(trimmed(m_contentInput->getText()))))
+                      ->sendAndRelease());
     }
     void onCloseClick() { closeSelf(); }
 

@@ -7,8 +7,8 @@
 #include "controller/net/PushBase.h"
 #include "mail.h"
 #include "mailWindows.h"
-#include "sampleMail.h"
 #include "records/items/itemIds.h"
+#include "sampleMail.h"
 #include "view/store/store.h"
 
 void openMailbox() {

@@ -28,7 +28,9 @@ public:
     bool init(int qid) {
         const QueueInfo* queue = queues().getQueueInfoById(qid);
         if (!queue || !load("BuildQueueView")) return false;
-        m_qid = qid, m_type = queue->type, m_uuid = queue->uuid;
+        m_qid = qid;
+        m_type = queue->type;
+        m_uuid = queue->uuid;
         m_nameLabel->setString(queue->key);
         const bool flies = march() && march()->method == kMissileMarch;
         icon(m_icon, flies ? march()->missileId + ".png" : CCCommonUtils::getQueueIconByType(m_type), 24);

@@ -1,5 +1,4 @@
 // A whole kingdom in small, with its neighbours around it. Of the launch centre it shows the square that is fought for.
-#include "records/data.h"
 #include "Ext/GUI/BAMovieClip.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/QJCommonUtils.h"
@@ -8,6 +7,7 @@
 #include "commands/alliance/AllianceCommands.h"
 #include "marches.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 #include "scene/world/mapKit.h"
 
@@ -16,8 +16,8 @@ constexpr Size kMinimapScene{1920, 1160};
 constexpr Vec2 kMinimapCentre{960, 580}, kHalfKingdom{960, 480};
 
 enum MarkerKind { kMemberMarker, kLeaderMarker, kTerritoryMarker, kCityMarker, kThroneMarker };
-constexpr const char* markerPictures[] = {"position_alli.png", "position_lord.png", "position_territory.png", "position_city.png",
-                                          "relic_city.png"};
+constexpr const char* markerPictures[] = {
+    "position_alli.png", "position_lord.png", "position_territory.png", "position_city.png", "relic_city.png"};
 constexpr float markerScales[] = {0.5f, 1.3f, 0.6f, 1.3f, 1};  // allies live close together
 // The neighbours, by the corner of the diamond that they touch.
 constexpr Vec2 corners[] = {{1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
@@ -42,7 +42,10 @@ public:
             if (!isLaunchCentre() && !settings().getBoolForKey("isMiniMapOpened")) showZones(true);
         });
         showLegend();
-        m_observers.on(worldNotices::kServerList, [this] { draw(), onShown(); });
+        m_observers.on(worldNotices::kServerList, [this] {
+            draw();
+            onShown();
+        });
         m_second.every(0.5f, [this] { showThroneTime(); });
         if (::world().serverList.empty()) ::world().getServerList();
         if (player().isInAlliance())
@@ -117,8 +120,8 @@ private:
 
     // The home kingdom is the bright one; the others lie in the shade.
     void addKingdoms() const {
-        constexpr Vec2 around[] = {{-1, -1}, {-1, 1}, {1, 1},  {1, -1}, {0, 2},  {0, -2},
-                                   {2, 2},   {2, 0},  {2, -2}, {-2, 2}, {-2, 0}, {-2, -2}};
+        constexpr Vec2 around[] = {
+            {-1, -1}, {-1, 1}, {1, 1}, {1, -1}, {0, 2}, {0, -2}, {2, 2}, {2, 0}, {2, -2}, {-2, 2}, {-2, 0}, {-2, -2}};
         const Vec2 block = WorldController::getServerPosById(m_serverId);
         for (Vec2 way : around) {
             const bool isOwn =
@@ -135,7 +138,8 @@ private:
         for (Vec2 side : corners)
             for (float done = 0; done < kHalfKingdom.x; done += kPiece) {
                 const float length = std::min(kPiece, kHalfKingdom.x - done);
-                Sprite* light = placeOn(m_pan->picture(), CCLoadSprite::createSprite("edge_light_0.png"),
+                Sprite* light = placeOn(m_pan->picture(),
+                                        CCLoadSprite::createSprite("edge_light_0.png"),
                                         kMinimapCentre + Vec2(side.x * (done - kHalfKingdom.x), side.y * done / 2));
                 light->setName("edge");
                 light->setAnchorPoint({side.x > 0 ? 0.f : 1.f, 0.5f});
@@ -161,7 +165,8 @@ private:
             Sprite* marker =
                 placeOn(m_pan->picture(),
                         CCLoadSprite::createSprite(kind == kThroneMarker && isLaunchCentre() ? "u_BackLand02.png" : markerPictures[kind]),
-                        pointOf(WorldController::getPointByIndex(index)), 1 + kind);
+                        pointOf(WorldController::getPointByIndex(index)),
+                        1 + kind);
             marker->setName(markerPictures[kind]);
             marker->setScale(markerScales[kind]);
         }
@@ -259,8 +264,10 @@ private:
         int index = indexAt(point);
         float least = 22;  // a marker this near is meant
         for (auto [marked, kind] : m_markers)
-            if (const float distance = point.distance(pointOf(WorldController::getPointByIndex(marked))); distance < least)
-                least = distance, index = marked;
+            if (const float distance = point.distance(pointOf(WorldController::getPointByIndex(marked))); distance < least) {
+                least = distance;
+                index = marked;
+            }
         if (!index) return;
         playSound("ui_confirm");
         m_locator->setVisible(true);
@@ -281,10 +288,16 @@ private:
         CCCommonUtils::setButtonSprite(m_settingBtn, opens ? "d-zhengyan.png" : "d-biyan.png");
         m_switches->stopAllActions();
         m_switches->setVisible(true);
-        if (opens) m_switches->setScaleY(0.7f), m_switches->runAction(EaseBackOut::create(ScaleTo::create(0.3f, 1)));
-        else m_switches->runAction(Sequence::create(ScaleTo::create(0.2f, 1, 0), Hide::create()));
+        if (opens) {
+            m_switches->setScaleY(0.7f);
+            m_switches->runAction(EaseBackOut::create(ScaleTo::create(0.3f, 1)));
+        } else m_switches->runAction(Sequence::create(ScaleTo::create(0.2f, 1, 0), Hide::create()));
     }
-    void onMemberClick() { m_showsMembers = !m_showsMembers, draw(), showLegend(); }
+    void onMemberClick() {
+        m_showsMembers = !m_showsMembers;
+        draw();
+        showLegend();
+    }
     void onZoneClick() { showZones(!m_showsZones); }
 
     CCSafeObject<Node> m_mapNode, m_throneNode, m_allyLegend, m_territoryLegend, m_memberBtn, m_zoneBtn, m_noMembers, m_noZones, m_flagNode,

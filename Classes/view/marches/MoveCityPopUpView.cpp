@@ -1,18 +1,18 @@
 // A likeness of the city, which the player drags to its new place. Four tiles under it show whether it may stand there.
-#include "records/data.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/written.h"
+#include "PlacingView.h"
 #include "commands/marches/PlaceCommands.h"
+#include "controller/alliancewar/QJTerritoryController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
-#include "PlacingView.h"
-#include "controller/alliancewar/QJTerritoryController.h"
 #include "marches.h"
-#include "scene/world/MapTiles.h"
-#include "scene/world/mapKit.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/allianceevents/LaunchCentre.h"
+#include "records/data.h"
+#include "scene/world/MapTiles.h"
+#include "scene/world/mapKit.h"
 
 namespace {
 
@@ -160,7 +160,10 @@ private:
         else confirmMove();
     }
     void confirmMove() {
-        auto go = [this, move = m_move] { relocate(move), closeSelf(); };
+        auto go = [this, move = m_move] {
+            relocate(move);
+            closeSelf();
+        };
         if (m_move.item) ask("108761", go);
         else if (CCCommonUtils::isLackOfGold(goldPrice())) YesNoDialog::gotoPayTips();
         else askGold("move_for_gold", goldPrice(), go);

@@ -14,7 +14,10 @@ public:
     // Beyond the picture's edge, where the next picture begins; that is then put in place, with the same ground in the middle.
     void glideOver(Vec2 point, std::function<void()> then);
     void takeUpAt(Vec2 point);
-    void allowZoom(float least, float most) { m_leastZoom = least, m_mostZoom = most; }
+    void allowZoom(float least, float most) {
+        m_leastZoom = least;
+        m_mostZoom = most;
+    }
     // Between the picture as it lies and a close look at what is in the middle of the area.
     void zoomOut(std::function<void()> then);
     void zoomIn(std::function<void()> then);

@@ -76,7 +76,10 @@ void PlacingView::followFinger() {
     const DynamicTiledMap& ground = view()->ground();
     const Vec2 point = ground.convertToNodeSpace(m_finger) - *m_grip;
     const int index = ground.getServerIdByViewPoint(point) == ::world().getCurrentServerId() ? ground.indexAt(point) : 0;
-    if (index && index != worldGrid::indexOf(m_target)) m_target = worldGrid::tileOf(index), reDraw();
+    if (index && index != worldGrid::indexOf(m_target)) {
+        m_target = worldGrid::tileOf(index);
+        reDraw();
+    }
     m_picture->setPosition(point - m_likeness->getPosition() + Vec2(0, m_lift));  // it follows the finger, its ground the tiles
 }
 

@@ -1,11 +1,11 @@
 // The map of all kingdoms, and what shows while the world map changes to another.
-#include "records/data.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "PanArea.h"
 #include "engine/ui/edit_box.h"
 #include "marches.h"
-#include "view/allianceevents/allianceevents.h"
+#include "records/data.h"
 #include "scene/world/mapKit.h"
+#include "view/allianceevents/allianceevents.h"
 
 namespace {
 // The slots of a grid, shifted in a pattern of three by three so that they don't look like one.
@@ -93,8 +93,8 @@ private:
         constexpr float aside[] = {20, 0, -64, -28, -28, 0, 24, -50, -52, -47, 65, -10, 60, -10, 44, 34, -30, -10};
         const int gap = 3 * (from.row % 3) + from.column % 3 + (up ? 9 : 0);
         const Vec2 shift = up ? Vec2(aside[gap], 0) : Vec2(0, aside[gap]);
-        Sprite* road = placeOn(m_pan->picture(), CCLoadSprite::createSprite(fmt::format("path_{}.png", gap + 1)),
-                               getRealPt(from.column, from.row) + shift, 1);
+        Sprite* road = placeOn(
+            m_pan->picture(), CCLoadSprite::createSprite(fmt::format("path_{}.png", gap + 1)), getRealPt(from.column, from.row) + shift, 1);
         road->setAnchorPoint(up ? Vec2(0.5f, 0) : Vec2(0, 0.5f));
     }
 

@@ -1,9 +1,9 @@
 // What the Radar knows of the marches that come, and the first victory over a level of hordes.
 #include "Ext/utils/written.h"
 #include "controller/marches/EnemyInfoController.h"
+#include "controller/marches/QJMissileController.h"
 #include "marches.h"
 #include "scene/world/mapKit.h"
-#include "controller/marches/QJMissileController.h"
 
 namespace {
 const char* purposeOf(const EnemyInfo& enemy) {

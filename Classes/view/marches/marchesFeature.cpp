@@ -1,4 +1,5 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
+#include "Ext/GUI/uiHooks.h"
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
@@ -10,11 +11,10 @@
 #include "scene/world/MapMarches.h"
 #include "scene/world/mapKit.h"
 #include "view/hud/UIComponent.h"
+#include "view/research/research.h"
 #include "view/stages/defence.h"
 #include "view/store/store.h"
 #include "view/world/world.h"
-#include "Ext/GUI/uiHooks.h"
-#include "view/research/research.h"
 
 void registerWorldData();
 

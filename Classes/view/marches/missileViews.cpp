@@ -3,9 +3,9 @@
 #include "Ext/utils/written.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/QJMissileController.h"
+#include "controller/queue/QueueController.h"
 #include "marches.h"
 #include "records/queue/QueueInfo.h"
-#include "controller/queue/QueueController.h"
 #include "scene/world/mapKit.h"
 #include "view/hud/UIComponent.h"
 #include "view/world/world.h"
@@ -107,7 +107,8 @@ public:
                 [=, this](int seconds) {
                     m_stateLabel->setString(stock + "    " + lang("missile_making", Silo::getName(made), written::countdown(seconds)));
                 },
-                job->finishTime, [this] { onShown(); });
+                job->finishTime,
+                [this] { onShown(); });
         show("109500", [&](const std::string& id) -> MissileOffer {
             if (id == made && isReady) return {id, "missile_collect", "", true, {}, [qid = job->qid](Node*) { Silo::collectMissile(qid); }};
             const bool isOpen = Silo::siloLevel() >= missileNumber(id, "lv");
@@ -134,7 +135,10 @@ class QJMissileAttackLayer : public MissileChoice {
 public:
     static QJMissileAttackLayer* create(int index, int serverId) {
         QJMissileAttackLayer* view = make<QJMissileAttackLayer>(QJMissileCell::kHeld);
-        if (view) view->m_index = index, view->m_serverId = serverId;
+        if (view) {
+            view->m_index = index;
+            view->m_serverId = serverId;
+        }
         return view;
     }
     void onShown() override {
@@ -142,9 +146,9 @@ public:
         m_stateLabel->setString(lang("108563") + "  " + lang("108763", m_serverId, target.x, target.y));
         show("missile_strike", [this](const std::string& id) -> MissileOffer {
             if (Silo::getNum(id) > 0)
-                return {id, "missile_launch",
-                        "", true,
-                        {}, [this, id](Node*) { ::world().onMissileAttack(m_index, std::string(id), m_serverId); }};
+                return {id, "missile_launch", "", true, {}, [this, id](Node*) {
+                            ::world().onMissileAttack(m_index, std::string(id), m_serverId);
+                        }};
             return {id, "missile_to_silo", "", true, {}, [](Node*) { UIComponent::getInstance()->goTofudao(); }};
         });
     }

@@ -1,7 +1,7 @@
 // Places on the map: marking one, the list of the marked, and going to one by its numbers.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/world/marchActions.h"
 #include "engine/scene/clip.h"
@@ -19,7 +19,8 @@ public:
     using PopupBaseView::init;
     bool init(const FavoriteTile& place, bool isNew) {
         if (!load("addFavorite")) return false;
-        m_place = place, m_isNew = isNew;
+        m_place = place;
+        m_isNew = isNew;
         m_location->setString(written::place(int(place.point.x), int(place.point.y)));
         m_nameEdit->setMaxLength(15);
         m_nameEdit->setText(place.name);
@@ -210,7 +211,9 @@ private:
         const bool isKnown = kingdom == map.getGreatLaunchCenterServerId() ? map.isInGreatLaunchCenter()
                                                                            : map.isInSelfServer(kingdom) || map.findServer(kingdom);
         if (!isKnown) return m_hintText->setString(lang("108757"));
-        map.gotoX = x, map.gotoY = y, map.gotoServer = kingdom;
+        map.gotoX = x;
+        map.gotoY = y;
+        map.gotoServer = kingdom;
         showOnWorldMap(worldGrid::indexOf({x, y}), kingdom);
     }
 

@@ -1,14 +1,13 @@
 // The first purchases' event: its stages, its icon on the HUD, and the count of what can be claimed.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/utils/written.h"
 #include "controller/events/FreshRechargeController.h"
 #include "engine/scene/actions.h"
 #include "offerParts.h"
 #include "paymentWindows.h"
 #include "records/data.h"
-
 
 std::string freshRechargeProgress() {
     if (firstPurchases().isCanRewardAll()) return lang("7000005");
@@ -24,8 +23,8 @@ Node* makeFreshRechargeTip() {
     Node *tip = Node::create(), *hopping = Node::create();
     tip->setName("FreshRechargeTip");
     tip->addChild(hopping);
-    Badge::on(hopping, [] { return firstPurchases().getCanExchangeCnt(); },
-              {"MSG_FRESH_RECHARGE_TOTAL_CHANGED", "FRESH_RECHARGE_REWARD_END"});
+    Badge::on(
+        hopping, [] { return firstPurchases().getCanExchangeCnt(); }, {"MSG_FRESH_RECHARGE_TOTAL_CHANGED", "FRESH_RECHARGE_REWARD_END"});
     std::vector<FiniteTimeAction*> steps;
     for (int i = 0; i < 3; ++i)
         for (float by : {10, -10, -10, 10}) steps.push_back(MoveBy::create(0.2f, {0, by}));

@@ -1,6 +1,6 @@
 // The gold store's carousel of sale packs, and the strip of offers for a resource window.
-#include "Ext/utils/written.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/written.h"
 #include "controller/lua/LuaController.h"
 #include "controller/payment/PayController.h"
 #include "engine/base/convert.h"
@@ -44,8 +44,8 @@ private:
 
 // Pages of these pictures stay empty: the carousel's own title and button serve them.
 static bool hasEmptyPage(const GoldExchangeItem& offer) {
-    constexpr std::string_view pictures[] = {"thanksgiving", "winter", "christmas", "newyear", "silent",
-                                             "throne",       "equip",  "lover",     "chunjie"};
+    constexpr std::string_view pictures[] = {
+        "thanksgiving", "winter", "christmas", "newyear", "silent", "throne", "equip", "lover", "chunjie"};
     return std::ranges::count(pictures, offer.popup_image) > 0;
 }
 
@@ -105,7 +105,8 @@ public:
     static RechargeADVCell* create(const GoldExchangeItem& offer, int resource) { return make<RechargeADVCell>(offer, resource); }
     using Node::init;
     bool init(const GoldExchangeItem& offer, int resource) {
-        m_packageId = offer.id, m_resource = resource;
+        m_packageId = offer.id;
+        m_resource = resource;
         if (!load("ResourceAdCell", {itemIcons(), common(8)})) return false;
         m_nowCost->setString(priceOf(offer));
         m_beforeCost->setString(oldPriceOf(offer));
@@ -125,10 +126,12 @@ private:
         constexpr struct {
             int resource;
             const char *ground, *picture;
-        } looks[] = {
-            {0, "u_ResourceAd/u_ResourceAdBg04.png", "item400.png"},         {1, "u_ResourceAd/u_ResourceAdBg02.png", "item401.png"},
-            {2, "u_ResourceAd/u_ResourceAdBg03.png", "item402.png"},         {3, "u_ResourceAd/u_ResourceAdBg01.png", "item403.png"},
-            {kChips, "u_ResourceAd/u_ResourceAdBg07.png", "item200047.png"}, {kStaminaResource, "", "Ui_tili.png"}};
+        } looks[] = {{0, "u_ResourceAd/u_ResourceAdBg04.png", "item400.png"},
+                     {1, "u_ResourceAd/u_ResourceAdBg02.png", "item401.png"},
+                     {2, "u_ResourceAd/u_ResourceAdBg03.png", "item402.png"},
+                     {3, "u_ResourceAd/u_ResourceAdBg01.png", "item403.png"},
+                     {kChips, "u_ResourceAd/u_ResourceAdBg07.png", "item200047.png"},
+                     {kStaminaResource, "", "Ui_tili.png"}};
         for (auto& look : looks) {
             if (look.resource != m_resource) continue;
             if (*look.ground) icon(m_bgNode, look.ground, 620)->setOpacity(90);

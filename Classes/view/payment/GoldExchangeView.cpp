@@ -1,6 +1,6 @@
 // The gold store: adverts, the first purchases' progress, and a row for each plain package.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/utils/written.h"
 #include "commands/payment/PaymentCommands.h"
 #include "controller/payment/PayController.h"
 #include "engine/base/convert.h"
@@ -71,7 +71,10 @@ public:
             showProgress();
         });
         for (const char* change : {"pay_return", "MSG_FRESH_RECHARGE_TOTAL_CHANGED"})
-            m_observers.on(change, [this] { m_list.refresh(), showProgress(); });
+            m_observers.on(change, [this] {
+                m_list.refresh();
+                showProgress();
+            });
         if (CCCommonUtils::timeStampToMD(storeState().exchangeParseTime) == CCCommonUtils::timeStampToMD(data().getWorldTime())) refresh();
         else (new GoldExchangeInfoCommand)->busy(m_listNode)->sendAndRelease();
         return true;

@@ -1,11 +1,12 @@
 // The pages that sell one offer each, and the two windows that show them: one page, or all of them to leaf through.
-#include "Ext/utils/written.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
+#include "controller/events/monthCardOffer.h"
 #include "controller/lua/LuaController.h"
 #include "controller/payment/MonthCardController.h"
 #include "controller/payment/PayController.h"
@@ -15,7 +16,6 @@
 #include "records/data.h"
 #include "records/lua/scriptTexts.h"
 #include "view/lua/services.h"
-#include "controller/events/monthCardOffer.h"
 
 static void closeTopWindow() { popups().removeLastPopupView(); }
 

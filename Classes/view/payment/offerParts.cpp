@@ -38,7 +38,8 @@ std::vector<PackLine> packLinesOf(const GoldExchangeItem& package) {
         const std::string id(parts[0]), portrait = CCCommonUtils::getPropById(id, "pic");
         if (parts.size() < 2 || toInt(id) <= 0) continue;
         const std::string name = CCCommonUtils::getNameById(id);
-        lines.push_back({Reward::item(toInt(id)), parts[1].empty() ? name : lang("100949", std::string(parts[1]) + "%", name),
+        lines.push_back({Reward::item(toInt(id)),
+                         parts[1].empty() ? name : lang("100949", std::string(parts[1]) + "%", name),
                          portrait.empty() ? "" : portrait + ".png"});
     }
     for (const std::string& entry : CCCommonUtils::splitString(package.giftData, "|")) {

@@ -1,6 +1,6 @@
 // What a package holds, before and after it is bought.
-#include "Ext/utils/written.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/written.h"
 #include "controller/payment/PayController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/scheduler.h"

@@ -78,9 +78,7 @@ void registerPayment() {
     paymentHooks().openRewards = openPurchaseRewards;
     uiHooks().hasGoldStore = [] { return data().publishRegion != "common"; };
     uiHooks().openGoldStore = openGoldStore;
-    utilHooks().pay = [](const std::string& id, const std::string& source) {
-        payments().callPayment(storeState().onSale(id), source);
-    };
+    utilHooks().pay = [](const std::string& id, const std::string& source) { payments().callPayment(storeState().onSale(id), source); };
     utilHooks().takeMonthCardReward = [](const std::string& card) { monthCards().rewardMonthCard(card); };
     luaHooks().makeOfferList = makeOfferStrip;
     luaHooks().openHeroOffer = openHeroOffer;

@@ -133,7 +133,8 @@ public:
     bool init(const std::string& id) {
         if (!load("AchieveFinishView")) return false;
         m_id = id;
-        hudRecord().mode = HudMode::overlay, hudRecord().back = false;
+        hudRecord().mode = HudMode::overlay;
+        hudRecord().back = false;
         m_btnOk->setTitleForState(lang("107516"), ControlState::normal);
         m_titleText->setString(lang("107502"));
         m_descTxt->setString(lang("107504"));

@@ -2,15 +2,14 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/utils/written.h"
 #include "achievements.h"
+#include "commands/lord/ProfileCommands.h"
 #include "controller/quests/AchievementController.h"
 #include "controller/social/sharing.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "questStars.h"
-#include "commands/lord/ProfileCommands.h"
 #include "records/data.h"
 #include "view/lord/lordParts.h"
-
 
 class AchieveNodeViewCell : public LayoutCell<AchieveNodeViewCell> {
 public:
@@ -23,7 +22,8 @@ public:
         m_rdMsgLabel->setString(m_step.getDesc());
         icon(m_iconNode, m_step.iconMain, 96);
         m_progress->setScaleX(m_step.progress());
-        m_progressTxt->setString(written::count((long long)std::min(m_step.num, m_step.para1)) + "/" + written::count((long long)m_step.para1));
+        m_progressTxt->setString(written::count((long long)std::min(m_step.num, m_step.para1)) + "/" +
+                                 written::count((long long)m_step.para1));
         m_rewardbBtn->setVisible(m_step.state == AchievementInfo::kComplete);
         m_rewardbBtn->setEnabled(true);
         for (Node* reward : {m_reward0.get(), m_reward1.get()}) reward->setPositionY(m_rewardbBtn->isVisible() ? 0 : -36);
@@ -68,10 +68,13 @@ private:
         // Medals that others may hear of.
         const int id = toInt(m_step.id);
         if (id >= 9213 && id <= 9228)
-            sharing::tellStory("achievement", {fmt::format("medal{}", id <= 9218   ? 2
-                                                                      : id <= 9223 ? 3
-                                                                                   : 4),
-                                               std::to_string(m_step.level), CC_ITOA(m_step.para1)});
+            sharing::tellStory("achievement",
+                               {fmt::format("medal{}",
+                                            id <= 9218   ? 2
+                                            : id <= 9223 ? 3
+                                                         : 4),
+                                std::to_string(m_step.level),
+                                CC_ITOA(m_step.para1)});
     }
 
     AchievementInfo m_step;

@@ -1,8 +1,8 @@
 // The day's tasks: a bar of points with crates along it, and below it a card for each task.
-#include "Ext/utils/written.h"
-#include "Ext/tell.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "controller/platform/SoundController.h"
 #include "controller/quests/DailyActiveController.h"
 #include "engine/base/random.h"
@@ -13,7 +13,6 @@
 #include "view/kit/kit.h"
 
 namespace {
-
 
 // --- a crate
 
@@ -50,8 +49,8 @@ private:
         sounds().playEffects("daily_active_effect");
         m_fireworks.every(0.2f, [this, left = 6]() mutable {
             const Size screen = getContentSize();
-            ParticleController::burst(this, "Fireworks_", 4,
-                                      {float(randomInt(0, int(screen.width))), float(randomInt(0, int(screen.height)))});
+            ParticleController::burst(
+                this, "Fireworks_", 4, {float(randomInt(0, int(screen.width))), float(randomInt(0, int(screen.height)))});
             if (--left == 0) m_fireworks.stop();
         });
     }
@@ -170,8 +169,8 @@ private:
     BIND_ALL(m_icon, m_titleTTF, m_levelTTF, m_numTTF, m_jingdutiao, m_lockNode, m_completeNode);
     void unlock(const std::string& id) {  // once: the lock springs open
         dailyTasks().items[id].newUnlocked = false;
-        m_lockNode->runAction(Sequence::create(DelayTime::create(0.5f), EaseBackIn::create(ScaleTo::create(0.5f, 0)),
-                                               CallAction::create([this, id] { setData(id); })));
+        m_lockNode->runAction(Sequence::create(
+            DelayTime::create(0.5f), EaseBackIn::create(ScaleTo::create(0.5f, 0)), CallAction::create([this, id] { setData(id); })));
     }
     CCSafeObject<Node> m_icon, m_jingdutiao, m_lockNode, m_completeNode;
     CCSafeObject<CCLabelVQ> m_titleTTF, m_levelTTF, m_numTTF;
@@ -224,7 +223,8 @@ private:
         for (auto& [needed, box] : dailyTasks().boxes) {
             x = before == 0 ? kFirst + kStep / 2 : before + kStep;
             if (points <= needed) return before + (x - before) * float(points - least) / float(std::max(1, needed - least));
-            before = x, least = needed;
+            before = x;
+            least = needed;
         }
         return before;
     }

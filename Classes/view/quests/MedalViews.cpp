@@ -1,6 +1,6 @@
 // Medals on their shelves: those of the player, who picks the one that he wears, or another lord's.
-#include "Ext/tell.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "achievements.h"
 #include "controller/quests/AchievementController.h"
@@ -9,7 +9,6 @@
 #include "view/kit/kit.h"
 
 enum class MedalsOf { player, other };
-
 
 class MedalCell : public LayoutCell<MedalCell> {
 public:

@@ -1,8 +1,8 @@
 // The running chapter: its tasks, what each pays, and what the whole brings.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/utils/written.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/log.h"
 #include "engine/scene/director.h"
@@ -147,8 +147,8 @@ private:
             if (flight.resource != resource) continue;
             sounds().playEffects(flight.sound);
             for (int i = 0; i < 10; ++i)
-                m_collectNode->addChild(FlyCell::create({window.width / 2, 350 - window.height}, flight.target, resource, flight.picture, 4,
-                                                        m_collectNode, 0.2f * float(i)));
+                m_collectNode->addChild(FlyCell::create(
+                    {window.width / 2, 350 - window.height}, flight.target, resource, flight.picture, 4, m_collectNode, 0.2f * float(i)));
         }
     }
 

@@ -11,7 +11,6 @@
 #include "view/hud/UIComponent.h"
 #include "view/items/itemWindows.h"
 
-
 // --- the rewards
 
 class FreeBuildChapterRewardView : public PopupBaseView {
@@ -44,7 +43,11 @@ private:
     void leave() {
         if (std::exchange(m_leaves, true)) return;
         flyRewards();
-        if (quests().inChapter && quests().hasNextChapter) m_next.once(0.8f, [this] { openChapterPicture(), closeSelf(); });
+        if (quests().inChapter && quests().hasNextChapter)
+            m_next.once(0.8f, [this] {
+                openChapterPicture();
+                closeSelf();
+            });
         else closeSelf();
     }
 
@@ -162,7 +165,10 @@ private:
     void closePopup() {
         if (m_leaves) return;
         if (m_told || std::exchange(m_tapped, true)) return leave();
-        for (CCLabelVQ* line : m_lines) line->stopAllActions(), line->setOpacity(255);
+        for (CCLabelVQ* line : m_lines) {
+            line->stopAllActions();
+            line->setOpacity(255);
+        }
         m_step.once(4, [this] { leave(); });
     }
 

@@ -1,8 +1,8 @@
 #include "questKit.h"
-#include "Ext/utils/written.h"
 #include "Ext/GUI/GainAnimations.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/utils/written.h"
 #include "quests.h"
 #include "view/hud/hudCalls.h"
 

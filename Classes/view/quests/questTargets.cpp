@@ -1,10 +1,10 @@
 // Where a quest leads: a row for each kind of target.
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/tell.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/GameController.h"
@@ -58,7 +58,10 @@ void showLand(DozizedoScene& city) {
     const SpeBuild* next = nullptr;
     int least = INT_MAX;
     for (auto& [id, land] : buildings().bigTiles)
-        if (const SpeBuild* ruins = city.part<CityLand>().tile(id); ruins && land.lv < least) next = ruins, least = land.lv;
+        if (const SpeBuild* ruins = city.part<CityLand>().tile(id); ruins && land.lv < least) {
+            next = ruins;
+            least = land.lv;
+        }
     if (!next) return;
     const Vec2 point = next->corner() + Vec2(next->getContentSize()) / 2;
     city.onMoveToPos(point.x, point.y, kMoveKeepScale, 1, 1, true);
@@ -81,14 +84,20 @@ void offerDistrict() {
 bool goToFreeSite(DozizedoScene& city, int type, int wanted = 0) {
     const bool isKept = type == buildingTypes::kVehicleFactory && city.getCheBuildTileId() >= 0;
     const int site = isKept ? city.getCheBuildTileId() : city.findCanBuildTile(wanted, type ? std::to_string(type) : "");
-    if (site < 0) return offerDistrict(), false;
+    if (site < 0) {
+        offerDistrict();
+        return false;
+    }
     quests().buildingToChoose = type;
     if (city.isCanMove()) city.onMoveToBuildAndPlay(site, false);
     return true;
 }
 
 bool goToIsland(int site) {
-    if (auto* island = dynamic_cast<DozizedoSceneEx*>(DozizedoBaseScene::shown())) return island->onMoveToBuildAndPlay(site, false), true;
+    if (auto* island = dynamic_cast<DozizedoSceneEx*>(DozizedoBaseScene::shown())) {
+        island->onMoveToBuildAndPlay(site, false);
+        return true;
+    }
     buildings().buildingToOpen = site;
     DozizedoScene::shown()->signboardCallBack();
     return true;
@@ -115,14 +124,20 @@ bool goToBuilding(const QuestInfo& quest) {
 
 bool goToLastLine(const QuestInfo& quest) {
     if (isInNewGuide()) return false;
-    if (DozizedoScene* city = cityFor(quest)) closeAllWindows(), city->onMoveToSpeBuildAndPlay(specialIds::kLastLine, false);
+    if (DozizedoScene* city = cityFor(quest)) {
+        closeAllWindows();
+        city->onMoveToSpeBuildAndPlay(specialIds::kLastLine, false);
+    }
     postNotification("msg_quest_vaz_enter");
     return true;
 }
 
 // --- elsewhere
 
-bool startLesson(const QuestInfo& quest) { return startGuide(std::to_string(quest.go)), true; }
+bool startLesson(const QuestInfo& quest) {
+    startGuide(std::to_string(quest.go));
+    return true;
+}
 
 bool goToField(const QuestInfo& quest) {
     worldLesson().gathersResource = quest.go;
@@ -139,17 +154,29 @@ bool huntHordes(const QuestInfo& quest) {
     if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap();
     return true;
 }
-bool chooseName(const QuestInfo&) { return openRenaming(), true; }
+bool chooseName(const QuestInfo&) {
+    openRenaming();
+    return true;
+}
 
 bool research(const QuestInfo& quest) {
     constexpr int kInstitute = buildingTypes::kInstitute;
-    if (buildings().getMaxLvBuildByType(kInstitute) > 0) return goToScience(quest.go), true;
+    if (buildings().getMaxLvBuildByType(kInstitute) > 0) {
+        goToScience(quest.go);
+        return true;
+    }
     DozizedoScene* city = cityFor(quest);
     return !city || goToFreeSite(*city, kInstitute);
 }
 
-bool callZombies(const QuestInfo&) { return goToDefence(), true; }
-bool goToAlliance(const QuestInfo&) { return openAlliance(), true; }
+bool callZombies(const QuestInfo&) {
+    goToDefence();
+    return true;
+}
+bool goToAlliance(const QuestInfo&) {
+    openAlliance();
+    return true;
+}
 
 template <int button> bool pointAtHud(const QuestInfo&) {
     if (UIComponent* hud = UIComponent::getInstance()) hud->onMoveAndPlay(button);
@@ -163,9 +190,20 @@ constexpr struct {
     int gotype;
     bool (*go)(const QuestInfo& quest);
 } targets[] = {
-    {1, goToSite},        {2, goToBuilding},    {3, startLesson},  {4, goToField},        {5, chooseName},
-    {6, research},        {7, goToDistrict},    {8, goToLastLine}, {9, huntHordes},       {10, goToAlliance},
-    {11, pointAtHud<11>}, {12, pointAtHud<12>}, {13, callZombies}, {14, pointAtBuilders},
+    {1, goToSite},
+    {2, goToBuilding},
+    {3, startLesson},
+    {4, goToField},
+    {5, chooseName},
+    {6, research},
+    {7, goToDistrict},
+    {8, goToLastLine},
+    {9, huntHordes},
+    {10, goToAlliance},
+    {11, pointAtHud<11>},
+    {12, pointAtHud<12>},
+    {13, callZombies},
+    {14, pointAtBuilders},
 };
 }
 
@@ -191,7 +229,10 @@ bool goToQuestTarget(const QuestInfo* quest) {
         tellGuide("UI_world_go");
         isThere = true;
     }
-    if (leadsOutside(*quest)) goOutside(quest->id), isThere = true;
+    if (leadsOutside(*quest)) {
+        goOutside(quest->id);
+        isThere = true;
+    }
     return isThere;
 }
 

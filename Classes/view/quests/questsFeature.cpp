@@ -17,7 +17,6 @@
 #include "view/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
 
-
 void openQuests() {
     CCCommonUtils::checkIsOpenByKey("new_mission_switch") ? openQuestGroups() : openShortQuestList();
     tellGuide("UI_achievement");
@@ -99,7 +98,8 @@ constexpr WindowRow questWindowRows[] = {
          return openChapterReward(
              {{Reward::kWood, 0, 3000}, {Reward::kFood, 0, 3000}, {Reward::kGold, 0, 80}, Reward::item(itemIds::kFood1k, 2)});
      },
-     "", 5},
+     "",
+     5},
     {"FreeBuildChapterTaskPicture", openChapterPicture, "", 5},
     {"QuestNewPopUpView", openQuestGroups},
     {"QuestRewardPopView",

@@ -1,25 +1,25 @@
 #include "AcceleratePropsView.h"
-#include "Ext/GUI/screenOwner.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/CCTableViewTouchVQCell.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
-#include "controller/items/ToolController.h"
 #include "controller/city/cityNotices.h"
+#include "controller/items/ToolController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/store/VipUtil.h"
+#include "view/alliance/alliance.h"
 #include "view/hud/hudCalls.h"
 #include "view/kit/parts.h"
-#include "view/alliance/alliance.h"
 
 using SpeedUpView = AcceleratePropsView;
 
@@ -53,24 +53,12 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = AcceleratePropsCell;
-        static constexpr Binding<W> table[] = {BIND(m_picNode),
-                                               BIND(m_buyNode),
-                                               BIND(m_inBtnGoldNum),
-                                               BIND(m_numLabel),
-                                               BIND(m_nameLabel),
-                                               BIND(m_des2Label),
-                                               BIND(m_useBtn),
-                                               BIND(m_buyBtn),
-                                               BIND(m_statusSpr),
-                                               BIND(m_diamond),
-                                               BIND(m_goldKuang),
-                                               BIND(m_titleBg),
-                                               BIND(m_textLabel),
-                                               BIND(m_showTime1),
-
-                                               BIND(m_particleNode),
-                                               {"onClickBuyBtn", &W::onBuyToolClick},
-                                               {"onClickUseBtn", &W::onUseClick}};
+        BIND_MEMBERS(m_picNode, m_buyNode, m_inBtnGoldNum, m_numLabel, m_nameLabel, m_des2Label, m_useBtn, m_buyBtn, m_statusSpr,
+                     m_diamond, m_goldKuang, m_titleBg, m_textLabel, m_showTime1, m_particleNode);
+        static constexpr Binding<W> table[] = {
+            {"onClickBuyBtn", &W::onBuyToolClick},
+            {"onClickUseBtn", &W::onUseClick},
+        };
         layout.bind(*this, table);
     }
     void showOffer(int quality, const char* picture, const char* name, const std::string& description, const char* button);
@@ -153,11 +141,7 @@ void AcceleratePropsCell::onBuyToolClick() {
 
 using Rows = ListOf<AcceleratePropsCell>;
 
-void AcceleratePropsView::bindLayout(const Layout& layout) {
-    using W = AcceleratePropsView;
-    static constexpr Binding<W> table[] = {BIND(m_infoList), BIND(m_progrossBar), BIND(m_timeText), BIND(m_barParticle)};
-    layout.bind(*this, table);
-}
+void AcceleratePropsView::bindLayout(const Layout& layout) { BIND_MEMBERS(m_infoList, m_progrossBar, m_timeText, m_barParticle); }
 
 bool AcceleratePropsView::init(int kind, int buildingKey, int qid) {
     if (!load("AcceleratePropsView", {common(18), itemIcons()})) return false;
@@ -291,11 +275,7 @@ void AcceleratePropsView::finishForFree() {
 
 // --- the bubble
 
-void AccelerateFreeTips::bindLayout(const Layout& layout) {
-    using W = AccelerateFreeTips;
-    static constexpr Binding<W> table[] = {BIND(m_touch_node), BIND(m_vipIcon), BIND(m_shuoming)};
-    layout.bind(*this, table);
-}
+void AccelerateFreeTips::bindLayout(const Layout& layout) { BIND_MEMBERS(m_touch_node, m_vipIcon, m_shuoming); }
 
 bool AccelerateFreeTips::init() {
     if (!load("AccelerateTip")) return false;

@@ -1,6 +1,4 @@
 #include "BuildQueueCell.h"
-#include "Ext/utils/written.h"
-#include "Ext/tell.h"
 #include "AcceleratePropsView.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
@@ -10,13 +8,15 @@
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "HireWorkerView.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/platform/GATrackingController.h"
-#include "controller/queue/QueueController.h"
-#include "controller/platform/SoundController.h"
-#include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
+#include "controller/items/ToolController.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/platform/SoundController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
@@ -38,12 +38,8 @@ BuildQueueCell::BuildQueueCell() = default;
 BuildQueueCell::~BuildQueueCell() { std::erase(s_onScreen, this); }
 
 void BuildQueueCell::bindLayout(const Layout& layout) {
-    using W = BuildQueueCell;
-    static constexpr Binding<W> table[] = {BIND(m_Snode),     BIND(m_iconNode),     BIND(m_touchNode),  BIND(m_particleNode),
-                                           BIND(m_timeLabel), BIND(m_btnSprite),    BIND(m_btnText),    BIND(m_info2Node),
-                                           BIND(m_hand2BG1),  BIND(m_hand2BG3),     BIND(m_hand2Label), BIND(m_hand3Label),
-                                           BIND(m_info3Node), BIND(m_vipInfoLabel), BIND(m_touchInfo3)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_Snode, m_iconNode, m_touchNode, m_particleNode, m_timeLabel, m_btnSprite, m_btnText, m_info2Node, m_hand2BG1,
+                 m_hand2BG3, m_hand2Label, m_hand3Label, m_info3Node, m_vipInfoLabel, m_touchInfo3);
 }
 
 bool BuildQueueCell::init(int qid) {
@@ -166,8 +162,7 @@ void BuildQueueCell::unfoldForLocked() {
     if (!first || std::exchange(m_firstSeen, first->m_currState) == first->m_currState) return;
     if (m_firstSeen == kWorking) {
         setVisible(true);
-        if (tools().isHaveToolByID(itemIds::kSecondBuilder) && !std::exchange(queues().hireCardMentioned, true))
-            showBubble(10);
+        if (tools().isHaveToolByID(itemIds::kSecondBuilder) && !std::exchange(queues().hireCardMentioned, true)) showBubble(10);
     }
     if (m_firstSeen == kIdle || m_firstSeen == kWorking) postNotification(kUnfold);
 }

@@ -1,6 +1,6 @@
 #include "HireWorkerView.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
@@ -8,11 +8,7 @@
 #include "records/data.h"
 
 void HireWorkerView::bindLayout(const Layout& layout) {
-    using W = HireWorkerView;
-    static constexpr Binding<W> table[] = {
-        BIND(m_sprBG),         BIND(m_labWorkTime),          BIND(m_labUseDiamondCost), BIND(m_btnUseCard),
-        BIND(m_btnUseDiamond), BIND(onBtnUseDiamondClicked), BIND(onBtnUseCardClicked)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_sprBG, m_labWorkTime, m_labUseDiamondCost, m_btnUseCard, m_btnUseDiamond, onBtnUseDiamondClicked, onBtnUseCardClicked);
 }
 
 bool HireWorkerView::init(std::function<void()> onRent) {

@@ -1,13 +1,13 @@
 // The reader of a battle.
-#include "Ext/utils/written.h"
 #include "Ext/tell.h"
+#include "Ext/utils/written.h"
+#include "MailBattleDetailNew.h"
 #include "battleCells.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-#include "records/marches/worldGrid.h"
 #include "records/mail/mailContents.h"
-#include "MailBattleDetailNew.h"
+#include "records/marches/worldGrid.h"
 #include "reportRows.h"
 #include "reportWindows.h"
 

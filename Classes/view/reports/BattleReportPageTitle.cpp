@@ -23,7 +23,10 @@ bool BattleReportPageTitle::init(const BattleReport& report, ReportColumn& colum
     for (int i = 0; i < ReportRow::figureCount; ++i) TapArea::over(boxes[i], [this, i] { toggle(i); });
     m_tabs.use({m_attrPage, m_detailPage, m_dataPage}, [this](int page) { openPage(page); });
     m_attrPage->setVisible(m_attrHeight > 0);
-    if (m_attrHeight == 0) m_dataPage->setPositionX(m_detailPage->getPositionX()), m_detailPage->setPosition(m_attrPage->getPosition());
+    if (m_attrHeight == 0) {
+        m_dataPage->setPositionX(m_detailPage->getPositionX());
+        m_detailPage->setPosition(m_attrPage->getPosition());
+    }
     m_tabs.select(m_attrHeight > 0 ? kAttributes : kDetails);
     m_sight.every(0.02f, [this] { showPartiesInSight(); });
     return true;
@@ -40,7 +43,10 @@ void BattleReportPageTitle::openPage(int page) {
     m_histogramSubNode->setVisible(page == kData);
     m_tipNode->setVisible(page == kDetails);
     for (MailBattleDetailNew*& block : m_blocks)
-        if (block) block->removeFromParent(), block = nullptr;
+        if (block) {
+            block->removeFromParent();
+            block = nullptr;
+        }
     showPartiesInSight();
 }
 

@@ -5,12 +5,12 @@
 #include "engine/base/convert.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/lord/GeneralInfo.h"
 #include "records/mail/mailContents.h"
 #include "records/marches/worldGrid.h"
 #include "reportRows.h"
 #include "reportWindows.h"
 #include "troopRows.h"
-#include "records/lord/GeneralInfo.h"
 #include "view/lord/lord.h"
 
 namespace {
@@ -58,8 +58,16 @@ Node* heroRow(const Dictionary& lord) {
 
 void addResources(DetectBgCell& section, const Dictionary& seen) {
     const Dictionary& stores = partOf(seen, "resource");
-    constexpr std::pair<const char*, int> kinds[] = {{"exp", 6},  {"power", 9},  {"wood", 0},  {"stone", 1},    {"iron", 2},
-                                                     {"food", 3}, {"silver", 4}, {"chip", 12}, {"diamond", 13}, {"gold", 5}};
+    constexpr std::pair<const char*, int> kinds[] = {{"exp", 6},
+                                                     {"power", 9},
+                                                     {"wood", 0},
+                                                     {"stone", 1},
+                                                     {"iron", 2},
+                                                     {"food", 3},
+                                                     {"silver", 4},
+                                                     {"chip", 12},
+                                                     {"diamond", 13},
+                                                     {"gold", 5}};
     section.setTitle("", lang("114126"), "+ " + lang("114127"));
     for (const auto& [key, type] : kinds) {
         if (!stores.has(key)) continue;
@@ -71,7 +79,8 @@ void addResources(DetectBgCell& section, const Dictionary& seen) {
 
 void addWall(DetectBgCell& section, const Dictionary& seen) {
     const Dictionary& stores = partOf(seen, "resource");
-    section.setNumTitle(lang("102206"), written::count(stores.getLong("cityDefValue")) + "/" + written::count(stores.getLong("cityDefMax")));
+    section.setNumTitle(lang("102206"),
+                        written::count(stores.getLong("cityDefValue")) + "/" + written::count(stores.getLong("cityDefMax")));
 }
 
 void addDefence(DetectBgCell& section, const Dictionary& seen) {
@@ -89,7 +98,10 @@ void addHelpers(DetectBgCell& section, const Dictionary& seen) {
     long long total = 0;
     bool isGuess = false;
     for (size_t i = 0; armies && i < armies->count(); ++i)
-        eachDictionary(armies->getArray(i), [&](const Dictionary& army) { total += army.getLong("count"), isGuess = isAbout(army); });
+        eachDictionary(armies->getArray(i), [&](const Dictionary& army) {
+            total += army.getLong("count");
+            isGuess = isAbout(army);
+        });
     section.setNumTitle(lang("105531"), about ? totalOf(*about) : countText(total, isGuess));
     for (size_t i = 0; lords && i < lords->count(); ++i) {
         const Dictionary* lord = lords->getDictionary(i);
@@ -147,8 +159,9 @@ void addAbilities(DetectBgCell& section, const Dictionary& seen) {
     lord->set("uuid", "scouted");  // skills that belong to nobody are locked
     lord->setObject(seen.getArray("ability"), "ability");
     const CCSafeObject<GeneralInfo> general = GeneralInfo::create(*lord);
-    addKnowledge(section, seen.getArray("ability"),
-                 [general](const std::string& id) -> Tapped { return [general, id] { openSkillTree(general, id); }; });
+    addKnowledge(section, seen.getArray("ability"), [general](const std::string& id) -> Tapped {
+        return [general, id] { openSkillTree(general, id); };
+    });
 }
 
 struct ScoutSection {

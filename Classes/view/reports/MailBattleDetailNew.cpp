@@ -12,8 +12,10 @@ bool MailBattleDetailNew::init(const ReportParty& party) {
 
     m_noSkillTxt->setString(lang("199009"));
     m_noSkillTxt->setVisible(party.buffs.empty());
-    m_buffs.make(m_infoNode, {DetailBuffSkillCell::kSide, DetailBuffSkillCell::kSide},
-                 [this, buffs = party.buffs](int index) { showBuff(buffs[index]); }, {.horizontal = true});
+    m_buffs.make(m_infoNode,
+                 {DetailBuffSkillCell::kSide, DetailBuffSkillCell::kSide},
+                 [this, buffs = party.buffs](int index) { showBuff(buffs[index]); },
+                 {.horizontal = true});
     m_buffs.show(party.buffs);
     m_buffDetailNode->setVisible(false);
     TapArea::over(m_buffDetailNode, [this] { closeBuff(); });
@@ -50,6 +52,7 @@ void MailBattleDetailNew::showOverViewInfo() {
 
 void MailBattleDetailNew::showHistogram(const ShownFigures& shown, long long full) {
     m_columnsNode->setVisible(false);
-    fillRows(m_rowNode, m_rows,
-             [&](const ReportRow& row, bool isStriped) { return DetailBattlePercentCell::create(row, isStriped, shown, full); });
+    fillRows(m_rowNode, m_rows, [&](const ReportRow& row, bool isStriped) {
+        return DetailBattlePercentCell::create(row, isStriped, shown, full);
+    });
 }

@@ -1,7 +1,7 @@
 #include "ReportCard.h"
+#include "Ext/QJCommonUtils.h"
 #include "Ext/utils/written.h"
 #include "battleCells.h"
-#include "Ext/QJCommonUtils.h"
 #include "controller/mail/MailController.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
@@ -284,11 +284,15 @@ ReportCardData cardOf(const MailMissileInfo& strike, MailGroupInfo& group) {
     for (const std::string& key : CCCommonUtils::splitString(getBattleResultDialog(strike), ";"))
         if (hasText(key)) card.lines.push_back(textLine(lang(key), 60));
     const Rewards lost = amountsOf(strike.reward);
-    for (Reward reward : lost) reward.count = -std::abs(reward.count), card.lines.push_back(rewardLine(reward));
+    for (Reward reward : lost) {
+        reward.count = -std::abs(reward.count);
+        card.lines.push_back(rewardLine(reward));
+    }
     if (!lost.empty())
         card.lines.push_back(
             {RewardLine::kHeight, [chips = strike.delChip] { return TextRow::create(lang("report_chips"), written::count(-chips)); }});
     if (strike.delCityDef > 0)
-        card.lines.push_back({TextRow::kHeight, [wall = strike.delCityDef] { return TextRow::create(lang("102206"), written::count(-wall)); }});
+        card.lines.push_back(
+            {TextRow::kHeight, [wall = strike.delCityDef] { return TextRow::create(lang("102206"), written::count(-wall)); }});
     return card;
 }

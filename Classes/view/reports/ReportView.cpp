@@ -1,21 +1,17 @@
 #include "ReportView.h"
 #include "Ext/tell.h"
-#include "reportRows.h"
 #include "commands/chat/ChatCommands.h"
 #include "controller/world/WorldMap.h"
 #include "records/alliance/AllianceRecords.h"
 #include "records/data.h"
 #include "records/mail/mailContents.h"
+#include "reportRows.h"
 #include "view/lord/lord.h"
 
 void ReportView::bindCommon(const Layout& layout) {
     MailWindow::bindCommon(layout);
-    using W = ReportView;
-    static constexpr Binding<W> table[] = {BIND(m_listContainer),  BIND(m_downNode), BIND(m_upNode),        BIND(m_battlePicNode),
-                                           BIND(m_posBG),          BIND(m_upTitle),  BIND(m_attackText),    BIND(m_mailTitle),
-                                           BIND(m_posText),        BIND(m_shareBtn), BIND(m_shareWorldBtn), BIND(onShareClick),
-                                           BIND(onShareWorldClick)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_listContainer, m_downNode, m_upNode, m_battlePicNode, m_posBG, m_upTitle, m_attackText, m_mailTitle, m_posText,
+                 m_shareBtn, m_shareWorldBtn, onShareClick, onShareWorldClick);
 }
 
 void ReportView::refreshContent() {

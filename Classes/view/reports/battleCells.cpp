@@ -1,11 +1,11 @@
 #include "battleCells.h"
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
-#include "reportRows.h"
 #include "engine/base/convert.h"
 #include "engine/scene/progress.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "reportRows.h"
 
 std::string percentOf(long long part, long long whole) {
     return fmt::format("{:.1f}%", whole > 0 ? double(part) * 100 / double(whole) : 0.);
@@ -44,9 +44,12 @@ bool PlayerInfoCell_New::init(const MailInfo& mail, const ReportSide& side, cons
         CCLabelVQ *caption, *number;
         const char* key;
         long long amount;
-    } figures[] = {{m_surplusText, m_surplusNumText, "114113", side.standing}, {m_killText, m_killNumText, "105543", side.kills},
-                   {m_loseText, m_loseNumText, style.lossesKey, side.dead},    {m_woundedText, m_woundedNumText, "105545", side.wounded},
-                   {m_trapLossTxt, m_trapLossNum, "105555", side.trapsLost},   {m_woundedText2, m_woundedNumText2, "190039", side.rescued}};
+    } figures[] = {{m_surplusText, m_surplusNumText, "114113", side.standing},
+                   {m_killText, m_killNumText, "105543", side.kills},
+                   {m_loseText, m_loseNumText, style.lossesKey, side.dead},
+                   {m_woundedText, m_woundedNumText, "105545", side.wounded},
+                   {m_trapLossTxt, m_trapLossNum, "105555", side.trapsLost},
+                   {m_woundedText2, m_woundedNumText2, "190039", side.rescued}};
     // What neither side can have is left out, and the others take its room.
     const float rows = 4.f + float(side.hasTraps) + float(side.rescued > 0), step = 144 / rows;
     float y = 154 - step / 2 - 13;
@@ -54,7 +57,10 @@ bool PlayerInfoCell_New::init(const MailInfo& mail, const ReportSide& side, cons
         caption->setString(lang(key));
         number->setString(written::count(amount));
         const bool isShown = caption == m_trapLossTxt ? side.hasTraps && !side.attacks : caption != m_woundedText2 || side.rescued > 0;
-        if (Node* row = caption->getParent()) row->setVisible(isShown), row->setPositionY(y);
+        if (Node* row = caption->getParent()) {
+            row->setVisible(isShown);
+            row->setPositionY(y);
+        }
         if (isShown) y -= step;
     }
     m_bossNode->setVisible(side.isNpc());
@@ -130,7 +136,9 @@ DetectBgCell* lootSection(const MailInfo& mail) {
         Node* picture = Node::create();
         icon(picture, rewardPicture(reward), 62);
         ring->addChild(picture);
-        addText(ring, "m_loot" + std::to_string(i), {0, -72},
+        addText(ring,
+                "m_loot" + std::to_string(i),
+                {0, -72},
                 {.font = 22, .color = amount < 0 ? palette::red : palette::green, .anchor = 0.5f, .max = step - 10})
             ->setString(amount ? written::count(amount) : rewardName(reward));
         row->addChild(ring);

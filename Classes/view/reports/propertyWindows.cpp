@@ -1,8 +1,8 @@
 // What the signs of a battle's attributes mean, and for game masters the fight's own figures.
-#include "Ext/tell.h"
-#include "battleCells.h"
 #include "Ext/CCDevice.h"
 #include "Ext/LocalController.h"
+#include "Ext/tell.h"
+#include "battleCells.h"
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "records/fillRecord.h"
@@ -98,7 +98,8 @@ public:
     using PropertyWindow::init;
     bool init(const EffectValues& attacker, const EffectValues& defender) {
         if (!loadColumn(lang("102271"))) return false;
-        m_attText = effectText(attacker), m_defText = effectText(defender);
+        m_attText = effectText(attacker);
+        m_defText = effectText(defender);
         auto* copy = ControlButton::create(CCLoadSprite::createScale9Sprite("btn_blue.png"));
         copy->setName("m_copyBtn");
         copy->setPreferredSize({180, 60});

@@ -11,8 +11,10 @@ struct ReportListKind {
     bool tellsChannel = false;  // which list is on screen
 };
 constexpr ReportListKind reportListKinds[] = {
-    {mailType::gathering, "105516", "Mail_caiji.png", "resource"},      {mailType::resourceHelp, "114121", "Mail_caiji.png", ""},
-    {mailType::hunt, "103715", "Mail_monster.png", "monster"},          {mailType::battle, "133053", "Mail_monster.png", "knight", true},
+    {mailType::gathering, "105516", "Mail_caiji.png", "resource"},
+    {mailType::resourceHelp, "114121", "Mail_caiji.png", ""},
+    {mailType::hunt, "103715", "Mail_monster.png", "monster"},
+    {mailType::battle, "133053", "Mail_monster.png", "knight", true},
     {mailType::missile, "109516", "Mail_missile.png", "missile", true},
 };
 
@@ -36,7 +38,9 @@ protected:
         showEventPicture(m_battlePicNode, m_kind->picture, 600);
         m_titleText->setString(lang(m_kind->title));
         m_list.make(
-            m_infoList, {640, 400}, nullptr,
+            m_infoList,
+            {640, 400},
+            nullptr,
             {.lengthOf = [this](int index) { return m_lengths[index]; }, .more = [this] { askForMore(); }, .empty = "report_empty"});
         for (const char* name : {"mailListAdd", "mailListChange"}) m_observers.onAny(name, [this](Ref*) { refresh(); });
         m_observers.onAny("mailListDelete", [this](Ref*) {

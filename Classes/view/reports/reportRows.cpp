@@ -93,7 +93,8 @@ MailItemCell* MailItemCell::create(const std::string& name, const std::string& p
 
 PictureRow* DetectGeneralInfoCell::create(const Dictionary& general) {
     const std::string id = general.getString("genId");
-    return PictureRow::create(CCCommonUtils::getPropById(id, "pic") + ".png", CCCommonUtils::getNameById(id),
+    return PictureRow::create(CCCommonUtils::getPropById(id, "pic") + ".png",
+                              CCCommonUtils::getNameById(id),
                               general.has("num") ? written::count(general.getLong("num")) : lang("102272", general.getInt("level")),
                               CCCommonUtils::getToolBgByColor(toInt(CCCommonUtils::getPropById(id, "color"))));
 }

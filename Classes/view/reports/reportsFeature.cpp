@@ -1,17 +1,23 @@
 // How reports plug in: the windows of their kinds of mail.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
+#include "battleCells.h"
 #include "controller/Features.h"
 #include "controller/mail/MailController.h"
 #include "records/mail/MailGroups.h"
-#include "battleCells.h"
 #include "reportWindows.h"
 #include "view/mail/sampleMail.h"
 
 constexpr MailWindowRow reportMailWindows[] = {
-    {mailType::battle, makeBattleReport},    {mailType::scouted, makeScoutReport},  {mailType::scouting, makeScoutReport},
-    {mailType::camp, makeCampReport},        {mailType::worldBoss, makeBossReport}, {mailType::gathering, makeHarvestList},
-    {mailType::resourceHelp, makeGoodsList}, {mailType::hunt, makeHuntList},        {mailType::missile, makeMissileList},
+    {mailType::battle, makeBattleReport},
+    {mailType::scouted, makeScoutReport},
+    {mailType::scouting, makeScoutReport},
+    {mailType::camp, makeCampReport},
+    {mailType::worldBoss, makeBossReport},
+    {mailType::gathering, makeHarvestList},
+    {mailType::resourceHelp, makeGoodsList},
+    {mailType::hunt, makeHuntList},
+    {mailType::missile, makeMissileList},
 };
 
 // --- samples
@@ -22,8 +28,12 @@ static PopupBaseView* openSampleHarvest() {
     if (!harvests || harvests->reports.empty()) return nullptr;
     const MailResourceInfo& harvest = *harvests->reports.front();
     const CCSafeObject<MailInfo> mail = MailInfo::create();
-    mail->uid = harvest.uid, mail->type = harvest.type, mail->createTime = harvest.createTime;
-    mail->reward = harvest.reward, mail->level = harvest.level, mail->pointId = harvest.pointId;
+    mail->uid = harvest.uid;
+    mail->type = harvest.type;
+    mail->createTime = harvest.createTime;
+    mail->reward = harvest.reward;
+    mail->level = harvest.level;
+    mail->pointId = harvest.pointId;
     mail->isReadContent = true;
     return asPanel(makeSingleHarvest(*mail));
 }

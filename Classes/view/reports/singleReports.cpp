@@ -27,7 +27,8 @@ private:
         const Vec2 place = mailContents::pointOf(m_info->occupyPointId);
         const bool isEmpty = isCamp() && m_info->isReadContent && !m_info->occupyUser && (!m_info->arms || !m_info->arms->count());
         showEvent(
-            isCamp() ? "Mail_zhaying_succeed.png" : "Mail_darksoil.png", lang("105536"),
+            isCamp() ? "Mail_zhaying_succeed.png" : "Mail_darksoil.png",
+            lang("105536"),
             isEmpty ? lang("105588") : lang(mailContents::byPlace(*m_info, "105712", "105713", "105538"), "", int(place.x), int(place.y)));
         showPlace("", m_info->occupyPointId);
     }
@@ -91,9 +92,12 @@ private:
         addNote(lang("137455", mailContents::bossLeaderOf(*m_info)));
         PlayerHead::in(m_picNode, faceOf(&own), 80);
         m_nameTxt->setString(own.getString("name"));
-        m_killTxt->setString(lang("105543")), m_killCountTxt->setString(percentOf(part.getLong("kill"), life));
-        m_deadTxt->setString(lang("105544")), m_deadCountTxt->setString(written::count(part.getLong("dead")));
-        m_woundTxt->setString(lang("105545")), m_woundCountTxt->setString(written::count(part.getLong("hurt")));
+        m_killTxt->setString(lang("105543"));
+        m_killCountTxt->setString(percentOf(part.getLong("kill"), life));
+        m_deadTxt->setString(lang("105544"));
+        m_deadCountTxt->setString(written::count(part.getLong("dead")));
+        m_woundTxt->setString(lang("105545"));
+        m_woundCountTxt->setString(written::count(part.getLong("hurt")));
         m_column.add(m_leftNode, 8);
     }
 

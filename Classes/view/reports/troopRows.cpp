@@ -26,7 +26,8 @@ bool DetailBattleCellCCBNew::init(const ReportRow& row, bool isStriped) {
     if (!load("DetailArmyCell")) return false;
     m_titleBG->setVisible(isStriped);
     const std::array labels = {m_numTxt, m_killTxt, m_lostTxt, m_hurtTxt};
-    for (int i = 0; i < ReportRow::figureCount; ++i) labels[i]->setString(row.has(ReportRow::Figure(i)) ? written::count(row.figures[i]) : "~");
+    for (int i = 0; i < ReportRow::figureCount; ++i)
+        labels[i]->setString(row.has(ReportRow::Figure(i)) ? written::count(row.figures[i]) : "~");
     showUnit(row, m_picHead, m_levelSprNode, m_nameTxt);
     return true;
 }

@@ -83,9 +83,7 @@ private:
     };
 
     void bindLayout(const Layout& layout) override {
-        using W = ScienceListViewItem;
-        static constexpr Binding<W> table[] = {BIND(m_teacher), BIND(m_redBg), BIND(m_hintText), BIND(m_white_2)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_teacher, m_redBg, m_hintText, m_white_2);
         for (int number = 1; Place & place : m_places) {
             const auto name = [&](const char* pattern) { return fmt::format(fmt::runtime(pattern), number); };
             const auto node = [&](const char* pattern) { return numberedMember<Node>(layout, name(pattern)); };
@@ -146,7 +144,10 @@ public:
         if (force || (slot != 0 && !justClose)) return openTree(fieldInSlot(slot), -1, -1);
         callLater(live([] { popups().goBackPopupView(); }));
     }
-    bool onBackKey() override { return playClose(0, true, false), true; }
+    bool onBackKey() override {
+        playClose(0, true, false);
+        return true;
+    }
     Node* getGuideNode(int fieldId) const { return m_ready && !m_items.empty() ? m_items[0]->getGuideNode(fieldId) : nullptr; }
 
 private:

@@ -1,10 +1,10 @@
 #include "ScienceListViewEx.h"
-#include "Ext/utils/written.h"
-#include "Ext/tell.h"
 #include "Ext/CCAsyncTask.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
@@ -128,16 +128,15 @@ private:
 void openResearch(int instituteId) { openPanel(ScienceListViewEx::create(instituteId)); }
 
 void ScienceListViewEx::bindLayout(const Layout& layout) {
-    using W = ScienceListViewEx;
-    static constexpr Binding<W> table[] = {BIND(m_infoList),      BIND(m_desLabel),     BIND(m_ResearchNode3), BIND(m_desNode),
-                                           BIND(m_des1),          BIND(m_laboratory),   BIND(m_des2),          BIND(m_des3),
-                                           BIND(OnDetailsClick2), BIND(OnDetailsClick3)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_infoList, m_desLabel, m_ResearchNode3, m_desNode, m_des1, m_laboratory, m_des2, m_des3, OnDetailsClick2,
+                 OnDetailsClick3);
     for (int number = 2; Panel & panel : m_panels) {
         const std::string suffix = std::to_string(number++);
         panel = {numberedMember<Node>(layout, "m_ResearchInsideNode" + suffix),
-                 numberedMember<CCLabelVQ>(layout, "m_ResearchName" + suffix), numberedMember<CCLabelVQ>(layout, "m_ResearchTips" + suffix),
-                 numberedMember<CCLabelVQ>(layout, "m_timeText" + suffix), numberedMember<Scale9Sprite>(layout, "m_progrossBar" + suffix)};
+                 numberedMember<CCLabelVQ>(layout, "m_ResearchName" + suffix),
+                 numberedMember<CCLabelVQ>(layout, "m_ResearchTips" + suffix),
+                 numberedMember<CCLabelVQ>(layout, "m_timeText" + suffix),
+                 numberedMember<Scale9Sprite>(layout, "m_progrossBar" + suffix)};
     }
 }
 

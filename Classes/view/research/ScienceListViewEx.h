@@ -1,7 +1,7 @@
 #pragma once
 // The institute's page: the fields as tiles, four to a row, and what is being researched. A panel.
-#include "researchParts.h"
 #include "engine/scene/nine_slice.h"
+#include "researchParts.h"
 
 class ScienceListViewItemEx;
 

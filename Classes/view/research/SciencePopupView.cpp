@@ -1,16 +1,16 @@
 #include "SciencePopupView.h"
-#include "Ext/tell.h"
-#include "records/data.h"
 #include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "controller/city/cityNotices.h"
 #include "controller/items/ToolController.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
+#include "records/data.h"
 #include "research.h"
 #include "view/queue/AcceleratePropsView.h"
 #include "view/store/store.h"
@@ -19,16 +19,10 @@
 void openSciencePopup(int scienceId, int instituteId) { openDialog(SciencePopupView::create(scienceId, instituteId)); }
 
 void SciencePopupView::bindLayout(const Layout& layout) {
-    using W = SciencePopupView;
-    static constexpr Binding<W> table[] = {
-        BIND(m_instantBtn),    BIND(m_upBtn),          BIND(m_jiasuBtn),         BIND(m_shalouImg),    BIND(m_picNode),
-        BIND(m_bar),           BIND(m_timeBar),        BIND(m_infoNode),         BIND(m_infoList),     BIND(m_timeBarNode),
-        BIND(m_bigBG),         BIND(m_smallBG),        BIND(m_btnNode),          BIND(m_headNode),     BIND(m_nextNode),
-        BIND(m_bigNode),       BIND(m_smallNode),      BIND(m_nameLabel),        BIND(m_desLabel),     BIND(m_aboutLabel),
-        BIND(m_barLabel),      BIND(m_curLabel),       BIND(m_nextLabel),        BIND(m_curNumLabel),  BIND(m_nextNumLabel),
-        BIND(m_btnMsgLabel),   BIND(m_inBtnGoldNum),   BIND(m_timeLabel),        BIND(m_timeLabel2),   BIND(m_maxMsgLabel),
-        BIND(onClickCloseBtn), BIND(onBtnTipsClicked), BIND(onResearchBtnClick), BIND(onInstantClick), BIND(onJiaSuBtnClick)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_instantBtn, m_upBtn, m_jiasuBtn, m_shalouImg, m_picNode, m_bar, m_timeBar, m_infoNode, m_infoList, m_timeBarNode,
+                 m_bigBG, m_smallBG, m_btnNode, m_headNode, m_nextNode, m_bigNode, m_smallNode, m_nameLabel, m_desLabel, m_aboutLabel,
+                 m_barLabel, m_curLabel, m_nextLabel, m_curNumLabel, m_nextNumLabel, m_btnMsgLabel, m_inBtnGoldNum, m_timeLabel,
+                 m_timeLabel2, m_maxMsgLabel, onClickCloseBtn, onBtnTipsClicked, onResearchBtnClick, onInstantClick, onJiaSuBtnClick);
 }
 
 bool SciencePopupView::init(int scienceId, int instituteId) {
@@ -42,8 +36,12 @@ bool SciencePopupView::init(int scienceId, int instituteId) {
     setTouchEnabled(true);
 
     m_observers.on("_science_close", [this] { closeSelf(); });
-    for (const char* name : {"city_resources_update", "msg_refreash_tool_data", scienceNotices::kFinished, scienceNotices::kChanged,
-                             scienceNotices::kScientist, cityNotices::kQueueRemoved})
+    for (const char* name : {"city_resources_update",
+                             "msg_refreash_tool_data",
+                             scienceNotices::kFinished,
+                             scienceNotices::kChanged,
+                             scienceNotices::kScientist,
+                             cityNotices::kQueueRemoved})
         m_observers.on(name, [this] { updateInfo(); });
     m_observers.on(cityNotices::kSpeedUpDone, [this] {
         m_speedsUp = false;
@@ -133,9 +131,8 @@ void SciencePopupView::showNeeds() {
 void SciencePopupView::arrange() {
     constexpr float kSmallerBy = 125;  // at the top
     const bool researches = m_mode == Mode::researching, isBig = !researches && m_mode != Mode::complete;
-    const bool hasItems = std::ranges::any_of(tools().getTools(), [](auto& entry) {
-        return entry.second.getCNT() > 0 && entry.second.speedsUp(AcceleratePropsView::kResearch);
-    });
+    const bool hasItems = std::ranges::any_of(
+        tools().getTools(), [](auto& entry) { return entry.second.getCNT() > 0 && entry.second.speedsUp(AcceleratePropsView::kResearch); });
     const bool offersGold = researches && !hasItems && !isFree();
     m_bigBG->setVisible(isBig);
     m_smallBG->setVisible(!isBig);
@@ -180,13 +177,13 @@ void SciencePopupView::onBtnTipsClicked() { openDialog(makeScienceInfoDetail(m_s
 
 void SciencePopupView::onResearchBtnClick() {
     if (m_mode == Mode::researching) {
-        YesNoDialog::showTime(lang("102283"), CallFunc::create(live([this] { onOKCostCD(); })), science().secondsLeft(),
-                              lang("104903").c_str(), false);
+        YesNoDialog::showTime(
+            lang("102283"), CallFunc::create(live([this] { onOKCostCD(); })), science().secondsLeft(), lang("104903").c_str(), false);
     } else if (queues().getScienceFreeNum() <= 0) {
         tell("102152");
     } else if (const auto [wood, stone, iron, food] = m_needs.missing; m_needs.missingGold > 0) {
-        openDialog(ConfirmDialogView::create(food, wood, iron, stone, 0, m_needs.missingGold, live([this] { lastResearch(); }),
-                                             lang("102314"), lang("121994")));
+        openDialog(ConfirmDialogView::create(
+            food, wood, iron, stone, 0, m_needs.missingGold, live([this] { lastResearch(); }), lang("102314"), lang("121994")));
     } else {
         lastResearch();
     }
@@ -202,8 +199,8 @@ void SciencePopupView::lastResearch() {
 
 void SciencePopupView::onInstantClick() {
     if (m_mode == Mode::researching) return ask("101320", [this] { onYesCancel(); });
-    YesNoDialog::showButtonAndGold(lang("102370"), CallFunc::create(live([this] { onOKInstantResearch(); })), lang("102102").c_str(),
-                                   m_needs.instantGold);
+    YesNoDialog::showButtonAndGold(
+        lang("102370"), CallFunc::create(live([this] { onOKInstantResearch(); })), lang("102102").c_str(), m_needs.instantGold);
 }
 
 void SciencePopupView::onOKInstantResearch() {

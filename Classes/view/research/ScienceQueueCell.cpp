@@ -1,20 +1,16 @@
 #include "ScienceQueueCell.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "controller/queue/QueueController.h"
 #include "controller/research/ScienceController.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/queue/AcceleratePropsView.h"
 
-void ScienceQueueCell::bindLayout(const Layout& layout) {
-    using W = ScienceQueueCell;
-    static constexpr Binding<W> table[] = {BIND(m_iconNode), BIND(m_Snode), BIND(m_touchNode), BIND(m_btnSprite), BIND(m_timeLabel)};
-    layout.bind(*this, table);
-}
+void ScienceQueueCell::bindLayout(const Layout& layout) { BIND_MEMBERS(m_iconNode, m_Snode, m_touchNode, m_btnSprite, m_timeLabel); }
 
 bool ScienceQueueCell::init(int qid) {
     if (!load("ScienceQueueCell", {scienceIcons()})) return false;

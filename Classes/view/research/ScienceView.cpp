@@ -74,7 +74,8 @@ public:
         hand->setName("science hand");
         hand->setAnchorPoint({0, 0});
         auto* swing = Sequence::create(MoveBy::create(0.5f, {30, 50}), MoveBy::create(0.5f, {-30, -50}));
-        hand->runAction(Sequence::create(Repeat::create(swing, opens ? 1 : 3), CallAction::create([this, opens] {
+        hand->runAction(Sequence::create(Repeat::create(swing, opens ? 1 : 3),
+                                         CallAction::create([this, opens] {
                                              if (opens) openPopup();
                                          }),
                                          RemoveSelf::create()));
@@ -112,8 +113,7 @@ private:
         if (Node* hand = m_picNode->getChildByTag(kHandTag)) hand->removeFromParent();
     }
     void openPopup() {
-        if (!dynamic_cast<ScienceView*>(popups().getCurrentPopupView()))
-            return;  // a tap was quicker than the hand
+        if (!dynamic_cast<ScienceView*>(popups().getCurrentPopupView())) return;  // a tap was quicker than the hand
         tellGuide(fmt::format("SC2_{}", m_scienceId));
         sounds().playEffects("ui_confirm");
         openSciencePopup(m_scienceId, m_buildingId);
@@ -142,11 +142,7 @@ void goToScience(int scienceId) {
     openPanel(ScienceView::create(institute ? institute : kInstituteOnItsSite, science->tab, ScienceView::kAtTop, -1, scienceId, true));
 }
 
-void ScienceView::bindLayout(const Layout& layout) {
-    using W = ScienceView;
-    static constexpr Binding<W> table[] = {BIND(m_infoList), BIND(m_desLabel), BIND(m_bottomNode), BIND(m_chiLun1), BIND(m_chiLun2)};
-    layout.bind(*this, table);
-}
+void ScienceView::bindLayout(const Layout& layout) { BIND_MEMBERS(m_infoList, m_desLabel, m_bottomNode, m_chiLun1, m_chiLun2); }
 
 bool ScienceView::init(int instituteId, int fieldId, int savedOffsetY, int focusId, int handId, bool handOpens) {
     if (!load("ScienceTreeView", {common(31), scienceIcons()})) return false;

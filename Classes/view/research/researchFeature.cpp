@@ -51,7 +51,8 @@ constexpr WindowRow researchWindows[] = {
     {"SciencePopupView.running", sampleSciencePopup<700100>, kResearchSample},
     {"ScienceUnLockGuide", [] { return openScienceGuide("700100;710200;720100"); }, kResearchSample},
     {"ScienceUnLockLimit", [] { return asDialog(makeScienceUnLockLimit(249911, nullptr)); }, kResearchSample},
-    {"ScienceView", [] { return asPanel(ScienceView::create(sampleInstitute(), 249901, ScienceView::kAtTop, -1, -1, true)); },
+    {"ScienceView",
+     [] { return asPanel(ScienceView::create(sampleInstitute(), 249901, ScienceView::kAtTop, -1, -1, true)); },
      kResearchSample},
 };
 

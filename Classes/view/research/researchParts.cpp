@@ -3,10 +3,10 @@
 #include "ScienceView.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
+#include "controller/quests/QuestController.h"
 #include "records/research/ScienceField.h"
 #include "research.h"
 #include "view/city/buildingTexts.h"
-#include "controller/quests/QuestController.h"
 
 bool isFirstResearchQuest() { return quests().isRecommended("2402502"); }
 

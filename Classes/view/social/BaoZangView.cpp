@@ -165,7 +165,10 @@ private:
         if (!m_hasCalled || m_callWasSent || !m_friends.isAnswered()) return;
         std::vector<std::string> uids, servers;
         for (const FBFriendInfo& each : m_friends.known())
-            if (!each.gUid.empty()) uids.push_back(each.gUid), servers.push_back(std::to_string(each.server));
+            if (!each.gUid.empty()) {
+                uids.push_back(each.gUid);
+                servers.push_back(std::to_string(each.server));
+            }
         m_callWasSent = true;
         (new FBMineCallHelpCommand(joined(uids, "|"), joined(servers, "|"), linkedOutsideName()))
             ->orElse(this, [this] { m_callWasSent = m_hasCalled = false; })
@@ -248,9 +251,14 @@ private:
         Sprite* number = CCLoadSprite::createSprite(pictureOfMultiple(multiple).c_str());
         number->setScale(15);
         m_boxEffectNode->addChild(number);
-        number->runAction(Sequence::create(ScaleTo::create(kGrowing, 1, 1.4f), ScaleTo::create(0.07f, 1, 0.8f),
-                                           ScaleTo::create(0.06f, 1, 1.3f), ScaleTo::create(0.15f, 1, 0.7f), ScaleTo::create(0.15f, 1, 1),
-                                           DelayTime::create(0.5f), FadeOut::create(0.5f), RemoveSelf::create()));
+        number->runAction(Sequence::create(ScaleTo::create(kGrowing, 1, 1.4f),
+                                           ScaleTo::create(0.07f, 1, 0.8f),
+                                           ScaleTo::create(0.06f, 1, 1.3f),
+                                           ScaleTo::create(0.15f, 1, 0.7f),
+                                           ScaleTo::create(0.15f, 1, 1),
+                                           DelayTime::create(0.5f),
+                                           FadeOut::create(0.5f),
+                                           RemoveSelf::create()));
         m_show.once(kGrowing, [this, multiple] {
             ParticleController::burst(m_boxEffectNode, "ScienceOut_", 8);
             if (multiple == 10)

@@ -125,12 +125,16 @@ public:
         const std::string uid = settings().getStringForKey("game_uid");
         if (uid.empty()) return CCCommonUtils::flyText("Data error...", palette::red);
         const std::string page = service::text("downloadBase") + "/nimbdownload.html?title%3Dnew%26value%3D" + uid;
-        const std::string link =
-            fmt::format("{}/?link={}&al=nimb://deeplink/new/{}&apn={}&isi={}&ibi={}&ius=nimb&ad=1", service::text("dynamicLinkBase"), page,
-                        uid, service::text("storePackage"), service::text("storeAppId"), service::text("storeBundleId"));
+        const std::string link = fmt::format("{}/?link={}&al=nimb://deeplink/new/{}&apn={}&isi={}&ibi={}&ius=nimb&ad=1",
+                                             service::text("dynamicLinkBase"),
+                                             page,
+                                             uid,
+                                             service::text("storePackage"),
+                                             service::text("storeAppId"),
+                                             service::text("storeBundleId"));
         data().supportViewOpened = true;
-        FBUtilies::fbPublishFeedDialog("", "Join us", "Let's play together", link, service::text("feedPictureBase") + "/qj/fbshare/fra.jpg",
-                                       0, "");
+        FBUtilies::fbPublishFeedDialog(
+            "", "Join us", "Let's play together", link, service::text("feedPictureBase") + "/qj/fbshare/fra.jpg", 0, "");
     }
     void onClickRecord() { openPanel(DeepLinkInviteView::create(m_invitees)); }
 
@@ -148,8 +152,12 @@ private:
         m_invitees.read(reply.getArray("inviters"));
         if (!reply.getString("uid").empty()) showInviter(reply.getString("name"));
         const auto number = [&](const char* key) { return std::to_string(reply.getInt(key)); };
-        m_rulesTxt->setString(lang("171229", number("directScore"), number("indirectScore"), number("goldDirectScore"),
-                                   PayController::getDollarText("1", ""), number("goldIndirectScore")));
+        m_rulesTxt->setString(lang("171229",
+                                   number("directScore"),
+                                   number("indirectScore"),
+                                   number("goldDirectScore"),
+                                   PayController::getDollarText("1", ""),
+                                   number("goldIndirectScore")));
     }
 
     void showInviter(const std::string& name) {  // "": he has none, and may enter a code

@@ -91,7 +91,9 @@ public:
         if (!load("FriendsListView", {common(6), common(23)})) return false;
         friends().m_inFriendsView = true;
         m_list.make(
-            m_listNode, {m_listNode->getContentSize().width, FriendsCell::kHeight}, [this](int index) { onTapped(index); },
+            m_listNode,
+            {m_listNode->getContentSize().width, FriendsCell::kHeight},
+            [this](int index) { onTapped(index); },
             {.lengthOf = [this](int index) { return m_rows[index].uid.empty() ? FriendsCell::kHeadingHeight : FriendsCell::kHeight; }});
         using namespace friendNotices;
         for (const char* name :

@@ -118,7 +118,11 @@ public:
         const int step = nextStep(m_claimed);
         (new InviteRewardCommand(step))
             ->busy(m_rewardBtn)
-            ->then(this, [this, step] { m_claimed = step, showTrack(); })
+            ->then(this,
+                   [this, step] {
+                       m_claimed = step;
+                       showTrack();
+                   })
             ->then([](const Dictionary& reply) { gcmRewards().retReward2(reply.getArray("reward"), true); })
             ->sendAndRelease();
     }
@@ -175,7 +179,8 @@ private:
     // --- what the invitees have brought
 
     void readInfo(const Dictionary& info) {
-        m_inviterUid = info.getString("uid"), m_inviterName = info.getString("name");
+        m_inviterUid = info.getString("uid");
+        m_inviterName = info.getString("name");
         m_hasInviter = !m_inviterUid.empty();
         m_mailBtn->setVisible(m_hasInviter);
         CCCommonUtils::setButtonTitle(m_mailBtn, lang("invite_write", m_inviterName));

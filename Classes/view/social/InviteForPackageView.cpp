@@ -1,8 +1,8 @@
 // A package that friends earn: so many of them must come into the game.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/written.h"
 #include "commands/social/InviteCommands.h"
 #include "controller/payment/PayController.h"
 #include "controller/platform/ECServiceNative.h"

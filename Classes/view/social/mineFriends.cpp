@@ -50,7 +50,10 @@ void MineFriends::make(Node* area, std::function<void()> invite) {
     m_list.make(area, {110, area->getContentSize().height}, nullptr, {.horizontal = true});
     m_observers.onAny("MFBFriendsList", [this](Ref* posted) { read(posted); });
     m_observers.on("msg_facebook_help_change", [this](Dictionary* call) {
-        if (FBFriendInfo* caller = find(call->getString("fId"))) caller->help = 1, show();
+        if (FBFriendInfo* caller = find(call->getString("fId"))) {
+            caller->help = 1;
+            show();
+        }
     });
     show();
 }

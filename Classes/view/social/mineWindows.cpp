@@ -1,10 +1,10 @@
 // The mine's other windows: who has helped, the older entry with the gold for linking an account, and the workers.
-#include "Ext/utils/written.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/timeUtils.h"
+#include "Ext/utils/written.h"
 #include "commands/social/MineCommands.h"
 #include "controller/social/FBUtilies.h"
 #include "controller/social/SocialController.h"
@@ -159,7 +159,11 @@ public:
         if (mine.isFull() && mine.restLeft() == 0)
             (new FBMineDigCommand)
                 ->busy(m_btnSend)
-                ->then(this, [this](const Dictionary& won) { openMineReward(won), refresh(); })
+                ->then(this,
+                       [this](const Dictionary& won) {
+                           openMineReward(won);
+                           refresh();
+                       })
                 ->orElse(this, [this] { refresh(); })
                 ->sendAndRelease();
         else if (mine.ownRestLeft() == 0) askForWorkers(true);

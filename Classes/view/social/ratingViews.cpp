@@ -13,8 +13,8 @@
 #include "controller/social/FBUtilies.h"
 #include "controller/social/sharing.h"
 #include "engine/base/convert.h"
-#include "records/data.h"
 #include "inviteParts.h"
+#include "records/data.h"
 #include "social.h"
 #include "socialWindows.h"
 #include "view/kit/kit.h"
@@ -237,8 +237,13 @@ public:
     void onRewardClick() {
         if (!FBUtilies::fbIsLogin()) return signIn(accountKind("fb"), this, [](const OutsideAccount&) {});  // and he presses again
         data().supportViewOpened = true;
-        FBUtilies::fbPublishFeedDialog(sharing::kPostName, lang("101214"), lang("101215"), data().updateDownloadUrl,
-                                       service::text("feedPictureBase") + "/gameicon200.png", 0, "");
+        FBUtilies::fbPublishFeedDialog(sharing::kPostName,
+                                       lang("101214"),
+                                       lang("101215"),
+                                       data().updateDownloadUrl,
+                                       service::text("feedPictureBase") + "/gameicon200.png",
+                                       0,
+                                       "");
     }
 
 private:
@@ -257,7 +262,10 @@ public:
     bool init() override {
         if (!load("BranchInviteView")) return false;
         m_desc->setString(lang("invite_link_rules", "\n"));
-        m_observers.on("BranchLinkUrl", [this] { sharing::keepLink(), refresh(); });
+        m_observers.on("BranchLinkUrl", [this] {
+            sharing::keepLink();
+            refresh();
+        });
         if (sharing::link().empty()) sharing::prepareLink();
         refresh();
         return true;

@@ -2,9 +2,9 @@
 #include "Ext/GUI/CCRichText.h"
 #include "Ext/GUI/LabelType.h"
 #include "Ext/GUI/VQSkeleton.h"
+#include "records/data.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
-#include "records/data.h"
 #include "stages.h"
 #include "view/kit/speaker.h"
 
@@ -20,7 +20,10 @@ public:
         return true;
     }
     void onShown() override { refreshWord(); }
-    bool onBackKey() override { return advance(), true; }
+    bool onBackKey() override {
+        advance();
+        return true;
+    }
 
 protected:
     void onRemoveAnimationPlayBack(bool keep) override {
@@ -48,7 +51,8 @@ private:
     void showSpeech(const std::string& text, bool highlights) {
         for (Node* old : {static_cast<Node*>(m_rich), m_richPlace.get()})
             if (old) old->removeFromParent();
-        m_rich = nullptr, m_richPlace = nullptr;
+        m_rich = nullptr;
+        m_richPlace = nullptr;
         m_contentText->stopAllActions();
         m_contentText->setVisible(!highlights);
         fitSpeech(m_txtNode, text);

@@ -1,7 +1,7 @@
 // The box of a stage: what is in it, and the way to open it.
 #include "controller/stages/TDGameController.h"
-#include "stages.h"
 #include "records/fillRecord.h"
+#include "stages.h"
 #include "view/kit/kit.h"
 
 class TDStageBoxGiftView : public PopupBaseView {

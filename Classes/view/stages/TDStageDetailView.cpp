@@ -6,8 +6,8 @@
 #include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "scene/stages/TDStageSelectScene.h"
-#include "stages.h"
 #include "stageWindows.h"
+#include "stages.h"
 #include "view/store/store.h"
 
 class TDStageDetailView : public PopupBaseView, public GuidedStageWindow {
@@ -51,7 +51,10 @@ private:
     }
 
     bool canBattle() {
-        if (stages().battlesLeft(m_stage) <= 0) return toast("190972"), false;
+        if (stages().battlesLeft(m_stage) <= 0) {
+            toast("190972");
+            return false;
+        }
         if (stages().hasEnergyFor(m_stage)) return true;
         ask("190970", [] { openEnergyItems(); });
         return false;

@@ -1,8 +1,8 @@
 #include "TDStageInfoView.h"
-#include "controller/heroes/QJHeroController.h"
-#include "controller/stages/TowerBattle.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/shorthands.h"
+#include "controller/heroes/QJHeroController.h"
+#include "controller/stages/TowerBattle.h"
 #include "engine/scene/actions.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
@@ -92,7 +92,8 @@ void TDStageInfoView::showMenu() {
         m_menuTitle->setString(lang("stage_pick_turret"));
         m_cards.show(m_scene->cards());
     } else {
-        m_menuTitle->setString(fmt::format("{} ({})", lang(heroConfig(turret.card.hero).name),
+        m_menuTitle->setString(fmt::format("{} ({})",
+                                           lang(heroConfig(turret.card.hero).name),
                                            isTop ? lang("stage_top_level") : lang("stage_kind_" + std::to_string(turret.card.kind))));
         if (!isTop)
             m_upgradeBtn->setTitleForState(fmt::format("{}  {}", lang("stage_upgrade"), TowerBattle::kPrices[turret.level]),
@@ -150,8 +151,8 @@ void TDStageInfoView::onSkillBtn(int skill) {
     showHintNode(lang(fmt::format("stage_skill_{}", kind.id)));  // there is time to read while it cools down
     const char* refusal = battle.coolingLeft(skill) > 0 ? "190983" : battle.charge() < kind.cost ? "190982" : nullptr;
     if (refusal)
-        return CCCommonUtils::flyTextOnParent(lang(refusal), this, {window().width / 2, window().height * 0.8f}, palette::bone,
-                                              "fly_hint_bg1.png");
+        return CCCommonUtils::flyTextOnParent(
+            lang(refusal), this, {window().width / 2, window().height * 0.8f}, palette::bone, "fly_hint_bg1.png");
     if (kind.isAimed()) arm(m_armed == skill ? -1 : skill);
     else m_scene->cast(skill, {});
 }

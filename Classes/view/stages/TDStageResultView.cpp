@@ -1,14 +1,14 @@
 // Ends a battle or a sweep: stars and gains, or how to do better.
 #include "Ext/GUI/ParticleController.h"
-#include "engine/base/random.h"
 #include "Ext/shorthands.h"
+#include "engine/base/random.h"
 #include "engine/scene/actions.h"
-#include "scene/stages/TDStageSelectScene.h"
 #include "scene/stages/TDDozizedoScene.h"
-#include "stages.h"
+#include "scene/stages/TDStageSelectScene.h"
 #include "stageWindows.h"
-#include "view/lord/lord.h"
+#include "stages.h"
 #include "view/heroes/heroes.h"
+#include "view/lord/lord.h"
 
 class TDStageResultView : public PopupBaseView {
 public:

@@ -3,10 +3,10 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/screenOwner.h"
-#include "controller/city/FunBuildController.h"
-#include "controller/troops/ArmyController.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/written.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
@@ -209,8 +209,8 @@ private:
     BIND_ALL(m_gotoType1, m_gotoType2, m_gotoType3, m_gotoType4, m_titleText1, m_titleText2, m_titleText3, m_titleText4, onGotoType1,
              onGotoType2, onGotoType3, onGotoType4);
     static int barracks(int kind) {
-        constexpr int types[] = {buildingTypes::kInfantryBarracks, buildingTypes::kVehicleFactory, buildingTypes::kGunneryRange,
-                                 buildingTypes::kZombiePens};
+        constexpr int types[] = {
+            buildingTypes::kInfantryBarracks, buildingTypes::kVehicleFactory, buildingTypes::kGunneryRange, buildingTypes::kZombiePens};
         return buildings().getMaxLvBuildByType(types[kind]);
     }
     void go(int kind) { openTraining(barracks(kind)); }

@@ -1,5 +1,4 @@
 // The city's defence: how a battle begins, what it paid, and how the city is repaired.
-#include "defence.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/screenOwner.h"
@@ -7,6 +6,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/stages/QHTDGameController.h"
+#include "defence.h"
 #include "engine/scene/actions.h"
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
@@ -23,8 +23,8 @@ public:
     bool init() override {
         if (!load("FightZombiesByNewMusicView2", {itemIcons()})) return false;
         constexpr const char* kPreview = "210031;1|210032;1|210033;1";
-        RewardGrid::in(m_infoList, itemRewardsOf(kPreview),
-                       {.size = 112, .gap = 22, .centred = true, .oneLine = true, .item = {.named = true}});
+        RewardGrid::in(
+            m_infoList, itemRewardsOf(kPreview), {.size = 112, .gap = 22, .centred = true, .oneLine = true, .item = {.named = true}});
         m_costLabel->setVisible(!cityDefenceGame().isFirst());
         m_costLabel->setString(fmt::format("{} {}", lang("stage_cost"), cityDefenceGame().energyNeeded()));
         m_costLabel->setColor(cityDefenceGame().hasStrength() ? palette::green : palette::red);

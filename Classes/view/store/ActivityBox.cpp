@@ -1,7 +1,7 @@
 // The small box in the HUD that stands for the best offer of the gold store.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "controller/lua/LuaController.h"
 #include "engine/base/convert.h"
 #include "offerViews.h"
@@ -33,18 +33,26 @@ private:
 
 bool ActivityBox::init(int kind, const std::string& id) {
     if (kind == kMonthCardBox && !CCCommonUtils::isBuyMonthCard("9007")) return load("ActivitiesNewMonth");
-    if (const GoldExchangeItem* random = kind == kRandomOfferBox ? scripting().getRandItem() : nullptr)
-        return scripting().createExchangeRandIcon(this, toString(*random), scriptsHave(*random)), true;
+    if (const GoldExchangeItem* random = kind == kRandomOfferBox ? scripting().getRandItem() : nullptr) {
+        scripting().createExchangeRandIcon(this, toString(*random), scriptsHave(*random));
+        return true;
+    }
     const GoldExchangeItem* offer = storeState().find(id);
     if (!offer || !isOpenSale(*offer)) offer = bestSaleOffer() ? bestSaleOffer() : cardToOffer();
     if (!offer) return false;
     m_packageId = offer->id;
-    if (scriptsHave(*offer)) return scripting().createExchangeIcon(this, toString(*offer)), true;
+    if (scriptsHave(*offer)) {
+        scripting().createExchangeIcon(this, toString(*offer));
+        return true;
+    }
     if (offer->popup_image != "newyear") {
         load("ActivitiesCoin");
         if (Node* sparks = ParticleController::createParticle("libao_1")) addChild(sparks, 1);
     }
-    if (offer->popup_image == "month") return showMonthTexts(), true;
+    if (offer->popup_image == "month") {
+        showMonthTexts();
+        return true;
+    }
     tick();
     m_tick.every(0.25f, [this] { tick(); });
     return true;

@@ -1,15 +1,15 @@
 // The city's buffs: the list of their kinds, and for one kind the items that start it.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/LocalController.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "commands/items/ItemCommands.h"
 #include "controller/city/FunBuildController.h"
-#include "engine/base/convert.h"
-#include "storeKit.h"
-#include "records/core/EffectState.h"
 #include "controller/troops/TroopsController.h"
+#include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "records/core/EffectState.h"
+#include "storeKit.h"
 
 namespace {
 constexpr int kMarchSizeStatus = 14, kResourceShieldStatus = 18, kSkinStatus = 100, kPrankStatus = 201, kFirstConfiguredStatus = 1000;

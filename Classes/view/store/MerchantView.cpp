@@ -91,8 +91,10 @@ void MerchantCell::setData() {
 void MerchantCell::playAnimation(float delay) {
     m_turning = true;
     stopAllActions();
-    runAction(Sequence::create(DelayTime::create(delay), CallAction::create([this] { play("1", [this] { m_turning = false; }); }),
-                               DelayTime::create(0.5f), CallAction::create([this] { setData(); })));
+    runAction(Sequence::create(DelayTime::create(delay),
+                               CallAction::create([this] { play("1", [this] { m_turning = false; }); }),
+                               DelayTime::create(0.5f),
+                               CallAction::create([this] { setData(); })));
 }
 
 void MerchantCell::onClickBuyBtn1() {
@@ -175,7 +177,8 @@ bool MerchantView::init() {
 void MerchantView::onShown() {
     if (m_dayEnd != nextDailyReset()) getHotItems(false);
     m_day.start([this](int left) { m_timeLeftText->setString(written::titled(lang("102164"), written::countdown(left))); },
-                data().changeTime(nextDailyReset()), [this] { onNewDay(); });
+                data().changeTime(nextDailyReset()),
+                [this] { onNewDay(); });
 }
 
 void MerchantView::onNewDay() {

@@ -1,5 +1,4 @@
 // The month card: what it brings, buying it and claiming its days; and its owner's switches for badge and bubble.
-#include "records/data.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/fireBorder.h"
@@ -11,6 +10,7 @@
 #include "controller/payment/PayController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "engine/base/log.h"
+#include "records/data.h"
 #include "records/payment/StoreState.h"
 #include "storeKit.h"
 
@@ -125,7 +125,10 @@ bool MonthCardMainView::init(int highlighted) {
     m_list.make(m_infoNode, {608, 124});
     m_list.scrollTo(showRows(), false);
     updateCtrlText();
-    m_observers.on("monthcard_refresh", [this] { showRows(), updateCtrlText(); });
+    m_observers.on("monthcard_refresh", [this] {
+        showRows();
+        updateCtrlText();
+    });
     return true;
 }
 
@@ -136,11 +139,15 @@ int MonthCardMainView::showRows() {
     Rewards gifts = itemRewardsOf(fmt::format("{}", fmt::join(card->firstItemIds, "|")));
     gifts.resize(std::min(gifts.size(), kMostGifts));
     int rows = 0, highlighted = -1;
-    if (!gifts.empty()) m_list.add<MonthCardArmsCell>(225, gifts), ++rows;
+    if (!gifts.empty()) {
+        m_list.add<MonthCardArmsCell>(225, gifts);
+        ++rows;
+    }
     for (int type : card->getShowList()) {
         if (type < 1 || type > int(std::size(welfares))) continue;
         if (type == m_highlighted) highlighted = rows;
-        m_list.add<MonthCardCell>(124, type, type == m_highlighted), ++rows;
+        m_list.add<MonthCardCell>(124, type, type == m_highlighted);
+        ++rows;
     }
     m_list.show();
     m_dividerSp->setVisible(gifts.empty());

@@ -29,18 +29,16 @@ private:
 };
 
 void ChestsDialog::bindCommon(const Layout& layout) {
-    using W = ChestsDialog;
-    static constexpr Binding<W> table[] = {BIND(m_touchNode), BIND(m_lblInfo),     BIND(m_keyNode),  BIND(m_picKey),   BIND(m_keyName),
-                                           BIND(m_needKey),   BIND(m_redKunag),    BIND(m_needBtn),  BIND(m_useBtn),   BIND(m_greyBtn),
-                                           BIND(m_useMax),    BIND(m_barNode),     BIND(m_editNode), BIND(onAddClick), BIND(onSubClick),
-                                           BIND(onUseClick),  BIND(onCreateClick), BIND(onMoreClick)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_touchNode, m_lblInfo, m_keyNode, m_picKey, m_keyName, m_needKey, m_redKunag, m_needBtn, m_useBtn, m_greyBtn, m_useMax,
+                 m_barNode, m_editNode, onAddClick, onSubClick, onUseClick, onCreateClick, onMoreClick);
 }
 
 void ChestsDialog::showChest(int chestId) {
     const ToolInfo& chest = toolOf(m_chestId = chestId);
-    if (const auto key = splitText(chest.extraMap.contains(1) ? std::string_view(chest.extraMap.at(1)) : "", ";"); key.size() >= 2)
-        m_keyId = toInt(key[0]), m_keysEach = toInt(key[1]);
+    if (const auto key = splitText(chest.extraMap.contains(1) ? std::string_view(chest.extraMap.at(1)) : "", ";"); key.size() >= 2) {
+        m_keyId = toInt(key[0]);
+        m_keysEach = toInt(key[1]);
+    }
     m_lblInfo->setString(chest.getName());
     m_useMax->setString("/" + written::count(chest.getCNT()));
     m_keyNode->setVisible(m_keysEach > 0);

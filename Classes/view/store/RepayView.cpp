@@ -63,7 +63,8 @@ private:
 bool RepayView::init() {
     if (repays().tiers.size() < 2 || !load("RepayView", {itemIcons(), equipIcons()})) return false;
     m_list.make(m_nodeRewards, {584, 155}, nullptr, {.lengthOf = [](int row) { return RepayCell::heightOf(row + 1); }});
-    m_timeLeft.start([this](int left) { m_lblTime->setString(lang("105805", written::countdown(left))); }, data().changeTime(repays().getEndTime()),
+    m_timeLeft.start([this](int left) { m_lblTime->setString(lang("105805", written::countdown(left))); },
+                     data().changeTime(repays().getEndTime()),
                      [this] {
                          closeSelf();
                          postNotification("repay.info.init");

@@ -1,11 +1,11 @@
 #include "StoreBagView.h"
-#include "Ext/utils/written.h"
-#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/utils/written.h"
 #include "engine/base/find.h"
 #include "engine/scene/actions.h"
+#include "records/data.h"
 #include "view/hud/UIComponent.h"
 
 constexpr float kBagRow = 156, kBagPanel = 204, kBagSlot = 132;
@@ -93,8 +93,9 @@ void StoreBagCell::showValidity(const ToolInfo& item) {
     m_leftTimeLabel->setVisible(isNewcomers);
     m_timeLabel->setVisible(expires);
     if (isNewcomers)
-        m_validity.start([this](int left) { m_leftTimeLabel->setString(left > 0 ? lang("170336", written::countdown(left)) : lang("170348")); },
-                         data().changeTime(player().regTime + data().getTeleportLimitTime() * 3600.));
+        m_validity.start(
+            [this](int left) { m_leftTimeLabel->setString(left > 0 ? lang("170336", written::countdown(left)) : lang("170348")); },
+            data().changeTime(player().regTime + data().getTeleportLimitTime() * 3600.));
     else if (expires)
         m_validity.start([this](int left) { m_timeLabel->setString(lang("170336", left > 0 ? written::countdown(left) : "0:0:0")); },
                          data().changeTime(item.vanishTime / 1000));
@@ -159,8 +160,8 @@ Node* StoreBagView::getGuideNode(const std::string& name) {
 void StoreBagView::refreshView() {
     constexpr int kLeastRows = 10;
     m_ids.clear();
-    std::ranges::copy_if(tools().bagList, std::back_inserter(m_ids),
-                         [](int id) { return toolOf(id).getCNT() > 0 && toolOf(id).isShow != 1; });
+    std::ranges::copy_if(
+        tools().bagList, std::back_inserter(m_ids), [](int id) { return toolOf(id).getCNT() > 0 && toolOf(id).isShow != 1; });
     std::ranges::stable_sort(m_ids, {}, [](int id) { return toolOf(id).orderNum; });
     if (indexIn(m_ids, tools().bagSelectedItemId) < 0) tools().bagSelectedItemId = 0;
     m_list->show(std::max(kLeastRows, (int(m_ids.size()) + kSlots - 1) / kSlots), [this](StoreBagCell* cell, int row) {
@@ -204,8 +205,8 @@ void StoreBagView::playUseEffect(int itemId) {
     ParticleController::burst(effect, "MallBagUse_", 3);
     if (toolOf(itemId).getCNT() > 0) picture->runAction(Sequence::create(ScaleTo::create(0.5f, 1.5f), ScaleTo::create(0.5f, 1)));
     else
-        picture->runAction(Sequence::create(ScaleTo::create(0.35f, 1.5f), ScaleTo::create(0.15f, 1.2f), ScaleTo::create(0.15f, 1.5f),
-                                            ScaleTo::create(0.35f, 0)));
+        picture->runAction(Sequence::create(
+            ScaleTo::create(0.35f, 1.5f), ScaleTo::create(0.15f, 1.2f), ScaleTo::create(0.15f, 1.5f), ScaleTo::create(0.35f, 0)));
     effect->runAction(callAfter(1, [this, effect] {
         refreshView();
         effect->removeFromParent();

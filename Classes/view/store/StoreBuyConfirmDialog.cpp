@@ -1,12 +1,12 @@
 // The question before every purchase. It sends nothing itself; when the caller's request has succeeded, the goods fly off.
-#include "Ext/tell.h"
-#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
+#include "records/data.h"
 #include "storeKit.h"
 #include "view/payment/paymentWindows.h"
 
@@ -136,8 +136,10 @@ void StoreBuyConfirmDialog::playBuyEffect() {
     m_sprBG->setVisible(false);
     m_nodeIcon->stopAllActions();
     m_nodeIcon->runAction(EaseExponentialOut::create(MoveTo::create(1, placeOf(m_sprBG))));
-    m_nodeIcon->runAction(Sequence::create(DelayTime::create(0.8f), CallAction::create([this] { showEffect(); }),
-                                           DelayTime::create(m_purchase.shrinksInPlace ? 0.2f : 0.7f), flight(),
+    m_nodeIcon->runAction(Sequence::create(DelayTime::create(0.8f),
+                                           CallAction::create([this] { showEffect(); }),
+                                           DelayTime::create(m_purchase.shrinksInPlace ? 0.2f : 0.7f),
+                                           flight(),
                                            CallAction::create([this] { closeSelf(); })));
 }
 

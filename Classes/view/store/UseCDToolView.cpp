@@ -1,7 +1,7 @@
 // Speeds one march up, by items that the player holds or buys. All windows close when the march has arrived.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "commands/marches/WorldCommands.h"
 #include "controller/marches/WorldController.h"
 #include "storeKit.h"
@@ -12,7 +12,9 @@ static CommandBase* speedUpMarch(const std::pair<std::string, int>& use) {
     const MarchInfo* march = world().getMarchInfo(uuid);
     if (!march) return nullptr;
     const bool asTeam = march->method == kRallyMarch && !march->team.empty() && march->state == kMarchGoing;
-    return (new WorldMarchSpeedUpCommand(asTeam ? march->team : uuid, toolOf(itemId).uuid))->sendAndRelease()->then(holding(itemId, tellItemUsed));
+    return (new WorldMarchSpeedUpCommand(asTeam ? march->team : uuid, toolOf(itemId).uuid))
+        ->sendAndRelease()
+        ->then(holding(itemId, tellItemUsed));
 }
 
 class UseCDToolView : public ItemListWindow {

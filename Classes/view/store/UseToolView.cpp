@@ -1,11 +1,11 @@
 // The items that complete one action, which a key names: held ones to use, the others to buy and use.
-#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/fireBorder.h"
+#include "Ext/utils/written.h"
+#include "commands/marches/WorldCommands.h"
 #include "engine/base/log.h"
 #include "records/store/VipUtil.h"
 #include "storeKit.h"
-#include "commands/marches/WorldCommands.h"
 
 namespace {
 struct Purpose;

@@ -1,12 +1,12 @@
 // The player's VIP standing, and a page for what each level gives.
-#include "Ext/utils/written.h"
-#include "records/data.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/utils/written.h"
 #include "VipStoreView.h"
 #include "engine/scene/actions.h"
+#include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "storeKit.h"
 

@@ -1,11 +1,11 @@
 #include "VipStoreView.h"
-#include "Ext/utils/written.h"
-#include "records/data.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/dailyReset.h"
+#include "Ext/utils/written.h"
 #include "controller/store/VipStoreController.h"
 #include "engine/base/convert.h"
+#include "records/data.h"
 #include "records/store/VipUtil.h"
 #include "storeKit.h"
 
@@ -93,10 +93,12 @@ void VipStoreView::refreshView() {
     m_vipLab1->setString(lang("170200", ""));
     m_vipPointLab->setString(written::count(player().vipActivePoint));
     m_vipGradeLab->setString(CC_ITOA(vipStore().storeLevel));
-    m_vipPointsInNeed->setString(vipStore().storeLevel < player().vipMaxLevel ? written::count(player().vipUpgradePoint) : lang("80170012"));
+    m_vipPointsInNeed->setString(vipStore().storeLevel < player().vipMaxLevel ? written::count(player().vipUpgradePoint)
+                                                                              : lang("80170012"));
     m_list.show(vipStore().goods);
     m_refreshNode->setVisible(true);
-    m_reset.start([this](int left) { m_refreshTime->setString(lang("170238", written::countdown(left))); }, data().changeTime(nextDailyReset()),
+    m_reset.start([this](int left) { m_refreshTime->setString(lang("170238", written::countdown(left))); },
+                  data().changeTime(nextDailyReset()),
                   [this] { m_refreshNode->setVisible(false); });
 }
 
@@ -111,8 +113,8 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         using W = VipstoreUpShowView;
-        static constexpr Binding<W> table[] = {BIND(m_bgNode), BIND(m_infoNode), BIND(m_newItemTxt), BIND(m_buttonVipstore),
-                                               BIND(onButtonVipstore)};
+        static constexpr Binding<W> table[] = {
+            BIND(m_bgNode), BIND(m_infoNode), BIND(m_newItemTxt), BIND(m_buttonVipstore), BIND(onButtonVipstore)};
         static constexpr Binding<W> ofUpgrade[] = {BIND(m_midTxt)};
         layout.bind(*this, table);
         if (m_mode == VipStorePreview::upgrade) layout.bind(*this, ofUpgrade);

@@ -1,18 +1,18 @@
 // How the store's windows plug in.
-#include "records/data.h"
+#include "Ext/utils/utilHooks.h"
 #include "VipStoreView.h"
 #include "controller/Features.h"
-#include "Ext/utils/utilHooks.h"
 #include "controller/events/RepayController.h"
 #include "controller/lua/LuaController.h"
+#include "controller/marches/WorldController.h"
 #include "controller/payment/paymentResult.h"
 #include "offerViews.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 #include "storeKit.h"
 #include "view/hud/hudIcons.h"
-#include "view/payment/paymentWindows.h"
 #include "view/payment/offerParts.h"
-#include "controller/marches/WorldController.h"
+#include "view/payment/paymentWindows.h"
 
 static void readVipPush(Dictionary* params) {
     player().vipScore = params->getInt("score");
@@ -77,22 +77,19 @@ constexpr WindowRow storeWindows[] = {
 
 static void addOfferIcons() {
     constexpr int kRandomOfferIcon = 1, kRepayIcon = 5;
-    hudIcons()[kRandomOfferIcon] = {.make =
-                                        [] {
-                                            Node* box = makeOfferBox(kRandomOfferBox);
-                                            if (box) box->setPosition({75, 60});
-                                            return box;
-                                        },
-                                    .tap =
-                                        [] {
-                                            if (scripting().getIsPaying()) tell("79022081");
-                                            else openOffer(kRandomOffer);
-                                        },
-                                    .isOn =
-                                        [] {
-                                            return sellsOffers() && CCCommonUtils::checkIsOpenByKey("random_gift_switch") &&
-                                                   scripting().getRandItem();
-                                        }};
+    hudIcons()[kRandomOfferIcon] = {
+        .make =
+            [] {
+                Node* box = makeOfferBox(kRandomOfferBox);
+                if (box) box->setPosition({75, 60});
+                return box;
+            },
+        .tap =
+            [] {
+                if (scripting().getIsPaying()) tell("79022081");
+                else openOffer(kRandomOffer);
+            },
+        .isOn = [] { return sellsOffers() && CCCommonUtils::checkIsOpenByKey("random_gift_switch") && scripting().getRandItem(); }};
     hudIcons()[kRepayIcon] = {.make = makeRepayIcon, .tap = openRepay, .isOn = [] { return repays().isBegin(); }};
 }
 

@@ -1,12 +1,12 @@
 #include "storeKit.h"
-#include "Ext/utils/written.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
+#include "Ext/GUI/levels.h"
 #include "Ext/shorthands.h"
+#include "Ext/utils/written.h"
 #include "controller/exploration/PrisonController.h"
 #include "controller/platform/SoundController.h"
-#include "Ext/GUI/levels.h"
 #include "records/heroes/HeroState.h"
 #include "view/heroes/heroes.h"
 
@@ -14,9 +14,7 @@ CommandBase* sendItemUse(int id, int count, bool stateConfirmed, const std::stri
     return tools().useTool(id, count, true, stateConfirmed, heroId);
 }
 
-CommandBase* sendItemPurchase(int id, int count, const char* source) {
-    return tools().buyTool(id, count, nullptr, 0, true, false, source);
-}
+CommandBase* sendItemPurchase(int id, int count, const char* source) { return tools().buyTool(id, count, nullptr, 0, true, false, source); }
 
 void confirmOneItem(int id, std::function<void()> yes) {
     YesNoDialog::showButtonAndGold(lang("104919"), CallFunc::create(std::move(yes)), lang("104906").c_str(), int(toolOf(id).price));

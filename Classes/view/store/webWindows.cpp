@@ -1,5 +1,4 @@
 // Two pages of the web inside the game: the points store, and the provider who takes payments in the region "mol".
-#include "records/data.h"
 #include "Ext/CCDevice.h"
 #include "Ext/GUI/CCWebView.h"
 #include "Ext/ciphers.h"
@@ -8,6 +7,7 @@
 #include "commands/payment/PaymentCommands.h"
 #include "engine/base/log.h"
 #include "engine/ui/host_views.h"
+#include "records/data.h"
 #include "records/payment/StoreState.h"
 #include "storeKit.h"
 
@@ -19,8 +19,9 @@ public:
     void onShown() override {
         const std::string picture = player().getCustomPicUrl();
         const size_t scheme = picture.find("://");
-        const service::Query query{
-            {"uid", player().uid}, {"name", player().name}, {"iconUrl", scheme == std::string::npos ? picture : picture.substr(scheme + 3)}};
+        const service::Query query{{"uid", player().uid},
+                                   {"name", player().name},
+                                   {"iconUrl", scheme == std::string::npos ? picture : picture.substr(scheme + 3)}};
         m_listContainer->removeAllChildren();
         CCWebView::create({}, m_listContainer->getContentSize(), m_listContainer)
             ->loadUrl(service::pageAt("pointMallBase", "/shop/", query));

@@ -26,9 +26,9 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
-#include "controller/platform/ECServiceNative.h"
 #include "controller/Features.h"
 #include "controller/city/cityHooks.h"
+#include "controller/platform/ECServiceNative.h"
 #include "engine/base/convert.h"
 #include "engine/scene/director.h"
 #include "engine/text/rich_label.h"
@@ -161,7 +161,9 @@ static PopupBaseView* openTexts() {
     const std::string link = " [u][color=ff0b89ff][link bg=00000000 bg_click=40ffffff]X:512 Y:77[/link][/color][/u] ";
     auto* mail =
         CCRichLabelTTF::create("[color=ffffb030]" + richText::escape("[link]Rex") + "[/color]: " + sampleText() + link + lang("104935"),
-                               "Helvetica", 22, {560, 0});
+                               "Helvetica",
+                               22,
+                               {560, 0});
     mail->setLinkTarget(0, CallFunc::create([] { toast("102163"); }));
     auto* typed = CCLabelVQ::create("", 22, {560, 0});
     typed->setAnchorPoint({0, 1});

@@ -1,8 +1,8 @@
 // The hospital: who is healed and for what, the healing under way, and the dismissal of wounded.
-#include "Ext/tell.h"
 #include "Dismissal.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/queue/QueueController.h"

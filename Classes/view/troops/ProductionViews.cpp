@@ -1,6 +1,4 @@
 // The barracks and the trap works: a type is chosen and a number, and the batch is made with time or at once.
-#include "Ext/tell.h"
-#include "controller/quests/QuestController.h"
 #include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
@@ -9,14 +7,16 @@
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "commands/net/LogoutCommand.h"
 #include "commands/troops/ArmyCommands.h"
+#include "controller/city/FunBuildController.h"
 #include "controller/city/buildingJobs.h"
 #include "controller/city/cityNotices.h"
-#include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
 #include "controller/platform/SoundController.h"
+#include "controller/quests/QuestController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "engine/scene/actions.h"
@@ -71,17 +71,10 @@ protected:
     }
 
     void bindLayout(const Layout& layout) override {
-        using W = ProductionView;
-        // clang-format off
-        static constexpr Binding<W> table[] = {
-            BIND(m_arcNode),      BIND(m_soldierIconNode), BIND(m_particleNode),  BIND(m_unitName),   BIND(m_numValueTxt), BIND(m_resNode),
-            BIND(m_bottomNode),   BIND(m_lockTxt),         BIND(m_trainBtn),      BIND(m_btnTitle1),  BIND(m_timeTxt),     BIND(m_immediateBtn),
-            BIND(m_btnUseGoldTxt), BIND(m_cdBarNode),      BIND(m_nameText),      BIND(m_progrossBar), BIND(m_timeText),   BIND(m_clearCDNode),
-            BIND(m_clearCDBtn),   BIND(m_cdBtnTxt),        BIND(m_cdGoldTxt),
-            BIND(onTrainBtnClick), BIND(onImmediateBtnClick), BIND(onInfoBtnClick), BIND(onClearCDClick),
-        };
-        // clang-format on
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_arcNode, m_soldierIconNode, m_particleNode, m_unitName, m_numValueTxt, m_resNode, m_bottomNode, m_lockTxt,
+                     m_trainBtn, m_btnTitle1, m_timeTxt, m_immediateBtn, m_btnUseGoldTxt, m_cdBarNode, m_nameText, m_progrossBar,
+                     m_timeText, m_clearCDNode, m_clearCDBtn, m_cdBtnTxt, m_cdGoldTxt, onTrainBtnClick, onImmediateBtnClick,
+                     onInfoBtnClick, onClearCDClick);
     }
 
     // --- what soldiers and traps differ in
@@ -242,8 +235,10 @@ private:
         if (!queue || m_busy.isShown()) return;
         const int price = CCCommonUtils::getGoldByTime(secondsLeftOf(*queue));
         if (!hasGoldOrOffer(price)) return;
-        queues().startCCDQueue(queue->qid, "", false, price, "", kTrainingStatistics, 1, CallFunc::create(live([this] { m_busy.hide(); })),
-                               live([this] { m_busy.hide(); }));
+        queues().startCCDQueue(
+            queue->qid, "", false, price, "", kTrainingStatistics, 1, CallFunc::create(live([this] { m_busy.hide(); })), live([this] {
+                m_busy.hide();
+            }));
         if (staysOpen()) m_busy.show(m_clearCDBtn);
         else closeAllWindows();
     }
@@ -334,11 +329,8 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         ProductionView::bindLayout(layout);
-        using W = ProductionSoldiersView;
-        static constexpr Binding<W> table[] = {BIND(m_special),       BIND(m_specialSolder),  BIND(m_specialTxt),    BIND(m_speedNodeNew),
-                                               BIND(scienceNode),     BIND(scienceNameLabel), BIND(scienceDesLabel), BIND(onGoScience),
-                                               BIND(onSpeedBtnClick), BIND(onFortHelpClick)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_special, m_specialSolder, m_specialTxt, m_speedNodeNew, scienceNode, scienceNameLabel, scienceDesLabel, onGoScience,
+                     onSpeedBtnClick, onFortHelpClick);
     }
 
     void onFortHelpClick() { openDialog(TipsView::create(lang("102466"))); }
@@ -418,7 +410,8 @@ private:
     bool leavesToTutorial(bool atOnce) override {
         if (atOnce && isInNewGuide()) {
             postNotification("msg_guide_immeditate_soldier", String::create(getCurArmy()->armyId));
-            return closeSelf(), true;
+            closeSelf();
+            return true;
         }
         if (!isInGuideTrain() || !CCCommonUtils::checkIsOpenByKey("fake_new_player_guide")) return false;
         postNotification("msg.guide.train", Integer::create(std::max(1, toInt(guideStepProperty("trainStep")))));
@@ -454,10 +447,7 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         ProductionView::bindLayout(layout);
-        using W = ProductionFortView;
-        static constexpr Binding<W> table[] = {BIND(m_fortLimitTxt), BIND(m_dataNode), BIND(m_detailNode), BIND(m_detailName),
-                                               BIND(m_detailLabel)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_fortLimitTxt, m_dataNode, m_detailNode, m_detailName, m_detailLabel);
     }
 
     // As many as the stock pays for; in the tutorial, as its food does.

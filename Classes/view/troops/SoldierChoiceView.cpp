@@ -1,6 +1,6 @@
 #include "SoldierChoiceView.h"
-#include "Ext/tell.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "MarchToop.h"
 #include "controller/platform/SoundController.h"
@@ -47,9 +47,7 @@ void SoldierCell::valueChange(int count) {
 SoldierChoiceView::~SoldierChoiceView() = default;
 
 void SoldierChoiceView::bindLayout(const Layout& layout) {
-    using W = SoldierChoiceView;
-    static constexpr Binding<W> table[] = {BIND(m_infoList), BIND(m_msg1Label), BIND(m_msg3Label), BIND(onHelpClick)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_infoList, m_msg1Label, m_msg3Label, onHelpClick);
     m_troops = layout.find("m_troops");
     m_land1 = layout.find("m_land1");
     m_land2 = layout.find("m_land2");
@@ -115,7 +113,10 @@ int SoldierChoiceView::choose(const std::string& armyId, int count) {
     TroopsController& troops = marchTroops();
     const ArmyInfo* type = armies().getArmyInfo(armyId);
     if (!type) return 0;
-    if (!admits(armyId)) return toast("200498"), 0;
+    if (!admits(armyId)) {
+        toast("200498");
+        return 0;
+    }
     const int most = mostOfType(armyId), before = troops.chosen(armyId);
     if (count > most && m_warnedIds.insert(armyId).second) tell("171084", written::count(most), type->getName());
     count = std::min(count, most);

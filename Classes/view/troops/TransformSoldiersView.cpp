@@ -190,8 +190,8 @@ private:
         m_getNumText->setVisible(true);
         m_getNumText->setScale(0.1f);
         m_getNumText->setOpacity(255);
-        m_getNumText->runAction(Sequence::create(EaseSineIn::create(ScaleTo::create(0.2f, 1.2f)), DelayTime::create(0.65f),
-                                                 FadeOut::create(0.2f), Hide::create()));
+        m_getNumText->runAction(Sequence::create(
+            EaseSineIn::create(ScaleTo::create(0.2f, 1.2f)), DelayTime::create(0.65f), FadeOut::create(0.2f), Hide::create()));
     }
 
     // A spark jumps over all icons before it lands.

@@ -4,10 +4,10 @@
 #include "FormationTabs.h"
 #include "InfoCellSprite.h"
 #include "QJHeroInfoCell.h"
+#include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/troops/ArmyCommands.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/marches/WorldController.h"
-#include "commands/alliance/AllianceServiceCommands.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
@@ -91,7 +91,9 @@ public:
     static constexpr float kHeight = 110;
     bool init() override { return load("QJTroopsYuanJunDetailCell"); }
     void setData(const CCSafeObject<YuanJunInfo>& sender) {
-        PlayerHead::in(m_icon, {.uid = sender->uid, .name = sender->name, .pic = sender->pic, .picVer = sender->picVer}, 84,
+        PlayerHead::in(m_icon,
+                       {.uid = sender->uid, .name = sender->name, .pic = sender->pic, .picVer = sender->picVer},
+                       84,
                        {.tapped = profileOf(sender->uid)});
         m_playerName->setString(sender->name);
         m_powerTxt->setString(lang("115029", written::count((long long)sender->power)));
@@ -131,10 +133,7 @@ public:
         m_list.make(m_infoList, {640, TroopTotalTmpInfoCell::kHeight}, [this](int row) { tapRow(row); });
         for (const char* name : {"armyNumChange", "special_solder_update"}) m_observers.on(name, [this] { refreshArmyInfo(); });
         m_observers.on("troops.tip.msg", [this](Array* points) { changeGuideTip(*points); });
-        (new AllianceRallyListCommand)
-            ->withHint()
-            ->then(this, [this](const Dictionary& reply) { getServerData(reply); })
-            ->sendAndRelease();
+        (new AllianceRallyListCommand)->withHint()->then(this, [this](const Dictionary& reply) { getServerData(reply); })->sendAndRelease();
         (new ArmyUserCommand(costTables::kSpecialTotals))->sendAndRelease();
         return true;
     }
@@ -235,8 +234,8 @@ private:
                                                                            {"77770064", "The torch_01.png"}};
         m_sectionOfRow.clear();
         for (Section section : {kAtHome, kAway, kReinforcements, kWounded, kTraps}) {
-            addRow<TroopTotalTmpInfoCell>(titles[section].first, titles[section].second, countOf(section), section == m_openSection,
-                                          section == tapped);
+            addRow<TroopTotalTmpInfoCell>(
+                titles[section].first, titles[section].second, countOf(section), section == m_openSection, section == tapped);
             m_sectionOfRow.back() = section;
             if (section != m_openSection) continue;
             if (section != kReinforcements) addUnits(unitsOf(section), section != kTraps, true);

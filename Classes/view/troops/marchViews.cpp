@@ -1,10 +1,9 @@
 // The set-up of a march, that of a bounty march, and the editor of formations.
-#include "Ext/tell.h"
-#include "Ext/GUI/screenOwner.h"
-#include "controller/quests/QuestController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
+#include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "FormationTabs.h"
 #include "QJHeroInfoCell.h"
@@ -18,6 +17,7 @@
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/platform/SoundController.h"
+#include "controller/quests/QuestController.h"
 #include "controller/world/marchActions.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
@@ -58,8 +58,7 @@ public:
         m_cityZone = cityZone;
         m_tile = ::world().tileOrLand(setUp.targetIndex);
         if (!::world().getWorldCityInfo(setUp.targetIndex)) m_tile.type = WorldCityType(setUp.targetType);
-        if (cityZone || !tools().isHaveToolByID(marchTroops().getSelectArmyMaxItem()))
-            marchTroops().setSelectArmyMaxItem(0);
+        if (cityZone || !tools().isHaveToolByID(marchTroops().getSelectArmyMaxItem())) marchTroops().setSelectArmyMaxItem(0);
 
         const bool takesHero = isOneOf(setUp.method, {-1, int(kRallyMarch), int(kJoinRallyMarch), int(kReinforceMarch)});
         m_showsHeroes = takesHero && m_heroes.make(m_heroNode, QJHeroInfoCell::kWithState, [this](const std::string& id) { tapHero(id); });
@@ -70,9 +69,7 @@ public:
         m_addNode->setVisible(cityZone == 0);
         TapArea::over(m_addNode, live([] { openItemStatus(kMarchSizeItems); }));
         gameMaster().setDemoBattle(m_gmDemoBattle, true, gameMaster().getDemoBattle());
-        TapArea::over(m_gmDemoBattle, live([this] {
-                          gameMaster().setDemoBattle(m_gmDemoBattle, true, !gameMaster().getDemoBattle());
-                      }));
+        TapArea::over(m_gmDemoBattle, live([this] { gameMaster().setDemoBattle(m_gmDemoBattle, true, !gameMaster().getDemoBattle()); }));
         showTarget();
         if (m_showsHeroes && hasVehicleSkill()) setHero(kVehicleHero, true);
         return true;
@@ -94,16 +91,9 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         SoldierChoiceView::bindLayout(layout);
-        using W = BattleView;
-        // clang-format off
-        static constexpr Binding<W> table[] = {
-            BIND(m_armyNode1),    BIND(m_armyNode2), BIND(m_gmDemoBattle), BIND(m_addNode),  BIND(m_iconContainer), BIND(m_msg2Label),
-            BIND(m_helpBtn),      BIND(m_stamineNode), BIND(m_hintText),   BIND(m_heroNode), BIND(m_teamText),      BIND(m_formationNode),
-            BIND(m_quickBtn),     BIND(m_marchBtn),  BIND(m_timeText),     BIND(m_timeLabel),
-            BIND(onAddStamineClick), BIND(onClickQuickBtn), BIND(onClickMarchBtn),
-        };
-        // clang-format on
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_armyNode1, m_armyNode2, m_gmDemoBattle, m_addNode, m_iconContainer, m_msg2Label, m_helpBtn, m_stamineNode,
+                     m_hintText, m_heroNode, m_teamText, m_formationNode, m_quickBtn, m_marchBtn, m_timeText, m_timeLabel,
+                     onAddStamineClick, onClickQuickBtn, onClickMarchBtn);
     }
 
     static constexpr int kMarchSizeItems = 14, kVehicles = 2;
@@ -320,8 +310,16 @@ private:
         }
         const int method = m_setUp.method, hero = toInt(m_heroId);
         if (method == -1 || (method != kRallyMarch && ::world().isInWorldScene())) {  // the map sends it, and tells what comes of it
-            const bool isSent = afterMarchDeploy({m_setUp.targetIndex, m_setUp.haveOwner, method, m_setUp.targetType, soldiers,
-                                                  Array::create(), m_setUp.rallyWait, m_setUp.team, hero, item});
+            const bool isSent = afterMarchDeploy({m_setUp.targetIndex,
+                                                  m_setUp.haveOwner,
+                                                  method,
+                                                  m_setUp.targetType,
+                                                  soldiers,
+                                                  Array::create(),
+                                                  m_setUp.rallyWait,
+                                                  m_setUp.team,
+                                                  hero,
+                                                  item});
             if (!isSent || worldLesson().fieldMonster) marchTroops().cancelSavedBattle();
             if (isSent) closeAllWindows();
             return;
@@ -378,9 +376,7 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         SoldierChoiceView::bindLayout(layout);
-        using W = BountyTroopView;
-        static constexpr Binding<W> table[] = {BIND(m_marchBtn), BIND(m_timeLabel), BIND(onClickMarchBtn)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_marchBtn, m_timeLabel, onClickMarchBtn);
     }
 
     int maximum() const override {
@@ -441,10 +437,7 @@ public:
 private:
     void bindLayout(const Layout& layout) override {
         SoldierChoiceView::bindLayout(layout);
-        using W = MarchFormationView;
-        static constexpr Binding<W> table[] = {BIND(m_formationNode), BIND(m_nameNode), BIND(m_nameOkNode),   BIND(m_msg2Label),
-                                               BIND(m_heroNode),      BIND(m_marchBtn), BIND(onClickMarchBtn)};
-        layout.bind(*this, table);
+        BIND_MEMBERS(m_formationNode, m_nameNode, m_nameOkNode, m_msg2Label, m_heroNode, m_marchBtn, onClickMarchBtn);
     }
 
     void makeNameBox() {

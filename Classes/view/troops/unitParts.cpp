@@ -1,10 +1,10 @@
-#include "controller/quests/QuestController.h"
 #include "unitParts.h"
 #include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/quests/QuestController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
@@ -131,8 +131,14 @@ struct UnitValue {
     float fullBar;
     int decimals;
 };
-constexpr UnitValue unitValues[] = {{"attack", 145, 0}, {"def", 120, 0},  {"life", 50, 0},     {"range", 11, 0},
-                                    {"speed", 15, 0},   {"weiht", 20, 0}, {"upkeep", 2.5f, 2}, {"fight", 10, 1}};
+constexpr UnitValue unitValues[] = {{"attack", 145, 0},
+                                    {"def", 120, 0},
+                                    {"life", 50, 0},
+                                    {"range", 11, 0},
+                                    {"speed", 15, 0},
+                                    {"weiht", 20, 0},
+                                    {"upkeep", 2.5f, 2},
+                                    {"fight", 10, 1}};
 
 std::string textOfValue(float value, DataType type) {
     const int decimals = unitValues[type].decimals;
@@ -141,10 +147,14 @@ std::string textOfValue(float value, DataType type) {
 }
 
 float valueOfUnit(const ArmyInfo& unit, DataType type) {
-    const float values[] = {float(unit.attack), float(unit.defence),
-                            float(unit.health), float(std::max(1, unit.range / 10)),
-                            unit.speed,         float(amountFor(1, armies().getLoad(unit, 1))),
-                            unit.upkeep,        unit.power};
+    const float values[] = {float(unit.attack),
+                            float(unit.defence),
+                            float(unit.health),
+                            float(std::max(1, unit.range / 10)),
+                            unit.speed,
+                            float(amountFor(1, armies().getLoad(unit, 1))),
+                            unit.upkeep,
+                            unit.power};
     return values[type];
 }
 
@@ -169,8 +179,14 @@ SoldiersDataSpirte* SoldiersDataSpirte::create(DataType type, const ArmyInfo& un
     Node* place = Node::create();
     place->setPosition(16, 20);
     line->addChild(place);
-    const char* const pictures[] = {"data_icon_0.png", "data_icon_1.png", "data_icon_2.png", "icon_gongbing.png",
-                                    "data_icon_3.png", "data_icon_4.png", "data_icon_6.png", "force_icon.png"};
+    const char* const pictures[] = {"data_icon_0.png",
+                                    "data_icon_1.png",
+                                    "data_icon_2.png",
+                                    "icon_gongbing.png",
+                                    "data_icon_3.png",
+                                    "data_icon_4.png",
+                                    "data_icon_6.png",
+                                    "force_icon.png"};
     icon(place, pictures[type], 32);
     addPlate(line, "data_tiao_bg.png", {38, 2, 112, 14});
     line->m_bar = addPlate(line, "exp_progress.png", {40, 4, 108, 10});
@@ -197,7 +213,9 @@ constexpr float kSkillIconSize = 62;
 // `fill` answers whether the row has anything to show.
 static void fillSkillRows(Node* owner, const std::function<bool(int index, Node* button, Label* name, Label* level)>& fill) {
     for (int i = 0; Node* row = partOf(owner, fmt::format("m_infoNode_{}", i)); ++i)
-        row->setVisible(fill(i, partOf(row, fmt::format("m_infoBt{}", i)), partOf<Label>(row, fmt::format("m_infoName_{}", i)),
+        row->setVisible(fill(i,
+                             partOf(row, fmt::format("m_infoBt{}", i)),
+                             partOf<Label>(row, fmt::format("m_infoName_{}", i)),
                              partOf<Label>(row, fmt::format("m_lv{}", i))));
 }
 

@@ -3,12 +3,13 @@
 #include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/shorthands.h"
 #include "GuideView.h"
 #include "commands/Request.h"
 #include "commands/hud/HudCommands.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/holidays/AprilFoolActController.h"
 #include "controller/core/SceneController.h"
+#include "controller/holidays/AprilFoolActController.h"
 #include "controller/net/NetController.h"
 #include "controller/net/netHooks.h"
 #include "controller/platform/loadingRecords.h"
@@ -18,7 +19,6 @@
 #include "controller/troops/ArmyController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
-#include "Ext/shorthands.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"
 #include "records/queue/QueueState.h"
@@ -135,7 +135,10 @@ bool GuideController::start() {
     }
     constexpr const char* kChapterPicture = "600000000";
     const std::string step = resumeStep();
-    if (step == kChapterPicture && (quests().chapterId.empty() || quests().chapterId == "1")) return openChapterPicture(), true;
+    if (step == kChapterPicture && (quests().chapterId.empty() || quests().chapterId == "1")) {
+        openChapterPicture();
+        return true;
+    }
     setGuide(step);
     return true;
 }
@@ -162,7 +165,10 @@ void GuideController::change(const std::string& step) {
     if (step == "6080100") FBUtilies::appEventGuideComplete(1);
     if (step == kTruckIsOurs) settings().setBoolForKey(ownKey(kHasTruck), true);
     if (step == "9990052") aprilFool().showJokeReward();
-    if (ofStep(step, "mark") == "1") m_isOpening = true, save(step);
+    if (ofStep(step, "mark") == "1") {
+        m_isOpening = true;
+        save(step);
+    }
     tellMapOfLesson();
     if (!step.empty()) {
         popups().setPushPopEnabled(false);  // windows that open by themselves wait

@@ -1,7 +1,8 @@
 // What a step needs, what it wants built or trained, and which lessons begin by themselves.
 #include "Ext/CCCommonUtils.h"
-#include "Ext/LocalController.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/LocalController.h"
+#include "Ext/shorthands.h"
 #include "GuideController.h"
 #include "commands/core/smallCommands.h"
 #include "controller/city/FunBuildController.h"
@@ -9,7 +10,6 @@
 #include "controller/platform/loadingRecords.h"
 #include "controller/research/ScienceController.h"
 #include "engine/base/convert.h"
-#include "Ext/shorthands.h"
 #include "engine/scene/actions.h"
 #include "records/city/CityState.h"
 #include "records/city/buildingTypes.h"
@@ -89,8 +89,7 @@ void GuideController::checkSpeStepForRecord(int touch) {
 void GuideController::buildingUpdate(int id) {
     if (!id || !mayGuide()) return;
     m_changedBuilding = id;
-    if (!m_step.empty() || popups().getCurrentPopupView() || needGuide() || !DozizedoScene::shown())
-        return;  // it waits
+    if (!m_step.empty() || popups().getCurrentPopupView() || needGuide() || !DozizedoScene::shown()) return;  // it waits
     m_changedBuilding = 0;
     const FunBuildInfo* building = buildings().getFunbuildById(id);
     if (!building) return;

@@ -1,10 +1,10 @@
 // What the keys of steps point at: "UI_quest" is a button of the HUD, "MC_423000" a building, "BC_400000" the button of its window. A key
 // is a source and its arguments, joined by "_". Until the thing is on screen there is nothing.
 #include "Ext/CCCommonUtils.h"
-#include "Ext/shorthands.h"
 #include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/shorthands.h"
 #include "GuideController.h"
 #include "GuideView.h"
 #include "controller/city/FoodShopController.h"
@@ -31,8 +31,8 @@
 #include "view/hud/hudCalls.h"
 #include "view/lord/lord.h"
 #include "view/marches/marches.h"
-#include "view/queue/AcceleratePropsView.h"
 #include "view/quests/quests.h"
+#include "view/queue/AcceleratePropsView.h"
 #include "view/research/ScienceListViewEx.h"
 #include "view/research/SciencePopupView.h"
 #include "view/research/ScienceView.h"

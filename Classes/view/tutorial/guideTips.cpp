@@ -1,15 +1,15 @@
 // What to build next: an icon in the HUD, and somebody who explains it. Stages stand in the group "guide_tip"; the first that isn't done
 // is the present one.
+#include "guideTips.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "Ext/LocalController.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/LocalController.h"
+#include "Ext/shorthands.h"
 #include "GuideController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/research/ScienceController.h"
 #include "engine/base/convert.h"
-#include "Ext/shorthands.h"
-#include "guideTips.h"
 #include "records/data.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/special/CitySpecials.h"
@@ -32,8 +32,7 @@ static bool asksForBuilding(const Dictionary& stage) { return !stage.getString("
 static bool asksForScience(const Dictionary& stage) { return !asksForBuilding(stage) && !stage.getString("scienceReqId").empty(); }
 static bool isMet(const Dictionary& stage) {
     if (asksForBuilding(stage)) return levelOf(stage.getInt("buildReqkey")) >= stage.getInt("buildlv");
-    return asksForScience(stage) &&
-           sciences().getScienceLevel(stage.getInt("scienceReqId")) >= stage.getInt("scienceLv");
+    return asksForScience(stage) && sciences().getScienceLevel(stage.getInt("scienceReqId")) >= stage.getInt("scienceLv");
 }
 
 int guideTips::currentStage() {
@@ -88,7 +87,8 @@ private:
     void refreshView() {
         const bool byBuilding = asksForBuilding(*m_record);
         m_titleText->setString(nameOf(m_record->getString("buildkey")));
-        m_openInfo->setString(lang("77775149", nameOf(m_record->getString(byBuilding ? "buildReqkey" : "scienceReqId")),
+        m_openInfo->setString(lang("77775149",
+                                   nameOf(m_record->getString(byBuilding ? "buildReqkey" : "scienceReqId")),
                                    m_record->getInt(byBuilding ? "buildlv" : "scienceLv")));
         m_desc->setString(lang(m_record->getString("functionDialog")));
         m_dialog->setString(lang(m_record->getString("tipDialog")));

@@ -5,15 +5,15 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
+#include "Ext/shorthands.h"
 #include "GuideController.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
 #include "controller/core/SceneController.h"
 #include "controller/marches/WorldController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/random.h"
-#include "Ext/shorthands.h"
 #include "records/data.h"
 #include "records/world/worldState.h"
 #include "scene/cropscene/DozizedoScene.h"
@@ -148,7 +148,7 @@ void go(int item) {
         case kHordes: return goToMap(&WorldLesson::findsMonster);
         case kTrain: return goTrain();
         case kResearch: return goResearch();
-        case kAlliance: return closeAllWindows(), void(openAllianceLobby());
+        case kAlliance: closeAllWindows(); return void(openAllianceLobby());
         case kRename: return goRename();
         case kMoveCity: return offerMoveTo(leaderTile());
         default: return;

@@ -5,8 +5,8 @@
 #include "GuideView.h"
 #include "controller/core/SceneController.h"
 #include "controller/net/NetController.h"
-#include "engine/base/convert.h"
 #include "controller/platform/loadingRecords.h"
+#include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "records/city/buildingTypes.h"
@@ -98,10 +98,17 @@ struct Correction {
 };
 constexpr Correction corrections[] = {
     // the first that fits
-    {"WL_wood", 40, 20, -90, -60},     {"WL_food", 40, 20, -90, -60},   {"TDS_tower_2", 20, 10, -40, -40},
-    {"SC2_out", -3, -3, 20, 20},       {"WL_relic", 20, -30, -40, -90},  // a tap above its ground means what lies behind it
-    {"MC_9990002", -20, -10, -10, 20}, {"MC_9990017", 0, 0, 0, -30},    {"MC_423000", 0, 0, 0, 0},
-    {"MC_", -20, -10, 40, 20},         {"UI_goods", -17, -17, 34, 34},  {"HG_BTN", -40, -40, 80, 80},
+    {"WL_wood", 40, 20, -90, -60},
+    {"WL_food", 40, 20, -90, -60},
+    {"TDS_tower_2", 20, 10, -40, -40},
+    {"SC2_out", -3, -3, 20, 20},
+    {"WL_relic", 20, -30, -40, -90},  // a tap above its ground means what lies behind it
+    {"MC_9990002", -20, -10, -10, 20},
+    {"MC_9990017", 0, 0, 0, -30},
+    {"MC_423000", 0, 0, 0, 0},
+    {"MC_", -20, -10, 40, 20},
+    {"UI_goods", -17, -17, 34, 34},
+    {"HG_BTN", -40, -40, 80, 80},
 };
 constexpr Correction onTablets[] = {{"HG_BTN", -28, -35, 80, 80}};
 

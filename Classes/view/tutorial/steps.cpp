@@ -1,18 +1,18 @@
 // What a step does when it begins: it speaks, points, plays a scene of the game, or waits.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/shorthands.h"
 #include "GuideController.h"
 #include "GuideView.h"
-#include "controller/city/buildingJobs.h"
-#include "controller/city/FunBuildController.h"
 #include "controller/battle/BattleManager.h"
+#include "controller/city/FunBuildController.h"
+#include "controller/city/buildingJobs.h"
 #include "controller/core/SceneController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/quests/QuestController.h"
 #include "controller/stages/QHTDGameController.h"
 #include "controller/world/marchActions.h"
 #include "engine/base/convert.h"
-#include "Ext/shorthands.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/scene.h"
 #include "records/data.h"
@@ -120,11 +120,16 @@ void fadeToLater(GuideController& guide) {
     night->addChild(text);
     night->setOpacity(0);
     const auto show = [text](bool shown) { return CallAction::create([text, shown] { text->setVisible(shown); }); };
-    night->runAction(Sequence::create(DelayTime::create(5), FadeIn::create(1), CallAction::create([] {
+    night->runAction(Sequence::create(DelayTime::create(5),
+                                      FadeIn::create(1),
+                                      CallAction::create([] {
                                           if (map()) map()->guide().movetoFakeMonster();
                                           onChangeMarchTime();
                                       }),
-                                      show(true), DelayTime::create(1.5f), show(false), FadeOut::create(1),
+                                      show(true),
+                                      DelayTime::create(1.5f),
+                                      show(false),
+                                      FadeOut::create(1),
                                       CallAction::create([] { ::guide().next(); })));
     guide.view()->addChild(night, 5);
 }
@@ -151,7 +156,9 @@ void showTowerHealth(GuideController& guide) {
     if (guide.view()) guide.view()->addCover(guide.view()->boxOf(towerBattle()->getBaseNode()), true);
 }
 
-void askForDefence() { Request::make("towerdefense.request.refreshMonster")->with("plantZombiesId", kFirstDefence)->silently()->sendAndRelease(); }
+void askForDefence() {
+    Request::make("towerdefense.request.refreshMonster")->with("plantZombiesId", kFirstDefence)->silently()->sendAndRelease();
+}
 
 using Guide = GuideController&;
 // clang-format off
@@ -252,9 +259,14 @@ constexpr Played scenes[] = {
 // clang-format on
 
 // Those of the city's own that go on by their clock.
-constexpr std::pair<const char*, float> cityClocks[] = {{"get_cargo", 0.6f},          {"moveto_radar", 1}, {"play_paobing", 2},
-                                                        {"play_paobing_moveCity", 5}, {"shake", 0.8f},     {"shake_redCase", 0.8f},
-                                                        {"click_zombie", 1},          {"hide_build", 0.1f}};
+constexpr std::pair<const char*, float> cityClocks[] = {{"get_cargo", 0.6f},
+                                                        {"moveto_radar", 1},
+                                                        {"play_paobing", 2},
+                                                        {"play_paobing_moveCity", 5},
+                                                        {"shake", 0.8f},
+                                                        {"shake_redCase", 0.8f},
+                                                        {"click_zombie", 1},
+                                                        {"hide_build", 0.1f}};
 constexpr float kLongestInCity = 30, kLongestBattle = 60;
 }
 
@@ -294,7 +306,11 @@ bool isKnownCartoon(std::string_view name) {
 // --- the step
 
 void GuideController::run() {
-    if (m_step == "16010100") return m_step.clear(), letGo();  // ends without a word
+    // Ends without a word.
+    if (m_step == "16010100") {
+        m_step.clear();
+        return letGo();
+    }
     if (const std::string behind = stepBehindBuilding(); !behind.empty()) return after(0, [this, behind] { setGuide(behind); });
     if (m_step == "7830000") {
         openRenaming();
@@ -360,7 +376,10 @@ void GuideController::runCommonPart() {
                 if (m_view && !m_target) m_view->removeModelLayer();
             });
     }
-    if (key == "World_attackFakeMonster") return limit(20), attackHorde();
+    if (key == "World_attackFakeMonster") {
+        limit(20);
+        return attackHorde();
+    }
     if (!key.empty()) seekTarget();
     for (const std::string& piece : CCCommonUtils::splitString(of("fakeQuest"), "|"))
         if (const auto parts = CCCommonUtils::splitString(piece, ";"); parts.size() >= 2)

@@ -140,8 +140,11 @@ public:
         }
         m_bg->setVisible(false);
         m_contentText->setOpacity(0);
-        m_contentText->runAction(Sequence::create(DelayTime::create(1), FadeIn::create(0.5f), DelayTime::create(2),
-                                                  CallAction::create([] { postNotification("guide_battle_end"); }), FadeOut::create(0.5f),
+        m_contentText->runAction(Sequence::create(DelayTime::create(1),
+                                                  FadeIn::create(0.5f),
+                                                  DelayTime::create(2),
+                                                  CallAction::create([] { postNotification("guide_battle_end"); }),
+                                                  FadeOut::create(0.5f),
                                                   CallAction::create([] { tellGuide(kFirstNight); })));
         m_colorLayer->runAction(Sequence::create(FadeTo::create(1, 255), DelayTime::create(2.75f), FadeTo::create(1, 0)));
         return true;

@@ -10,8 +10,8 @@
 #include "records/core/gameHooks.h"
 #include "records/data.h"
 #include "stepViews.h"
-#include "tutorialParts.h"
 #include "tutorial.h"
+#include "tutorialParts.h"
 
 constexpr SceneRow tutorialScenes[] = {
     {kComicScene, makeComic, false, false, nullptr},

@@ -1,15 +1,15 @@
-#include "Ext/GUI/screenOwner.h"
-#include "controller/quests/QuestController.h"
 #include "BuildListView.h"
 #include "BuildUpgradeView.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/fireBorder.h"
+#include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/platform/GATrackingController.h"
 #include "controller/city/buildingFacts.h"
+#include "controller/platform/GATrackingController.h"
+#include "controller/quests/QuestController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"
@@ -41,11 +41,8 @@ static void popIn(Node* node, float height) {
 }
 
 void BuildListView::bindLayout(const Layout& layout) {
-    using W = BuildListView;
-    static constexpr Binding<W> table[] = {BIND(m_upNode),   BIND(m_titleLvNode), BIND(m_titleLvBG),      BIND(m_nameLabel),
-                                           BIND(m_numLabel), BIND(m_desLabel),    BIND(m_lockLabel),      BIND(m_arcNode),
-                                           BIND(m_btnNode1), BIND(m_upBtn),       BIND(onCreateOrUpClick)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_upNode, m_titleLvNode, m_titleLvBG, m_nameLabel, m_numLabel, m_desLabel, m_lockLabel, m_arcNode, m_btnNode1, m_upBtn,
+                 onCreateOrUpClick);
 }
 
 bool BuildListView::init(int pos) {

@@ -1,6 +1,6 @@
 #include "BuildMoreInfoView.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "engine/base/convert.h"
 #include "view/city/buildingTexts.h"
@@ -105,10 +105,7 @@ struct TableDrawing {
 }
 
 void BuildMoreInfoView::bindLayout(const Layout& layout) {
-    using W = BuildMoreInfoView;
-    static constexpr Binding<W> table[] = {BIND(m_infoList),  BIND(m_mainNode),  BIND(m_listbg),    BIND(m_tabdecoration),
-                                           BIND(m_titleText), BIND(m_titletips), BIND(onCloseClick)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_infoList, m_mainNode, m_listbg, m_tabdecoration, m_titleText, m_titletips, onCloseClick);
 }
 
 bool BuildMoreInfoView::init(int buildingId, int level) {
@@ -127,8 +124,8 @@ bool BuildMoreInfoView::init(int buildingId, int level) {
     if (level >= 0) {
         const std::string type = std::to_string(buildingId), name = CCCommonUtils::getNameById(type);
         m_titleText->setString(name);
-        showTable(buildingId, name, buildingId == buildingTypes::kInstitute ? "102078" : CCCommonUtils::getPropById(type, "information"),
-                  -1);
+        showTable(
+            buildingId, name, buildingId == buildingTypes::kInstitute ? "102078" : CCCommonUtils::getPropById(type, "information"), -1);
     } else if (record) {
         m_titleText->setString(lang(record->name) + " " + levelText(*record));
         showTable(record->type, lang(record->name), record->information, record->level);

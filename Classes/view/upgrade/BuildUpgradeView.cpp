@@ -1,4 +1,3 @@
-#include "controller/quests/QuestController.h"
 #include "BuildUpgradeView.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/utils/configUtils.h"
@@ -6,6 +5,7 @@
 #include "UpgradeGains.h"
 #include "UpgradeUnlockCell.h"
 #include "controller/platform/SoundController.h"
+#include "controller/quests/QuestController.h"
 #include "engine/scene/director.h"
 #include "records/city/buildingTypes.h"
 
@@ -17,9 +17,12 @@ constexpr struct Adviser {
     int type;
     const char *picture, *text, *sound = nullptr;
 } advisers[] = {
-    {kHeadquarters, "guide_allie.png", "100175"}, {kInstitute, "npc_kxj_big.png", "3040111"},
-    {kSoldierCamp, "guide_allie.png", "102058"},  {kHospital, "guide_allie.png", "102059"},
-    {kRadar, "guide_allie.png", "2000252"},       {kWall, "Zane.png", "102042", "ui_click_levelup_Oliver"},
+    {kHeadquarters, "guide_allie.png", "100175"},
+    {kInstitute, "npc_kxj_big.png", "3040111"},
+    {kSoldierCamp, "guide_allie.png", "102058"},
+    {kHospital, "guide_allie.png", "102059"},
+    {kRadar, "guide_allie.png", "2000252"},
+    {kWall, "Zane.png", "102042", "ui_click_levelup_Oliver"},
 };
 
 // Quests whose guide sets the main button on fire.
@@ -35,8 +38,8 @@ constexpr struct GuidedQuest {
 
 void BuildUpgradeView::bindLayout(const Layout& layout) {
     using W = BuildUpgradeView;
-    static constexpr Binding<W> table[] = {BIND(m_kuang), BIND(m_requestlabel),  BIND(m_unitLabel),
-                                           BIND(npcNode), BIND(m_npcDialogNode), BIND(m_npcDialogLable)};
+    static constexpr Binding<W> table[] = {
+        BIND(m_kuang), BIND(m_requestlabel), BIND(m_unitLabel), BIND(npcNode), BIND(m_npcDialogNode), BIND(m_npcDialogLable)};
     UpgradeWindow::bindLayout(layout);
     layout.bind(*this, table);
 
@@ -75,8 +78,9 @@ float BuildUpgradeView::spotHeight() {
 
 void BuildUpgradeView::npc() {
     const std::string quest = quests().guidedQuest();
-    fireBorder(m_upBtn, std::ranges::any_of(guidedQuests,
-                                            [&](auto& row) { return row.id == quest && row.type == type() && row.builds == isNew(); }));
+    fireBorder(m_upBtn, std::ranges::any_of(guidedQuests, [&](auto& row) {
+                   return row.id == quest && row.type == type() && row.builds == isNew();
+               }));
 
     auto adviser = std::ranges::find(advisers, isNew() ? 0 : type(), &Adviser::type);
     npcNode->removeAllChildren();

@@ -1,9 +1,9 @@
 #include "CityDefenseView.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/written.h"
 #include "commands/city/CityCommands.h"
 #include "controller/city/cityDefence.h"
 #include "records/GlobalData.h"
@@ -27,13 +27,9 @@ static std::string roughTime(double seconds) {
 }
 
 void CityDefenseView::bindLayout(const Layout& layout) {
-    using W = CityDefenseView;
-    static constexpr Binding<W> table[] = {BIND(m_defbar),     BIND(m_fullbar),      BIND(m_defbarLabel), BIND(m_middleNode),
-                                           BIND(m_smokeNode),  BIND(m_particalNode), BIND(m_rulesNode),   BIND(m_defBtn),
-                                           BIND(m_defLabel),   BIND(m_fireLabel),    BIND(m_defMsgLabel), BIND(m_statusTxt),
-                                           BIND(m_statusDesc), BIND(m_timeDesc),     BIND(m_fullTip),     BIND(m_fufeiBtn),
-                                           BIND(m_fuFeiValue), BIND(onFuFeiClick),   BIND(onHelpClick),   BIND(onClickAddDefense)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_defbar, m_fullbar, m_defbarLabel, m_middleNode, m_smokeNode, m_particalNode, m_rulesNode, m_defBtn, m_defLabel,
+                 m_fireLabel, m_defMsgLabel, m_statusTxt, m_statusDesc, m_timeDesc, m_fullTip, m_fufeiBtn, m_fuFeiValue, onFuFeiClick,
+                 onHelpClick, onClickAddDefense);
 }
 
 bool CityDefenseView::init(int) {  // a city has one wall
@@ -84,8 +80,11 @@ void CityDefenseView::showFire(bool burns) {
     if (!burns) return;
     if (data().gridType) return ParticleController::burst(m_smokeNode, "gongcheng_", 5, {}, 0, false);
     constexpr std::pair<const char*, float> flames[] = {
-        {"BrokenCityUIFire_1", -260}, {"BrokenCityUIFire_1", 260}, {"BrokenCityUIFire_2", 0},
-        {"BrokenCityUIFire_3", 0},    {"BrokenCityUIFire_4", 0},
+        {"BrokenCityUIFire_1", -260},
+        {"BrokenCityUIFire_1", 260},
+        {"BrokenCityUIFire_2", 0},
+        {"BrokenCityUIFire_3", 0},
+        {"BrokenCityUIFire_4", 0},
     };
     for (auto [name, x] : flames)
         if (Node* flame = ParticleController::createParticle(name, {x, 0})) m_smokeNode->addChild(flame);

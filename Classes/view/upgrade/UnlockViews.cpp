@@ -38,11 +38,7 @@ constexpr struct Sealed {
     {specialIds::kHelicopter, specialIds::kHelicopter, "show9990012TipDialog", false},
 };
 
-void Show424000TipView::bindLayout(const Layout& layout) {
-    using W = Show424000TipView;
-    static constexpr Binding<W> table[] = {BIND(m_sprBG), BIND(m_lockLabel), BIND(m_desLabel)};
-    layout.bind(*this, table);
-}
+void Show424000TipView::bindLayout(const Layout& layout) { BIND_MEMBERS(m_sprBG, m_lockLabel, m_desLabel); }
 
 bool Show424000TipView::init(int id) {
     auto thing = std::ranges::find_if(sealedThings, [id](const Sealed& row) { return id >= row.first && id <= row.last; });
@@ -78,11 +74,7 @@ void Show424000TipView::initInforNotBuilding(int id) {
 
 // --- what a level opens
 
-void UpgradeUnlockDetailView::bindLayout(const Layout& layout) {
-    using W = UpgradeUnlockDetailView;
-    static constexpr Binding<W> table[] = {BIND(m_iconNode), BIND(m_touchNode), BIND(m_bgNode), BIND(m_nameLable), BIND(m_desLable)};
-    layout.bind(*this, table);
-}
+void UpgradeUnlockDetailView::bindLayout(const Layout& layout) { BIND_MEMBERS(m_iconNode, m_touchNode, m_bgNode, m_nameLable, m_desLable); }
 
 bool UpgradeUnlockDetailView::init(const std::string& id, int mode) {
     if (id.empty() || !load("UpgradeUnlockDetail", {common(14), dozizedo(14), dozizedo(22), dozizedo(28)})) return false;

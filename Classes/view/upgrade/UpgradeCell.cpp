@@ -1,5 +1,4 @@
 #include "UpgradeCell.h"
-#include "Ext/utils/written.h"
 #include "BuildListView.h"
 #include "Ext/CCAsyncTask.h"
 #include "Ext/CCCommonUtils.h"
@@ -9,27 +8,27 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
-#include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityNotices.h"
+#include "controller/items/ToolController.h"
 #include "controller/platform/SoundController.h"
+#include "controller/queue/QueueController.h"
+#include "controller/research/ScienceController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/queue/QueueState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/items/itemWindows.h"
 #include "view/queue/AcceleratePropsView.h"
-#include "view/store/store.h"
-#include "controller/research/ScienceController.h"
 #include "view/research/research.h"
+#include "view/store/store.h"
 
 using namespace CCCommonUtils;
 
 constexpr Color3B kWhite{255, 255, 255}, kLacking{255, 92, 72}, kHelped{0, 255, 0};  // pure red can't be read on the dark plate
 constexpr int kResearchSite = 6;
-
 
 static void placeAfter(CCLabelVQ* label, CCLabelVQ* before, float gap = 0) {
     label->setPosition(before->getPosition() + Vec2(before->getContentSize().width * before->getOriginScaleX() + gap, 0));
@@ -63,9 +62,17 @@ const RequirementRow::Kind& RequirementRow::kind() const {
 
 void RequirementRow::bindLayout(const Layout& layout) {
     using W = RequirementRow;
-    static constexpr Binding<W> table[] = {BIND(m_picNode),   BIND(m_nameLabel), BIND(m_valueLabel), BIND(m_value2Label),
-                                           BIND(m_yesSprite), BIND(m_noSprite),  BIND(m_btn),        BIND(m_btnLabel),
-                                           BIND(m_touchBtn),  BIND(m_animNode),  BIND(m_background)};
+    static constexpr Binding<W> table[] = {BIND(m_picNode),
+                                           BIND(m_nameLabel),
+                                           BIND(m_valueLabel),
+                                           BIND(m_value2Label),
+                                           BIND(m_yesSprite),
+                                           BIND(m_noSprite),
+                                           BIND(m_btn),
+                                           BIND(m_btnLabel),
+                                           BIND(m_touchBtn),
+                                           BIND(m_animNode),
+                                           BIND(m_background)};
     static constexpr Binding<W> itemHints[] = {BIND(m_getLabel), BIND(m_getLabelTxt)};
     static constexpr Binding<W> scientist[] = {BIND(m_oldNode), BIND(m_scientistNode), BIND(m_timeLabel), BIND(m_value3Label)};
     layout.bind(*this, table);
@@ -342,7 +349,10 @@ bool finishFirstJob(int queueType) {
     const int left = int(queue->finishTime - GlobalData::shared()->getWorldTime()), gold = getGoldByTime(left);
     if (queueType == queueTypes::kBuilding)
         return buildings().costCD(toInt(queue->key), "", 1, left <= QJCommonUtils::getBuildingFreeTime() ? 0 : gold);
-    if (isLackOfGold(gold)) return YesNoDialog::gotoPayTips(), false;
+    if (isLackOfGold(gold)) {
+        YesNoDialog::gotoPayTips();
+        return false;
+    }
     queues().startCCDQueue(queue->qid, "", false, gold, "", 1, 1);
     return true;
 }

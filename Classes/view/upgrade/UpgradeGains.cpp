@@ -1,7 +1,7 @@
 #include "UpgradeGains.h"
-#include "Ext/utils/written.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingFacts.h"
 #include "engine/base/convert.h"
@@ -74,7 +74,9 @@ std::vector<Amount> tableValues(const FunBuildInfo& building, Form form) {
     for (const ValueRow& line : valueRows) {
         if (line.type != (produces ? kAnyProducer : building.type) || !(line.form & form)) continue;
         auto para = building.paraTexts.find(line.para);
-        Amount value{line.title, para == building.paraTexts.end() ? "" : para->second, pieceAt(building.nextLevelParas, ",", line.para - 1),
+        Amount value{line.title,
+                     para == building.paraTexts.end() ? "" : para->second,
+                     pieceAt(building.nextLevelParas, ",", line.para - 1),
                      line.style};
         if (building.type == kDiner && line.para == 4) value.now = std::to_string(building.levelInfoValue);
         whole &= !value.now.empty() && !value.next->empty();
@@ -154,7 +156,8 @@ std::vector<Gain> rowGains(const FunBuildInfo& building) {
     };
     std::vector<Gain> gains;
     for (const Amount& value : valuesOf(building, row))
-        gains.push_back({lang(value.title, ""), grouped(value.now) + (value.style == percent && !value.now.empty() ? "%" : ""),
+        gains.push_back({lang(value.title, ""),
+                         grouped(value.now) + (value.style == percent && !value.now.empty() ? "%" : ""),
                          toInt(value.now) == toInt(*value.next)
                              ? ""
                              : grouped(getDiffStrWithSign(value.now, *value.next, changesInPercent(value), value.style != unsignedRow))});

@@ -1,10 +1,10 @@
 #include "UpgradeNeeds.h"
 #include "Ext/CCCommonUtils.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
-#include "controller/items/ToolController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/buildingSteps.h"
+#include "controller/items/ToolController.h"
+#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "records/GlobalData.h"
@@ -108,8 +108,8 @@ std::optional<RentOffer> rentOffer(int queueId, int jobSeconds) {
     if (unit <= 0 || !queue || queue->endTime == 0 || !queue->isIdle(now) || queue->endTime - now >= jobSeconds) return std::nullopt;
     const int left = int(std::max(0., queue->endTime - now));
     const long long units = std::max(1LL, (jobSeconds - left + unit - 1) / unit);
-    return RentOffer{int((units * unit + kDay - 1) / kDay), capped(units * unit), capped(units * rules[FunBuildController::kRentPrice]),
-                     left};
+    return RentOffer{
+        int((units * unit + kDay - 1) / kDay), capped(units * unit), capped(units * rules[FunBuildController::kRentPrice]), left};
 }
 
 std::string missingBuildingsText(const std::string& list) {

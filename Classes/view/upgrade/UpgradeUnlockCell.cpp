@@ -14,11 +14,7 @@ bool UpgradeTitleCell::init(const std::string& title) {
     return true;
 }
 
-void UpgradeUnlockCell::bindLayout(const Layout& layout) {
-    using W = UpgradeUnlockCell;
-    static constexpr Binding<W> table[] = {BIND(m_buildIcon), BIND(m_buildName), BIND(m_touchCell)};
-    layout.bind(*this, table);
-}
+void UpgradeUnlockCell::bindLayout(const Layout& layout) { BIND_MEMBERS(m_buildIcon, m_buildName, m_touchCell); }
 
 bool UpgradeUnlockCell::init(const std::string& id) {
     if (!load("UpgradeUnlockCell", {common(110)})) return false;
@@ -41,8 +37,8 @@ bool UpgradeUnlockCell::onTouchBegan(Touch* touch, Event*) {
 
 void UpgradeUnlockCellNew::bindLayout(const Layout& layout) {
     using W = UpgradeUnlockCellNew;
-    static constexpr Binding<W> table[] = {BIND(m_cellnode1), BIND(m_cellnode2), BIND(m_cellnode3), BIND(m_output),
-                                           BIND(m_text1),     BIND(m_text2),     BIND(m_celltext3)};
+    static constexpr Binding<W> table[] = {
+        BIND(m_cellnode1), BIND(m_cellnode2), BIND(m_cellnode3), BIND(m_output), BIND(m_text1), BIND(m_text2), BIND(m_celltext3)};
     UpgradeUnlockCell::bindLayout(layout);
     layout.bind(*this, table);
 }

@@ -1,45 +1,41 @@
 #include "UpgradeWindow.h"
-#include "Ext/utils/written.h"
-#include "Ext/tell.h"
-#include "records/data.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/LocalController.h"
+#include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "UnlockViews.h"
 #include "UpgradeCell.h"
 #include "UpgradeGains.h"
 #include "controller/city/CityActors.h"
 #include "controller/city/FoodShopController.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/queue/QueueController.h"
 #include "controller/city/buildingFacts.h"
 #include "controller/city/cityNotices.h"
 #include "controller/platform/SoundController.h"
+#include "controller/queue/QueueController.h"
 #include "controller/social/FBUtilies.h"
 #include "engine/base/log.h"
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/items/itemIds.h"
-#include <cfloat>
 #include "view/store/store.h"
 #include "view/troops/troops.h"
+#include <cfloat>
 
 constexpr int kSpotAbovePlate = 5;
 constexpr int kStaysOpenFrom = 6;  // level of the headquarters; newcomers are to see what they bought
 constexpr int kSecondBuilder = 1102;
 
 void UpgradeWindow::bindLayout(const Layout& layout) {
-    using W = UpgradeWindow;
-    static constexpr Binding<W> table[] = {BIND(m_mainNode),     BIND(m_nameLabel),       BIND(m_lvLabel),      BIND(m_infoList),
-                                           BIND(m_nextLabel),    BIND(m_nextLvLabel),     BIND(m_nextMsgLabel), BIND(m_cellList),
-                                           BIND(m_iconNode),     BIND(m_upBtn),           BIND(m_btnNode),      BIND(m_upBtnMsgLabel),
-                                           BIND(m_timeLabel),    BIND(m_instantBtn),      BIND(m_inBtnNode),    BIND(m_btnMsgLabel),
-                                           BIND(m_inBtnGoldNum), BIND(onCreateOrUpClick), BIND(onInstantClick)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_mainNode, m_nameLabel, m_lvLabel, m_infoList, m_nextLabel, m_nextLvLabel, m_nextMsgLabel, m_cellList, m_iconNode,
+                 m_upBtn, m_btnNode, m_upBtnMsgLabel, m_timeLabel, m_instantBtn, m_inBtnNode, m_btnMsgLabel, m_inBtnGoldNum,
+                 onCreateOrUpClick, onInstantClick);
 }
 
 bool UpgradeWindow::initWindow(const Style& style, int buildId, int pos) {
@@ -152,9 +148,10 @@ void UpgradeWindow::showRows() {
     m_scrollView->setContentSize({width, height});
     // It starts at the first thing that is lacking; if nothing is, at its lower end, where the costs stand.
     const float top = room - height;
-    m_scrollView->setContentOffset({0, top >= 0                    ? top
-                                       : highestLacking == FLT_MAX ? 0
-                                                                   : std::clamp(m_style.rowHeight / 2 - highestLacking, top, 0.f)});
+    m_scrollView->setContentOffset({0,
+                                    top >= 0                    ? top
+                                    : highestLacking == FLT_MAX ? 0
+                                                                : std::clamp(m_style.rowHeight / 2 - highestLacking, top, 0.f)});
     m_scrollView->setTouchEnabled(height >= room - 20);
     checkButtonLight();
 }
@@ -244,8 +241,14 @@ bool UpgradeWindow::offerRent() {
                            }));
     });
     const std::string job = lang(isNew() ? "102503" : "102502", m_nameLabel->getString());
-    YesNoDialog::showQueueConfirm(lang("102297", offer->days), CallFunc::create(rent), lang("102501").c_str(), job.c_str(),
-                                  offer->secondsLeft, seconds, lang("102174").c_str(), offer->gold);
+    YesNoDialog::showQueueConfirm(lang("102297", offer->days),
+                                  CallFunc::create(rent),
+                                  lang("102501").c_str(),
+                                  job.c_str(),
+                                  offer->secondsLeft,
+                                  seconds,
+                                  lang("102174").c_str(),
+                                  offer->gold);
     return true;
 }
 
@@ -260,9 +263,15 @@ void UpgradeWindow::onOkUp() {
     UpgradeNeeds needs = needsNow();
     if (needs.missingGold < 1) return onLastUp(0);
     const auto [wood, stone, iron, food] = needs.missing;
-    auto* dialog =
-        ConfirmDialogView::create(food, wood, iron, stone, 0, needs.missingGold, live([this, gold = needs.missingGold] { onLastUp(gold); }),
-                                  lang(isNew() ? "102313" : "102312"), m_upBtnMsgLabel->getString());
+    auto* dialog = ConfirmDialogView::create(food,
+                                             wood,
+                                             iron,
+                                             stone,
+                                             0,
+                                             needs.missingGold,
+                                             live([this, gold = needs.missingGold] { onLastUp(gold); }),
+                                             lang(isNew() ? "102313" : "102312"),
+                                             m_upBtnMsgLabel->getString());
     dialog->addExtraRes(needs.missingItems[itemIds::kChip], needs.missingItems[itemIds::kBlueprint]);
     openDialog(dialog);
 }
@@ -296,7 +305,8 @@ void UpgradeWindow::showWarningInstantUp() {
     showPrices();
     YesNoDialog::showButtonAndGold(lang("102498", m_nameLabel->getString()),
                                    CallFunc::create(live([this, gold = needs.instantGold] { onOkInstantUp(gold); })),
-                                   m_btnMsgLabel->getString().c_str(), needs.instantGold);
+                                   m_btnMsgLabel->getString().c_str(),
+                                   needs.instantGold);
 }
 
 void UpgradeWindow::onOkInstantUp(int gold) {

@@ -1,13 +1,13 @@
 #include "NewBaseTileInfo.h"
 #include "Ext/tell.h"
-#include "records/data.h"
 #include "Ext/utils/written.h"
 #include "controller/platform/GATrackingController.h"
 #include "controller/world/marchActions.h"
+#include "records/data.h"
 #include "scene/world/MapTaps.h"
 #include "scene/world/mapKit.h"
-#include "world.h"
 #include "view/marches/marches.h"
+#include "world.h"
 
 void reportMapScreen(const std::string& name) { tracking().changeScreen(name); }
 
@@ -17,30 +17,16 @@ void askPastOwnShield(std::function<void()> go) {
 }
 
 void NewBaseTileInfo::bindLayout(const Layout& layout) {
-    using W = NewBaseTileInfo;
-    static constexpr Binding<W> table[] = {BIND(m_addNode),
-                                           BIND(m_infoNode),
-                                           BIND(m_nameNode),
-                                           BIND(m_pointLineSp9),
-                                           BIND(m_infoBG),
-                                           BIND(m_nameAndAlliance),
-                                           BIND(m_tilePoint),
-                                           BIND(m_gotoLb),
-                                           BIND(m_iconNode),
-                                           BIND(m_resourceNode),
-                                           BIND(m_faveIcon),
-                                           BIND(m_title),
-                                           BIND(keyPressedBtnFavorite),
-                                           BIND(onClickButton)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_addNode, m_infoNode, m_nameNode, m_pointLineSp9, m_infoBG, m_nameAndAlliance, m_tilePoint, m_gotoLb, m_iconNode,
+                 m_resourceNode, m_faveIcon, m_title, keyPressedBtnFavorite, onClickButton);
 }
 
 bool NewBaseTileInfo::init() {
     if (!load("WorldTilePopUp")) return false;
     for (int position = 1; position <= 6; ++position) {
         auto member = [&](const char* name) { return findByName(name + std::to_string(position)); };
-        m_orbs[position - 1] = {member("m_node"), member("m_btnIcon"), member("m_btn"), dynamic_cast<CCLabelVQ*>(member("m_nameText")),
-                                nullptr};
+        m_orbs[position - 1] = {
+            member("m_node"), member("m_btnIcon"), member("m_btn"), dynamic_cast<CCLabelVQ*>(member("m_nameText")), nullptr};
         if (!m_orbs[position - 1].name) return false;
     }
     const bool abroad = !::world().isInSelfServer(m_tile.serverId) && !::world().isInGreatLaunchCenter();
@@ -201,7 +187,8 @@ void NewBaseTileInfo::setTitle(const std::string& text, const std::string& pictu
     constexpr float kPicture = 36, kStar = 94, kEdge = 140;
     const float width = kPicture + m_title->getContentSize().width * m_title->getScaleX();
     const float left = std::min(-width / 2, (m_addNode->isVisible() ? kStar : kEdge) - width);
-    m_iconNode->setPositionX(left + 16), m_title->setPositionX(left + kPicture);
+    m_iconNode->setPositionX(left + 16);
+    m_title->setPositionX(left + kPicture);
 }
 
 void NewBaseTileInfo::addNameNode() {
@@ -216,7 +203,9 @@ void NewBaseTileInfo::addNameNode() {
     if (isInvader) text += fmt::format("#{}", from < 0 ? player().currentServerId : from);
     CCLabelVQ* name =
         placeOn(m_nameNode.get(),
-                mapLabel(text, 20, isInvader && (isMerged || owner->relation == kForeignMarch) ? palette::red : palette::bone), {}, 1);
+                mapLabel(text, 20, isInvader && (isMerged || owner->relation == kForeignMarch) ? palette::red : palette::bone),
+                {},
+                1);
     const float width = name->getContentSize().width * name->getScaleX() + 30;
     addPlate(m_nameNode, "name_bg.png", {-width / 2, -15, width, 30});
 }

@@ -1,15 +1,15 @@
 // What covers the screen when the city has fallen, or seems to have.
 #include "Ext/tell.h"
-#include "records/data.h"
 #include "Ext/utils/written.h"
 #include "controller/core/SceneController.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "controller/items/ToolController.h"
 #include "records/allianceevents/LaunchCentre.h"
+#include "records/data.h"
 #include "scene/world/mapKit.h"
-#include "world.h"
-#include "view/tutorial/tutorial.h"
 #include "view/stages/defence.h"
+#include "view/tutorial/tutorial.h"
+#include "world.h"
 
 namespace {
 constexpr int kCrashLevel = 4;  // with the dialogs, and behind those that open later

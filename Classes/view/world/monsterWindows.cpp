@@ -1,15 +1,15 @@
 // The windows of hordes, bosses and ruins.
 #include "Ext/tell.h"
-#include "records/data.h"
 #include "Ext/utils/written.h"
 #include "NewBaseTileInfo.h"
 #include "controller/alliancewar/QJTerritoryController.h"
-#include "controller/mail/MailController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/exploration/MazeController.h"
+#include "controller/mail/MailController.h"
 #include "controller/marches/EnemyInfoController.h"
 #include "controller/world/marchActions.h"
 #include "records/alliance/AllianceRecords.h"
+#include "records/data.h"
 #include "scene/world/mapKit.h"
 #include "view/alliance/alliance.h"
 #include "view/alliancewar/alliancewar.h"
@@ -117,8 +117,7 @@ private:
     void attackEventMonster() {
         const WorldConfig& rules = data().worldConfig;
         auto isOnItsWay = [this](auto& entry) { return entry.second.isOwn() && entry.second.farIndex() == m_tile.index; };
-        if (::world().getCurrentMarchCount() >= ::world().getMaxMarchCount())
-            return toast("108867", ::world().getMaxMarchCount());
+        if (::world().getCurrentMarchCount() >= ::world().getMaxMarchCount()) return toast("108867", ::world().getMaxMarchCount());
         if (m_tile.monster.id != rules.detectRewardText && buildings().getMainCityLv() < rules.detectRewardNumber)
             return tell("170377", rules.detectRewardNumber);
         if (std::ranges::any_of(::world().marches, isOnItsWay)) return toast("101465");
@@ -297,8 +296,8 @@ public:
         label->setAnchorPoint({});
         label->setColor(animated ? palette::amber : palette::bone);
         if (animated)
-            label->schedule([label, text, dots = 0](float) mutable { label->setString(text + std::string(dots++ % 6 + 1, '.')); }, "dots",
-                            0.2f);
+            label->schedule(
+                [label, text, dots = 0](float) mutable { label->setString(text + std::string(dots++ % 6 + 1, '.')); }, "dots", 0.2f);
     }
 };
 
@@ -334,8 +333,8 @@ private:
         m_timeLabel->runAction(
             forever(Sequence::create(DelayTime::create(4), FadeOut::create(0.5f), DelayTime::create(4), FadeIn::create(0.5f))));
         m_progressLabel->setOpacity(0);
-        m_progressLabel->runAction(forever(Sequence::create(DelayTime::create(4.5f), FadeIn::create(0.5f), DelayTime::create(3),
-                                                            FadeOut::create(0.5f), DelayTime::create(0.5f))));
+        m_progressLabel->runAction(forever(Sequence::create(
+            DelayTime::create(4.5f), FadeIn::create(0.5f), DelayTime::create(3), FadeOut::create(0.5f), DelayTime::create(0.5f))));
     }
 
     // Until the server has told, the march knows how long it stays.
@@ -407,9 +406,10 @@ private:
         Node* mark = placeOn(flag, Node::create(), {});
         mark->setScale(0.8f);  // they stand close together
         placeOn(mark,
-                CCLoadSprite::createSprite(fmt::format("NewWorldMonsterView_qi_{}.png", ahead < 0    ? "cheng"
-                                                                                        : ahead == 0 ? "hong"
-                                                                                                     : "hui")),
+                CCLoadSprite::createSprite(fmt::format("NewWorldMonsterView_qi_{}.png",
+                                                       ahead < 0    ? "cheng"
+                                                       : ahead == 0 ? "hong"
+                                                                    : "hui")),
                 {12, 20});
         placeOn(mark, CCLoadSprite::createSprite("NewWorldMonsterView_kuang.png"), {-18, 14})->setScale(0.56f);
         placeOn(mark, mapLabel(CC_ITOA(number), 20, ahead < 0 ? palette::amber : palette::bone), {-18, 14});

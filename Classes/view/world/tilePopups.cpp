@@ -1,12 +1,15 @@
 // The popups of land, cities, fields, ruins and the Capitol, and which type of tile opens which.
+#include "Ext/GUI/TipsView.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/tell.h"
-#include "records/data.h"
+#include "Ext/utils/written.h"
 #include "NewBaseTileInfo.h"
 #include "commands/marches/PlaceCommands.h"
 #include "controller/battle/GmController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/events/ActivityController.h"
 #include "controller/items/ToolController.h"
+#include "controller/marches/QJMissileController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "controller/troops/ArmyController.h"
 #include "controller/world/marchActions.h"
@@ -16,21 +19,18 @@
 #include "records/allianceevents/LaunchCentre.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/core/ResourceInfo.h"
-#include "Ext/GUI/TipsView.h"
-#include "Ext/GUI/YesNoDialog.h"
+#include "records/data.h"
+#include "scene/world/MapTaps.h"
+#include "scene/world/mapKit.h"
+#include "troopCards.h"
 #include "view/alliance/alliance.h"
 #include "view/allianceevents/allianceevents.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/alliancewar/alliancewar.h"
 #include "view/lord/lord.h"
-#include "view/store/store.h"
-#include "Ext/utils/written.h"
-#include "troopCards.h"
-#include "scene/world/MapTaps.h"
-#include "scene/world/mapKit.h"
-#include "world.h"
 #include "view/marches/marches.h"
-#include "controller/marches/QJMissileController.h"
+#include "view/store/store.h"
+#include "world.h"
 
 constexpr int kSiegeEvent = 3;
 
@@ -105,12 +105,11 @@ class BlankTile : public NewBaseTileInfo {
         setTitle(lang(m_tile.terrainName));
         reportMapScreen("Field");
         const bool invades = !isAtHome(m_tile) && ::world().canBattle_kill();
-        const TileButton relocate{2, invades ? TileButtonLook{0, "79000008", "relocate"} : kTeleportButton,
-                                  [this, invades] { onClickTeleport(invades); }};
+        const TileButton relocate{
+            2, invades ? TileButtonLook{0, "79000008", "relocate"} : kTeleportButton, [this, invades] { onClickTeleport(invades); }};
         if (isAtHome(m_tile)) return setButtons(withInvitation({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}}));
         const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
-                             tools().isItemEnough(itemIds::kStateRelocation, 1) &&
-                             !::world().isInGreatLaunchCenter();
+                             tools().isItemEnough(itemIds::kStateRelocation, 1) && !::world().isInGreatLaunchCenter();
         if (isYoung) setButtons({relocate, {3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
         else if (invades) setButtons({relocate, {3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
         else setButtons({{1, relocate.look, relocate.act}});
@@ -126,9 +125,15 @@ class BlankTile : public NewBaseTileInfo {
         const bool entersCentre = !isAtHome(m_tile) && ::world().isInGreatLaunchCenter();
         if ((invades || entersCentre) && armies().isHeroBeCaptured()) return toast("79000004");
         if (const char* why = entersCentre ? whyNotToCentre() : nullptr) return toast(why);
-        if (movesForGood() && !data().isCityMoved) return stayOpen(), tell("79000000");
+        if (movesForGood() && !data().isCityMoved) {
+            stayOpen();
+            return tell("79000000");
+        }
         const bool isBarred = buildings().getMainCityLv() <= data().beginnerMoveLevel && ::world().isInFresherForbidenArea(m_tile.index);
-        if (isBarred && (isAtHome(m_tile) || movesForGood())) return stayOpen(), tell(isAtHome(m_tile) ? "108878" : "104948");
+        if (isBarred && (isAtHome(m_tile) || movesForGood())) {
+            stayOpen();
+            return tell(isAtHome(m_tile) ? "108878" : "104948");
+        }
         if (movesForGood() && buildings().getMainCityLv() > data().beginnerMoveLevel) return refuse(lang("108751"));
         reportMapScreen("Field_Telept");
         const std::function<void()> go = holding(m_tile.index, [](int index) { openMoveCity(index); });
@@ -144,7 +149,10 @@ class BlankTile : public NewBaseTileInfo {
         reportMapScreen("Field_Occupy");
     }
     void onClickTransKingdom() {
-        if (!data().isCityMoved) return stayOpen(), tell("79000000");
+        if (!data().isCityMoved) {
+            stayOpen();
+            return tell("79000000");
+        }
         openKingdomMoveQuestion(1);
     }
 };
@@ -183,7 +191,11 @@ private:
         constexpr const char* screens[2][3] = {{"PCity", "AllyPCity", "OthPCity"}, {"PTroop", "AllyPTroop", "OthPTroop"}};
         const MarchOwner relation = owner().relation;
         setTitle(relation == kOwnMarch ? lang("108678") : favoriteName());
-        if (isCamp()) setTitle(relation == kOwnMarch ? favoriteName() : ""), addNameNode();  // that one tells where he comes from
+        // That one tells where he comes from.
+        if (isCamp()) {
+            setTitle(relation == kOwnMarch ? favoriteName() : "");
+            addNameNode();
+        }
         if (!isAtHome(m_tile)) {
             if (isCamp() || relation != kForeignMarch) return setButtons({profileButton(1)});
             return setButtons(withMissile(3, {profileButton(2)}));
@@ -218,9 +230,17 @@ private:
     }
 
     std::vector<TileButton> ownButtons() {
-        return {{1, {20, "102282", "buffs"}, [] { reportMapScreen("PCity_Citybuff"), openItemStatusList(); }},
+        return {{1,
+                 {20, "102282", "buffs"},
+                 [] {
+                     reportMapScreen("PCity_Citybuff");
+                     openItemStatusList();
+                 }},
                 {2, kOwnProfileButton, [] { openProfile(); }},
-                {3, kEnterButton, [] { reportMapScreen("PCity_Enter"), WorldMap::shown()->leaveWorld(); }}};
+                {3, kEnterButton, [] {
+                     reportMapScreen("PCity_Enter");
+                     WorldMap::shown()->leaveWorld();
+                 }}};
     }
 
     // The player's troops wait there for a rally to set out.
@@ -248,7 +268,8 @@ private:
 
     void sendGoods() {
         auto* owner = autoreleased(new AllianceInfoMember());
-        owner->name = m_tile.ownerName, owner->pointId = m_tile.objectIndex();
+        owner->name = m_tile.ownerName;
+        owner->pointId = m_tile.objectIndex();
         if (const PlayerTileInfo* city = findPlayerTile(m_tile.ownerName)) owner->mainCityLv = city->cityLevel;
         openAllianceTrade(owner);
     }
@@ -507,9 +528,10 @@ class ThroneTile : public NewBaseTileInfo {
             else if (isOurs) buttons.push_back({0, kReinforceButton, march});
             else if (!isHeld) buttons.push_back({0, kOccupyButton, march});
             else
-                buttons.insert(buttons.end(), {scoutButton(0),
-                                               {0, kAttackButton, march},
-                                               {0, kRallyButton, [index] { askPastOwnShield(holding(index, openRallySetUp)); }}});
+                buttons.insert(buttons.end(),
+                               {scoutButton(0), {0, kAttackButton, march}, {0, kRallyButton, [index] {
+                                                                                askPastOwnShield(holding(index, openRallySetUp));
+                                                                            }}});
         }
         setButtons(linedUp(buttons));
     }
@@ -530,8 +552,7 @@ static void openFieldPopup(const WorldCityInfo& field) {
     if (kind) playSound(kind->sound);
     if (kind && *kind->screen) reportMapScreen(kind->screen);
     const int needed = type == Reward::kIron ? buildings().getIronOpenLv() : type == Reward::kStone ? buildings().getStoneOpenLv() : 0;
-    if (buildings().getMainCityLv() < needed)
-        return toast("108666", needed, lang(type == Reward::kIron ? "108641" : "108640"));
+    if (buildings().getMainCityLv() < needed) return toast("108666", needed, lang(type == Reward::kIron ? "108641" : "108640"));
     NewBaseTileInfo::open<ResourceTile>(field);
 }
 

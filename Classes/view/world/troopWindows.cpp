@@ -1,22 +1,23 @@
 // The panel of a march, and the windows that list troops: of a march, on a field, in the Capitol.
-#include "records/data.h"
 #include "Ext/utils/written.h"
 #include "NewBaseTileInfo.h"
 #include "controller/world/marchActions.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/allianceRights.h"
 #include "records/core/effectIds.h"
+#include "records/data.h"
+#include "records/heroes/HeroState.h"
 #include "scene/world/MapTaps.h"
 #include "scene/world/mapKit.h"
 #include "troopCards.h"
 #include "view/store/store.h"
 #include "world.h"
-#include "records/heroes/HeroState.h"
 
 double gatheredBy(const MarchInfo& march) {
     const bool changed = march.speedChangeTime != 0;
-    return std::max(0., (changed ? march.collected : 0) +
-                            march.gatherSpeed * (worldNow() - (changed ? march.speedChangeTime : march.gatherStart)) / 1000);
+    return std::max(
+        0.,
+        (changed ? march.collected : 0) + march.gatherSpeed * (worldNow() - (changed ? march.speedChangeTime : march.gatherStart)) / 1000);
 }
 
 namespace {
@@ -75,8 +76,8 @@ void addMember(MixedList& list, const MarchDetailInfo& detail, int group, std::f
     if (soldiers.empty()) return;
     const MarchSoldierDetail& first = soldiers.front();
     const std::string name = first.memberName.empty() ? detail.name : first.memberName;
-    list.add<TroopMemberRow>(58, first.monsterId.empty() ? name : name + " " + CCCommonUtils::getNameById(first.monsterId),
-                             totalOf(soldiers), kick);
+    list.add<TroopMemberRow>(
+        58, first.monsterId.empty() ? name : name + " " + CCCommonUtils::getNameById(first.monsterId), totalOf(soldiers), kick);
     addTroopCards(list, troopCardsOf(detail, group));
 }
 
@@ -127,7 +128,10 @@ public:
         if (!load("TroopBuildingDetailView")) return false;
         closeOutside(m_touchLayer, 30);
         m_list.make(m_scrollNode, {532, 104}, nullptr, {.empty = "140174", .plate = m_touchLayer});
-        if (uuid.empty() && index == -1) return showMembers(), true;
+        if (uuid.empty() && index == -1) {
+            showMembers();
+            return true;
+        }
         CommandBase* request =
             index == -1 ? static_cast<CommandBase*>(new WorldMarchDetailUpdateCommand(uuid)) : new WorldGetOccupiedTroopsCommand(index);
         request->fills(m_list)->then(this, [this](const Dictionary& params) { m_detail = marchDetailOf(params); });
@@ -185,7 +189,8 @@ public:
         m_total = total;
         m_isGold = type == Reward::kGold;
         icon(m_icon, CCCommonUtils::getResourceIconByType(type), 44);
-        m_nameAndLevelText->setString(fmt::format("{} {}  {}", written::level(field.resource.level),
+        m_nameAndLevelText->setString(fmt::format("{} {}  {}",
+                                                  written::level(field.resource.level),
                                                   CCCommonUtils::getResourceProductByType(type),
                                                   written::place(int(field.point.x), int(field.point.y))));
         m_capLabel->setString(lang("108870"));
@@ -307,8 +312,10 @@ private:
         if (isSiege) return setButtons({{1, {9, "108557", "troops"}, troops}});
         if (!isMine()) return setButtons({});
         reportMapScreen(screenName());
-        const TileButton speedUp{
-            m.method == kGiftMarch ? 1 : 3, {15, "108558", "speedup"}, [this] { report("Speedup"), openMarchSpeedUp(m_uuid); }};
+        const TileButton speedUp{m.method == kGiftMarch ? 1 : 3, {15, "108558", "speedup"}, [this] {
+                                     report("Speedup");
+                                     openMarchSpeedUp(m_uuid);
+                                 }};
         const TileButton look{2, {5, "108557", "troops"}, troops};
         auto recall = [&](int position) {
             return TileButton{position, {16, m.method == kRallyMarch ? "115191" : "108556", "recall"}, [this] { onRecall(); }};
@@ -367,12 +374,15 @@ std::vector<TroopCard> troopCardsOf(const MarchDetailInfo& detail, int group) {
     const MarchDetailUserInfo* member = detail.getMarchDetailUserInfo(group);
     const bool leads = group == MarchDetailInfo::kLeaderGroup && (!member || toInt(member->heroId) == 0);
     if (const std::string hero = leads ? detail.heroId : member ? member->heroId : ""; toInt(hero) > 0)
-        cards.push_back({CCCommonUtils::getNameById(hero), written::level(leads ? detail.heroLevel : member->heroLevel),
+        cards.push_back({CCCommonUtils::getNameById(hero),
+                         written::level(leads ? detail.heroLevel : member->heroLevel),
                          heroConfig(hero).exists() ? heroConfig(hero).pic + "_herohead.png" : "dafaultHeroIcon.png"});
     if (const auto found = detail.soldierGroups.find(group); found != detail.soldierGroups.end())
         for (const MarchSoldierDetail& soldier : found->second)
-            cards.push_back({CCCommonUtils::getNameById(soldier.armyId), written::count(soldier.count),
-                             CCCommonUtils::getHeadIconByXml(soldier.armyId), soldier.armyId});
+            cards.push_back({CCCommonUtils::getNameById(soldier.armyId),
+                             written::count(soldier.count),
+                             CCCommonUtils::getHeadIconByXml(soldier.armyId),
+                             soldier.armyId});
     return cards;
 }
 

@@ -1,11 +1,11 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
-#include "records/data.h"
-#include "Ext/GUI/uiHooks.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/uiHooks.h"
 #include "Ext/sceneIds.h"
 #include "controller/Features.h"
 #include "controller/net/netHooks.h"
 #include "records/core/gameHooks.h"
+#include "records/data.h"
 #include "scene/world/MapCompass.h"
 #include "scene/world/MapEffects.h"
 #include "scene/world/MapTaps.h"

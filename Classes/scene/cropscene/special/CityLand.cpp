@@ -2,12 +2,12 @@
 #include "CitySpecials.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "commands/city/CityCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
-#include "commands/city/CityCommands.h"
-#include "view/hud/UIComponent.h"
 #include "records/GlobalData.h"
 #include "scene/cropscene/FunBuild.h"
+#include "view/hud/UIComponent.h"
 
 constexpr int kLastZonePlace = 11, kFirstLandCloud = 9922;
 

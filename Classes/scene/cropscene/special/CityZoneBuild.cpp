@@ -1,5 +1,4 @@
 #include "CityZoneBuild.h"
-#include "records/data.h"
 #include "CityLand.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
@@ -14,6 +13,7 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/data.h"
 #include "view/hud/UIComponent.h"
 #include "view/stages/zones.h"
 #include "view/tutorial/tutorial.h"
@@ -60,8 +60,8 @@ void CityZoneBuild::tint(Color3B color) {
 
 void CityZoneBuild::addZombieAction() {
     // A letter for each: redman, gunman, pangman; capitals face north, the others north-west.
-    constexpr const char* gangs[] = {"",         "RGpRpG",   "GprpG",    "gprrrgGRP", "gpRpRg", "gprrrgGR",
-                                     "gprrrgGR", "gprrrgGR", "gprrrgGR", "gprrrgGR",  "gpRpR"};
+    constexpr const char* gangs[] = {
+        "", "RGpRpG", "GprpG", "gprrrgGRP", "gpRpRg", "gprrrgGR", "gprrrgGR", "gprrrgGR", "gprrrgGR", "gprrrgGR", "gpRpR"};
     const size_t place = m_itemId - kZoneLocks;
     if (place >= std::size(gangs)) return;
     CCLoadSprite::autoDoResourceByWorldIndex(3, this);
@@ -278,7 +278,10 @@ void CityZoneBuild::onCityZoneWarReturn() {
     m_return.once(0.5f, [this, won, fireworks] {
         m_city.setUnMoveScence(false);
         if (Node* place = member("m_pos")) m_city.onMoveToPos(place->getPositionX(), place->getPositionY(), kMoveCentre, 0.5f, 0.7f, true);
-        if (fireworks) show("m_defNode", false), show("m_pos", false);
+        if (fireworks) {
+            show("m_defNode", false);
+            show("m_pos", false);
+        }
         m_return.once(1, [this, won] {
             endWar();
             if (won) m_land.updateCityZone();

@@ -4,11 +4,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "view/store/store.h"
 
-void MonthCardBuild::bindLayout(const Layout& layout) {
-    using W = MonthCardBuild;
-    static constexpr Binding<W> table[] = {BIND(m_clickNode), BIND(m_costTips), BIND(m_upEffectNode)};
-    layout.bind(*this, table);
-}
+void MonthCardBuild::bindLayout(const Layout& layout) { BIND_MEMBERS(m_clickNode, m_costTips, m_upEffectNode); }
 
 bool MonthCardBuild::init() {
     if (!load("A_MonthCardEntrance")) return false;

@@ -1,15 +1,15 @@
 #include "RescueHelicopter.h"
-#include "Ext/utils/written.h"
-#include "Ext/tell.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
+#include "Ext/tell.h"
+#include "Ext/utils/written.h"
 #include "SpeBuild.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/platform/GATrackingController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/exploration/HelicopterController.h"
+#include "controller/platform/GATrackingController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
@@ -17,8 +17,8 @@
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/citySites.h"
 #include "view/exploration/exploration.h"
-#include "view/upgrade/UnlockViews.h"
 #include "view/tutorial/tutorial.h"
+#include "view/upgrade/UnlockViews.h"
 
 constexpr int kOpenLevel = 4, kRewardTaken = 2;
 constexpr Vec2 kParked{0, 40}, kHovering{0, 300}, kFarAway{1770, 863};
@@ -28,11 +28,8 @@ static bool isAllowed() { return buildings().getMainCityLv() >= kOpenLevel; }
 // --- the bar and the bubble
 
 void RescueHelicopterState::bindLayout(const Layout& layout) {
-    using W = RescueHelicopterState;
-    static constexpr Binding<W> table[] = {BIND(m_upNode),       BIND(m_timeLabel),   BIND(m_bar),         BIND(m_bar2),
-                                           BIND(m_msgLabel),     BIND(m_iconNode),    BIND(m_resHeliNode), BIND(m_heliIconNode),
-                                           BIND(m_jiuyuanLabel), BIND(onHeliBtnClick)};
-    layout.bind(*this, table);
+    BIND_MEMBERS(m_upNode, m_timeLabel, m_bar, m_bar2, m_msgLabel, m_iconNode, m_resHeliNode, m_heliIconNode, m_jiuyuanLabel,
+                 onHeliBtnClick);
 }
 
 bool RescueHelicopterState::init() {

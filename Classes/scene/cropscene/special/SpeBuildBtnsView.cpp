@@ -1,4 +1,3 @@
-#include "controller/quests/DailyActiveController.h"
 #include "SpeBuildBtnsView.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/ParticleController.h"
@@ -6,26 +5,27 @@
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "SpeBuild.h"
-#include "controller/exploration/HelicopterController.h"
-#include "controller/items/ToolController.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/dailyrewards/SevenDayController.h"
-#include "view/dailyrewards/dailyrewards.h"
+#include "controller/exploration/HelicopterController.h"
+#include "controller/holidays/AprilFoolActController.h"
+#include "controller/items/ToolController.h"
 #include "controller/platform/SoundController.h"
+#include "controller/quests/DailyActiveController.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/research/ScienceInfo.h"
 #include "scene/cropscene/buildingParts.h"
+#include "view/dailyrewards/dailyrewards.h"
 #include "view/exploration/exploration.h"
-#include "view/queue/AcceleratePropsView.h"
-#include "view/research/research.h"
-#include "view/social/social.h"
-#include "controller/holidays/AprilFoolActController.h"
 #include "view/heroes/heroes.h"
 #include "view/holidays/holidays.h"
 #include "view/lord/lord.h"
 #include "view/quests/quests.h"
+#include "view/queue/AcceleratePropsView.h"
+#include "view/research/research.h"
+#include "view/social/social.h"
 
 using namespace specialIds;
 
@@ -39,8 +39,11 @@ constexpr struct {
 void SpeBuildBtnsView::bindLayout(const Layout& layout) {
     using W = SpeBuildBtnsView;
     static constexpr Binding<W> table[] = {
-        {"onBtn1Click", &W::onBtnClick<1>}, {"onBtn2Click", &W::onBtnClick<2>}, {"onBtn3Click", &W::onBtnClick<3>},
-        {"onBtn4Click", &W::onBtnClick<4>}, {"onBtn5Click", &W::onBtnClick<5>},
+        {"onBtn1Click", &W::onBtnClick<1>},
+        {"onBtn2Click", &W::onBtnClick<2>},
+        {"onBtn3Click", &W::onBtnClick<3>},
+        {"onBtn4Click", &W::onBtnClick<4>},
+        {"onBtn5Click", &W::onBtnClick<5>},
     };
     layout.bind(*this, table);
     m_layout = layout;
@@ -143,8 +146,7 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::tavernEntries() {
     auto add = [&](const char* icon, const char* text, const std::function<void()>& action, bool glows = false) {
         entries.push_back({int(entries.size()) + 1, icon, text, action, glows});
     };
-    if (dailyTasks().isOn())
-        add("dailyActive_icon.png", "133190", openDailyTasks, dailyTasks().canGetReward());
+    if (dailyTasks().isOn()) add("dailyActive_icon.png", "133190", openDailyTasks, dailyTasks().canGetReward());
     if (aprilFool().isOpen) add("jester103.png", "133076", [] { openJesterExchange(); });
     add("icon_binding_FB.png", "107050", [] { openFriendsMine(); });
     return entries;
@@ -162,9 +164,15 @@ SpeBuildBtnsView::Entries SpeBuildBtnsView::addSignBoxInfo() {
     Entries entries;
     const bool gifts = CCCommonUtils::checkIsOpenByKey("new_sevenday_gift_switch2");
     if (data().sevenDayOpen)
-        entries.push_back({5, gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png", gifts ? "79010330" : "8000001", openSevenDays,
+        entries.push_back({5,
+                           gifts ? "icon_sevenday_lott.png" : "icon_sevenday.png",
+                           gifts ? "79010330" : "8000001",
+                           openSevenDays,
                            sevenDays().canBuy() || sevenDays().isHave_Buff()});
-    entries.push_back({3, "icon_sign.png", "20000000", checkIn,
+    entries.push_back({3,
+                       "icon_sign.png",
+                       "20000000",
+                       checkIn,
                        !data().sevenDayOpen && CCCommonUtils::canRewardMonthCard("9006") && !portActs().hasSignedToday()});
     return entries;
 }

@@ -1,13 +1,13 @@
 // How the special buildings and the land plug in, and what other features ask the city about them.
-#include "Ext/tell.h"
 #include "CityLand.h"
 #include "CitySpecials.h"
 #include "Ext/CCCommonUtils.h"
+#include "Ext/tell.h"
 #include "RescueHelicopter.h"
-#include "controller/download/DynamicResourceController.h"
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
+#include "controller/download/DynamicResourceController.h"
 #include "scene/cropscene/DozizedoSceneEx.h"
 #include "view/city/TileOpenView.h"
 
@@ -39,15 +39,15 @@ void DozizedoScene::helicopterCall() {
 
 void DozizedoScene::signboardCallBack() {
     if (buildings().getMainCityLv() < buildings().getFuDaoOpenLv()) toast("102118", buildings().getFuDaoOpenLv());
-    else if (supportPacks().onCheckResReady(kIslandPacks))
-        sceneSwitch().gotoScene(kIslandScene);
+    else if (supportPacks().onCheckResReady(kIslandPacks)) sceneSwitch().gotoScene(kIslandScene);
 }
 
 constexpr WindowRow windows[] = {
     {"TileOpenView",
      []() -> PopupBaseView* {
          PopupBaseView* view = TileOpenView::create(9994);
-         return openPanel(view), view;
+         openPanel(view);
+         return view;
      }},
 };
 
