@@ -137,8 +137,7 @@ private:
         if (m_state == kRuns || !lordGeneral() || (m_state == kChoose && chosen == m_cells.end())) return;
         m_useBtn->setEnabled(false);
         const bool stakes = m_state == kChoose;
-        auto* request = autoreleased(
-            new UserBankCommand(stakes ? 1 : 2, lordGeneral()->uuid, stakes ? (*chosen)->resource() : 0, stakes ? (*chosen)->amount() : 0));
+        auto* request = new UserBankCommand(stakes ? 1 : 2, lordGeneral()->uuid, stakes ? (*chosen)->resource() : 0, stakes ? (*chosen)->amount() : 0);
         request->busy(m_useBtn)
             ->then(this, [this, stakes](const Dictionary& state) { setData(state, stakes ? kRuns : kChoose); })
             ->orElse(this, [this] { m_useBtn->setEnabled(true); })
