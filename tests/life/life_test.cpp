@@ -95,7 +95,7 @@ struct Life : Newcomer {
     void answerWindow() {
         static const std::map<std::string, const char*> answers = {
             {"PropGuidePopupView", "tap m_btnUse; wait 1"},
-            {"QHTDBattleResultView", "tap Collect; wait 1"},
+            {"QHTDBattleResultView", "tap m_getBtn; wait 1"},
             {"FortUpReward", "tap Very good; wait 1"},
             {"UserUpgradeView", "tap 320,200; wait 1"},
             {"PortActView", "tap m_rwdBtn; wait 2.5"},
