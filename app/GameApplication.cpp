@@ -103,7 +103,7 @@ void GameApplication::applicationDidEnterBackground() {
     data.inBackground = true;
     data.backgroundEnterTime = data.getWorldTime();
     NetController::shared()->enterBackGround();
-    if (SceneController::getInstance()->currentSceneId != 0) CCDevice::pushNotice(kComeBackNotice, kNoticeDelay, "", "", "");
+    if (SceneController::getInstance()->currentSceneId != kLoadingScene) CCDevice::pushNotice(kComeBackNotice, kNoticeDelay, "", "", "");
 }
 
 void GameApplication::applicationWillEnterForeground() {
@@ -139,9 +139,9 @@ void GameApplication::screenChanged() { SceneController::getInstance()->rebuild(
 // Battles over the city hide the HUD, and the other scenes are battles and shows.
 bool GameApplication::mayLayOutAnew() {
     const int scene = SceneController::getInstance()->currentSceneId;
-    if (scene == 0) return true;
+    if (scene == kLoadingScene) return true;
     const UIComponent* hud = UIComponent::getInstance();
-    const bool isPlace = scene == 1 || scene == 10 || scene == DozizedoSceneEx::kSceneId || scene == WorldMap::kScene;
+    const bool isPlace = scene == kCityScene || scene == kSecondCityScene || scene == kIslandScene || scene == kWorldScene;
     return isPlace && hud && hud->isVisible() && !guide().isInTutorial() && PopupViewController::getInstance()->getCurrViewCount() == 0;
 }
 

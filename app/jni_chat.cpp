@@ -24,7 +24,6 @@
 #define HOST_FUNCTION(Result, name, ...) JAVA_FUNCTION(Result, com_tessly_chatservice_host_GameHost_##name __VA_OPT__(, ) __VA_ARGS__)
 
 using Module = ChatServiceNative;
-constexpr int kHorn = 200011;
 
 std::string hostText(JNIEnv* env, jstring text, const char* function) {
     if (text) return fromJavaText(env, text);
@@ -43,7 +42,7 @@ HOST_FUNCTION(void, sendChatMessage, jstring text, jint channel, jstring sendLoc
 }
 HOST_FUNCTION(void, sendHornMessage, jstring text, jboolean usePoint, jstring sendLocalTime) {
     onGameThread([text = TEXT(text), usePoint, sendLocalTime = TEXT(sendLocalTime)] {
-        chats().sendNotice(text, kHorn, usePoint != 0, sendLocalTime);
+        chats().sendNotice(text, itemIds::kLoudspeaker, usePoint != 0, sendLocalTime);
     });
 }
 HOST_FUNCTION(jint, getHornBanedTime) {
@@ -54,7 +53,7 @@ HOST_FUNCTION(jint, getHornBanedTime) {
 }
 HOST_FUNCTION(jint, isHornEnough) {
     const BetweenFrames steady;
-    return ToolController::getInstance()->isHaveToolByID(kHorn) ? 0 : chats().noticePrice;
+    return ToolController::getInstance()->isHaveToolByID(itemIds::kLoudspeaker) ? 0 : chats().noticePrice;
 }
 HOST_FUNCTION(jboolean, isCornEnough, jint gold) {
     const BetweenFrames steady;

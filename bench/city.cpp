@@ -10,10 +10,10 @@
 
 TEST_CASE("the city's tick") {
     Game game({.level = 12, .prepare = [](server::Player& player) {
-                   server::placeBuilding(player, 400000, 0, 20, 0);
+                   server::placeBuilding(player, buildingTypes::kHeadquarters, 0, 20, 0);
                    for (int site = 45; site < DozizedoScene::kSites; ++site)
-                       if (site < 52 || site > 55) server::placeBuilding(player, 415000, site, 12, 0);
-                   for (int site : {29, 30, 31}) server::placeBuilding(player, 415000, site, 12, 0);
+                       if (site < 52 || site > 55) server::placeBuilding(player, buildingTypes::kFarm, site, 12, 0);
+                   for (int site : {29, 30, 31}) server::placeBuilding(player, buildingTypes::kFarm, site, 12, 0);
                }});
     GlobalData& data = *GlobalData::shared();
     auto measure = [&](const char* what) {

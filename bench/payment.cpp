@@ -25,7 +25,8 @@ TEST_CASE("the gold store and a chest") {
             if (rewards.size() < 200) rewards.push_back(Reward::item(static_cast<Dictionary*>(record)->getInt("id")));
     effects->setObject(server::previewOf(rewards), "reward");
     reply->setObject(effects, "itemEffectObj");
-    measureOpening("a preview of one item", [] { openRewardPreview({Reward::item(200200)}); });  // the first time loads the icons
+    measureOpening("a preview of one item",
+                   [] { openRewardPreview({Reward::item(itemIds::kSpeedUp5m)}); });  // the first time loads the icons
     measureOpening(fmt::format("a chest with {} rewards", rewards.size()).c_str(), [&] { openChest(*reply); });
     measureOpening(fmt::format("the store with {} offers", offersWhere(isAdvertised).size()).c_str(), openGoldStore);
 

@@ -50,7 +50,7 @@ int main() {
         return fmt::format(
             R"({{"itemId": {}, "pos": {}, "uuid": "b{}", "level": 9, "time": 900, "wood": 1, "food": 1, "iron": 1, "stone": 1, "exp": 5,
                                 "building": "400000;10", "para1": 3700, "para2": 43600, "para3": 25, "refreshTime": 1000000}})",
-            412000 + pos % 4 * 1000, pos, pos);
+            buildingTypes::kAlloyMine + pos % 4 * 1000, pos, pos);
     };
     std::string buildings, queues;
     for (int pos = 0; pos < 102; ++pos) buildings += (pos ? "," : "") + building(pos);

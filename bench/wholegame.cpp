@@ -71,7 +71,7 @@ void compare(const char* what, const Census& before) {
 
 void goHome() {
     play("close\nwait 1\nclose\n");
-    if (SceneController::getInstance()->currentSceneId != 1) play("tap m_homeBG\nwait 4\n");
+    if (SceneController::getInstance()->currentSceneId != kCityScene) play("tap m_homeBG\nwait 4\n");
 }
 
 // As the player sees it: a frame lasts its interval, or as long as it takes.
@@ -81,7 +81,7 @@ void measureStart(const Options& options) {
         host->openScreen(640, 1136);
         host->launch();
     });
-    while (SceneController::getInstance()->currentSceneId != 1 || !UIComponent::getInstance()) {
+    while (SceneController::getInstance()->currentSceneId != kCityScene || !UIComponent::getInstance()) {
         seconds += std::max(host->interval(), secondsOf([] { host->step(); }));
     }
     std::printf("start to the city: %.2f s (aim: 1.5)\n", seconds);
@@ -93,7 +93,7 @@ void measureFrames() {
     std::printf("a frame of the city: %.2f ms, the worst %.2f (aim: 2)\n", city.mean, city.worst);
     for (int round = 0; round < 2; ++round) {
         Frames clouds, after;
-        const int target = SceneController::getInstance()->currentSceneId == 1 ? 11 : 1;
+        const int target = SceneController::getInstance()->currentSceneId == kCityScene ? 11 : 1;
         play("tap m_homeBG\n");
         const auto gone = [&] { return SceneController::getInstance()->currentSceneId == target; };
         for (int i = 0; i < 400 && !gone(); ++i) clouds.worst = std::max(clouds.worst, frame());

@@ -6,6 +6,7 @@
 #include "engine/host/java_bridge.h"
 #include "engine/host/threads.h"
 #include "records/chat/ChatMailInfo.h"
+#include "records/items/itemIds.h"
 #include <condition_variable>
 #include <deque>
 #include <map>
@@ -86,7 +87,7 @@ struct ModuleCall {
 constexpr ModuleCall moduleCalls[] = {
     {"sendChatMessage", 2,
      [](const Words& words) { chats().sendCountryChat(words[1], toInt(words[0]) == 1 ? chatChannel::alliance : chatChannel::country); }},
-    {"sendHornMessage", 1, [](const Words& words) { chats().sendNotice(words[0], 200011, false); }},
+    {"sendHornMessage", 1, [](const Words& words) { chats().sendNotice(words[0], itemIds::kLoudspeaker, false); }},
     {"shieldPlayer", 1, [](const Words& words) { chats().shieldPlayer(words[0]); }},
     {"requestChatMsg", 1, [](const Words& words) { chats().sendRequestChatFromAndroid(toInt(words[0])); }},
     {"getMultiUserInfo", 1, [](const Words& words) { JNIScheduleObject::getInstance()->getMultiUserInfo(words[0]); }},

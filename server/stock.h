@@ -1,6 +1,7 @@
 #pragma once
 // What a player owns, what things cost, and the effects that change both.
 #include "handlers.h"
+#include "records/items/itemIds.h"
 #include <array>
 #include <map>
 

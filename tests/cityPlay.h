@@ -13,7 +13,6 @@
 
 // Of the grown city.
 constexpr int kFarm = 415000027, kOtherFarm = 415000028, kWell = 413000023, kEmptySite = 29;
-constexpr int kFiveMinutes = 200200, kOneHour = 200202;  // speed-ups
 constexpr int kFirstBuilder = 1101, kSecondBuilder = 1102;
 constexpr double kTimeOut = 38;  // by then a request without an answer is given up
 
@@ -66,7 +65,7 @@ struct FarmTime : ServerRule {
 inline Game::Start farmCity(std::function<void(server::Player&)> more = nullptr) {
     return {.level = 7, .prepare = [more](server::Player& player) {
                 for (Dictionary* each : server::rows(player.list("building")))
-                    if (each->getInt("itemId") == 415000) each->set("level", 5);
+                    if (each->getInt("itemId") == buildingTypes::kFarm) each->set("level", 5);
                 player.section("vip").set("vipEndTime", 0);   // its bonuses would blur the figures
                 player.section("_units").removeAllObjects();  // or they would eat
                 if (more) more(player);

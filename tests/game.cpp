@@ -48,8 +48,8 @@ static Host& host() {
 }
 
 static void waitForCity(Game& game) {
-    for (int i = 0; i < 300 && SceneController::getInstance()->currentSceneId != 1; ++i) game.wait(0.1);
-    REQUIRE(SceneController::getInstance()->currentSceneId == 1);
+    for (int i = 0; i < 300 && SceneController::getInstance()->currentSceneId != kCityScene; ++i) game.wait(0.1);
+    REQUIRE(SceneController::getInstance()->currentSceneId == kCityScene);
     game.wait(2);
 }
 

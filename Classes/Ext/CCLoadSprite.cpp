@@ -1,6 +1,7 @@
 #include "CCLoadSprite.h"
 #include "CCSafeNotificationCenter.h"
 #include "sceneSheets.h"
+#include "Ext/sceneIds.h"
 #include "Ext/utils/deviceUtils.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
@@ -223,15 +224,22 @@ struct SceneSheets {
     int from, to;
 };
 constexpr SceneSheets sceneSheets[] = {
-    {0, "Loading/Loading_%d.plist", 3, 3},   {1, "Dozizedo/Dozizedo_%d.plist", 14, 27}, {1, "Dozizedo/Dozizedo_%d.plist", 33, 38},
-    {1, "Dozizedo/Dozizedo_%d.plist", 0, 0}, {1, "Dozizedo/Dozizedo_%d.plist", 31, 31}, {2, "Battle/Battle_%d.plist", 1, 1},
-    {5, "PVE/PVE_%d.plist", 3, 3},           {11, "World/World_%d.plist", 1, 4},        {11, "World_5/World_%d.plist", 5, 5},
-    {11, "World_6/World_%d.plist", 6, 6},    {987, "General/General_%d.plist", 1, 1},
+    {kLoadingScene, "Loading/Loading_%d.plist", 3, 3},
+    {kCityScene, "Dozizedo/Dozizedo_%d.plist", 14, 27},
+    {kCityScene, "Dozizedo/Dozizedo_%d.plist", 33, 38},
+    {kCityScene, "Dozizedo/Dozizedo_%d.plist", 0, 0},
+    {kCityScene, "Dozizedo/Dozizedo_%d.plist", 31, 31},
+    {kReplayScene, "Battle/Battle_%d.plist", 1, 1},
+    {5, "PVE/PVE_%d.plist", 3, 3},
+    {kWorldScene, "World/World_%d.plist", 1, 4},
+    {kWorldScene, "World_5/World_%d.plist", 5, 5},
+    {kWorldScene, "World_6/World_%d.plist", 6, 6},
+    {987, "General/General_%d.plist", 1, 1},
 };
 
 void useScene(int scene, Dictionary* details, bool load) {
-    if (scene == 10 || scene == 13) scene = 1;
-    if (!details || (scene != 2 && scene != 5 && scene != 11)) {
+    if (scene == kSecondCityScene || scene == kIslandScene) scene = kCityScene;
+    if (!details || (scene != kReplayScene && scene != 5 && scene != kWorldScene)) {
         for (const SceneSheets& row : sceneSheets)
             if (row.scene == scene)
                 for (int i = row.from; i <= row.to; ++i) CCLoadSprite::doResourceByPathIndex(row.format, i, load);
@@ -242,7 +250,7 @@ void useScene(int scene, Dictionary* details, bool load) {
         int stage = details->getInt("pveSceneId") - 99999;
         for (int part : {1, 2}) CCLoadSprite::doResourceByPathIndex("PVE/PVE_%d.plist", stage * 10 + part, load);
     }
-    if (scene != 2) return;
+    if (scene != kReplayScene) return;
     for (auto& [key, value] : *details) {
         if (!key.isText()) continue;
         std::string name(key.view());
@@ -361,7 +369,7 @@ void CCLoadSprite::prepareDozizedoResourceCacheWhenLoading() {
         std::string path = FileUtils::getInstance().fullPathForFilename(name);
         if (!path.empty()) warmed().add({TextureCache::getInstance().addImage(path)});
     }
-    for (const std::string& path : sheetsOfScene(1)) runOnWorker([path] { warmed().add(texturesOf(path)); });
+    for (const std::string& path : sheetsOfScene(kCityScene)) runOnWorker([path] { warmed().add(texturesOf(path)); });
 }
 
 void CCLoadSprite::giveupDozizedoResourceCacheWhenLoading() { warmed().want(false); }

@@ -3,13 +3,14 @@
 #include "Ext/javaMethods.h"
 #include "Ext/utils/effectUtils.h"
 #include "records/GlobalData.h"
+#include "records/core/effectIds.h"
 
 static float effect(int number) { return CCCommonUtils::getEffectValueByNum(number); }
 
 bool QJCommonUtils::isInMergeServer() { return GlobalData::shared()->serverType == 2; }
-int QJCommonUtils::getBuildingFreeTime() { return int(GlobalData::shared()->freeSpeedUpTime + effect(222)); }
-int QJCommonUtils::getScienceFreeTime() { return int(effect(221)); }
-int QJCommonUtils::getNewScienceFreeTime() { return int(effect(221) + effect(232)); }
+int QJCommonUtils::getBuildingFreeTime() { return int(GlobalData::shared()->freeSpeedUpTime + effect(effectIds::kFreeBuildingTime)); }
+int QJCommonUtils::getScienceFreeTime() { return int(effect(effectIds::kFreeResearchTime)); }
+int QJCommonUtils::getNewScienceFreeTime() { return int(effect(effectIds::kFreeResearchTime) + effect(effectIds::kMoreFreeResearchTime)); }
 
 bool QJCommonUtils::checkAdvancedMassInUnionStage(double milliseconds) {
     int start = GlobalData::shared()->teamMarchStartTime;

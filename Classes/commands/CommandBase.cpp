@@ -95,7 +95,7 @@ void CommandBase::callFail(Ref* result) {
     // A refusal has brought its own words. The loading screen and the login have their dialogs.
     auto* failure = dynamic_cast<NetResult*>(result);
     const bool isLost = failure && failure->getErrorCode() == NetResult::kNoReply;
-    if (isLost && m_errors != Errors::none && m_command != "login" && SceneController::getInstance()->currentSceneId != 0)
+    if (isLost && m_errors != Errors::none && m_command != "login" && SceneController::getInstance()->currentSceneId != kLoadingScene)
         CCCommonUtils::flyHint("", "", lang("E100048"));
     undo();
     run(m_fail, result);
@@ -149,7 +149,6 @@ bool CommandImpl::handleRecieve(Dictionary* reply) {
 
 // What some plain requests do beside telling their sender.
 static void followUp(const std::string& command, const Dictionary& params) {
-    constexpr int kWorldScene = 11;
     const int point = params.getInt("point");
     if (command == "get.near.monster.point" && SceneController::getInstance()->currentSceneId == kWorldScene) {
         if (point == -1) CCCommonUtils::flyHint("", "", lang("170628"));

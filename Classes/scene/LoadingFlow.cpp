@@ -36,7 +36,6 @@ static void note(const std::string& step) { GameController::getInstance()->setLo
 static void trace(const char* what) { CCDevice::sendTraceLogToHelpshift("loading", what); }
 
 constexpr int kMostLogins = 5;  // then the connection's dialogs take over
-constexpr int kCity = 1, kWorld = 11, kComic = 15;
 
 LoadingFlow::LoadingFlow() {
     settings().setIntegerForKey("CONNECT_LOST", 1);
@@ -433,11 +432,11 @@ void LoadingFlow::showMainScene() {
     const bool hasBegun = player.level != 1 || player.exp != 0;
     const bool followsNotice = data().functionOn8K9 && !isInTutorial() && hasBegun;
     const bool moved = std::exchange(SceneController::getInstance()->crossServerSnapshot, nullptr);
-    int scene = kCity;
-    if (moved || (followsNotice && data().pushLaunchAction == "world_map")) scene = kWorld;
-    else if (needsTutorial() && !settings().getBoolForKey(player.uid + "firstTimeEnterGuideWorld")) scene = kComic;
+    int scene = kCityScene;
+    if (moved || (followsNotice && data().pushLaunchAction == "world_map")) scene = kWorldScene;
+    else if (needsTutorial() && !settings().getBoolForKey(player.uid + "firstTimeEnterGuideWorld")) scene = kComicScene;
     if (followsNotice && (data().pushLaunchAction == "chat" || data().pushLaunchAction == "mail")) data().sceneTransitionPending = false;
-    SceneController::getInstance()->gotoScene(features::scene(scene) ? scene : kCity);
+    SceneController::getInstance()->gotoScene(features::scene(scene) ? scene : kCityScene);
     data().pushLaunchAction.clear();
 }
 

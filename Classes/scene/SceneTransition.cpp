@@ -14,7 +14,7 @@
 constexpr int kTag = 3479, kZ = 10000;
 
 // The city, its island and the world seem to be reached by flying.
-static bool isFlownTo(int scene) { return scene == 1 || scene == 11 || scene == 13; }
+static bool isFlownTo(int scene) { return scene == kCityScene || scene == kWorldScene || scene == kIslandScene; }
 
 SceneTransition* SceneTransition::createTransition(const SceneRequest& request, bool save, bool cleanUp, bool animated, int) {
     Scene* running = Director::getInstance()->getRunningScene();

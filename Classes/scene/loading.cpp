@@ -8,7 +8,7 @@
 #include "view/account/account.h"
 
 constexpr SceneRow scenes[] = {
-    {0, [](const SceneRequest&) -> Node* { return LoadingScene::create(); }, false, false, nullptr},
+    {kLoadingScene, [](const SceneRequest&) -> Node* { return LoadingScene::create(); }, false, false, nullptr},
 };
 
 void registerLoading() {

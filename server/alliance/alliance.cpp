@@ -28,9 +28,8 @@ const char* whyNoRight(Player& lord, RankType right) {
 constexpr int kBasePlaces = 50;
 
 int placesOf(const Alliance& alliance) {
-    constexpr int kMorePlaces = 500;  // an effect
     Player* leader = lookAt(alliance.leader());
-    return kBasePlaces + (leader ? int(effect(*leader, kMorePlaces)) : 0);
+    return kBasePlaces + (leader ? int(effect(*leader, effectIds::kAlliancePlaces)) : 0);
 }
 
 // Sample lords never log in, yet they are not to look like deserters after a week.

@@ -13,7 +13,7 @@ namespace server {
 namespace {
 
 constexpr const char *kCentreEvent = "57026", *kCentreStep = "centre.step", *kCentreMinute = "centre.minute";
-constexpr int kLeastLevel = 15, kLeastPower = 100000, kWinningScore = 300, kTicketItem = 200455;
+constexpr int kLeastLevel = 15, kLeastPower = 100000, kWinningScore = 300;
 
 enum Phase { kAnnouncing, kPreparing, kFighting };
 struct CentreContest {
@@ -91,8 +91,8 @@ Dictionary* centreConditions(const EventRun& run) {
     return wireOf("startTime", inMilliseconds(run.start), "endTime", inMilliseconds(run.end), "preheatEndTime",
                   inMilliseconds(contest ? contest->preparing : run.start + third), "prepareEndTime",
                   inMilliseconds(contest ? contest->fighting : run.end - third), "crossOpenDate", 0, "serverOpenDate", 0,
-                  "crossFightMoveLevel", kLeastLevel, "crossPlayerPower", kLeastPower, "crossTicket", kTicketItem, "winScore",
-                  kWinningScore);
+                  "crossFightMoveLevel", kLeastLevel, "crossPlayerPower", kLeastPower, "crossTicket", itemIds::kLaunchCentreTicket,
+                  "winScore", kWinningScore);
 }
 
 void fillCentre(Player&, double, Dictionary& init) {

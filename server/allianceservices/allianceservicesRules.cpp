@@ -61,7 +61,9 @@ static void giveSampleServices(Player& player, int, double now) {
     payScience(*alliance, kHelp);
     Services& services = changeServices(*alliance);
     services.points = 20000, services.contributedToday = 400;
-    services.stock = {{200201, 4}, {200202, 3}, {200203, 1}, {200210, 6}, {200215, 5}, {200401, 1}, {200411, 2}, {200376, 8}};
+    services.stock = {
+        {itemIds::kSpeedUp15m, 4},        {itemIds::kSpeedUp1h, 3}, {itemIds::kSpeedUp3h, 1},        {200210, 6},
+        {itemIds::kResearchSpeedUp5m, 5}, {itemIds::kShield8h, 1},  {itemIds::kGatheringBoost8h, 2}, {itemIds::kVipPoints100, 8}};
     purseOf(player).set("accPoint", 3000);
     sign(player, *alliance);
     signInSamples(*alliance, 12);
@@ -101,8 +103,7 @@ void addAllianceServiceRules(Rules& rules) {
     addAllianceRow({.describe = describePoints});
     for (auto add : {addHelpRules, addScienceRules, addChestRules, addAllianceShopRules, addRankingRules, addDailyLife}) add(rules);
     addAllianceWords(words);
-    constexpr int kCardForFellow = 208019;
-    addItemKind({1, ItemKind::kAny, giveCard, kCardForFellow, kCardForFellow});
+    addItemKind({1, ItemKind::kAny, giveCard, itemIds::kPresentForAlly, itemIds::kPresentForAlly});
 }
 
 }  // namespace server

@@ -24,7 +24,7 @@ struct Help {
 constexpr Kind<Help> kHelps{"allianceHelp"};  // "12/000000031": the alliance's uid, and a number
 
 constexpr const char *kAsked = "help_asked", *kOver = "help_over";
-constexpr int kForging = 11, kMoreSeconds = 142, kFirstSampleHelps = 10, kNextSampleHelps = 60;  // seconds later
+constexpr int kFirstSampleHelps = 10, kNextSampleHelps = 60;  // seconds later
 
 static const Alliance* allianceOfHelp(const Id& id) { return findAlliance(id.substr(0, id.find('/'))); }
 static std::vector<Id> helpsOf(const Alliance& alliance) { return idsOf(kHelps, alliance.uid + "/"); }
@@ -67,7 +67,6 @@ static Dictionary* describeHelp(const Alliance& alliance, const Id& id, const He
 // --- asking
 
 static int embassy(Player& lord, const char* para) {
-    constexpr int kEmbassy = 402000;
     const int value = levelSum(lord, kEmbassy, para);
     return value > 0 ? value : configRecord(std::to_string(kEmbassy + 1))->getInt(para);
 }
@@ -79,7 +78,7 @@ static Id ask(Player& owner, const Alliance& alliance, const Dictionary& queue) 
     help.owner = owner.uid, help.queue = queue.getString("uuid"), help.type = queue.getInt("type"), help.item = job.getInt("itemId");
     if (const Dictionary* building = buildingOfUuid(owner, job.getString("building")))
         help.item = building->getInt("itemId"), help.level = building->getInt("level") + 1;
-    help.most = embassy(owner, "para1"), help.seconds = embassy(owner, "para2") + int(effect(owner, kMoreSeconds));
+    help.most = embassy(owner, "para1"), help.seconds = embassy(owner, "para2") + int(effect(owner, effectIds::kHelpSeconds));
     job.set("help", id);
     jobHastened(job, queue.getDouble("updateTime") / 1000);
     tell(alliance.uids(), "push.al.help.new", describeHelp(alliance, id, help));
@@ -173,7 +172,7 @@ static Dictionary* sampleJob(Player& player, int type) {
     constexpr int kScience = 700100;
     const int headquarters = highestLevel(player, kHeadquarters);
     if (type == kHealing) return wireOf("itemId", kHospital);
-    if (type == kForging) return wireOf("itemId", 200047);
+    if (type == kForging) return wireOf("itemId", itemIds::kChip);
     if (type == kResearch) return scienceLevel(player, kScience) < headquarters ? wireOf("itemId", kScience) : nullptr;
     // The headquarters rise once everything else has reached their level.
     constexpr int kLastLevel = 30;

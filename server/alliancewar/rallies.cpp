@@ -12,13 +12,13 @@
 namespace server {
 namespace {
 
-constexpr int kWarRoom = 407000, kMorePlaces = 143, kPlacesAtBoss = 6;
+constexpr int kPlacesAtBoss = 6;
 constexpr double kSamplesCome = 30;
 constexpr const char* kFull = "137464";
 
 int placesOf(const March& leader) {
     if (leader.targetType == kBossTile) return kPlacesAtBoss;
-    return switchOf("world_alliancewar", "k2") + int(effect(lord(leader.owner), kMorePlaces));
+    return switchOf("world_alliancewar", "k2") + int(effect(lord(leader.owner), effectIds::kRallySize));
 }
 
 const March* rallyOf(const Id& uid) {

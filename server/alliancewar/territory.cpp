@@ -2,6 +2,7 @@
 #include "territoryStore.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "records/core/effectIds.h"
 #include "server/allianceservices/allianceservices.h"
 #include "server/items/states.h"
 #include "server/rewards.h"
@@ -11,7 +12,6 @@
 namespace server::territories {
 
 constexpr const char *kStep = "territory.step", *kRankTooLow = "115286";
-constexpr int kMoreGarrisons = 143;
 constexpr double kRestSeconds = 3600, kPlunderSeconds = 600, kPlunderShare = 0.05;
 constexpr int kPlunderers = 3000;
 
@@ -60,7 +60,7 @@ static int placesAt(const Site& site) {
     const Key key(site.subject);
     const Alliance* alliance = findAlliance(key.alliance);
     if (!isMain(recordOf(key.id)) || !alliance) return 1;
-    return switchOf("world_alliancewar", "k2") + int(effect(*lookAt(alliance->leader()), kMoreGarrisons));
+    return switchOf("world_alliancewar", "k2") + int(effect(*lookAt(alliance->leader()), effectIds::kRallySize));
 }
 
 // --- telling
@@ -228,7 +228,7 @@ static void plunderStock(const Site& site) {
     const int stones = int(territory.stones * kPlunderShare);
     if (stones <= 0) return;
     territory.stones -= stones;
-    giveAndTell(lord(holderOf(site)->owner), {Reward::item(kStoneItem, stones)});
+    giveAndTell(lord(holderOf(site)->owner), {Reward::item(itemIds::kBuildingStone, stones)});
 }
 
 static void stepBuilding(const Dictionary& args, double now) {
@@ -359,7 +359,9 @@ const char* whyNoOfficer(Player& lord, const std::string& id) {
     return !allianceOf(lord) ? kNoAlliance : allianceRankOf(lord) < recordOf(id).getInt("rank", kOfficerRank) ? kRankTooLow : nullptr;
 }
 
-Array* stockOf(const Id& alliance) { return Array::create({wireOf("itemId", kStoneItem, "count", territoryOf(alliance).stones)}); }
+Array* stockOf(const Id& alliance) {
+    return Array::create({wireOf("itemId", itemIds::kBuildingStone, "count", territoryOf(alliance).stones)});
+}
 
 static Dictionary* listBuildings(const Alliance& alliance) {
     Array *buildings = Array::create(), *given = Array::create();
@@ -418,7 +420,7 @@ static Dictionary* tellBuildingDetail(Call& call) {
 
 static Dictionary* answerGift(Player& lord, const Alliance& alliance) {
     review(alliance.uid);
-    return merged(listBuildings(alliance), wireOf("itemLeftCnt", itemCount(lord, kStoneItem)));
+    return merged(listBuildings(alliance), wireOf("itemLeftCnt", itemCount(lord, itemIds::kBuildingStone)));
 }
 
 static Dictionary* giveToStock(Call& call) {
@@ -426,9 +428,9 @@ static Dictionary* giveToStock(Call& call) {
     const Alliance* alliance = allianceOf(call.player);
     const int count = call.params.getInt("count");
     if (!alliance) return refusal(kNoAlliance);
-    if (call.params.getInt("itemId") != kStoneItem || count <= 0) return refusal(kOddRequest);
+    if (call.params.getInt("itemId") != itemIds::kBuildingStone || count <= 0) return refusal(kOddRequest);
     if (count > kMostStones - territoryOf(alliance->uid).stones) return refusal("115450");
-    if (const char* why = chargeItem(call.player, kStoneItem, count)) return refusal(why);
+    if (const char* why = chargeItem(call.player, itemIds::kBuildingStone, count)) return refusal(why);
     edit(kTerritories, alliance->uid).stones += count;
     addContribution(call.player, *alliance, 0, count * kContribution);
     return merged(answerGift(call.player, *alliance), wireOf("accPoint", contributionOf(call.player), "point", contributionOf(call.player),
@@ -440,7 +442,7 @@ static Dictionary* giveToBuilding(Call& call) {
     const std::string id = call.params.getString("towerId");
     const int count = call.params.getInt("count"), item = call.params.getInt("itemId");
     if (!alliance) return refusal(kNoAlliance);
-    if (!configGroup("territory")->has(id) || item != kStoneItem || count <= 0) return refusal(kOddRequest);
+    if (!configGroup("territory")->has(id) || item != itemIds::kBuildingStone || count <= 0) return refusal(kOddRequest);
     if (const char* why = whyNoOfficer(call.player, id)) return refusal(why);
     const Building* building = buildingOf(alliance->uid, id);
     const int level = building && building->isUnlocked ? building->goal + 1 : 1;
@@ -686,7 +688,9 @@ Id ownerOfLand(Place place) {
 
 bool isInOwnTerritory(Player& lord, Place place) { return !allianceIdOf(lord).empty() && ownerOfLand(place) == allianceIdOf(lord); }
 
-double territoryGathering(Player& lord, Place field) { return isInOwnTerritory(lord, field) ? territoryEffect(lord, kGathering) : 0; }
+double territoryGathering(Player& lord, Place field) {
+    return isInOwnTerritory(lord, field) ? territoryEffect(lord, effectIds::kGathering) : 0;
+}
 
 // The first march's lord, and the owners' officers.
 bool mayKickFromTerritory(const Site& site, Player& lord) {
@@ -725,7 +729,8 @@ void addTerritoryRules(Rules& rules) {
     addFieldRules(rules);
     addTerritorySamples(rules);
     rules.add(EventRow{kStep, stepBuilding});
-    rules.add(EffectRow{[](Player& lord, int number, double) { return number == kGathering ? 0 : territoryEffect(lord, number); }});
+    rules.add(
+        EffectRow{[](Player& lord, int number, double) { return number == effectIds::kGathering ? 0 : territoryEffect(lord, number); }});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) { merged(&init, territoryNews(lord)); }});
     addAllianceRow({.joined =
                         [](Player& lord, const Alliance& alliance) {

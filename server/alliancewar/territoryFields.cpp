@@ -1,4 +1,5 @@
 // What an alliance gets from its land: fields in its station's range, and mines. Mines come only from the driver, finished.
+#include "records/core/effectIds.h"
 #include "server/items/states.h"
 #include "server/rewards.h"
 #include "territory.h"
@@ -63,7 +64,7 @@ static Dictionary* placeField(Call& call) {
 
 static double mineSpeed(Player& lord, const Site& mine) {
     return fieldSpeed(makeField(mine.place, toInt(mine.more->getString("resource")), 3)) *
-           std::max(0.01, 1 + (effect(lord, kGathering) + territoryGathering(lord, mine.place)) / 100);
+           std::max(0.01, 1 + (effect(lord, effectIds::kGathering) + territoryGathering(lord, mine.place)) / 100);
 }
 
 static long long minedBy(const March& march) {

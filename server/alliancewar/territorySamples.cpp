@@ -14,7 +14,7 @@ static void giveTerritorySample(Player& player, int level, double) {
     if (level < kFromLevel || !own || player.isNeighbour() || own->leader() != player.uid) return;
     edit(kTerritories, own->uid).stones = kStones;
     change({own->uid, kMain}).isUnlocked = true;
-    addItem(player, kStoneItem, 50);
+    addItem(player, itemIds::kBuildingStone, 50);
 
     const Place city = cityOf(player);
     for (const Alliance* rival : alliancesOf(player.kingdom())) {

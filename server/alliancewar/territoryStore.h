@@ -34,7 +34,7 @@ using Building = Territory::Building;
 constexpr Kind<Territory> kTerritories{"territory"};  // by the alliance's uid
 
 constexpr const char* kNoBuilding = "territory_gone";
-constexpr int kStoneItem = 200460, kMostStones = 5000, kGathering = 65;
+constexpr int kMostStones = 5000;
 
 // One building: "ALLIANCE/ID", as clients and tiles name it.
 struct Key {

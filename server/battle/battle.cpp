@@ -40,7 +40,6 @@ static Force garrisonOf(Player& owner) {
 }
 
 static std::vector<int> towersOf(Player& owner) {
-    constexpr int kWatchtower = 418000;
     std::vector<int> levels;
     for (Dictionary* building : rows(owner.list("building")))
         if (building->getInt("itemId") == kWatchtower && building->getInt("level") > 0) levels.push_back(building->getInt("level"));

@@ -1,4 +1,5 @@
 #include "server/battle/fight.h"
+#include "records/city/buildingTypes.h"
 #include "server/battle/fightRecord.h"
 #include "server/handlers.h"
 #include <numeric>
@@ -27,7 +28,6 @@ namespace fighting {
 namespace {
 
 constexpr int kAttack = 800, kDefence = 810, kHealth = 820;  // effects
-constexpr int kWatchtower = 418000, kTrapWorks = 416000;
 constexpr int kNoPrey = -1;
 
 using ByGroup = std::array<double, kFightGroups>;
@@ -81,7 +81,7 @@ void enlistRow(Army& army, int party, const std::string& unit, int count) {
     const Dictionary& record = *configRecord(unit);
     const int kind = record.getInt("arm_1") - 1;
     if (count <= 0 || kind < kInfantry || kind > kZombies || record.getDouble("health") <= 0) return;
-    const int group = record.getInt("buildId") == kTrapWorks ? kTraps : kind;
+    const int group = record.getInt("buildId") == buildingTypes::kTrapWorks ? kTraps : kind;
     PartyResult& own = army.result.parties[party];
 
     Body& body = army.bodies[group];
@@ -106,7 +106,7 @@ void enlistRow(Army& army, int party, const std::string& unit, int count) {
 void enlist(Army& army) {
     double towerBonus = 0;
     for (int level : army.side.towers) {
-        const Dictionary& record = *configRecord(std::to_string(kWatchtower + level));
+        const Dictionary& record = *configRecord(std::to_string(buildingTypes::kWatchtower + level));
         army.strikers.push_back({.actor = kFirstTower + int(army.strikers.size()), .strength = record.getDouble("para1")});
         towerBonus += record.getDouble("para2");
     }

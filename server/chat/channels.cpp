@@ -146,15 +146,17 @@ static const char* prepareLottery(Call& call, const ChatChannel&, ChatLine& line
 }
 
 const char* blowHorn(Player& lord, const std::string& text, bool withGold, const std::string& sendLocalTime) {
-    constexpr int kHorn = 200011;
     if (trimmed(text).empty()) return kNothingSaid;
     if (int(countUtf8(text)) > switchOf("notice", "k2")) return kTooLong;
     if (isMuted(lord, turnTime())) return "E100173";
     if (lord.section("user").getDouble("noticeBanTime") > turnTime() * 1000) return kNoHorns;
-    if (const char* why = withGold ? chargeGold(lord, switchOf("notice", "k3")) : chargeItem(lord, kHorn, 1)) return why;
-    if (!withGold) happened(lord, {Deed::usedItem, 1, kHorn});
+    if (const char* why = withGold ? chargeGold(lord, switchOf("notice", "k3")) : chargeItem(lord, itemIds::kLoudspeaker, 1)) return why;
+    if (!withGold) happened(lord, {Deed::usedItem, 1, itemIds::kLoudspeaker});
     say(countryChannel(lord.kingdom()), lord,
-        {.post = chatPost::horn, .text = text, .more = wireOf("itemId", kHorn), .sendLocalTime = sendLocalTime.substr(0, 20)});
+        {.post = chatPost::horn,
+         .text = text,
+         .more = wireOf("itemId", itemIds::kLoudspeaker),
+         .sendLocalTime = sendLocalTime.substr(0, 20)});
     return nullptr;
 }
 

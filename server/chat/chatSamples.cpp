@@ -177,7 +177,7 @@ static void giveSampleChat(Player& player, int, double now) {
     if (alliance && alliance->members.size() > 1 && isSilent(allianceChannel(alliance->uid)))
         fillAllianceChannel(*alliance, player.uid, now);
     for (size_t i : {30, 31}) player.list("chatShield").addObject(wireOf("other", lords[i]->uid));
-    addItem(player, 200011, 3);
+    addItem(player, itemIds::kLoudspeaker, 3);
 }
 
 // --- the driver's words
@@ -195,7 +195,7 @@ static const char* orderSay(Order& order) {
 static const char* orderHorn(Order& order) {
     Player* sender = order.lordAt(0);
     if (!sender) return "no such lord";
-    addItem(*sender, 200011, 1);
+    addItem(*sender, itemIds::kLoudspeaker, 1);
     return blowHorn(*sender, order.wordsFrom(1), false);
 }
 

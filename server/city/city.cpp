@@ -18,9 +18,6 @@ constexpr const char* kLocked = "102196";
 constexpr const char* kBusy = "102152";
 constexpr const char* kUnknown = "E100085";  // no client of ours asks for it
 
-constexpr int kStoreEffect = 132, kBuildingSpeed = 68;
-constexpr int kChip = 200047, kMovingPermit = 200032;
-
 static const Dictionary& levelRecord(int type, int level) { return *configRecord(std::to_string(type + level)); }
 static const Dictionary& levelRecord(const Dictionary& building, int more = 0) {
     return levelRecord(building.getInt("itemId"), building.getInt("level") + more);
@@ -50,9 +47,9 @@ int highestLevel(Player& player, int type) {
     return level;
 }
 long long beyondDepot(Player& player, int resource) {
-    constexpr int kDepotType = 404000, kMoreHidden = 72, kHiddenPercent = 38;
-    const double plain = levelSum(player, kDepotType, fmt::format("para{}", resource + 1).c_str());
-    const double hidden = plain > 0 ? (plain + effect(player, kMoreHidden)) * (100 + effect(player, kHiddenPercent)) / 100 : 0;
+    const double plain = levelSum(player, kDepot, fmt::format("para{}", resource + 1).c_str());
+    const double hidden =
+        plain > 0 ? (plain + effect(player, effectIds::kHidden)) * (100 + effect(player, effectIds::kHiddenPercent)) / 100 : 0;
     return std::max(0LL, amountOf(player, resource) - (long long)hidden);
 }
 
@@ -181,7 +178,7 @@ static int storedIn(Player& player, const Dictionary& building, double now) {
     const double hourly = level.getDouble("para1");
     const double factor = mine->effect ? std::max(0., 1 + effect(player, mine->effect, now) / 100) : 1;
     const double extra = std::max(0., std::floor(std::min(now, boosted) - since)) * switchOf("building_base", "k7") / 100;
-    const double room = std::floor(level.getDouble("para2") * (1 + effect(player, kStoreEffect, now) / 100));
+    const double room = std::floor(level.getDouble("para2") * (1 + effect(player, effectIds::kStorage, now) / 100));
     return int(std::clamp(std::floor(hourly / 3600 * ((now - since) * factor + extra)), 0., std::max(0., room)));
 }
 
@@ -200,7 +197,7 @@ static Dictionary* empty(Player& player, Dictionary& building, double now) {
     building.setObject(number(inMilliseconds(now)), "refreshTime");
     Dictionary* totals = Dictionary::create();
     if (mine->resource < 0) {
-        totals->set("chip_acc", addItem(player, kChip, amount)->getInt("count"));
+        totals->set("chip_acc", addItem(player, itemIds::kChip, amount)->getInt("count"));
     } else {
         addAmount(player, mine->resource, amount);
         totals->set(resourceNames[mine->resource], int(amountOf(player, mine->resource)));
@@ -213,7 +210,7 @@ static Dictionary* empty(Player& player, Dictionary& building, double now) {
 static void save(Player& player, Dictionary& building, double now, std::vector<Message>& pushes) {
     if (!producer(building.getInt("itemId")) || storedIn(player, building, now) <= 0) return;
     Dictionary* totals = empty(player, building, now);
-    if (totals->has("chip_acc")) pushes.push_back({"push.item.add", addItem(player, kChip, 0)});
+    if (totals->has("chip_acc")) pushes.push_back({"push.item.add", addItem(player, itemIds::kChip, 0)});
     else pushes.push_back({"push.city.refresh", totals});
 }
 
@@ -235,12 +232,12 @@ static Dictionary* collect(Call& call) {
 
 // A day's boost, for an item or the price of the building's level.
 static Dictionary* boost(Call& call) {
-    constexpr int kRescue = 470000;
-    constexpr std::pair<int, int> boostItems[] = {{413000, 200027}, {415000, 200028},     {414000, 200029},
-                                                  {412000, 200030}, {kChipWorks, 200033}, {kRescue, 200049}};
+    constexpr std::pair<int, int> boostItems[] = {{kOilWell, itemIds::kOilWellBoost},     {kFarm, itemIds::kFarmBoost},
+                                                  {kSteelMill, itemIds::kSteelMillBoost}, {kAlloyMine, itemIds::kAlloyMineBoost},
+                                                  {kChipWorks, itemIds::kChipWorksBoost}, {kRescueStation, itemIds::kRescueStationBoost}};
     Player& player = call.player;
     Dictionary* building = buildingOfUuid(player, call.params.getString("uuid"));
-    const bool rescues = building && building->getInt("itemId") == kRescue;
+    const bool rescues = building && building->getInt("itemId") == kRescueStation;
     if (!building || (!rescues && !producer(building->getInt("itemId"))) || building->getInt("level") < 1) return refusal(kUnknown);
     if (building->getDouble("effectTime") > call.now * 1000) return refusal(kBusy);
     Price price;
@@ -286,14 +283,15 @@ static Dictionary* serve(Call& call) {
 // --- building
 
 int highestPossible(int type) {
-    const int highest = switchOf("player_max", type == kSilo ? "k6" : "k3");
+    const int highest = switchOf("player_max", type == kMissileSilo ? "k6" : "k3");
     return highest > 0 ? highest : INT_MAX;
 }
 
 // A building at work can't be raised: its queue's kind, by type.
 static int workOf(int type) {
-    constexpr std::pair<int, int> workers[] = {{kInstitute, kResearch}, {kHospital, kHealing}, {kTrapWorks, kTraps}, {423000, kInfantry},
-                                               {424000, kVehicles},     {425000, kGunners},    {426000, kZombies}};
+    constexpr std::pair<int, int> workers[] = {{kInstitute, kResearch},        {kHospital, kHealing},        {kTrapWorks, kTraps},
+                                               {kInfantryBarracks, kInfantry}, {kVehicleFactory, kVehicles}, {kGunneryRange, kGunners},
+                                               {kZombiePens, kZombies}};
     for (auto [building, queue] : workers)
         if (building == type) return queue;
     return -1;
@@ -308,7 +306,7 @@ static void complete(Player& player, Dictionary& building, double end, std::vect
     }
     if (type == kWall) strengthen(player, record.getInt("para2") - levelRecord(building).getInt("para2"));
     building.set("level", level);
-    if (type == kHeadquarters && level == switchOf("shield_base_2")) endState(player, 500004);
+    if (type == kHeadquarters && level == switchOf("shield_base_2")) endState(player, stateIds::kNewcomersShield);
     gainExp(player, record.getInt("exp"), pushes);
     tellPower(player, pushes);
     const int powerBefore = level > 1 ? levelRecord(type, level - 1).getInt("power") : 0;
@@ -342,7 +340,7 @@ static Dictionary* raise(Call& call, Dictionary& building) {
     const std::string sciences = next.getString("science");
     for (std::string_view science : splitText(sciences, ";"))
         if (!science.empty() && scienceLevel(player, toInt(science)) < 1) return refusal(kLocked);
-    const int seconds = shortened(next.getInt("time"), effect(player, kBuildingSpeed, call.now));
+    const int seconds = shortened(next.getInt("time"), effect(player, effectIds::kBuildingSpeed, call.now));
     Dictionary* queue = way == 1 ? nullptr : freeQueue(player, kBuilding, call.now);
     if (way != 1 && !queue) return refusal("E100009");
     const Price price(next);
@@ -418,14 +416,14 @@ static Dictionary* move(Call& call) {
     const bool innerSwap = first && second && citySites::isInner(pos1) && citySites::isInner(pos2);
     if (!innerSwap && !(mayGo(first, pos2) && mayGo(second, pos1))) return refusal(kLocked);
     Price price;
-    price.items[kMovingPermit] = 1;
+    price.items[itemIds::kMovingPermit] = 1;
     if (const char* why = charge(player, price, call.params.getInt("gold") > 0)) return refusal(why);
     if (first) first->set("pos", pos2);
     if (second) second->set("pos", pos1);
     Dictionary* reply = Dictionary::create();
     reply->set("pos1", pos1);
     reply->set("pos2", pos2);
-    reply->set("count", itemCount(player, kMovingPermit));
+    reply->set("count", itemCount(player, itemIds::kMovingPermit));
     reply->set("remainGold", goldOf(player));
     return reply;
 }

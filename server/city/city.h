@@ -1,21 +1,12 @@
 #pragma once
 // The buildings of a city. A player's state holds {uuid, itemId, pos, level, refreshTime, effectTime} of each; what a level takes and
 // gives is read from the tables.
+#include "records/city/buildingTypes.h"
 #include "server/handlers.h"
 
 namespace server {
 
-enum BuildingType {
-    kHeadquarters = 400000,
-    kInstitute = 403000,
-    kSoldierCamp = 410000,
-    kHospital = 411000,
-    kTrapWorks = 416000,
-    kWall = 419000,
-    kDiner = 460000,
-    kChipWorks = 464000,
-    kSilo = 467000
-};
+using enum buildingTypes::Type;
 
 constexpr const char* kDinerServing = "20150820";  // among the player's states: {startTime, endTime, currCost: food saved an hour}
 

@@ -6,7 +6,6 @@
 
 namespace server {
 
-constexpr int kDefenceEffect = 125;
 constexpr const char* kNotYet = "E100008";
 
 double lossByFire(Player& player) {
@@ -24,7 +23,7 @@ static void burn(Player& player, double now) {
     player.state->setObject(number(since + std::ceil(points * 3600000 / hourly)), "_burnt");
 }
 
-int mostDefence(Player& player, double now) { return levelSum(player, kWall, "para2") + int(effect(player, kDefenceEffect, now)); }
+int mostDefence(Player& player, double now) { return levelSum(player, kWall, "para2") + int(effect(player, effectIds::kDefence, now)); }
 
 void strengthen(Player& player, int points) {
     Dictionary& world = player.section("world");

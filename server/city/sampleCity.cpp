@@ -6,13 +6,17 @@ namespace server {
 // Sites 29 to 31, 45 to 51 and 103 to 105 stay empty.
 // clang-format off
 constexpr struct { int type; std::initializer_list<int> sites; } sampleCity[] = {
-    {400000, {0}},          {401000, {12}},         {402000, {14}},         {403000, {6}},              {404000, {7}},
-    {407000, {15}},         {410000, {17, 18}},     {411000, {19, 20}},     {412000, {21, 22, 37, 38}}, {413000, {23, 24, 32, 39, 40}},
-    {414000, {25, 26, 41, 42}}, {415000, {27, 28, 33, 34, 35, 36, 43, 44}}, {416000, {16}},             {417000, {5}},
-    {418000, {2, 3}},       {419000, {1}},          {421000, {4}},          {423000, {10}},             {424000, {8}},
-    {425000, {9}},          {426000, {13}},         {427000, {52}},         {428000, {53}},             {429000, {54}},
-    {460000, {11}},         {461000, {55}},         {464000, {100, 101, 102}}, {467000, {106}},         {468000, {108}},
-    {470000, {110}},        {471000, {107}},         {462000, {60}},
+    {kHeadquarters, {0}},             {kMarket, {12}},                {kEmbassy, {14}},
+    {kInstitute, {6}},                {kDepot, {7}},                  {kWarRoom, {15}},
+    {kSoldierCamp, {17, 18}},         {kHospital, {19, 20}},          {kAlloyMine, {21, 22, 37, 38}},
+    {kOilWell, {23, 24, 32, 39, 40}}, {kSteelMill, {25, 26, 41, 42}}, {kFarm, {27, 28, 33, 34, 35, 36, 43, 44}},
+    {kTrapWorks, {16}},               {kRadar, {5}},                  {kWatchtower, {2, 3}},
+    {kWall, {1}},                     {kChapel, {4}},                 {kInfantryBarracks, {10}},
+    {kVehicleFactory, {8}},           {kGunneryRange, {9}},           {kZombiePens, {13}},
+    {kLogisticsService, {52}},        {kAssistanceCentre, {53}},      {kArmory, {54}},
+    {kDiner, {11}},                   {kPrison, {55}},                {kChipWorks, {100, 101, 102}},
+    {kMissileSilo, {106}},            {kAirDefence, {108}},           {kRescueStation, {110}},
+    {kHireCamp, {107}},               {kCloneLab, {60}},
 };
 // clang-format on
 

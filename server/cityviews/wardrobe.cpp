@@ -1,5 +1,6 @@
 #include "wardrobe.h"
 #include "engine/base/convert.h"
+#include "records/core/effectIds.h"
 #include "server/items/items.h"
 #include "server/items/states.h"
 #include "server/marches/march.h"
@@ -7,7 +8,6 @@
 
 namespace server {
 
-constexpr int kPlainCity = 500536;
 constexpr const char* kUnknown = "E100085";
 
 // Ends in UTC milliseconds, by state; -1: for good.
@@ -32,7 +32,7 @@ static Dictionary* entryOf(int skin, double end, bool isWorn) {
 
 static Array* skinsOf(Player& lord) {
     const int worn = stateOfKind(lord, kSkinKind);
-    Array* skins = Array::create({entryOf(kPlainCity, kForGood, worn == 0)});
+    Array* skins = Array::create({entryOf(stateIds::kPlainCity, kForGood, worn == 0)});
     for (auto& [id, end] : wardrobe(lord))
         if (const int skin = toInt(id.view()); isOwned(lord, skin)) skins->addObject(entryOf(skin, endOf(lord, skin), skin == worn));
     return skins;
@@ -42,7 +42,7 @@ static Array* skinsOf(Player& lord) {
 static Dictionary* wear(Player& lord, int skin) {
     const int before = stateOfKind(lord, kSkinKind);
     Dictionary* told = Dictionary::create();
-    if (skin != kPlainCity) {
+    if (skin != stateIds::kPlainCity) {
         const double end = endOf(lord, skin);
         told = startState(lord, skin, end < 0 ? kForGood : end / 1000 - turnTime(), true);
     } else if (before) {
@@ -66,7 +66,7 @@ static const char* useSkin(ItemUse& use) {
 
 static Dictionary* selectSkin(Call& call) {
     const int skin = call.params.getInt("skinId");
-    if (skin != kPlainCity && !isOwned(call.player, skin)) return refusal("skin_ended");
+    if (skin != stateIds::kPlainCity && !isOwned(call.player, skin)) return refusal("skin_ended");
     Dictionary* reply = Dictionary::create();
     reply->setObject(wear(call.player, skin), "itemEffectObj");
     reply->setObject(skinsOf(call.player), "skin_array");

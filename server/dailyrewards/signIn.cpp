@@ -98,7 +98,7 @@ static Dictionary* takeHelicopter(Call& call) {
 
 // --- the welcome draw: the first three reels say how much, the last multiplies it
 
-constexpr int kDrawLevel = 3, kSymbols = 5, kHeroExp = 210032;
+constexpr int kDrawLevel = 3, kSymbols = 5;
 struct Reel {
     int amounts[kSymbols];
 };
@@ -124,7 +124,7 @@ static Dictionary* drawWelcome(Call& call) {
     reply->getDictionary("1")->set("total", goldOf(call.player));
     reply->getDictionary("2")->set("total", call.player.section("resource").getInt("silver"));
     reply->getDictionary("3")->setObject(Array::create(), "gens");
-    giveAndTell(call.player, {Reward::item(kHeroExp, won[2] * times)});
+    giveAndTell(call.player, {Reward::item(itemIds::kDrillManual, won[2] * times)});
     return reply;
 }
 

@@ -25,7 +25,7 @@ static std::vector<Dictionary*> ordersOf(const Dictionary& queue) {
 }
 
 Dictionary* materialsInWork(Player& player, const Dictionary& job) {
-    if (const Dictionary* queue = queueAtWork(player, kMakingMaterials)) ordersOf(*queue);
+    if (const Dictionary* queue = queueAtWork(player, kMaterials)) ordersOf(*queue);
     std::string all;
     int done = 0;
     for (Dictionary* order : rows(*job.getArray("orders"))) {
@@ -60,7 +60,7 @@ static Dictionary* order(Call& call) {
     if (!highestLevel(player, kArmory)) return refusal(kUnknown);
     for (int item : wanted)
         if (item < 1 || !mayMake(player, item, suit)) return refusal(kUnknown);
-    Dictionary* queue = queueAtWork(player, kMakingMaterials);
+    Dictionary* queue = queueAtWork(player, kMaterials);
     const std::vector<Dictionary*> waiting = queue ? ordersOf(*queue) : std::vector<Dictionary*>();
     if (waiting.size() + wanted.size() > size_t(materialPlaces(player))) return refusal(kFull);
 
@@ -75,7 +75,7 @@ static Dictionary* order(Call& call) {
         orders->addObject(entry);
     }
     if (!queue) {
-        queue = freeQueue(player, kMakingMaterials, call.now);
+        queue = freeQueue(player, kMaterials, call.now);
         if (!queue) return refusal(kUnknown);
         Dictionary* job = Dictionary::create();
         job->setObject(orders, "orders");
@@ -89,7 +89,7 @@ Dictionary* createTool(Call& call) { return order(call); }
 
 // Only one that hasn't begun.
 static Dictionary* cancelOrder(Call& call) {
-    Dictionary* queue = queueAtWork(call.player, kMakingMaterials);
+    Dictionary* queue = queueAtWork(call.player, kMaterials);
     if (!queue) return refusal(kUnknown);
     const std::vector<Dictionary*> orders = ordersOf(*queue);
     const size_t index = call.params.getInt("index");
@@ -104,7 +104,7 @@ static Dictionary* cancelOrder(Call& call) {
 static Dictionary* collectFirst(Call& call) {
     Player& player = call.player;
     Dictionary* queue = queueOfUuid(player, call.params.getString("quuid"));
-    if (!queue || queue->getInt("type") != kMakingMaterials || !queue->has("job") || !isOver(*queue, call.now)) return refusal(kUnknown);
+    if (!queue || queue->getInt("type") != kMaterials || !queue->has("job") || !isOver(*queue, call.now)) return refusal(kUnknown);
     const std::vector<Dictionary*> orders = ordersOf(*queue);
     Dictionary* reply = Dictionary::create();
     reply->setObject(addItem(player, orders[0]->getInt("item"), 1), "add");

@@ -15,7 +15,7 @@
 namespace server {
 namespace {
 
-constexpr int kPrison = 461000, kLab = 462000, kLoserLevel = 16, kLevelsACell = 5, kMostLashes = 20, kLashesAMail = 5;
+constexpr int kLoserLevel = 16, kLevelsACell = 5, kMostLashes = 20, kLashesAMail = 5;
 constexpr int kLootALevel = 100, kExecutionStates = 503000;  // plus the per cent that it adds
 constexpr double kBodyKeeps = 3 * 86400;
 constexpr const char *kTermOver = "prison.term", *kBodyGone = "clone.bodyGone", *kCloneReady = "clone.ready";
@@ -149,12 +149,12 @@ void comeAlive(Player& owner, int id) {
     report(owner, {4, "78000251"});
 }
 
-int clonePrice(Player& lord) { return goldForTime(int(timeOfBuilding(lord, kLab, "rebirth_time"))); }
+int clonePrice(Player& lord) { return goldForTime(int(timeOfBuilding(lord, kCloneLab, "rebirth_time"))); }
 
 Price costOfClone(Player& lord) {
     Price price;
     for (int resource = 0; resource < 4; ++resource)
-        price.resources[size_t(resource)] = levelSum(lord, kLab, fmt::format("rebirth_cost_{}", resourceNames[resource]).c_str());
+        price.resources[size_t(resource)] = levelSum(lord, kCloneLab, fmt::format("rebirth_cost_{}", resourceNames[resource]).c_str());
     return price;
 }
 
@@ -318,13 +318,12 @@ Dictionary* lashHero(Call& call, int id) {
 }
 
 Dictionary* renameHero(Call& call, int id) {
-    constexpr int kNameCard = 200021;
     const Convict convict = convictOf(call, id);
     const std::string name = call.params.getString("newName");
     if (!convict.hero || id != kLordHero || !switchOf("change_officer_name_switch")) return refusal(kOddOrder);
     if (convict.hero->has("renamed")) return refusal("prison_renamed");
     if (const char* why = whyNotName(name, *convict.owner)) return refusal(why);
-    if (const char* why = chargeGold(call.player, configRecord(std::to_string(kNameCard))->getInt("price"))) return refusal(why);
+    if (const char* why = chargeGold(call.player, configRecord(std::to_string(itemIds::kNameCard))->getInt("price"))) return refusal(why);
     if (!rename(*convict.owner, name)) return refusal("name_taken");
     convict.hero->set("renamed", 1);
     tell(*convict.owner, "push.leader.tatto", wireOf("ownerName", call.player.name(), "heroName", name));
@@ -336,11 +335,11 @@ Dictionary* renameHero(Call& call, int id) {
 Dictionary* cloneHero(Call& call, int id) {
     Player& lord = call.player;
     const Dictionary* hero = heroOf(lord, id);
-    if (!hero || hero->getInt("heroState") != kHeroDead || highestLevel(lord, kLab) < 1) return refusal(kOddOrder);
+    if (!hero || hero->getInt("heroState") != kHeroDead || highestLevel(lord, kCloneLab) < 1) return refusal(kOddOrder);
     if (growing(lord)) return refusal("clone_tank_full");
     if (const char* why = charge(lord, costOfClone(lord), true)) return refusal(why);
     cancel(eventOf(kBodyGone, lord, id));
-    const double now = inMilliseconds(call.now), seconds = timeOfBuilding(lord, kLab, "rebirth_time");
+    const double now = inMilliseconds(call.now), seconds = timeOfBuilding(lord, kCloneLab, "rebirth_time");
     setHeroPlace(lord, id, kHeroCloned, wireOf("revivalTime", now, "revivalCD", seconds * 1000));
     plan(kCloneReady, lord, id, now / 1000 + seconds);
     return merged(afterPaying(call, id), wireOf("heroState", int(kHeroCloned), "revivalTime", now, "revivalCD", seconds * 1000));
@@ -349,7 +348,7 @@ Dictionary* cloneHero(Call& call, int id) {
 Dictionary* reviveHeroNow(Call& call, int id) {
     Player& lord = call.player;
     const Dictionary* hero = heroOf(lord, id);
-    if (!hero || hero->getInt("heroState") != kHeroDead || highestLevel(lord, kLab) < 1) return refusal(kOddOrder);
+    if (!hero || hero->getInt("heroState") != kHeroDead || highestLevel(lord, kCloneLab) < 1) return refusal(kOddOrder);
     if (const char* why = charge(lord, costOfClone(lord), true, clonePrice(lord))) return refusal(why);
     comeAlive(lord, id);
     return afterPaying(call, id);
@@ -360,9 +359,9 @@ Dictionary* cloneHeroNow(Call& call, int id) {
     Player& owner = call.player;
     const Dictionary* hero = heroOf(owner, id);
     const int state = hero ? hero->getInt("heroState") : int(kHeroFree);
-    if ((state != kHeroCaptured && state != kHeroCloned) || highestLevel(owner, kLab) < 1) return refusal(kOddOrder);
+    if ((state != kHeroCaptured && state != kHeroCloned) || highestLevel(owner, kCloneLab) < 1) return refusal(kOddOrder);
     if (state == kHeroCaptured && !switchOf("clone_switch")) return refusal(kOddOrder);
-    const int price = state == kHeroCloned ? clonePrice(owner) : levelSum(owner, kLab, "clone_diamond");
+    const int price = state == kHeroCloned ? clonePrice(owner) : levelSum(owner, kCloneLab, "clone_diamond");
     if (const char* why = chargeGold(owner, price)) return refusal(why);
     if (state == kHeroCaptured) {
         const CCSafeObject<Dictionary> wire = wireOfConvict(owner, *hero);

@@ -35,11 +35,10 @@ static Dictionary* entryOf(Player& lord, Dictionary& hero, const std::string& sk
 
 // The tier that his barracks train without any science.
 static std::string recruitOf(Player& lord) {
-    constexpr int kBarracks = 423000;
-    const std::string open = configRecord(std::to_string(kBarracks))->getString("open_arms");
+    const std::string open = configRecord(std::to_string(kInfantryBarracks))->getString("open_arms");
     std::string best = "107000";
     for (auto [level, unit] : pairs(open))
-        if (level <= highestLevel(lord, kBarracks) && configRecord(std::to_string(unit))->getString("science").empty())
+        if (level <= highestLevel(lord, kInfantryBarracks) && configRecord(std::to_string(unit))->getString("science").empty())
             best = std::to_string(unit);
     return best;
 }

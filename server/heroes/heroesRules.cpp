@@ -258,8 +258,12 @@ static void giveSampleHeroes(Player& lord, int level, double) {
     makeHero(lord, kAtTop, level >= 25 ? 50 : 4, level >= 25 ? kTopQuality : 0, level >= 25 ? kTopStar : 0);
     for (const HeroCost& part : configOfHero(kToPromote).promotion(0)->parts) addItem(lord, part.item, part.count);
     const HeroCost star = configOfHero(kToEvolve).evolution(0)->shards, recruits = configOfHero(kToRecruit).shards;
-    for (auto [item, count] :
-         {std::pair(star.item, star.count), {recruits.item, recruits.count}, {210031, 20}, {210032, 10}, {210033, 5}, {210034, 2}})
+    for (auto [item, count] : {std::pair(star.item, star.count),
+                               {recruits.item, recruits.count},
+                               {itemIds::kFieldNotes, 20},
+                               {itemIds::kDrillManual, 10},
+                               {itemIds::kWarDiary, 5},
+                               {210034, 2}})
         addItem(lord, item, count);
     for (Dictionary* building : rows(lord.list("building")))
         if (building->getInt("itemId") == kWall) building->set("heroId", kOnWall);

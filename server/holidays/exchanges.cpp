@@ -12,8 +12,8 @@ struct Exchange {
     const char *state, *group, *event;
     int token;
 };
-constexpr Exchange kTokens{"_jesterExchange", "jester_exchange", kFoolsExchange, kJesterToken},
-    kSocks{"_sockExchange", "sock_exchange", kChristmas, kSock};
+constexpr Exchange kTokens{"_jesterExchange", "jester_exchange", kFoolsExchange, itemIds::kJesterToken},
+    kSocks{"_sockExchange", "sock_exchange", kChristmas, itemIds::kSock};
 
 std::vector<const Dictionary*> levelsOf(const Exchange& exchange) {
     std::vector<const Dictionary*> levels;

@@ -11,7 +11,7 @@
 namespace server {
 namespace {
 
-constexpr int kMostGates = 10, kLeastMaskRank = 4, kGift = 209176;
+constexpr int kMostGates = 10, kLeastMaskRank = 4;
 constexpr double kAtGate = 60, kBetweenGates = 20;
 constexpr const char* kMaskStep = "halloween.step";
 
@@ -101,8 +101,8 @@ Dictionary* answerMasks(Call& call) {
         return refusal("halloween_gone");
     edit(kMaskMarches, alliance).host = "";
     if (call.params.getInt("method") != kSweets) return markHouse(call.player.uid), Dictionary::create();
-    giveAndTell(call.player, {Reward::item(kGift)});
-    call.push("push.alliance.member.reward", wireOf("reward", std::to_string(kGift), "num", "1"));
+    giveAndTell(call.player, {Reward::item(itemIds::kBagOfSweets)});
+    call.push("push.alliance.member.reward", wireOf("reward", std::to_string(itemIds::kBagOfSweets), "num", "1"));
     return Dictionary::create();
 }
 

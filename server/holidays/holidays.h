@@ -15,6 +15,5 @@ void addHalloweenRules(Rules& rules);
 
 constexpr const char *kChristmas = "57008", *kFoolsDay = "57010", *kFoolsExchange = "57110", *kWinterGames = "57011", *kFootball = "57015",
                      *kHalloween = "57019";
-constexpr int kJesterToken = 209174, kSock = 209175;
 
 }  // namespace server

@@ -19,7 +19,7 @@ struct Holiday {
     const char *event, *monster;
     int token;
 };
-constexpr Holiday holidays[] = {{kFoolsDay, "9446", kJesterToken}, {kChristmas, "9447", kSock}};
+constexpr Holiday holidays[] = {{kFoolsDay, "9446", itemIds::kJesterToken}, {kChristmas, "9447", itemIds::kSock}};
 constexpr int kMonsters = 50, kGifts = 100, kMostTokens = 3;
 
 struct Visits {
@@ -117,7 +117,7 @@ Dictionary* playJoke(Call& call) {
     double& joke = edit(Kind<double>{"foolsJoke"}, call.player.uid);
     if (!run || joke == run->start || highestLevel(call.player, kHeadquarters) < 2) return wireOf("foolsdayactivity", wireOf("ri", 0));
     joke = run->start;
-    return wireOf("foolsdayactivity", wireOf("ri", 1), "reward", give(call.player, {Reward::item(kJesterToken, 5)}));
+    return wireOf("foolsdayactivity", wireOf("ri", 1), "reward", give(call.player, {Reward::item(itemIds::kJesterToken, 5)}));
 }
 
 }

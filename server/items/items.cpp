@@ -130,7 +130,7 @@ static const char* hireBuilder(ItemUse& use) {
 static std::vector<ItemKind>& itemKinds() {
     constexpr int kAny = ItemKind::kAny;
     static std::vector<ItemKind> kinds = {
-        {1, kAny, hireBuilder, 200100, 200105},
+        {1, kAny, hireBuilder, itemIds::kFirstBuilder, itemIds::kLastBuilder},
         {3, 0, openResourcePack},
         {3, 1, openResourcePack},
         {3, 2, openResourcePack},

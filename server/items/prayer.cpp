@@ -8,7 +8,7 @@
 
 namespace server {
 
-constexpr int kWell = 428000, kPrayersADay = 30;
+constexpr int kPrayersADay = 30;
 
 // By resource: the building's figure, the names in the state, and that of the new total.
 constexpr struct {
@@ -25,13 +25,13 @@ static int prayerPrice(Player& lord) { return 10 + 2 * todays(lord, "_prayers").
 static Dictionary* prayerInfo(Player& lord) {
     Dictionary* info = Dictionary::create();
     for (auto& wish : wishes) {
-        info->set(wish.amount, levelSum(lord, kWell, wish.para));
+        info->set(wish.amount, levelSum(lord, kAssistanceCentre, wish.para));
         info->set(wish.price, prayerPrice(lord));
     }
     info->setObject(number(inMilliseconds(turnTime())), "ct");
     info->set("prayCount", todays(lord, "_prayers").getInt("made"));
     info->set("isFirstFree", int(!lord.state->getBool("_hasPrayed") && todays(lord, "_prayers").getInt("made") == 0));
-    info->set("prayCountFree", levelSum(lord, kWell, "para5"));
+    info->set("prayCountFree", levelSum(lord, kAssistanceCentre, "para5"));
     info->set("prayCountMax", kPrayersADay);
     info->set("freeFromItem", lord.state->getInt("_freePrayers"));
     return info;
@@ -51,13 +51,14 @@ static Dictionary* pray(Call& call) {
     const int resource = call.params.getInt("resource", -1);
     if (resource < 0 || resource >= int(std::size(wishes))) return refusal("E100085");
     auto& wish = wishes[resource];
-    const int amount = levelSum(lord, kWell, wish.para);
+    const int amount = levelSum(lord, kAssistanceCentre, wish.para);
     if (amount <= 0 || (wish.opensAt && highestLevel(lord, kHeadquarters) < switchOf("building_base", wish.opensAt)))
         return refusal("102196");
     Dictionary& today = todays(lord, "_prayers");
     if (today.getInt("made") >= kPrayersADay) return refusal("88160004");
 
-    const bool isFree = today.getInt("made") < levelSum(lord, kWell, "para5"), byItem = !isFree && lord.state->getInt("_freePrayers") > 0;
+    const bool isFree = today.getInt("made") < levelSum(lord, kAssistanceCentre, "para5"),
+               byItem = !isFree && lord.state->getInt("_freePrayers") > 0;
     const int price = isFree || byItem ? 0 : prayerPrice(lord);
     if (call.params.getInt("gold") != price || call.params.getInt("num") != amount) return refusal("88160002");
     if (const char* why = chargeGold(lord, price)) return refusal(why);

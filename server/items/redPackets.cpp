@@ -12,7 +12,6 @@
 
 namespace server {
 
-constexpr int kRedPacketItem = 208016;
 constexpr double kPacketLasts = 86400, kPacketIsKept = 7 * 86400;
 enum PacketStatus { kPacketTaken, kPacketOpen, kPacketEmpty, kPacketExpired };
 
@@ -91,7 +90,7 @@ static Dictionary* sendPacket(Call& call) {
     constexpr int kToAlliance = 1;
     constexpr size_t kLongestMessage = 300;  // bytes
     Player& lord = call.player;
-    const Dictionary& item = itemRecord(std::to_string(kRedPacketItem));
+    const Dictionary& item = itemRecord(std::to_string(itemIds::kRedPacket));
     const std::string limitText = item.getString("para1");
     const auto limits = splitText(limitText, ";");
     const bool toAlliance = call.params.getInt("range") == kToAlliance, useGold = call.params.getBool("useGold");
@@ -109,7 +108,7 @@ static Dictionary* sendPacket(Call& call) {
         return refusal("88160006");
     if (isMuted(lord, call.now)) return refusal("E100173");
     Price price;
-    price.items[kRedPacketItem] = 1;
+    price.items[itemIds::kRedPacket] = 1;
     if (const char* why = useGold ? charge(lord, price, false, packet.total) : takePaidPacket(lord, packet.total)) return refusal(why);
 
     Dictionary* reply = Dictionary::create();
@@ -118,8 +117,8 @@ static Dictionary* sendPacket(Call& call) {
     reply->set("uuid", id);
     reply->set("gold", goldOf(lord));
     if (!useGold) return reply;
-    happened(lord, {Deed::usedItem, 1, kRedPacketItem});
-    reply->setObject(addItem(lord, kRedPacketItem, 0), "itemObj");
+    happened(lord, {Deed::usedItem, 1, itemIds::kRedPacket});
+    reply->setObject(addItem(lord, itemIds::kRedPacket, 0), "itemObj");
     return reply;
 }
 

@@ -54,16 +54,16 @@ static Dictionary* buyHotItem(Call& call) {
 // --- the merge shop. "itemid" names a row, or the item that it sells.
 
 static Dictionary* buyInMergeShop(Call& call) {
-    constexpr int kMergeCoin = 209701, kMost = 10000;
+    constexpr int kMost = 10000;
     const std::string wanted = call.params.getString("itemid");
     const int count = call.params.getInt("itemnum");
     for (auto& [id, entry] : *configGroup("merge_shop")) {
         const Dictionary& row = *static_cast<Dictionary*>(entry);
         if ((row.getString("id") != wanted && row.getString("itemID") != wanted) || count < 1 || count > kMost) continue;
         Price price;
-        price.items[kMergeCoin] = row.getInt("price") * count;
+        price.items[itemIds::kMergerToken] = row.getInt("price") * count;
         Dictionary* reply = sellItems(call.player, row.getInt("itemID"), count, price, 0);
-        tellItem(call.player, kMergeCoin);
+        tellItem(call.player, itemIds::kMergerToken);
         return reply;
     }
     return refusal("E100085");

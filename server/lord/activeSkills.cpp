@@ -91,8 +91,7 @@ static const char* fillLoad(SkillUse& use) {
 }
 
 static const char* hidePlunder(SkillUse& use) {
-    constexpr int kNoPlunder = 501051;
-    merged(&use.reply, startState(use.player, kNoPlunder, use.skill.getDouble("time")));
+    merged(&use.reply, startState(use.player, stateIds::kNoPlunder, use.skill.getDouble("time")));
     return nullptr;
 }
 

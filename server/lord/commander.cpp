@@ -112,11 +112,11 @@ void tellPower(Player& player, std::vector<Message>& pushes) {
 }
 
 int freeTime(Player& player, int queueType, double now) {
-    constexpr int kBuildingTime = 222, kResearchTimes[] = {221, 232};  // effects
+    constexpr int kResearchTimes[] = {effectIds::kFreeResearchTime, effectIds::kMoreFreeResearchTime};
     if (queueType == kResearch) return int(effect(player, kResearchTimes[0], now) + effect(player, kResearchTimes[1], now));
     if (queueType != kBuilding) return 0;
     const int vip = isVip(player, now) ? vipRecord(player)->getInt("speedup") * 60 : 0;
-    return (vip > 0 ? vip : switchOf("freeSpdT")) + int(effect(player, kBuildingTime, now));
+    return (vip > 0 ? vip : switchOf("freeSpdT")) + int(effect(player, effectIds::kFreeBuildingTime, now));
 }
 
 // --- requests

@@ -32,7 +32,8 @@ static const char* readNotes(ItemUse& use) {
 static void giveSampleLevel(Player& player, int level, double) {
     player.section("user").set("level", level);
     player.section("lord").set("levelUp", level);
-    for (int item : {200040, 200026, 200381, 200380, 200382, 200383}) addItem(player, item, 2);
+    for (int item : {itemIds::kFreshStart, itemIds::kPortraitCard, itemIds::kStamina, 200380, itemIds::kExp, 200383})
+        addItem(player, item, 2);
     Dictionary& record = player.section("_record");
     for (auto [key, count] : {std::pair{"battleWin", 3},
                               {"battleLose", 1},

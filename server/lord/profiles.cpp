@@ -217,12 +217,11 @@ static const char* payCard(Player& player, int card) {
 }
 
 static Dictionary* changeName(Call& call) {
-    constexpr int kNameCard = 200021;
     Player& player = call.player;
     const std::string name = call.params.getString("nickName");
     if (const char* why = whyNotName(name, player)) return refusal(why);
     if (name == player.name()) return refusal("name_taken");
-    if (const char* why = payCard(player, kNameCard)) return refusal(why);
+    if (const char* why = payCard(player, itemIds::kNameCard)) return refusal(why);
     if (!rename(player, name)) return refusal("name_taken");
     add(player.section("user"), "chNameCount", 1);
     if (const Alliance* alliance = allianceOf(player)) tellAllianceChanged(*alliance);
@@ -232,7 +231,7 @@ static Dictionary* changeName(Call& call) {
 }
 
 static Dictionary* changePortrait(Call& call) {
-    constexpr int kPortraitCard = 200026, kOutOfUse = 1000000;  // added to the version of his own photo
+    constexpr int kOutOfUse = 1000000;  // added to the version of his own photo
     constexpr std::string_view portraits[] = {"g044", "g026", "g061", "g062", "g063"};
     Dictionary& user = call.player.section("user");
     const std::string portrait = call.params.getString("pic"), before = user.getString("pic", "g044");
@@ -241,7 +240,7 @@ static Dictionary* changePortrait(Call& call) {
     if (!std::ranges::count(portraits, portrait)) return refusal("E100008");
     if (portrait == before && !usesPhoto) return refusal("E100008");
     if (portrait != before)
-        if (const char* why = payCard(call.player, kPortraitCard)) return refusal(why);
+        if (const char* why = payCard(call.player, itemIds::kPortraitCard)) return refusal(why);
     user.set("pic", portrait);
     if (usesPhoto) user.set("picVer", version + kOutOfUse);
     return wireOf("pic", portrait, "picVer", user.getInt("picVer"), "gold", goldOf(call.player));

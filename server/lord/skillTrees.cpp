@@ -56,10 +56,9 @@ const char* whyNotTree(const std::string& tree, const Dictionary& before, const 
 }
 
 const char* payReset(Player& player, const Dictionary& params) {
-    constexpr int kFreshStart = 200040;
     const std::string uuid = params.getString(params.has("goodsUid") ? "goodsUid" : "itemUUid");
     if (uuid.empty()) return chargeGold(player, switchOf("ability_cost", "k3"));
-    return itemOfUuid(player, uuid) == kFreshStart ? chargeItem(player, kFreshStart, 1) : kOdd;
+    return itemOfUuid(player, uuid) == itemIds::kFreshStart ? chargeItem(player, itemIds::kFreshStart, 1) : kOdd;
 }
 
 static Dictionary* afterReset(Player& player) { return wireOf("gold", goldOf(player)); }

@@ -217,7 +217,7 @@ static Dictionary* collectOne(Call& call) {
     const StoredMail* mail = peek(call.player.uid, call.params.getString("uid"));
     if (!mail) return refusal(kNoSuchMail);
     if (!mail->holdsReward()) return refusal("2210003");
-    if (highestLevel(call.player, buildingTypes::kMain) < levelNeeded(*mail)) {
+    if (highestLevel(call.player, kHeadquarters) < levelNeeded(*mail)) {
         Dictionary* refused = refusal("105784");
         refused->set("mbLevel", levelNeeded(*mail));
         return refused;
@@ -232,7 +232,7 @@ static Dictionary* collectBatch(Call& call) {
     std::vector<Id> paid;
     for (const Entry& entry : batchNamed(call))
         for (const StoredMail* mail : entry.mails) {
-            if (!mail->holdsReward() || highestLevel(call.player, buildingTypes::kMain) < levelNeeded(*mail)) continue;
+            if (!mail->holdsReward() || highestLevel(call.player, kHeadquarters) < levelNeeded(*mail)) continue;
             takeReward(*mail, taken);
             paid.push_back(mail->uid);
         }
@@ -243,7 +243,7 @@ static Dictionary* collectBatch(Call& call) {
 
 static void sendWelcome(Player& player, double now) {
     if (player.isNeighbour()) return;
-    const Rewards gifts = {{Reward::kFood, 0, 1000}, {Reward::kWood, 0, 1000}, Reward::item(200200, 2)};
+    const Rewards gifts = {{Reward::kFood, 0, 1000}, {Reward::kWood, 0, 1000}, Reward::item(itemIds::kSpeedUp5m, 2)};
     put(player, {.type = mailType::welcome, .title = "2210020", .contents = "2210021", .reward = mailRewardText(gifts)}, now, false);
 }
 

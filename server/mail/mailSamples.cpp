@@ -103,7 +103,7 @@ static void giveSampleMails(Player& player, int, double now) {
         }
     }
     if (lords.size() == 3) giveSampleTalks(player, lords, now);
-    addItem(player, kGiftWrap, 5);
+    addItem(player, itemIds::kGiftBox, 5);
 }
 
 // --- the driver's words

@@ -109,8 +109,9 @@ static Dictionary* sendGift(Call& call) {
     Player* receiver = receiverOf(call);
     if (const char* why = whyNotWrite(call.player, receiver, text, call.now)) return refusal(why);
     const bool isBound = configRecord(std::to_string(item))->getInt("is_gift") == 1;
-    if (call.params.getInt("consum_item") != kGiftWrap || item == kGiftWrap || isBound || count < 1) return refusal("2210012");
-    if (const char* why = chargeItem(call.player, kGiftWrap, 1)) return refusal(why);
+    if (call.params.getInt("consum_item") != itemIds::kGiftBox || item == itemIds::kGiftBox || isBound || count < 1)
+        return refusal("2210012");
+    if (const char* why = chargeItem(call.player, itemIds::kGiftBox, 1)) return refusal(why);
     if (const char* why = chargeItem(call.player, item, count)) return refusal(why);
     deliverGift(call.player, *receiver, item, count, text, call.now);
     Dictionary* reply = receiptOf(call, put(call.player, lineOf(mailType::ownLine, receiver->uid, text), call.now, false));

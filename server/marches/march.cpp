@@ -194,7 +194,7 @@ void tellOfMarch(const March& march, const char* push, const Dictionary* news, c
 
 static Dictionary* warningOf(const March& march, Player& lord) {
     constexpr int kSeesTotal = 5, kSeesSoldiers = 10, kSeesHero = 15;
-    const int radar = highestLevel(lord, kRadarBuilding);
+    const int radar = highestLevel(lord, kRadar);
     Dictionary* report = merged(wireOf("uuid", march.uuid, "arrivalTime", march.end), march.more);
     if (radar < 1 && !march.owner.empty()) return report;  // a horde hides nothing
     setAll(*report, "uid", march.owner, "type", march.method == kHuntMarch ? kAttackMarch : march.method, "createTime", march.start,
@@ -224,7 +224,7 @@ static void warn(March& march, const Id& uid) {
     Player* lord = lookAt(uid);
     if (!lord || uid == march.owner || march.method == kAllianceEventMarch) return;
     const bool isFriendly = (kind && !kind->isHostile) || areAllies(march.owner, uid);
-    if (isFriendly && (march.targetType != kCityTile || highestLevel(*lord, kRadarBuilding) < 1)) return;
+    if (isFriendly && (march.targetType != kCityTile || highestLevel(*lord, kRadar) < 1)) return;
     march.warned.insert(uid);
     tell(uid, "push.enemy.report", warningOf(march, *lord));
 }
@@ -710,12 +710,11 @@ static Dictionary* speedUpMarch(Call& call) {
 }
 
 static Dictionary* recallMarch(Call& call) {
-    constexpr int kRecallItem = 200004, kRallyRecallItem = 200006;
     March* march = ownMarch(call);
     if (!march || march->state == kMarchReturning || isOneOf(march->method, {kGiftMarch, kMissileMarch})) return refusal(kNoSuchMarch);
     Dictionary* reply = wireOf("uuid", march->uuid);
     if (march->state == kMarchGoing && !isGathering(*march)) {
-        const int item = march->method == kRallyMarch ? kRallyRecallItem : kRecallItem;
+        const int item = march->method == kRallyMarch ? itemIds::kRallyRecall : itemIds::kRecallOrder;
         if (const char* why = chargeItem(call.player, item, 1)) return refusal(why);
         happened(call.player, {Deed::usedItem, 1, item});
         reply->setObject(addItem(call.player, item, 0), "remain");
@@ -774,11 +773,10 @@ static Dictionary* tellMarchInDetail(Call& call) {
 // --- stamina
 
 marchRules::Stamina staminaOf(Player& lord) {
-    constexpr int kFasterStamina = 106;
     const Dictionary& world = lord.section("world");
     const auto interval = pairs(switches().getString("monster_interval"));
     const marchRules::StaminaRule rule{kMostStamina, interval.empty() ? 0 : interval[0].first, interval.empty() ? 0 : interval[0].second,
-                                       effect(lord, kFasterStamina)};
+                                       effect(lord, effectIds::kStaminaSpeed)};
     return marchRules::refilled({world.getInt("stamina", kMostStamina), world.getDouble("lastStaminaTime")}, rule, marchNow());
 }
 

@@ -12,8 +12,7 @@ constexpr Kind<Watch> kWatches{"watch"};  // by address
 constexpr Kind<March> kMarches{"march"};
 
 constexpr const char *kTargetGone = "103730", *kTargetMoved = "108896", *kNoSuchMarch = "march_unknown", *kOddRequest = "E100085";
-constexpr int kMarketBuilding = 401000, kEmbassyBuilding = 402000, kRadarBuilding = 417000;
-constexpr int kNoPlunderState = 501051, kAirDefenceState = 500900;
+constexpr int kAirDefenceState = 500900;
 
 inline bool isKingdom(int id) { return id >= kFirstKingdom && id <= kLaunchCentre; }
 

@@ -11,7 +11,6 @@
 namespace server {
 namespace {
 
-constexpr int kAirDefence = 468000;
 constexpr const char *kShieldedCity = "march_target_shielded", *kUnderDefence = "missile_air_defence";
 constexpr double kStepAbroad = 90'000;  // milliseconds, in each of two kingdoms
 
@@ -28,11 +27,11 @@ Dictionary* makeMissile(Call& call) {
     Player& lord = call.player;
     const std::string id = call.params.getString("id");
     const Dictionary& rule = missileRule(id);
-    const int silo = highestLevel(lord, kSilo);
+    const int silo = highestLevel(lord, kMissileSilo);
     if (rule.count() == 0) return refusal(kOddRequest);
     if (silo < std::max(1, rule.getInt("lv"))) return refusal("102196");
     if (storedMissiles(lord) >= silo) return refusal("missile_silo_full");
-    Dictionary* queue = freeQueue(lord, kMakingMissile, call.now);
+    Dictionary* queue = freeQueue(lord, kMissiles, call.now);
     if (!queue) return refusal("102152");
     const Price price(rule);
     if (const char* why = charge(lord, price)) return refusal(why);
@@ -43,7 +42,7 @@ Dictionary* makeMissile(Call& call) {
 
 Dictionary* collectMissile(Call& call) {
     Dictionary* queue = queueOfUuid(call.player, call.params.getString("uuid"));
-    if (!queue || queue->getInt("type") != kMakingMissile || !queue->has("job") || !isOver(*queue, call.now)) return refusal(kOddRequest);
+    if (!queue || queue->getInt("type") != kMissiles || !queue->has("job") || !isOver(*queue, call.now)) return refusal(kOddRequest);
     const std::string id = queue->getDictionary("job")->getString("itemId");
     clear(*queue);
     addMissiles(call.player, id, 1);

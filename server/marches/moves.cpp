@@ -14,10 +14,10 @@
 #include <random>
 
 namespace server {
+using namespace itemIds;
+
 namespace {
 
-constexpr int kRandomMove = 200001, kChosenMove = 200002, kGiftedMove = 200005, kMergedMove = 200453, kLeaderMove = 200008,
-              kKingdomMove = 200009, kCentreTicket = 200455;
 constexpr const char *kPlaceTaken = "march_place_taken", *kMarchesOut = "108744";
 constexpr Kind<bool> kOpenVisits{"visits"};  // by kingdom
 
@@ -92,16 +92,17 @@ Dictionary* moveByItem(Call& call) {
     constexpr double kLeaderMoveRests = 86400;
     Player& lord = call.player;
     const int item = itemOfUuid(lord, call.params.getString("itemUUid"));
-    if (!isOneOf(item, {kRandomMove, kChosenMove, kGiftedMove, kMergedMove, kLeaderMove})) return finishMove(call, {}, "102198");
-    const Place place = item == kRandomMove ? randomPlace(lord) : Place{lord.kingdom(), call.params.getInt("point")};
+    if (!isOneOf(item, {kRandomRelocation, kRelocation, kRelocationVoucher, kMergerRelocation, kAllianceRelocation}))
+        return finishMove(call, {}, "102198");
+    const Place place = item == kRandomRelocation ? randomPlace(lord) : Place{lord.kingdom(), call.params.getInt("point")};
     const char* why = whyNoMove(lord, place);
-    if (!why && item == kRandomMove && isUnderAttack(lord)) why = "108745";
-    if (!why && item == kLeaderMove) why = whyNotToLeader(lord, place);
+    if (!why && item == kRandomRelocation && isUnderAttack(lord)) why = "108745";
+    if (!why && item == kAllianceRelocation) why = whyNotToLeader(lord, place);
     Dictionary* reply = finishMove(call, place, why ? why : chargeItem(lord, item, 1));
     if (reply->has("errorCode")) return reply;
     happened(lord, {Deed::usedItem, 1, item});
     reply->setObject(addItem(lord, item, 0), "remain");
-    if (item != kLeaderMove) return reply;
+    if (item != kAllianceRelocation) return reply;
     setAll(*lord.state, "_leaderMoveEnd", std::floor(call.now) + kLeaderMoveRests);
     reply->setObject(leaderMoveCoolDown(lord), "coolDown");
     return reply;
@@ -110,12 +111,13 @@ Dictionary* moveByItem(Call& call) {
 Dictionary* moveForGold(Call& call) {
     const Place place{call.player.kingdom(), call.params.getInt("point")};
     const char* why = whyNoMove(call.player, place);
-    return finishMove(call, place, why ? why : chargeGold(call.player, configRecord(std::to_string(kChosenMove))->getInt("price")));
+    return finishMove(call, place, why ? why : chargeGold(call.player, configRecord(std::to_string(kRelocation))->getInt("price")));
 }
 
 const char* takeTicket(Call& call) {
-    return itemOfUuid(call.player, call.params.getString("ticketUUid")) == kCentreTicket ? chargeItem(call.player, kCentreTicket, 1)
-                                                                                         : "171777";
+    return itemOfUuid(call.player, call.params.getString("ticketUUid")) == kLaunchCentreTicket
+               ? chargeItem(call.player, kLaunchCentreTicket, 1)
+               : "171777";
 }
 
 Dictionary* rebuildCity(Call& call) {
@@ -148,17 +150,17 @@ Dictionary* wayToLogIn(Player& lord) {
 
 const char* payForVisit(Call& call) {
     const int item = itemOfUuid(call.player, call.params.getString("itemUUid"));
-    return isOneOf(item, {kChosenMove, kGiftedMove, kMergedMove}) ? chargeItem(call.player, item, 1) : "102198";
+    return isOneOf(item, {kRelocation, kRelocationVoucher, kMergerRelocation}) ? chargeItem(call.player, item, 1) : "102198";
 }
 
 // The newcomer's own item serves for his first days only.
 const char* payForGood(Call& call, int kingdom) {
     Player& lord = call.player;
-    const bool settles = itemOfUuid(lord, call.params.getString("itemUUid")) == kKingdomMove;
+    const bool settles = itemOfUuid(lord, call.params.getString("itemUUid")) == kStateRelocation;
     const double age = call.now - lord.section("user").getDouble("regTime") / 1000;
     const bool isLate = settles && age > switchOf("cross_move_allow_hour") * 3600.;
     if (kingdom == kLaunchCentre || !isYoung(lord) || isLate) return "march_too_old_to_move";
-    if (const char* why = settles ? chargeItem(lord, kKingdomMove, 1) : payForVisit(call)) return why;
+    if (const char* why = settles ? chargeItem(lord, kStateRelocation, 1) : payForVisit(call)) return why;
     if (leadsAlliance(lord)) return "march_leave_alliance";
     if (!allianceIdOf(lord).empty()) leaveAlliance(lord);
     withdrawApplications(lord);

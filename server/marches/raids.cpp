@@ -30,7 +30,7 @@ double shieldEnd(Player& lord) { return markEnd(lord, stateOfKind(lord, kShieldK
 // By the commander's skill, or by an item.
 double resourceShieldEnd(Player& lord) {
     constexpr int kResourceShieldKind = 18;
-    return std::max(markEnd(lord, kNoPlunderState), markEnd(lord, stateOfKind(lord, kResourceShieldKind)));
+    return std::max(markEnd(lord, stateIds::kNoPlunder), markEnd(lord, stateOfKind(lord, kResourceShieldKind)));
 }
 
 void describeCity(const Site& city, Dictionary& tile) {
@@ -196,7 +196,7 @@ bool canBeScouted(const Site* site) {
 }
 
 const char* checkScout(Departure& departure) {
-    if (highestLevel(departure.lord, kRadarBuilding) < 1) return "march_needs_radar";
+    if (highestLevel(departure.lord, kRadar) < 1) return "march_needs_radar";
     if (!canBeScouted(departure.site)) return kTargetGone;
     departure.price.resources[Reward::kFood] = scoutPrice(*departure.site);
     departure.endsShield = true;
@@ -232,9 +232,8 @@ bool isAlliedCity(const Site* site, const Id& uid) { return site && site->type =
 }
 
 long long embassyRoom(Player& host) {
-    constexpr int kMoreRoom = 141;  // an effect
-    const int plain = levelSum(host, kEmbassyBuilding, "para3");
-    return plain > 0 ? plain + int(effect(host, kMoreRoom)) : 0;
+    const int plain = levelSum(host, kEmbassy, "para3");
+    return plain > 0 ? plain + int(effect(host, effectIds::kReinforcementRoom)) : 0;
 }
 
 namespace {
@@ -312,7 +311,7 @@ Dictionary* tellReinforcements(Call& call) {
 
 const char* checkTrade(Departure& departure) {
     if (!isAlliedCity(departure.site, departure.lord.uid)) return "march_no_ally";
-    if (highestLevel(departure.lord, kMarketBuilding) < 1) return "115075";
+    if (highestLevel(departure.lord, kMarket) < 1) return "115075";
     double weight = 0;
     if (Array* goods = departure.params.getArray("res"))
         for (const Dictionary* entry : rows(*goods)) {
@@ -323,8 +322,7 @@ const char* checkTrade(Departure& departure) {
             weight += amount * weightOf(resource);
         }
     if (weight <= 0) return kOddRequest;
-    const int load =
-        tradeRules::loadLimit(levelSum(departure.lord, kMarketBuilding, "para1"), effect(departure.lord, tradeRules::kMoreLoad));
+    const int load = tradeRules::loadLimit(levelSum(departure.lord, kMarket, "para1"), effect(departure.lord, effectIds::kTradeLoad));
     return weight > load ? "march_trade_too_heavy" : nullptr;
 }
 
@@ -333,7 +331,7 @@ void deliver(March& march, Site* city) {
     if (!isAlliedCity(city, march.owner)) return turnRound(march);
     Player& receiver = lord(city->subject);
     Player& sender = lord(march.owner);
-    const int tax = tradeRules::taxPercent(levelSum(sender, kMarketBuilding, "para2"), effect(sender, tradeRules::kLowerTax));
+    const int tax = tradeRules::taxPercent(levelSum(sender, kMarket, "para2"), effect(sender, effectIds::kLowerTradeTax));
     Loot goods;
     for (auto [resource, amount] : std::exchange(march.goods, {}))
         addAmount(receiver, resource, double(goods[resource] = tradeRules::received(amount, tax)));

@@ -46,11 +46,11 @@ const char* checkCamp(Departure& departure) {
 
 // --- fields
 
-constexpr int kGatheringSpeed = 65, kSkillBonus = 50;
+constexpr int kSkillBonus = 50;
 constexpr const char* kGatheringSkill = "615200";
 
 double gatheringSpeed(Player& lord, const Site& field) {
-    return fieldSpeed(field) * std::max(0.01, 1 + (effect(lord, kGatheringSpeed) + territoryGathering(lord, field.place)) / 100);
+    return fieldSpeed(field) * std::max(0.01, 1 + (effect(lord, effectIds::kGathering) + territoryGathering(lord, field.place)) / 100);
 }
 
 long long gatheredBy(const March& march) {

@@ -76,7 +76,7 @@ void giveWorldSample(Player& lord, int level, double now) {
     for (auto [item, count] : pairs("200001;2|200002;2|200008;1|200004;5|200228;5|200229;2")) addItem(lord, item, count);
     giveSampleReinforcements(lord, level);
     if (level < kMissileLevel) return;
-    addItem(lord, 200047, 500);
+    addItem(lord, itemIds::kChip, 500);
     for (auto& [id, rule] : *configGroup("missile_rule")) addMissiles(lord, static_cast<Dictionary*>(rule)->getString("missile"), 1);
 }
 

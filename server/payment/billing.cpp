@@ -4,6 +4,7 @@
 #include "engine/base/random.h"
 #include "payment.h"
 #include "receipt.h"
+#include "records/core/effectIds.h"
 #include "server/alliance/alliance.h"
 #include "server/deeds.h"
 #include "server/items/redPackets.h"
@@ -57,9 +58,8 @@ static Dictionary* checkBeforePaying(Call& call) {
 // --- the credit
 
 static long long goldOfPackage(Player& lord, const Dictionary& package) {
-    constexpr int kDoubleGold = 503219, kGoldFactor = 243;
-    const bool isDoubled = package.getString("type") == "3" && hasState(lord, kDoubleGold);
-    return package.getLong("gold_doller") * (isDoubled ? std::max(1, int(effect(lord, kGoldFactor)) / 100) : 1);
+    const bool isDoubled = package.getString("type") == "3" && hasState(lord, stateIds::kDoubleGold);
+    return package.getLong("gold_doller") * (isDoubled ? std::max(1, int(effect(lord, effectIds::kGoldFactor)) / 100) : 1);
 }
 
 // "item", "equipment", and one of "random_show" ("id,per cent|...").

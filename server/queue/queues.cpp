@@ -34,9 +34,9 @@ constexpr Work works[] = {
     {kForging, 8, pieceInWork},
     {kFlying, 9, flightInWork, endFlight, cancelFlight, kFlightPriceFactor},
     {kHiring, 3, unitsInWork},
-    {kMakingMaterials, 8, materialsInWork},
+    {kMaterials, 8, materialsInWork},
     {kRescuing, 0, unitsInWork, finishRescue},
-    {kMakingMissile, 0, unitsInWork},
+    {kMissiles, 0, unitsInWork},
 };
 static const Work* workOf(const Dictionary& queue) {
     for (auto& work : works)

@@ -1,26 +1,12 @@
 #pragma once
 // Queues: each takes one job of its kind at a time. In a player's state one is {uuid, qid, type, endTime}, and while it has a job also
 // {startTime, updateTime, job}. A job names what it works on and holds what was "paid" for it.
+#include "records/queue/queueTypes.h"
 #include "server/handlers.h"
 
 namespace server {
 
-enum QueueType {
-    kBuilding = 0,
-    kInfantry = 1,
-    kTraps = 2,
-    kHealing = 3,
-    kResearch = 6,
-    kVehicles = 8,
-    kGunners = 9,
-    kZombies = 10,
-    kForging = 11,
-    kFlying = 13,
-    kHiring = 26,
-    kMakingMaterials = 27,
-    kRescuing = 28,
-    kMakingMissile = 29
-};
+using enum queueTypes::Type;
 
 Dictionary* freeQueue(Player& player, int type, double now);  // null: all are busy
 Dictionary* queueOfUuid(Player& player, const std::string& uuid);

@@ -59,7 +59,7 @@ void hunt(Scene& scene, int size, int level, Rewards rewards, bool isFirst) {
     reportHunt(outcome, {besides(scene.lord), hordeOf(level), left, most, rewards, isFirst, isFirst ? 2 : 0});
 }
 
-const Rewards prey = {Reward::item(200200, 2), {Reward::kWood, 0, 1200}, {Reward::kExp, 0, 120}};
+const Rewards prey = {Reward::item(itemIds::kSpeedUp5m, 2), {Reward::kWood, 0, 1200}, {Reward::kExp, 0, 120}};
 
 void strike(Scene& scene, bool isOwn, bool wasShotDown) {
     reportStrike({.attacker = isOwn ? scene.lord.uid : scene.other.uid,
@@ -106,13 +106,14 @@ constexpr SampleKind sampleKinds[] = {
     {"scout",     1, [](Scene& scene) { reportScouting(scene.lord, *siteAt(cityOf(scene.other))); }},
     {"scouted",   1, [](Scene& scene) { reportScouting(scene.other, *siteAt(cityOf(scene.lord))); }},
     {"explore",   1, [](Scene& scene) {
-        reportExpedition(scene.lord, {besides(scene.lord), 3600, {Reward::item(200202, 2), Reward::item(200301, 3)}, {{"107000", 20}}});
+        const Rewards found = {Reward::item(itemIds::kSpeedUp1h, 2), Reward::item(itemIds::kFuel10k, 3)};
+        reportExpedition(scene.lord, {besides(scene.lord), 3600, found, {{"107000", 20}}});
     }},
     {"harvest",  45, [](Scene& scene) {
         Harvest harvest{.place = besides(scene.lord), .level = 1 + scene.number % 6, .load = {{scene.number % 4, 1000 + 350 * scene.number}}};
         if (scene.number % 9 == 4) harvest.load.clear();
         if (scene.number % 9 == 5) harvest.load.clear(), harvest.wasDrivenOff = true;
-        if (scene.number % 9 == 6) harvest.found = {Reward::item(200200, 1), Reward::item(200300, 2)};
+        if (scene.number % 9 == 6) harvest.found = {Reward::item(itemIds::kSpeedUp5m, 1), Reward::item(itemIds::kFuel1k, 2)};
         if (scene.number % 9 == 7) harvest.level = -1;
         reportHarvest(scene.lord, harvest);
     }},
@@ -129,19 +130,20 @@ constexpr SampleKind sampleKinds[] = {
     {"hunt",     22, [](Scene& scene) { hunt(scene, 1200, 1 + scene.number % 5, prey, false); }},
     {"firstkill", 1, [](Scene& scene) {
         Rewards rewards = prey;
-        for (int item : {200300, 200310}) rewards.push_back(Reward::item(item, 1));
+        for (int item : {itemIds::kFuel1k, itemIds::kFood1k}) rewards.push_back(Reward::item(item, 1));
         hunt(scene, 1500, 3, rewards, true);
     }},
     {"repelled",  1, [](Scene& scene) { hunt(scene, 20, 12, {}, false); }},
     {"missed",    1, [](Scene& scene) { reportMissed(scene.lord, besides(scene.lord), hordeOf(4)); }},
     {"boss",      1, [](Scene& scene) {
         const BattleOutcome outcome = hunted(scene.lord, 800, 25);
-        reportBoss(outcome, {besides(scene.lord), hordeOf(25), 750, 2000, {{scene.lord.uid, 500}}, {Reward::item(200200, 5), {Reward::kGold, 0, 50}}});
+        const Rewards won = {Reward::item(itemIds::kSpeedUp5m, 5), {Reward::kGold, 0, 50}};
+        reportBoss(outcome, {besides(scene.lord), hordeOf(25), 750, 2000, {{scene.lord.uid, 500}}, won});
     }},
     {"bosskill",  1, [](Scene& scene) {
         const BattleOutcome outcome = hunted(scene.lord, 800, 25);
-        reportBoss(outcome, {besides(scene.lord), hordeOf(25), 0, 2000, {{scene.lord.uid, 500}}, {},
-                             {Reward::item(200200, 5), {Reward::kGold, 0, 50}, {Reward::kFood, 0, 20000}, Reward::item(200300, 3)}});
+        const Rewards won = {Reward::item(itemIds::kSpeedUp5m, 5), {Reward::kGold, 0, 50}, {Reward::kFood, 0, 20000}, Reward::item(itemIds::kFuel1k, 3)};
+        reportBoss(outcome, {besides(scene.lord), hordeOf(25), 0, 2000, {{scene.lord.uid, 500}}, {}, won});
     }},
     {"missile",   1, [](Scene& scene) { strike(scene, true, false); }},
     {"intercepted", 1, [](Scene& scene) { strike(scene, true, true); }},

@@ -15,7 +15,6 @@ using namespace reports;
 
 namespace {
 
-constexpr int kRadar = 417000, kTurret = 418000;
 constexpr int kHidesFromScouts = 4, kShowsTwiceAsMany = 7;  // kinds of states
 
 enum Seen : int {  // from which level of the Radar
@@ -76,7 +75,7 @@ Dictionary* storesOf(Player& lord) {
 Array* turretsOf(Player& lord, const Eye& eye) {
     Array* turrets = Array::create();
     for (const Dictionary* building : rows(lord.list("building")))
-        if (building->getInt("itemId") == kTurret && building->getInt("level") > 0)
+        if (building->getInt("itemId") == kWatchtower && building->getInt("level") > 0)
             turrets->addObject(wireOf("level", building->getInt("level"), "about", eye.guesses()));
     return turrets;
 }

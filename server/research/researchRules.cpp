@@ -157,9 +157,9 @@ static Dictionary* research(Call& call, bool atOnce) {
 
 // The wall grows by what a level adds to the city's defence.
 static void setScienceLevel(Player& player, int science, int level) {
-    const double before = scienceEffect(player, researchRules::kDefence);
+    const double before = scienceEffect(player, effectIds::kDefence);
     player.section("_science").set(std::to_string(science), level);
-    strengthen(player, int(scienceEffect(player, researchRules::kDefence) - before));
+    strengthen(player, int(scienceEffect(player, effectIds::kDefence) - before));
 }
 
 void finishScience(Player& player, const Dictionary& job, double, std::vector<Message>& pushes) {

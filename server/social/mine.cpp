@@ -146,13 +146,12 @@ static int rollMultiple() {
 }
 
 static Dictionary* dig(Call& call) {
-    constexpr int kSpeedUp = 200200;
     Player& player = call.player;
     if (!hasLink(player)) return refusal(kNotLinked);
     if (rests(player)) return refusal(kMineRests);
     if (!isMineFull(player)) return refusal(kMineIsEmpty);
     const int multiple = rollMultiple(), gold = yieldOf(player) * multiple;
-    give(player, {{Reward::kGold, 0, gold}, Reward::item(kSpeedUp)});
+    give(player, {{Reward::kGold, 0, gold}, Reward::item(itemIds::kSpeedUp5m)});
     Dictionary& mine = mineOf(player);
     const int exp = mine.getInt("exp") + kExpOfDig;
     const bool rises = exp >= expFor(player) && levelOfMine(player) < kHighestLevel;
@@ -161,7 +160,7 @@ static Dictionary* dig(Call& call) {
     mine.set("workers", "");
     mine.setObject(number(call.now + kRest), "restUntil");
     mine.removeObjectForKey("callUntil");
-    Dictionary* item = addItem(player, kSpeedUp, 0);
+    Dictionary* item = addItem(player, itemIds::kSpeedUp5m, 0);
     item->set("add", 1);
     return wireOf("gold", wireOf("add", std::to_string(gold), "multiple", multiple, "gold", goldOf(player)), "goods", item, "userMine",
                   describeMine(player));

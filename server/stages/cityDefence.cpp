@@ -145,8 +145,8 @@ static Dictionary* enterPage(Call& call) {
         if (isFirst && !isLed(lord)) stateOf(lord).set("isNewState", false);  // else the tutorial tells when it is over
         happened(lord, {Deed::wonStage, 1, battle, 3});
         if (!isFirst) happened(lord, {Deed::heldCity, 1, battle});
-        const Array* prize =
-            give(lord, {Reward::item(210031, 3 + more), Reward::item(210032, 1 + more), Reward::item(210033, 1 + more / 2)});
+        const Array* prize = give(lord, {Reward::item(itemIds::kFieldNotes, 3 + more), Reward::item(itemIds::kDrillManual, 1 + more),
+                                         Reward::item(itemIds::kWarDiary, 1 + more / 2)});
         reply->setObject(wireOf("rewardArray", totalsOf(*prize)->getArray("goods")), "towerdefense");
     }
     return merged(reply, healthNews(lord, call.now));

@@ -146,16 +146,15 @@ void giveUnits(Player& player, const std::string& unit, int count) {
 // --- marches
 
 int largestMarch(Player& player, const Troops& troops, const MarchLimit& limit) {
-    constexpr int kDrillGround = 427000, kByPercent = 16, kByNumber = 23, kBounty = 32;
-    constexpr int kSizePercent = 8, kSize = 56, kReinforcementSize = 171;  // effects
+    constexpr int kByPercent = 16, kByNumber = 23, kBounty = 32;
     const Dictionary& item = *configRecord(std::to_string(limit.item));
     const auto paraOf = [&](int type) { return item.getInt("type") == type ? item.getInt("para") : 0; };
     if (item.getInt("type") == kBounty) return paraOf(kBounty);
-    const int level = highestLevel(player, kDrillGround);
-    const int ground = level > 0 ? configRecord(std::to_string(kDrillGround + level))->getInt("para1") : 0;
-    const int size = widenedMarch(limit.heroRoom + switchOf("building_base", "k1") + ground + effect(player, kSize),
-                                  effect(player, kSizePercent) + paraOf(kByPercent));
-    return size + int(limit.reinforces ? effect(player, kReinforcementSize) : 0) + paraOf(kByNumber) +
+    const int level = highestLevel(player, kLogisticsService);
+    const int ground = level > 0 ? configRecord(std::to_string(kLogisticsService + level))->getInt("para1") : 0;
+    const int size = widenedMarch(limit.heroRoom + switchOf("building_base", "k1") + ground + effect(player, effectIds::kMarchSize),
+                                  effect(player, effectIds::kMarchSizePercent) + paraOf(kByPercent));
+    return size + int(limit.reinforces ? effect(player, effectIds::kReinforcementSize) : 0) + paraOf(kByNumber) +
            int(sumOf(troops, "im_troop_amount") / 100);
 }
 
@@ -169,13 +168,13 @@ const char* checkMarch(Player& player, const Troops& troops, const MarchLimit& l
 }
 
 double loadOf(Player& player, const Troops& troops, bool hasHero, bool gathers) {
-    constexpr int kLoad = 78, kGatheringLoad = 651, kArmLoad = 1300;  // effects; the last plus "arm" is a kind's own
-    const double common =
-        effect(player, kLoad) + (gathers ? effect(player, kGatheringLoad) : 0) + effect(player, kArmLoad) + (hasHero ? 20 : 0);
+    const double common = effect(player, effectIds::kLoad) + (gathers ? effect(player, effectIds::kGatheringLoad) : 0) +
+                          effect(player, effectIds::kArmLoad) + (hasHero ? 20 : 0);
     double load = 0;
     for (auto& [id, count] : troops)
         if (const Dictionary* unit = findUnit(id))
-            load += amountFor(count, unit->getInt("load") * (1 + (common + effect(player, kArmLoad + unit->getInt("arm"))) / 100));
+            load +=
+                amountFor(count, unit->getInt("load") * (1 + (common + effect(player, effectIds::kArmLoad + unit->getInt("arm"))) / 100));
     return load;
 }
 
@@ -244,9 +243,8 @@ Losses takeLosses(Player& player, const Troops& fallen, Fell where, bool mayUseB
 constexpr int kMealSeconds = 60, kFoodResource = 3;
 
 static double foodAnHour(Player& player, double now) {
-    constexpr int kFoodSaved = 64;  // an effect
     const double all = armySum(player, "upkeep");
-    return all > 0 ? std::ceil(all * std::max(0., 1 - effect(player, kFoodSaved, now) / 100) - 1e-6) : 0;
+    return all > 0 ? std::ceil(all * std::max(0., 1 - effect(player, effectIds::kFoodSaved, now) / 100) - 1e-6) : 0;
 }
 
 static double foodEaten(Player& player, double from, double to) {
@@ -329,7 +327,7 @@ static void giveSampleArmy(Player& player, int level, double) {
         }
     for (auto [unit, count] : {std::pair("107000", 300), {"107100", 120}, {"107201", 60}})
         addCount(player, kWounded, unit, std::min(count, freeBeds(player) / 2));
-    for (int item : {200422, 200423, 200432}) addItem(player, item, 1);
+    for (int item : {itemIds::kReserves20Percent, itemIds::kReserves2000, itemIds::kEscortContract}) addItem(player, item, 1);
 }
 
 static const char* woundByWord(Order& order) {

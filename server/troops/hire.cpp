@@ -12,7 +12,6 @@
 
 namespace server {
 
-constexpr int kHireCamp = 471000;
 constexpr int kRenewal = 8 * 3600;
 constexpr int kEarly = 5;  // seconds: clients ask by themselves when their countdown ends, and that must cost nothing
 constexpr int kFirstOfKind[] = {107000, 107100, 107200, 107300};

@@ -7,7 +7,7 @@
 
 namespace server {
 
-constexpr int kRefitPart = 200043, kRefitOpensAt = 10, kLastRefitLevel = 80, kPowerOfRefitLevel = 100, kFirstLevelGift = 5;
+constexpr int kRefitOpensAt = 10, kLastRefitLevel = 80, kPowerOfRefitLevel = 100, kFirstLevelGift = 5;
 
 // The state's "_refit" holds {level, exp, tries, day, triesThatDay} by class, "_refitPoints" the level of each row of "refit_point".
 static Dictionary& refitOf(Player& player, int soldierClass) {
@@ -102,7 +102,7 @@ static Dictionary* tryRefit(Call& call) {
     Dictionary& refit = refitOf(player, soldierClass);
     const int level = refit.getInt("level");
     if (level >= kLastRefitLevel) return refusal("refit_at_top");
-    if (chargeItem(player, kRefitPart, partsOfTry(level))) return refusal("109116");
+    if (chargeItem(player, itemIds::kRefitParts, partsOfTry(level))) return refusal("109116");
 
     std::mt19937 dice = refitDice(player, soldierClass, refit.getInt("tries"));
     refit.set("tries", refit.getInt("tries") + 1);
@@ -114,12 +114,12 @@ static Dictionary* tryRefit(Call& call) {
     const bool rises = refit.getInt("exp") >= expOfLevel(level);
     reply->set("isUpgrade", rises);
     if (rises) {
-        if (refitPower(player) == 0) reply->setObject(addItem(player, kRefitPart, kFirstLevelGift), "giftItem");
+        if (refitPower(player) == 0) reply->setObject(addItem(player, itemIds::kRefitParts, kFirstLevelGift), "giftItem");
         reply->set("randomResultPointType", raiseLevel(player, soldierClass, dice));
         reply->set("trooptranPower", refitPower(player));
         tellPower(player, call.pushes);
     }
-    reply->setObject(addItem(player, kRefitPart, 0), "item");
+    reply->setObject(addItem(player, itemIds::kRefitParts, 0), "item");
     reply->setObject(refitInfo(player, soldierClass, call.now), "troopTran");
     return reply;
 }
@@ -134,7 +134,7 @@ static void fillRefit(Player& player, double now, Dictionary& init) {
 
 static void giveSampleRefit(Player& player, int level, double) {
     constexpr int kRefittedFrom = 25;
-    addItem(player, kRefitPart, 200);
+    addItem(player, itemIds::kRefitParts, 200);
     for (int soldierClass = 1; soldierClass <= 4 && level >= kRefittedFrom; ++soldierClass) {
         std::mt19937 dice = refitDice(player, soldierClass, 0);
         while (refitLevel(player, soldierClass) < 50 - 10 * soldierClass) raiseLevel(player, soldierClass, dice);

@@ -9,8 +9,6 @@
 
 namespace server {
 
-constexpr int kRescueStation = 470000;
-
 static Dictionary& station(Player& player) {
     for (Dictionary* queue : rows(player.list("queue")))
         if (queue->getInt("type") == kRescuing) return *queue;
@@ -121,8 +119,7 @@ Array* bringLostHome(Player& player, int count) {
 }
 
 static int rescueRoom(Player& player) {
-    constexpr int kRescueRoom = 254;  // an effect, which counts both as an amount and as per cent
-    const float more = float(effect(player, kRescueRoom));
+    const float more = float(effect(player, effectIds::kRescueRoom));
     return int((float(levelSum(player, kRescueStation, "para1")) + more) * (1 + more / 100));
 }
 

@@ -30,14 +30,14 @@ Price priceOf(const UnitBill& bill) {
 }
 
 int trapRoom(Player& player) {
-    constexpr int kTrapRoom = 88;  // an effect
-    return int(std::max<long long>(0, int(levelSum(player, kWall, "para1") + effect(player, kTrapRoom)) - sizeOf(trapsOf(player))));
+    return int(
+        std::max<long long>(0, int(levelSum(player, kWall, "para1") + effect(player, effectIds::kTrapRoom)) - sizeOf(trapsOf(player))));
 }
 
 int largestBatch(Player& player, const Dictionary& unit) {
-    constexpr int kSoldierBatch = 131, kTrapBatch = 162;  // effects
-    if (isTrap(unit)) return std::min(trapRoom(player), switchOf("trap_make", "k1") + int(effect(player, kTrapBatch)));
-    const int batch = levelSum(player, kSoldierCamp, "para1") + switchOf("building_base", "k2") + int(effect(player, kSoldierBatch));
+    if (isTrap(unit)) return std::min(trapRoom(player), switchOf("trap_make", "k1") + int(effect(player, effectIds::kTrapBatch)));
+    const int batch =
+        levelSum(player, kSoldierCamp, "para1") + switchOf("building_base", "k2") + int(effect(player, effectIds::kSoldierBatch));
     return isSpecial(unit) ? std::clamp(kMostSpecials - specialTotal(player), 0, batch) : batch;
 }
 

@@ -38,7 +38,7 @@ TEST_CASE("a name is checked while it is typed, and takes a card or gold") {
     type("Marguerite");
     game.play("tap m_okBtn; wait 1");
     CHECK(data().playerInfo->name == "Marguerite");
-    CHECK(server::itemCount(game.player(), 200021) == 0);
+    CHECK(server::itemCount(game.player(), itemIds::kNameCard) == 0);
     type("Margot");
     game.play("tap m_okBtn; until YesNoDialog 3; wait 0.3; tap m_btnOk; wait 1");
     CHECK(game.player().name() == "Margot");
@@ -51,7 +51,7 @@ TEST_CASE("a portrait is chosen for a card") {
     game.play("server item 200026 1; open ChangePicView; wait 0.5; tap portrait:g061; wait 0.2; tap OK; wait 1");
     CHECK(game.player().section("user").getString("pic") == "g061");
     CHECK(data().playerInfo->pic == "g061");
-    CHECK(server::itemCount(game.player(), 200026) == 0);
+    CHECK(server::itemCount(game.player(), itemIds::kPortraitCard) == 0);
     checkSameStock(game);
 }
 

@@ -80,7 +80,7 @@ TEST_CASE("the launch centre: a guest holds its throne, wins at 300 points and i
     Kingdom::Player& weak = game.lord(320, 300, 5);
     game.order(game.anna, "event 57026 start 259200");
     const auto move = [&](Kingdom::Player& lord) {
-        server::addItem(lord, 200455, 1), server::addItem(lord, 200002, 1);
+        server::addItem(lord, itemIds::kLaunchCentreTicket, 1), server::addItem(lord, itemIds::kRelocation, 1);
         return game.refusal(lord, "cross.world.mv",
                             R"({"point": 0, "serverId": 3, "type": 5, "ticketUUid": "item200455", "itemUUid": "item200002"})");
     };

@@ -119,6 +119,6 @@ TEST_CASE("a tap on a jester sends a visit, which brings tokens home") {
     game.press("m_btn");
     CHECK(game.ownMarch().method == kFestiveMarch);
     untilHome(game);
-    const int tokens = server::itemCount(game.player(), server::kJesterToken);
+    const int tokens = server::itemCount(game.player(), itemIds::kJesterToken);
     CHECK((tokens >= 1 && tokens <= 3));
 }

@@ -20,9 +20,9 @@ TEST_CASE("chests: two open with 12 signed in, the leader reminds the others of 
     game.play("open AllianceSignView; wait 1");
     CHECK(ownAlliance().signCount == 13);  // with Ann
     CHECK(ownAlliance().allianceWageNum == 2);
-    const int speedUps = held(kFiveMinutes);
+    const int speedUps = held(itemIds::kSpeedUp5m);
     game.play("tap m_rewardButton; wait 2");
-    CHECK((held(kFiveMinutes) == speedUps + 2 && ownAlliance().allianceWageNum == 1));
+    CHECK((held(itemIds::kSpeedUp5m) == speedUps + 2 && ownAlliance().allianceWageNum == 1));
     game.play("tap chest:1; until RwdShowView 1; wait .5; tap m_btnOk; wait 2");
     CHECK((!game.find("RwdShowView") && ownAlliance().allianceWageNum == 0 && !game.find("m_rewardButton")));
     CHECK((isEnabled(game, "m_noticeBtn") && !hasNotice(fellow)));

@@ -41,7 +41,7 @@ TEST_CASE("help: members see each other's requests come, shrink and go") {
     server::Player& ann = addFellow(game, "Ann", 6);
     for (auto [type, item] : {std::pair<int, int>{server::kHealing, server::kHospital}, {server::kResearch, 700100}})
         CHECK(errorOf(game, ann, "al.callhelp", callOf(giveJob(game, ann, type, item))).empty());
-    Dictionary& forging = giveJob(game, ann, 11, 200047);
+    Dictionary& forging = giveJob(game, ann, 11, itemIds::kChip);
     CHECK(errorOf(game, ann, "al.callhelp", callOf(forging)).empty());
     game.wait(1);
     CHECK(game.text("m_helpNumText") == "3");

@@ -12,25 +12,24 @@ static int stockOf(int id) { return allianceState().shopStock[id]; }
 TEST_CASE("store: the leader stocks up, and of two members one gets the last piece") {
     Game game(kLeader);
     server::Player &ann = addFellow(game, "Ann"), &ben = addFellow(game, "Ben");
-    constexpr int kEightHours = 200204;  // none is in stock
     for (server::Player* each : {&ann, &ben}) server::addContribution(*each, *server::allianceOf(*each), 0, 2000);
     const int points = int(server::pointsOf(*server::allianceOf(ann)));
-    CHECK(errorOf(game, ann, "al.shop.buy.al", goods(kOneHour)) == "115828");
+    CHECK(errorOf(game, ann, "al.shop.buy.al", goods(itemIds::kSpeedUp1h)) == "115828");
 
     game.play("open AllianceShopView; wait 1; tap m_storeBtn; wait 1; tap goods:200202; wait 1; tap m_btnOk; wait 1");
-    CHECK((stockOf(kOneHour) == 4 && ownAlliance().alliancePoint == points - 200));
-    game.as(game.player(), "al.shop.buy.al", goods(kEightHours));
+    CHECK((stockOf(itemIds::kSpeedUp1h) == 4 && ownAlliance().alliancePoint == points - 200));
+    game.as(game.player(), "al.shop.buy.al", goods(itemIds::kSpeedUp8h));
     CHECK(game.pushedTo(ann, "al.shop.update").back()->getInt("num") == 1);
-    CHECK(errorOf(game, ann, "al.shop.buy.usr", goods(kEightHours)).empty());
-    CHECK(errorOf(game, ben, "al.shop.buy.usr", goods(kEightHours)) == "alliance_sold_out");
-    CHECK((server::itemCount(ann, kEightHours) == 1 && server::contributionOf(ben) == 2000));
-    CHECK(errorOf(game, ben, "al.shop.buy.usr", goods(kFiveMinutes)).empty());  // always there
-    CHECK(errorOf(game, game.player(), "al.shop.buy.al", goods(kFiveMinutes)) == "E100085");
+    CHECK(errorOf(game, ann, "al.shop.buy.usr", goods(itemIds::kSpeedUp8h)).empty());
+    CHECK(errorOf(game, ben, "al.shop.buy.usr", goods(itemIds::kSpeedUp8h)) == "alliance_sold_out");
+    CHECK((server::itemCount(ann, itemIds::kSpeedUp8h) == 1 && server::contributionOf(ben) == 2000));
+    CHECK(errorOf(game, ben, "al.shop.buy.usr", goods(itemIds::kSpeedUp5m)).empty());  // always there
+    CHECK(errorOf(game, game.player(), "al.shop.buy.al", goods(itemIds::kSpeedUp5m)) == "E100085");
     CHECK(errorOf(game, ben, "al.shop.buy.usr", goods(107000)) == "E100085");
 
-    const int before = held(kOneHour), own = ownAlliance().accPoint;
+    const int before = held(itemIds::kSpeedUp1h), own = ownAlliance().accPoint;
     game.play("tap m_bagBtn; wait 1; tap goods:200202; wait 1; tap m_btnOk; wait 1");
-    CHECK((held(kOneHour) == before + 1 && ownAlliance().accPoint == own - 200 && stockOf(kOneHour) == 3));
+    CHECK((held(itemIds::kSpeedUp1h) == before + 1 && ownAlliance().accPoint == own - 200 && stockOf(itemIds::kSpeedUp1h) == 3));
 }
 
 TEST_CASE("trade: the rows share one load, plus adds one, and the tax is what the window says") {
@@ -38,7 +37,9 @@ TEST_CASE("trade: the rows share one load, plus adds one, and the tax is what th
     Game::Start start = loneLeader();
     const auto found = start.prepare;
     start.level = 12;
-    start.prepare = [found](server::Player& player) { found(player), server::placeBuilding(player, 401000, kMarketSite, 10, 0); };
+    start.prepare = [found](server::Player& player) {
+        found(player), server::placeBuilding(player, buildingTypes::kMarket, kMarketSite, 10, 0);
+    };
     Game game(start);
     server::Player& ann = addFellow(game, "Ann", 7);
     ann.list("building").removeAllObjects();  // what her mines give would blur the figures
@@ -74,7 +75,7 @@ TEST_CASE("trade: the member's card and his city's tile lead there, and nobody t
         fmt::format("until WorldMapView 15; wait 4; tap tile:{},{}; wait 1; tap aid; until AllianceResourceTradeView 1; close; wait 1",
                     city.x, city.y));
     for (Dictionary* each : server::rows(game.player().list("building")))
-        if (each->getInt("itemId") == 401000) game.player().list("building").removeObject(each);
+        if (each->getInt("itemId") == buildingTypes::kMarket) game.player().list("building").removeObject(each);
     game.logInAgain();
     settings().setStringForKey("alliance_member_btn_status", "1,1,1,1,1,1");
     game.play("wait 2; " + std::string(kToMembers) + "; tap lord:" + fellow + "; wait 1; tap trade; wait .5");
@@ -82,15 +83,15 @@ TEST_CASE("trade: the member's card and his city's tile lead there, and nobody t
 }
 
 TEST_CASE("store: a month card is for another member, and kept when he is none") {
-    constexpr int kCard = 208019;
     Game game(loneLeader());
     server::Player &ann = addFellow(game, "Ann"), &ben = game.addLord("Ben");
-    setItems(game.player(), kCard, 2);
+    setItems(game.player(), itemIds::kPresentForAlly, 2);
     const auto useOn = [&](const server::Player& lord) {
-        const std::string uuid = server::addItem(game.player(), kCard, 0)->getString("uuid");
+        const std::string uuid = server::addItem(game.player(), itemIds::kPresentForAlly, 0)->getString("uuid");
         return errorOf(game, game.player(), "item.use", fmt::format(R"({{"uuid": "{}", "num": 1, "prtUid": "{}"}})", uuid, lord.uid));
     };
     for (const server::Player* lord : {&ben, static_cast<server::Player*>(&game.player())}) CHECK(useOn(*lord) == "alliance_no_member");
     CHECK(useOn(ann).empty());
-    CHECK((server::itemCount(game.player(), kCard) == 1 && server::cardEnd(ann, server::kSupplyCard) > game.now() + 29 * 86400));
+    CHECK((server::itemCount(game.player(), itemIds::kPresentForAlly) == 1 &&
+           server::cardEnd(ann, server::kSupplyCard) > game.now() + 29 * 86400));
 }

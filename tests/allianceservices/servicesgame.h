@@ -7,9 +7,9 @@
 
 // A city whose headquarters let everything else rise, and an Embassy of level 10.
 inline void raiseEmbassy(server::Player& player) {
-    constexpr int kEmbassy = 402000, kSite = 14;
+    constexpr int kSite = 14;
     server::placeBuilding(player, server::kHeadquarters, 0, 20, 0);
-    server::placeBuilding(player, kEmbassy, kSite, 10, 0);
+    server::placeBuilding(player, buildingTypes::kEmbassy, kSite, 10, 0);
 }
 inline void lookAtBuilding(Game& game, int id) {
     DozizedoBaseScene::shown()->lookAt(id, kMoveCentre);

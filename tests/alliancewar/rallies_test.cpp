@@ -90,8 +90,8 @@ TEST_CASE("the leader speeds a member up, sends him home and calls all off; on t
     CHECK(back(game.anna, member) == "");
     CHECK(server::findMarch(member)->state == kMarchReturning);
 
-    server::addItem(game.anna, 200229, 1);
-    const std::string speedUp = server::addItem(game.anna, 200229, 0)->getString("uuid");
+    server::addItem(game.anna, itemIds::kMarchSpeedUp30m, 1);
+    const std::string speedUp = server::addItem(game.anna, itemIds::kMarchSpeedUp30m, 0)->getString("uuid");
     const double end = server::findMarch(other)->end;
     CHECK(game.refusal(game.anna, "world.march.spd", fmt::format(R"({{"uuid": "{}", "itemUUid": "{}"}})", other, speedUp)) == "");
     CHECK(server::findMarch(other)->end < end);
@@ -108,9 +108,10 @@ TEST_CASE("the leader speeds a member up, sends him home and calls all off; on t
     game.pass(301);
     const std::string recall = fmt::format(R"({{"uuid": "{}"}})", second);
     CHECK(game.refusal(game.anna, "world.march.retreat", recall) != "");
-    for (Kingdom::Player* lord : {&game.ben, &game.cora}) server::addItem(*lord, 200006, 1), server::addItem(*lord, 200228, 1);
+    for (Kingdom::Player* lord : {&game.ben, &game.cora})
+        server::addItem(*lord, itemIds::kRallyRecall, 1), server::addItem(*lord, itemIds::kMarchSpeedUp5m, 1);
     server::hasten(server::editMarch(second), -3'600'000);  // a long way
-    const std::string faster = server::addItem(game.cora, 200228, 0)->getString("uuid");
+    const std::string faster = server::addItem(game.cora, itemIds::kMarchSpeedUp5m, 0)->getString("uuid");
     const double arrival = server::findMarch(second)->end;
     CHECK(game.refusal(game.cora, "world.march.spd", fmt::format(R"({{"uuid": "{}", "itemUUid": "{}"}})", second, faster)) == "");
     CHECK(server::findMarch(second)->end < arrival);

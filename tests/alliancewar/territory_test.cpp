@@ -7,7 +7,6 @@
 #include "tests/marches/kingdom.h"
 
 namespace {
-constexpr int kStone = 200460;
 
 struct Wolves : Kingdom {
     Player &anna = lord(300, 300, 15), &ben = lord(306, 300, 15), &rex = lord(340, 300, 15);
@@ -23,7 +22,8 @@ struct Wolves : Kingdom {
         return refusal(officer, "territory.create", fmt::format(R"({{"point": {}, "uid": "{}"}})", tileAt(x, y), uid(id)));
     }
     std::string give(Player& giver, const char* request, int count, const std::string& tower = "") {
-        return refusal(giver, request, fmt::format(R"({{"itemId": "{}", "count": {}, "towerId": "{}"}})", kStone, count, tower));
+        return refusal(giver, request,
+                       fmt::format(R"({{"itemId": "{}", "count": {}, "towerId": "{}"}})", itemIds::kBuildingStone, count, tower));
     }
     CCSafeObject<Dictionary> building(Player& asker, const std::string& id) {
         const auto reply = ask(asker, "territory.check");
@@ -43,13 +43,13 @@ struct Wolves : Kingdom {
 TEST_CASE("stones go to the stock and on to a building, which is unlocked, placed, built by troops and tells all") {
     Wolves game;
     game.put("6001 3 1");
-    server::addItem(game.ben, kStone, 60);
+    server::addItem(game.ben, itemIds::kBuildingStone, 60);
     const int contribution = server::contributionOf(game.ben);
     CHECK(game.give(game.ben, "al.item.donate", 61) != "");
     CHECK(game.give(game.ben, "al.item.donate", -5) != "");
     CHECK(game.give(game.ben, "al.item.donate", 57) == "");
     CHECK(server::contributionOf(game.ben) == contribution + 570);
-    CHECK(server::itemCount(game.ben, kStone) == 3);
+    CHECK(server::itemCount(game.ben, itemIds::kBuildingStone) == 3);
     CHECK(game.give(game.ben, "territory.tower.item.add", 50, "6002") == "115286");
     CHECK(game.give(game.anna, "territory.tower.item.add", 51, "6002") != "");
     CHECK(!game.building(game.anna, "6002"));
@@ -92,7 +92,7 @@ TEST_CASE("an enemy takes a building, plunders the stock, is driven out, or tear
     CHECK(game.ask(game.anna, "alliance.team.ls")->getArray("list")->count() == 1);
     CHECK(game.refusal(game.anna, "territory.cancel", fmt::format(R"({{"point": {}}})", tileAt(x, y))) == "territory_contested");
     game.pass(601);
-    CHECK(server::itemCount(game.rex, kStone) == 15);
+    CHECK(server::itemCount(game.rex, itemIds::kBuildingStone) == 15);
     CHECK(game.stones(game.anna) == 285);
 
     SUBCASE("driven out") {

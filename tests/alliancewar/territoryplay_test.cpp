@@ -9,7 +9,6 @@
 #include "tests/mishaps.h"
 
 namespace {
-constexpr int kStone = 200460;
 constexpr const char* kGiveUp = "tap m_withdrawBtn; until YesNoDialog 2; wait .5; tap m_btnOk; wait 1; tap m_btnOk; wait 3";
 void openPlunder(Pack& game, worldGrid::Tile building) {
     game.play("close; wait .5");
@@ -43,11 +42,10 @@ TEST_CASE("the resource station's tiles are placed from the map") {
 }
 
 TEST_CASE("what a territory gives is read in its window and counts for each member; its new name is read everywhere") {
-    constexpr int kTraining = 66, kInfantryAttack = 801;
     Pack game;
     const auto effects = [&] {
-        return std::array{double(CCCommonUtils::getEffectValueByNum(kTraining)), server::effect(game.ben, kTraining),
-                          server::effect(game.ben, kInfantryAttack)};
+        return std::array{double(CCCommonUtils::getEffectValueByNum(effectIds::kTraining)), server::effect(game.ben, effectIds::kTraining),
+                          server::effect(game.ben, effectIds::kInfantryAttack)};
     };
     const auto before = effects();
     const worldGrid::Tile hall = game.put("territory 6001 3 3");
@@ -130,9 +128,9 @@ TEST_CASE("too few plunderers read how many are missing; enough of them take a t
     game.refresh();
     openPlunder(game, hall);
     CHECK(game.text("m_timeLabel").starts_with(lang("171653", "00:09:")));
-    const int stones = server::itemCount(game.player(), kStone);
+    const int stones = server::itemCount(game.player(), itemIds::kBuildingStone);
     game.jump(600);
-    CHECK(server::itemCount(game.player(), kStone) == stones + 15);
+    CHECK(server::itemCount(game.player(), itemIds::kBuildingStone) == stones + 15);
 }
 
 TEST_CASE("the owners of a plundered building see when they lose the next stones") {
@@ -184,7 +182,7 @@ TEST_CASE("seven stones, typed without the return key, are seven stones, and sev
     const int before = server::contributionOf(game.player());
     game.openEntry("115301");
     game.play("tap m_contriBtn; until m_useBtn 2; wait .6; tap EditBox; type 7; tap m_useBtn; wait 1.5");
-    CHECK(server::itemCount(game.player(), kStone) == 3);
+    CHECK(server::itemCount(game.player(), itemIds::kBuildingStone) == 3);
     CHECK(server::contributionOf(game.player()) == before + 70);
     CHECK(alliances().getAllianceItemInfo("26001")->count == 7);
 }

@@ -81,7 +81,7 @@ TEST_CASE("an ally is helped from the war list: it tells who comes but not with 
     Pack game;
     Dictionary* embassy = nullptr;
     for (Dictionary* building : server::rows(game.ben.list("building")))
-        if (building->getInt("itemId") == buildingTypes::kAllianceHall) embassy = building;
+        if (building->getInt("itemId") == buildingTypes::kEmbassy) embassy = building;
     REQUIRE(embassy);
     const server::Place city = server::cityOf(game.ben);
     embassy->set("itemId", buildingTypes::kHospital);
@@ -91,7 +91,7 @@ TEST_CASE("an ally is helped from the war list: it tells who comes but not with 
     CHECK(game.text("m_tipTxt1") == lang("115174"));
     game.play("close; wait .5");
 
-    server::setAll(*embassy, "itemId", buildingTypes::kAllianceHall, "level", 10);
+    server::setAll(*embassy, "itemId", buildingTypes::kEmbassy, "level", 10);
     server::foundAlliance(game.rex, "Night Owls", "OWL");
     server::addUnits(game.rex, "107000", 500);
     server::endShield(game.ben);
@@ -228,14 +228,14 @@ TEST_CASE("an ally is one on the map wherever he moves, and a stranger as soon a
 TEST_CASE("stones that don't arrive stay with the lord, and he can give again") {
     const auto prepare = [](server::Player& player) {
         foundWolves(player);
-        server::addItem(player, 200460, 5);
+        server::addItem(player, itemIds::kBuildingStone, 5);
     };
     replayWithMishaps({.level = 12, .prepare = prepare},
                       "open QJAllianceTerritoryView; wait 1.5; tap m_contriBtn; until m_useBtn 2; wait .6; tap m_useBtn; wait 1.5",
                       [](Game& game, const Mishap& mishap) {
                           if (mishap.request != "al.item.donate") return;
                           CHECK((mishap.wasTold || mishap.isLost));
-                          CHECK(server::itemCount(game.player(), 200460) == 5);
+                          CHECK(server::itemCount(game.player(), itemIds::kBuildingStone) == 5);
                       });
 }
 

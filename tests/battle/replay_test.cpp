@@ -58,12 +58,11 @@ TEST_CASE("the test victory shows every kind of step, ends on the survivors, and
 TEST_CASE("a defeat leads back to the world, a double fall is a draw; a standstill opens no result") {
     Game game({.level = 6});
     data().battleSpeed = 1.f / 3;
-    constexpr int kWorld = 11;
-    SceneController::getInstance()->gotoScene(kWorld);
+    goToWorld();
     game.play("wait 4; open BattleDefeat; until BattleResulView");
     CHECK(game.text("m_resultTxt") == "Defeat");
     game.play("wait 1; tap m_backBtn; wait 3");
-    CHECK(sceneId() == kWorld);
+    CHECK(sceneId() == kWorldScene);
 
     game.answer(
         "fight.test",
@@ -90,7 +89,7 @@ TEST_CASE("only a good report costs energy, replaces the kept one and changes th
         game.answer("fight.test", reply);
         BattleManager::shared()->requestBattleInfo(0, 0, 5);
         game.skip(reply ? 1 : 40);
-        CHECK(sceneId() == 1);
+        CHECK(sceneId() == kCityScene);
         CHECK(data().energy == 50);
         CHECK(UIComponent::getInstance()->isVisible());
     }

@@ -74,7 +74,9 @@ TEST_CASE("chat: who reads older lines keeps them in sight") {
 }
 
 TEST_CASE("chat: a horn takes an item or gold, and what is refused or lost comes back into the field") {
-    const auto horns = [](server::Player& player) { server::addItem(player, 200011, 1), player.section("user").set("gold", 150); };
+    const auto horns = [](server::Player& player) {
+        server::addItem(player, itemIds::kLoudspeaker, 1), player.section("user").set("gold", 150);
+    };
     Game game({.prepare = horns});
     server::Player& ben = game.addLord("Ben");
     game.play("tap m_chatBG; wait 1; tap m_btnState; wait .5");
@@ -82,7 +84,7 @@ TEST_CASE("chat: a horn takes an item or gold, and what is refused or lost comes
     game.play("key back; wait .5");
     CHECK(draft(game) == "To the walls");
     game.play("tap m_sendBtn; wait .5; tap m_btnOk; wait 1");
-    CHECK((held(200011) == 0 && gold() == 150));
+    CHECK((held(itemIds::kLoudspeaker) == 0 && gold() == 150));
     CHECK(game.pushedTo(ben, "push.chat").back()->getInt("post") == chatPost::horn);
     game.wait(3);
     write(game, "Again");

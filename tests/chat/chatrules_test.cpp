@@ -1,4 +1,5 @@
 // The server's rules, without a client.
+#include "records/city/buildingTypes.h"
 #include "tests/game.h"
 #include "tests/test.h"
 #include "server/Realm.h"
@@ -120,9 +121,9 @@ TEST_CASE("chat: what may not be said is refused, and costs nothing") {
 
 TEST_CASE("chat: a horn takes its item or gold, and a call for recruits the price that it says") {
     Talk talk;
-    talk.change(talk.anna, [](Player& anna) { addItem(anna, 200011, 1 - itemCount(anna, 200011)); });
+    talk.change(talk.anna, [](Player& anna) { addItem(anna, itemIds::kLoudspeaker, 1 - itemCount(anna, itemIds::kLoudspeaker)); });
     CHECK(talk.say(talk.anna, "Hear me", "chat.notice", R"(, "usePoint": 0)") == "");
-    CHECK((itemCount(talk.anna, 200011) == 0 && goldOf(talk.anna) == 1000));
+    CHECK((itemCount(talk.anna, itemIds::kLoudspeaker) == 0 && goldOf(talk.anna) == 1000));
     CHECK(talk.say(talk.anna, "Again", "chat.notice", R"(, "usePoint": 0)") != "");
     CHECK(talk.ask(talk.anna, "chat.notice", R"({"msg": "Again", "usePoint": 1})")->getInt("gold") == 900);
 
@@ -187,9 +188,9 @@ TEST_CASE("chat: moderators are paid once a day, and only their chief appoints o
 TEST_CASE("chat: a red packet stands in its channel, and a bought one that is never sent comes back as gold") {
     Talk talk;
     talk.change(talk.anna, [](Player& anna) {
-        addItem(anna, 208016, 1);
+        addItem(anna, itemIds::kRedPacket, 1);
         for (Dictionary* building : rows(anna.list("building")))
-            if (building->getInt("itemId") == 400000) building->set("level", 12);
+            if (building->getInt("itemId") == buildingTypes::kHeadquarters) building->set("level", 12);
         addPaidRedPacket(anna, 1000);
     });
     const std::string packet = R"({"range": 0, "total": 100, "num": 2, "msg": "Run", "useGold": true})";

@@ -19,7 +19,7 @@ namespace {
 std::string belongings() {
     const ResourceInfo& stock = data().resourceInfo;
     std::string text = fmt::format("{} {} {} {} gold {} items {} {}\n", stock.wood, stock.food, stock.iron, stock.stone, gold(),
-                                   held(kFiveMinutes), held(kOneHour));
+                                   held(itemIds::kSpeedUp5m), held(itemIds::kSpeedUp1h));
     for (auto& [id, record] : cityState().buildingMap)
         text += fmt::format("{}:{} {} {}, ", id, record.level, record.state, record.updateTime);
     for (auto& [qid, queue] : queueState().queueMap)
@@ -59,7 +59,7 @@ TEST_CASE("an upgrade takes its time less the bonus, and is told to the server o
 
 TEST_CASE("what the player can't afford isn't sent, and nothing is taken") {
     const ServerRule needs(415006, "item", "200200;1|200202;2");
-    Game game(farmCity([](server::Player& player) { setItems(player, kFiveMinutes, 5), setItems(player, kOneHour, 1); }));
+    Game game(farmCity([](server::Player& player) { setItems(player, itemIds::kSpeedUp5m, 5), setItems(player, itemIds::kSpeedUp1h, 1); }));
     const struct {
         const char* text;
         std::function<void()> spoil;
@@ -91,20 +91,20 @@ TEST_CASE("a refused or unanswered request leaves everything as it was") {
     } cases[] = {
         {"build.upgrade", false, [] { buildings().startUpFunBuild(kFarm); }},
         {"build.upgrade", false, [] { buildings().startUpFunBuild(kFarm, 100); }},
-        {"build.create", false, [] { buildings().startOpenFunBuild(413000, kEmptySite); }},
+        {"build.create", false, [] { buildings().startOpenFunBuild(buildingTypes::kOilWell, kEmptySite); }},
         {"build.destroy", false, [] { buildings().startDestroyBuild(kFarm); }},
         {"queue.cancel", true, [] { queues().startCancelQueue(kFirstBuilder); }},
         {"queue.ccd", true, [] { buildings().costCD(kFarm, "200200", 2, 0); }},
         {"queue.ccd", true, [] { buildings().costCD(kFarm, "", 1, 500); }},
         {"queue.ccd.m", true,
          [] {  // to the end: one held, one bought
-             tools().useSpeedUp(kFirstBuilder, kFiveMinutes, false);
-             tools().useSpeedUp(kFirstBuilder, kOneHour, true);
+             tools().useSpeedUp(kFirstBuilder, itemIds::kSpeedUp5m, false);
+             tools().useSpeedUp(kFirstBuilder, itemIds::kSpeedUp1h, true);
              buildings().NewcostCD(kFarm);
              tools().accPropMap.clear();
          }},
     };
-    Game game(farmCity([](server::Player& player) { setItems(player, kFiveMinutes, 5), setItems(player, kOneHour, 0); }));
+    Game game(farmCity([](server::Player& player) { setItems(player, itemIds::kSpeedUp5m, 5), setItems(player, itemIds::kSpeedUp1h, 0); }));
     for (auto& each : cases)
         for (bool answered : {true, false}) {
             INFO(std::string(each.request), " ", &each - cases, answered ? " refused" : " unanswered");
@@ -124,7 +124,7 @@ TEST_CASE("a refused or unanswered request leaves everything as it was") {
 TEST_CASE("when only the answer was lost, the client finds out what the server did") {
     const FarmTime time(3000);
     const ServerRule longDemolition(415005, "time", 1000), shortOne(413007, "time", 50), construction(413001, "time", 3000);
-    const auto beginWell = [](Game& game) { buildings().startOpenFunBuild(413000, kEmptySite), game.wait(1); };
+    const auto beginWell = [](Game& game) { buildings().startOpenFunBuild(buildingTypes::kOilWell, kEmptySite), game.wait(1); };
     const struct {
         const char* request;
         std::function<void(Game&)> before;
@@ -132,7 +132,7 @@ TEST_CASE("when only the answer was lost, the client finds out what the server d
     } cases[] = {
         {"build.upgrade", nullptr, [] { buildings().startUpFunBuild(kFarm); }},
         {"build.upgrade", nullptr, [] { buildings().startUpFunBuild(kFarm, 100); }},
-        {"build.create", nullptr, [] { buildings().startOpenFunBuild(413000, kEmptySite); }},
+        {"build.create", nullptr, [] { buildings().startOpenFunBuild(buildingTypes::kOilWell, kEmptySite); }},
         {"build.destroy", nullptr, [] { buildings().startDestroyBuild(kFarm); }},
         {"build.destroy", nullptr, [] { buildings().startDestroyBuild(kWell); }},
         {"build.collect", [](Game& game) { game.skip(100); }, [] { buildings().startGetFunBuildProduct(kFarm); }},
@@ -151,7 +151,7 @@ TEST_CASE("when only the answer was lost, the client finds out what the server d
 
 TEST_CASE("what a failed request took comes back, though the question about it fails as well") {
     const FarmTime time(3000);
-    const auto build = [] { buildings().startOpenFunBuild(413000, kEmptySite); };
+    const auto build = [] { buildings().startOpenFunBuild(buildingTypes::kOilWell, kEmptySite); };
     const auto upgrade = [] { buildings().startUpFunBuild(kFarm); };
     for (const bool isLost : {false, true})
         for (const auto& [request, send] :
@@ -204,10 +204,10 @@ TEST_CASE("of two requests under way, only the refused one is undone") {
 TEST_CASE("cancelling gives everything back") {
     const FarmTime time(3000);
     const ServerRule needs(415006, "item", "200200;2"), construction(413001, "time", 3000);
-    Game game(farmCity([](server::Player& player) { setItems(player, kFiveMinutes, 5); }));
+    Game game(farmCity([](server::Player& player) { setItems(player, itemIds::kSpeedUp5m, 5); }));
     const std::function<bool()> jobs[] = {
         [] { return buildings().startUpFunBuild(kFarm); },
-        [] { return buildings().startOpenFunBuild(413000, kEmptySite); },
+        [] { return buildings().startOpenFunBuild(buildingTypes::kOilWell, kEmptySite); },
         [] { return buildings().startDestroyBuild(kWell); },
     };
     const std::string before = belongings();
@@ -259,21 +259,20 @@ TEST_CASE("a mine fills by the clock, up to its store") {
 }
 
 TEST_CASE("a boost runs for a day; a refused one is taken back with its item") {
-    constexpr int kFoodBoost = 200028;
-    Game game(farmCity([](server::Player& player) { setItems(player, kFoodBoost, 1); }));
+    Game game(farmCity([](server::Player& player) { setItems(player, itemIds::kFarmBoost, 1); }));
     auto boost = [&] {
         building(kFarm).effectTime = data().getWorldTime() + 86399;
-        tools().takeLocally(kFoodBoost, 1);
-        (new BuildingAddOutPutCommand(building(kFarm).uuid, kFarm, tools().getToolInfoById(kFoodBoost).uuid))->sendAndRelease();
+        tools().takeLocally(itemIds::kFarmBoost, 1);
+        (new BuildingAddOutPutCommand(building(kFarm).uuid, kFarm, tools().getToolInfoById(itemIds::kFarmBoost).uuid))->sendAndRelease();
         game.wait(1);
     };
     game.refuse("building.addOutPut");
     boost();
     CHECK(building(kFarm).effectTime == 0);
-    CHECK(held(kFoodBoost) == 1);
+    CHECK(held(itemIds::kFarmBoost) == 1);
     boost();
     CHECK(building(kFarm).effectTime - data().getWorldTime() == doctest::Approx(86400).epsilon(0.0001));
-    CHECK(held(kFoodBoost) == 0);
+    CHECK(held(itemIds::kFarmBoost) == 0);
 }
 
 TEST_CASE("work goes on while the player is away") {
@@ -324,10 +323,10 @@ TEST_CASE("a building that is moved while it grows ends on its new site") {
 TEST_CASE("odd buildings and replies change nothing") {
     Game game(farmCity([](server::Player& player) {
         server::placeBuilding(player, 499000, 30, 1, 0);
-        server::placeBuilding(player, 415000, -1, 1, 0);
-        server::placeBuilding(player, 415000, 1000, 1, 0);
+        server::placeBuilding(player, buildingTypes::kFarm, -1, 1, 0);
+        server::placeBuilding(player, buildingTypes::kFarm, 1000, 1, 0);
     }));
-    CHECK(buildings().getBuildNumByType(415000) == 8);
+    CHECK(buildings().getBuildNumByType(buildingTypes::kFarm) == 8);
     CHECK(buildings().getBuildIdByPos(30) == 0);
     const std::string before = belongings();
     buildings().EndMoveBuild(*wireData(R"({"pos1": 27, "pos2": 1500})"));

@@ -44,13 +44,13 @@ TEST_CASE("details add the bonuses to a building's figures") {
         for (auto [effect, value] : {std::pair(53, 25), {132, 10}, {38, 50}, {72, 100}, {73, 200}, {57, 10}})
             giveEffect(player, effect, value);
     }));
-    CHECK(figures(415000) == "1,000+250 8,000+800 ");
-    CHECK(figures(404000) == "2,000+1,150 3,000+1,650 ");  // steel and alloy aren't open yet
-    CHECK(figures(411000) == "500 1,000+320 ");
+    CHECK(figures(buildingTypes::kFarm) == "1,000+250 8,000+800 ");
+    CHECK(figures(buildingTypes::kDepot) == "2,000+1,150 3,000+1,650 ");  // steel and alloy aren't open yet
+    CHECK(figures(buildingTypes::kHospital) == "500 1,000+320 ");
     building(kFarm).effectTime = data().getWorldTime() + 100;
-    CHECK(figures(415000) == "2,000+500 8,000+800 ");
+    CHECK(figures(buildingTypes::kFarm) == "2,000+500 8,000+800 ");
 
-    FunBuildInfo& barracks = *buildings().getBuildingInforByItemID(423000);
+    FunBuildInfo& barracks = *buildings().getBuildingInforByItemID(buildingTypes::kInfantryBarracks);
     barracks.openArms = "13;107003|7;107001|x|10;107002|31;107004";
     REQUIRE(detailsOf(barracks).size() == 1);
     CHECK(detailsOf(barracks)[0].name == lang("102262", 10, CCCommonUtils::getNameById("107002")));
@@ -66,7 +66,7 @@ TEST_CASE("every building tells of itself and of its levels, also with its data 
         INFO(id);
         for (auto& fact : detailsOf(record)) CHECK_FALSE(fact.name.empty());
         showDetails(game, id);
-        CHECK(game.text("m_lvLabel") == (record.type == 467000 ? "Lv. 10(MAX)" : "Lv. 30(MAX)"));
+        CHECK(game.text("m_lvLabel") == (record.type == buildingTypes::kMissileSilo ? "Lv. 10(MAX)" : "Lv. 30(MAX)"));
         game.play("tap m_upBtn; until BuildMoreInfoView");
         CHECK(readLevelTable(record.information).size() == 31);
         closeAllWindows();
@@ -118,11 +118,10 @@ TEST_CASE("the details cancel a job after two questions, unless it ends meanwhil
 }
 
 TEST_CASE("buildings are moved for a permit, else for its price") {
-    constexpr int kPermit = 200032;
-    Game game(farmCity([](server::Player& player) { setItems(player, kPermit, 1); }));
+    Game game(farmCity([](server::Player& player) { setItems(player, itemIds::kMovingPermit, 1); }));
     const int before = gold();
     auto pick = [&](int first, int second) {
-        showDetails(game, buildingIds::kMain);
+        showDetails(game, buildingIds::kHeadquarters);
         game.play("tap m_instantBtn; wait 0.5");
         REQUIRE(buildings().isMoveMode());
         buildings().SetMoveBuildPos(first);
@@ -138,7 +137,7 @@ TEST_CASE("buildings are moved for a permit, else for its price") {
     buildings().SetMoveBuildPos(kEmptySite);
     game.play("wait 0.5; tap m_okBtn; wait 1");
     CHECK(buildings().getBuildIdByPos(kEmptySite) == 415000029);
-    CHECK(std::pair(held(kPermit), gold()) == std::pair(0, before));
+    CHECK(std::pair(held(itemIds::kMovingPermit), gold()) == std::pair(0, before));
 
     pick(kEmptySite, 27);
     game.play("tap m_okBtn; wait 1");
@@ -154,7 +153,7 @@ TEST_CASE("production adds up, and leads to its buildings") {
     const ServerRule hourly(415005, "para1", 1000);
     Game game(farmCity([](server::Player& player) { giveEffect(player, 53, 25); }));
     building(kFarm).effectTime = data().getWorldTime() + 100;
-    openPanel(MainCityView::create(buildingIds::kMain));
+    openPanel(MainCityView::create(buildingIds::kHeadquarters));
     game.wait(0.5);
     CHECK(game.find("11,250"));  // eight farms, one of them twice, and a quarter more
     CHECK(game.find(lang("102299", 8)));

@@ -1,3 +1,5 @@
+#include "records/city/buildingTypes.h"
+#include "records/items/itemIds.h"
 #include "tests/test.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
@@ -93,75 +95,76 @@ double seconds(const Dictionary& dictionary, const char* key) { return dictionar
 
 TEST_CASE("an upgrade takes its price and its time, once") {
     City city;
-    const CCSafeObject<Dictionary> before = city.building(404000);
+    const CCSafeObject<Dictionary> before = city.building(buildingTypes::kDepot);
     const int wood = city.amount("wood"), price = before->getInt("wood"), time = before->getInt("time");
     REQUIRE(price > 0);
     CHECK(city.refused("build.upgrade", {{"uuid", before->getString("uuid")}, {"gold", 0}}) == "102196");  // the headquarters lead
-    city.raise(400000, 6);
+    city.raise(buildingTypes::kHeadquarters, 6);
 
     auto reply = city.ask("build.upgrade", {{"uuid", before->getString("uuid")}, {"gold", 0}});
     CHECK(city.amount("wood") == wood - price);
     CHECK(seconds(*reply, "updateTime") == city.now + time);
     CHECK(reply->getDictionary("itemObj")->getInt("level") == 2);
     CHECK(reply->getDictionary("itemObj")->getString("para1") != before->getString("para1"));
-    CHECK(city.building(404000)->getInt("level") == 1);
-    CHECK(seconds(*city.building(404000), "updateTime") == city.now + time);
+    CHECK(city.building(buildingTypes::kDepot)->getInt("level") == 1);
+    CHECK(seconds(*city.building(buildingTypes::kDepot), "updateTime") == city.now + time);
     CHECK(city.refused("build.upgrade", {{"uuid", before->getString("uuid")}, {"gold", 0}}) == "102152");
 
     // The file is all that a stopped server keeps.
     city.player.state = server::readState(server::writeState(*city.player.state));
     city.now += time;
-    CHECK(city.level(404000) == 2);
+    CHECK(city.level(buildingTypes::kDepot) == 2);
     const std::string queue = city.queue(0)->getString("uuid");
     for (int i = 0; i < 2; ++i) {
         CHECK(city.refused("queue.finish", {{"uuid", queue}}) == "");
-        CHECK(city.level(404000) == 2);
+        CHECK(city.level(buildingTypes::kDepot) == 2);
     }
-    CHECK(city.building(404000)->getString("nextLevelParas").starts_with(before->getString("para1")) == false);
+    CHECK(city.building(buildingTypes::kDepot)->getString("nextLevelParas").starts_with(before->getString("para1")) == false);
 }
 
 TEST_CASE("research makes builders quicker") {
     City city;
     city.makeRich();
-    city.raise(400000, 12);
-    city.raise(404000, 9);
-    const int time = city.building(404000)->getInt("time");
+    city.raise(buildingTypes::kHeadquarters, 12);
+    city.raise(buildingTypes::kDepot, 9);
+    const int time = city.building(buildingTypes::kDepot)->getInt("time");
     city.player.section("_science").set("710100", 10);  // 20 per cent
-    CHECK(seconds(*city.ask("build.upgrade", {{"uuid", city.uuid(404000)}, {"gold", 0}}), "updateTime") == city.now + int(time / 1.2));
+    CHECK(seconds(*city.ask("build.upgrade", {{"uuid", city.uuid(buildingTypes::kDepot)}, {"gold", 0}}), "updateTime") ==
+          city.now + int(time / 1.2));
 }
 
 TEST_CASE("a cancelled job gives everything back") {
     City city;
-    city.raise(400000, 25);
+    city.raise(buildingTypes::kHeadquarters, 25);
     city.makeRich();
-    city.raise(419000, 24);
+    city.raise(buildingTypes::kWall, 24);
     city.player.section("resource").set("wood", 100000000);
-    city.ask("item.buy", {{"itemId", 200048}, {"num", 5}});
+    city.ask("item.buy", {{"itemId", itemIds::kBlueprint}, {"num", 5}});
     const std::string resources = server::writeState(city.player.section("resource"));
 
     const auto begun = city.ask("build.create", {{"itemId", "423000"}, {"pos", 10}, {"gold", 0}});
     REQUIRE(begun->has("itemObj"));
-    CHECK(city.building(423000)->getInt("pos") == 10);
-    CHECK(city.level(423000) == 0);
+    CHECK(city.building(buildingTypes::kInfantryBarracks)->getInt("pos") == 10);
+    CHECK(city.level(buildingTypes::kInfantryBarracks) == 0);
     auto reply = city.ask("queue.cancel", {{"uuid", begun->getString("uuid")}});
     CHECK(server::writeState(*reply->getDictionary("resource")) == resources);
-    CHECK(city.building(423000)->count() == 0);
+    CHECK(city.building(buildingTypes::kInfantryBarracks)->count() == 0);
 
-    const auto wall = city.ask("build.upgrade", {{"uuid", city.uuid(419000)}, {"gold", 0}});
+    const auto wall = city.ask("build.upgrade", {{"uuid", city.uuid(buildingTypes::kWall)}, {"gold", 0}});
     REQUIRE(wall->has("itemObj"));
-    CHECK(city.items(200048) == 4);
+    CHECK(city.items(itemIds::kBlueprint) == 4);
     reply = city.ask("queue.cancel", {{"uuid", wall->getString("uuid")}});
     CHECK(reply->getArray("goods")->getDictionary(0)->getInt("count") == 5);
     CHECK(server::writeState(city.player.section("resource")) == resources);
-    CHECK(city.level(419000) == 24);
+    CHECK(city.level(buildingTypes::kWall) == 24);
     CHECK(city.refused("queue.cancel", {{"uuid", wall->getString("uuid")}}) != "");
 }
 
 TEST_CASE("gold buys what is missing, or the whole level at once") {
     City city;
-    city.raise(400000, 6);
+    city.raise(buildingTypes::kHeadquarters, 6);
     city.player.section("resource").set("wood", 0);
-    const std::string uuid = city.uuid(404000);
+    const std::string uuid = city.uuid(buildingTypes::kDepot);
     CHECK(city.refused("build.upgrade", {{"uuid", uuid}, {"gold", 0}}) == "102197");
     const int gold = city.gold();
     auto reply = city.ask("build.upgrade", {{"uuid", uuid}, {"gold", 2}});
@@ -171,19 +174,19 @@ TEST_CASE("gold buys what is missing, or the whole level at once") {
     CHECK(city.amount("wood") == 0);
 
     // With all builders busy, too.
-    reply = city.ask("build.upgrade", {{"uuid", city.uuid(417000)}, {"gold", 1}});
+    reply = city.ask("build.upgrade", {{"uuid", city.uuid(buildingTypes::kRadar)}, {"gold", 1}});
     CHECK(reply->getInt("level") == 2);
-    CHECK(reply->getInt("itemId") == 417000);
+    CHECK(reply->getInt("itemId") == buildingTypes::kRadar);
     city.player.section("user").set("gold", 0);
-    CHECK(city.refused("build.upgrade", {{"uuid", city.uuid(417000)}, {"gold", 1}}) == "E100001");
+    CHECK(city.refused("build.upgrade", {{"uuid", city.uuid(buildingTypes::kRadar)}, {"gold", 1}}) == "E100001");
 }
 
 TEST_CASE("speeding up: items, gold, and the last minutes free") {
     City city;
     city.makeRich();
-    city.raise(400000, 12);
-    city.raise(404000, 9);
-    const auto begun = city.ask("build.upgrade", {{"uuid", city.uuid(404000)}, {"gold", 0}});
+    city.raise(buildingTypes::kHeadquarters, 12);
+    city.raise(buildingTypes::kDepot, 9);
+    const auto begun = city.ask("build.upgrade", {{"uuid", city.uuid(buildingTypes::kDepot)}, {"gold", 0}});
     const std::string queue = begun->getString("uuid");
     const double end = seconds(*begun, "updateTime");
     REQUIRE(end > city.now + 3000);
@@ -191,7 +194,7 @@ TEST_CASE("speeding up: items, gold, and the last minutes free") {
     auto reply = city.ask("queue.ccd", {{"qUUID", queue}, {"itemUUID", "item200200"}, {"isGold", 0}, {"count", 3}});
     CHECK(seconds(*reply, "updateTime") == end - 900);
     CHECK_FALSE(reply->getBool("finished"));
-    CHECK(city.items(200200) == 7);
+    CHECK(city.items(itemIds::kSpeedUp5m) == 7);
     CHECK(city.refused("queue.ccd", {{"qUUID", queue}, {"itemUUID", "item200200"}, {"count", 8}}) == "102198");
     CHECK(city.refused("queue.ccd", {{"qUUID", queue}, {"itemUUID", "item200300"}, {"count", 1}}) == "102198");  // fuel
     CHECK(city.refused("queue.ccd", {{"qUUID", queue}, {"itemUUID", ""}, {"isGold", 0}}) != "");                 // too early
@@ -202,31 +205,31 @@ TEST_CASE("speeding up: items, gold, and the last minutes free") {
     reply = city.ask("queue.ccd.m", {{"qUUID", queue}, {"itemIDs", "200200;8"}});
     CHECK(seconds(*reply, "updateTime") == end - 3300);
     CHECK(city.gold() == gold - 4);
-    CHECK(city.items(200200) == 0);
+    CHECK(city.items(itemIds::kSpeedUp5m) == 0);
 
     city.now = end - 3300 - 299;
     gold = city.gold();
     reply = city.ask("queue.ccd", {{"qUUID", queue}, {"itemUUID", ""}, {"isGold", 0}});
     CHECK(reply->getBool("finished"));
     CHECK(city.gold() == gold);
-    CHECK(city.level(404000) == 10);
+    CHECK(city.level(buildingTypes::kDepot) == 10);
 
     // A speed-up that comes too late costs nothing.
     reply = city.ask("queue.ccd", {{"qUUID", queue}, {"itemUUID", ""}, {"isGold", 500}});
     CHECK(reply->getBool("finished"));
     CHECK(city.gold() == gold);
 
-    city.ask("build.upgrade", {{"uuid", city.uuid(404000)}, {"gold", 0}});
+    city.ask("build.upgrade", {{"uuid", city.uuid(buildingTypes::kDepot)}, {"gold", 0}});
     reply = city.ask("queue.ccd", {{"qUUID", queue}, {"itemUUID", ""}, {"isGold", 100000}});
     CHECK(reply->getBool("finished"));
-    CHECK(city.level(404000) == 11);
+    CHECK(city.level(buildingTypes::kDepot) == 11);
     CHECK(city.gold() < gold);
     CHECK(city.gold() > gold - 1000);
 }
 
 TEST_CASE("a mine fills its store and no more") {
     City city;
-    const std::string mine = city.uuid(413000);
+    const std::string mine = city.uuid(buildingTypes::kOilWell);
     const int wood = city.amount("wood");  // 700 an hour, room for 7,000
     city.now += 3600;
     CHECK(city.ask("build.collect", {{"uuid", mine}})->getInt("wood") == wood + 700);
@@ -242,25 +245,25 @@ TEST_CASE("a mine fills its store and no more") {
     CHECK(city.ask("build.collect", {{"uuid", mine}})->getInt("wood") == wood + 7700 + 1400);
 
     // What lies in the store of a mine that is raised isn't lost.
-    city.raise(400000, 3);
+    city.raise(buildingTypes::kHeadquarters, 3);
     city.now += 7200;
-    const int before = city.amount("wood"), price = city.building(413000)->getInt("wood");
+    const int before = city.amount("wood"), price = city.building(buildingTypes::kOilWell)->getInt("wood");
     city.ask("build.upgrade", {{"uuid", mine}, {"gold", 0}});
     city.now += 60;
     city.ask("build.info");
-    CHECK(city.level(413000) == 2);
+    CHECK(city.level(buildingTypes::kOilWell) == 2);
     CHECK(city.amount("wood") >= before - price + 2800);
-    CHECK(city.refused("build.collect", {{"uuid", city.uuid(404000)}}) != "");
+    CHECK(city.refused("build.collect", {{"uuid", city.uuid(buildingTypes::kDepot)}}) != "");
 }
 
 TEST_CASE("a second builder works while the rent lasts") {
     City city;
     city.makeRich();
-    city.raise(400000, 12);
-    city.raise(404000, 9);
-    city.raise(417000, 9);
-    CHECK(city.refused("build.upgrade", {{"uuid", city.uuid(404000)}, {"gold", 0}}) == "");
-    CHECK(city.refused("build.upgrade", {{"uuid", city.uuid(417000)}, {"gold", 0}}) == "E100009");
+    city.raise(buildingTypes::kHeadquarters, 12);
+    city.raise(buildingTypes::kDepot, 9);
+    city.raise(buildingTypes::kRadar, 9);
+    CHECK(city.refused("build.upgrade", {{"uuid", city.uuid(buildingTypes::kDepot)}, {"gold", 0}}) == "");
+    CHECK(city.refused("build.upgrade", {{"uuid", city.uuid(buildingTypes::kRadar)}, {"gold", 0}}) == "E100009");
     const std::string second = city.queue(0, 2)->getString("uuid");
     CHECK(seconds(*city.queue(0, 2), "endTime") == 1);
 
@@ -276,74 +279,74 @@ TEST_CASE("a second builder works while the rent lasts") {
 
     city.now = end - 10;  // a job may outlast the rent
     city.ask("build.info");
-    city.ask("build.upgrade", {{"uuid", city.uuid(404000)}, {"gold", 0}});
-    REQUIRE(city.ask("build.upgrade", {{"uuid", city.uuid(417000)}, {"gold", 0}})->getInt("qid") == 2);
+    city.ask("build.upgrade", {{"uuid", city.uuid(buildingTypes::kDepot)}, {"gold", 0}});
+    REQUIRE(city.ask("build.upgrade", {{"uuid", city.uuid(buildingTypes::kRadar)}, {"gold", 0}})->getInt("qid") == 2);
     city.now = end + 10;
-    CHECK(city.building(417000)->getDouble("updateTime") > city.now * 1000);
+    CHECK(city.building(buildingTypes::kRadar)->getDouble("updateTime") > city.now * 1000);
     city.now += 86400;
-    CHECK(city.level(417000) == 10);
-    CHECK(city.refused("build.upgrade", {{"uuid", city.uuid(404000)}, {"gold", 0}}) == "");
-    CHECK(city.refused("build.upgrade", {{"uuid", city.uuid(417000)}, {"gold", 0}}) == "E100009");
+    CHECK(city.level(buildingTypes::kRadar) == 10);
+    CHECK(city.refused("build.upgrade", {{"uuid", city.uuid(buildingTypes::kDepot)}, {"gold", 0}}) == "");
+    CHECK(city.refused("build.upgrade", {{"uuid", city.uuid(buildingTypes::kRadar)}, {"gold", 0}}) == "E100009");
 }
 
 TEST_CASE("buildings change places, also at work, and go") {
     City city;
     city.makeRich();
-    city.raise(400000, 3);
-    const std::string well = city.uuid(413000);
+    city.raise(buildingTypes::kHeadquarters, 3);
+    const std::string well = city.uuid(buildingTypes::kOilWell);
     city.ask("build.upgrade", {{"uuid", well}, {"gold", 0}});
     const int gold = city.gold();
     auto reply = city.ask("build.move", {{"pos1", 32}, {"pos2", 33}, {"gold", 150}});
     CHECK(reply->getInt("remainGold") == gold - 150);
-    CHECK(city.building(413000)->getInt("pos") == 33);
-    CHECK(city.building(415000)->getInt("pos") == 32);
+    CHECK(city.building(buildingTypes::kOilWell)->getInt("pos") == 33);
+    CHECK(city.building(buildingTypes::kFarm)->getInt("pos") == 32);
     city.now += 60;
-    CHECK(city.level(413000) == 2);
-    CHECK(city.level(415000) == 1);
+    CHECK(city.level(buildingTypes::kOilWell) == 2);
+    CHECK(city.level(buildingTypes::kFarm) == 1);
     CHECK(city.refused("build.move", {{"pos1", 33}, {"pos2", 0}, {"gold", 150}}) == "102196");   // the headquarters' ground
     CHECK(city.refused("build.move", {{"pos1", 33}, {"pos2", 37}, {"gold", 150}}) == "102196");  // not opened yet
 
-    CHECK(city.refused("build.destroy", {{"uuid", city.uuid(400000)}}) != "");
+    CHECK(city.refused("build.destroy", {{"uuid", city.uuid(buildingTypes::kHeadquarters)}}) != "");
     reply = city.ask("build.destroy", {{"uuid", well}});
     CHECK_FALSE(reply->has("itemObj"));
-    CHECK(city.building(413000)->getInt("opType") == 2);
+    CHECK(city.building(buildingTypes::kOilWell)->getInt("opType") == 2);
     city.now = seconds(*reply, "updateTime");
-    CHECK(city.building(413000)->count() == 0);
+    CHECK(city.building(buildingTypes::kOilWell)->count() == 0);
 }
 
 TEST_CASE("land opens") {
     City city;
     city.makeRich();
     CHECK(city.refused("tile.open", {{"pos", 9992}, {"gold", 0}}) == "102196");
-    city.raise(400000, 7);
-    CHECK(city.refused("build.create", {{"itemId", 413000}, {"pos", 37}, {"gold", 0}}) == "102196");
+    city.raise(buildingTypes::kHeadquarters, 7);
+    CHECK(city.refused("build.create", {{"itemId", buildingTypes::kOilWell}, {"pos", 37}, {"gold", 0}}) == "102196");
     const int wood = city.amount("wood");
     CHECK(city.ask("tile.open", {{"pos", 9992}, {"gold", 0}})->getInt("wood") == wood - 2250);
     CHECK(city.refused("tile.open", {{"pos", 9992}, {"gold", 0}}) == "102196");
     CHECK(city.init()->getDictionary("user")->getString("openedPos") == "9992");
-    CHECK(city.refused("build.create", {{"itemId", 413000}, {"pos", 37}, {"gold", 0}}) == "");
-    CHECK(city.refused("build.create", {{"itemId", 415000}, {"pos", 37}, {"gold", 1}}) == "102196");  // taken
+    CHECK(city.refused("build.create", {{"itemId", buildingTypes::kOilWell}, {"pos", 37}, {"gold", 0}}) == "");
+    CHECK(city.refused("build.create", {{"itemId", buildingTypes::kFarm}, {"pos", 37}, {"gold", 1}}) == "102196");  // taken
 }
 
 TEST_CASE("research, soldiers, the wounded") {
     City city;
     city.makeRich();
     CHECK(city.refused("science.research", {{"itemId", 700100}, {"gold", 0}}) == "102196");
-    city.raise(400000, 12);
-    city.raise(404000, 12);
-    REQUIRE(city.ask("build.create", {{"itemId", 403000}, {"pos", 6}, {"gold", 1}})->getInt("level") == 1);
+    city.raise(buildingTypes::kHeadquarters, 12);
+    city.raise(buildingTypes::kDepot, 12);
+    REQUIRE(city.ask("build.create", {{"itemId", buildingTypes::kInstitute}, {"pos", 6}, {"gold", 1}})->getInt("level") == 1);
     auto reply = city.ask("science.research", {{"itemId", 700100}, {"gold", 0}});
     const CCSafeObject<Dictionary> queue = reply->getDictionary("queue");
     REQUIRE(queue);
     CHECK(queue->getDictionary("itemObj")->getInt("itemId") == 700100);
-    CHECK(city.refused("build.upgrade", {{"uuid", city.uuid(403000)}, {"gold", 0}}) == "102152");
+    CHECK(city.refused("build.upgrade", {{"uuid", city.uuid(buildingTypes::kInstitute)}, {"gold", 0}}) == "102152");
     city.now = seconds(*queue, "updateTime");
     reply = city.ask("science.upgrade", {{"itemId", 700100}, {"uuid", queue->getString("uuid")}});
     CHECK(reply->getInt("level") == 1);
     CHECK(reply->getInt("para2") == 2);
     CHECK(city.init()->getDictionary("effect")->getInt("53") == 2);
 
-    REQUIRE(city.ask("build.create", {{"itemId", 423000}, {"pos", 10}, {"gold", 1}})->getInt("level") == 1);
+    REQUIRE(city.ask("build.create", {{"itemId", buildingTypes::kInfantryBarracks}, {"pos", 10}, {"gold", 1}})->getInt("level") == 1);
     CHECK(city.refused("army.add", {{"id", "107000"}, {"num", 21}}) == "batch_too_large");
     CHECK(city.refused("army.add", {{"id", "107001"}, {"num", 1}}) == "102196");
     reply = city.ask("army.add", {{"id", "107000"}, {"num", 20}});
@@ -418,7 +421,7 @@ TEST_CASE("every building reaches its highest level") {
     }
     for (auto& [type, positions] : grounds) {
         INFO(type);
-        CHECK(city.level(type) == (type == 467000 ? 10 : 30));
+        CHECK(city.level(type) == (type == buildingTypes::kMissileSilo ? 10 : 30));
     }
     CHECK(city.player.section("user").getInt("level") > 20);
     CHECK(city.init()->getDictionary("playerInfo")->getInt("buildingPower") > 1000000);
@@ -505,11 +508,11 @@ TEST_CASE("the first hour keeps its pace") {
     };
     city.ask("item.use", {{"uuid", "item200102"}, {"num", 1}});  // the second builder, a gift
     for (; city.now < City::kStart + 3600; city.now += 8) {
-        reached.try_emplace(city.level(400000), city.now - City::kStart);
+        reached.try_emplace(city.level(buildingTypes::kHeadquarters), city.now - City::kStart);
         for (int qid : {1, 2}) city.ask("queue.ccd", {{"qUUID", "queue0-" + std::to_string(qid)}, {"itemUUID", ""}, {"isGold", 0}});
-        for (int type : {413000, 415000}) city.ask("build.collect", {{"uuid", city.uuid(type)}});
-        raise(400000, raise);
-        for (int type : {413000, 415000}) raise(type, raise);
+        for (int type : {buildingTypes::kOilWell, buildingTypes::kFarm}) city.ask("build.collect", {{"uuid", city.uuid(type)}});
+        raise(buildingTypes::kHeadquarters, raise);
+        for (int type : {buildingTypes::kOilWell, buildingTypes::kFarm}) raise(type, raise);
         AutoreleasePool::current().drain();
     }
     CHECK(reached[2] < 60);

@@ -61,7 +61,8 @@ QueueInfo& localJob(int type, int number, int item, int seconds) {
 }
 
 // The main building is far ahead, so that the others can be upgraded.
-const Game::Start kGrown{.level = 12, .prepare = [](server::Player& player) { server::placeBuilding(player, 400000, 0, 20, 0); }};
+const Game::Start kGrown{.level = 12,
+                         .prepare = [](server::Player& player) { server::placeBuilding(player, buildingTypes::kHeadquarters, 0, 20, 0); }};
 }
 
 TEST_CASE("buildings: a tap opens the ring, the next closes it, a double tap acts once") {
@@ -118,7 +119,7 @@ TEST_CASE("buildings: the ring's buttons follow type, state and the features tha
         game.play(fmt::format("tap {}; until {} 2; close; wait 1", button, window));
     }
     tap(game, kCamp);
-    REQUIRE(city().getBuildNameById(423000, "soldier", 7));
+    REQUIRE(city().getBuildNameById(buildingTypes::kInfantryBarracks, "soldier", 7));
     game.play("tap m_btn1; until ProductionSoldiersView 1");  // the tutorial's button, whichever is pressed
 }
 
@@ -303,15 +304,14 @@ TEST_CASE("buildings: in move mode two of one area swap, the other area is refus
 }
 
 TEST_CASE("buildings: a boost glows until it ends; a refusal gives boost and item back") {
-    constexpr int kItem = 200028;
-    Game game({.level = 12, .prepare = [](server::Player& player) { server::addItem(player, kItem, 1); }});
-    const int before = held(kItem);
+    Game game({.level = 12, .prepare = [](server::Player& player) { server::addItem(player, itemIds::kFarmBoost, 1); }});
+    const int before = held(itemIds::kFarmBoost);
     game.refuse("building.addOutPut");
     tap(game, kField);
     CHECK(game.text("m_IncreasedGlodTxt") == actor(kField).info()->paraTexts[3]);
     game.play("tap m_btn5; wait 1");
     closeWindows(game);
-    CHECK((!actor(kField).isGlowing() && held(kItem) == before));
+    CHECK((!actor(kField).isGlowing() && held(itemIds::kFarmBoost) == before));
 
     tap(game, kField);
     game.play("tap m_btn3; wait 1; tap m_btnOk; wait 1");
@@ -361,7 +361,7 @@ TEST_CASE("buildings: taps that can't act say why") {
 
 TEST_CASE("buildings: on the island, sites and buildings answer as far as they are switched on") {
     Game game({.level = 22});
-    SceneController::getInstance()->gotoScene(13);
+    SceneController::getInstance()->gotoScene(kIslandScene);
     game.wait(3);
     tap(game, 103);
     game.play("until BuildListView 1");

@@ -104,7 +104,7 @@ TEST_CASE("city: a camp's soldiers march out in ranks of nine, and join the squa
                                      [](auto& node) { return classOf(node) == "Figure" && node->isVisible(); });
     };
     for (auto [trained, figures] : {std::pair(0, 1), {100000, 52}}) {
-        FunBuildController::getInstance()->troopCounts[423000] = trained;
+        FunBuildController::getInstance()->troopCounts[buildingTypes::kInfantryBarracks] = trained;
         city().onPlayMoveTroops(423000010);
         game.wait(1.2);
         CHECK(marching() == std::min(figures, 9));

@@ -39,6 +39,6 @@ TEST_CASE("an upgrade that the server never answers is taken back with a word") 
 
 TEST_CASE("the colonel speaks only of buildings that stand") {
     Game game;
-    REQUIRE(FunBuildController::getInstance()->getBuildNumByType(buildingTypes::kResearch) == 0);
+    REQUIRE(FunBuildController::getInstance()->getBuildNumByType(buildingTypes::kInstitute) == 0);
     for (int i = 0; i < 200; ++i) REQUIRE(FunBuildController::getInstance()->getTalkTips().find("Institute") == std::string::npos);
 }

@@ -30,13 +30,13 @@ TEST_CASE("a cancelled upgrade gives all back, and it flies only while the city 
         CHECK(flyingIcons() >= 2);
     }
     SUBCASE("on the island") {
-        SceneController::getInstance()->gotoScene(DozizedoSceneEx::kSceneId);
+        SceneController::getInstance()->gotoScene(kIslandScene);
         game.wait(5);
         REQUIRE(!DozizedoScene::shown());
         queues().startCancelQueue(kFirstBuilder);
         game.wait(0.3);
         CHECK(flyingIcons() == 0);
-        SceneController::getInstance()->gotoScene(1);
+        goToCity();
     }
     game.wait(5);
     CHECK(flyingIcons() == 0);
@@ -47,7 +47,8 @@ TEST_CASE("a cancelled upgrade gives all back, and it flies only while the city 
 
 TEST_CASE("a full farm is emptied into the HUD's figure") {
     constexpr int kNewFarm = 415000034;
-    Game game({.prepare = [](server::Player& player) { server::placeBuilding(player, 415000, 34, 1, 1); }});  // untouched for ages
+    Game game(
+        {.prepare = [](server::Player& player) { server::placeBuilding(player, buildingTypes::kFarm, 34, 1, 1); }});  // untouched for ages
     REQUIRE(foodInHud() == "20.0K");
     REQUIRE(buildings().getOutPut(kNewFarm) == 7000);
     game.play(fmt::format("tap {}; wait .3", kNewFarm));
@@ -93,7 +94,7 @@ TEST_CASE("the back key closes a ring first, and leads from the island to the ci
     CHECK(!game.find("FunBuildBtnsView"));
     CHECK(!game.find("YesNoDialog"));
     game.play("tap 400000000; until m_btn2 1");
-    SceneController::getInstance()->gotoScene(13);
+    SceneController::getInstance()->gotoScene(kIslandScene);
     game.play("until DozizedoSceneEx 2; wait 2; key back; until DozizedoScene 2");
 }
 

@@ -24,10 +24,10 @@ static void goTo(Game& game, int scene) {
 
 TEST_CASE("city: every site has an actor; buildings that have no site are left out") {
     Game game({.level = 8, .prepare = [](server::Player& player) {
-                   for (int site : {82, 99, 120}) server::placeBuilding(player, 415000, site, 1, 0);
+                   for (int site : {82, 99, 120}) server::placeBuilding(player, buildingTypes::kFarm, site, 1, 0);
                    server::placeBuilding(player, 499000, 30, 1, 0);
                    Dictionary* twin = Dictionary::create();
-                   twin->set("itemId", 414000), twin->set("pos", 33), twin->set("level", 1), twin->set("uuid", "twin");
+                   twin->set("itemId", buildingTypes::kSteelMill), twin->set("pos", 33), twin->set("level", 1), twin->set("uuid", "twin");
                    player.list("building").addObject(twin);
                    player.list("building").addObject(Dictionary::create());
                }});
@@ -102,8 +102,8 @@ TEST_CASE("city: free sites") {
 
 TEST_CASE("city: the actors follow what the server says is true") {
     Game game;
-    server::placeBuilding(game.player(), 413000, 33, 2, game.now());
-    server::placeBuilding(game.player(), 415000, 20, 1, game.now());
+    server::placeBuilding(game.player(), buildingTypes::kOilWell, 33, 2, game.now());
+    server::placeBuilding(game.player(), buildingTypes::kFarm, 20, 1, game.now());
     game.play("background; wait 20; foreground; wait 2");
     CHECK(city().getBuildNodeByPos(20)->getBuildId() == 415000020);
     CHECK(city().getBuildNodeByPos(33)->getBuildId() == 413000033);
@@ -141,11 +141,11 @@ TEST_CASE("city: a player who leaves before the pictures are there leaves nothin
     Game game;
     goTo(game, 13);
     SceneController* scenes = SceneController::getInstance();
-    scenes->doLastSceneClear(1);
-    scenes->doSceneInit({1}, false, true);
+    scenes->doLastSceneClear(kCityScene);
+    scenes->doSceneInit({kCityScene}, false, true);
     const CCSafeObject<DozizedoScene> left = &city();
-    scenes->doLastSceneClear(13);
-    scenes->doSceneInit({13}, false, true);
+    scenes->doLastSceneClear(kIslandScene);
+    scenes->doSceneInit({kIslandScene}, false, true);
     game.wait(2);
     CHECK(left->actors().empty());
 }
@@ -154,7 +154,11 @@ TEST_CASE("city: more buildings take no more draw calls") {
     auto calls = [](int farms) {
         Game game({.prepare = [farms](server::Player& player) {
             for (int i = 0; i < farms; ++i)
-                server::placeBuilding(player, i % 2 ? 414000 : i % 4 ? 415000 : 411000, 17 + i, 1, gameClock::wall());
+                server::placeBuilding(player,
+                                      i % 2   ? buildingTypes::kSteelMill
+                                      : i % 4 ? buildingTypes::kFarm
+                                              : buildingTypes::kHospital,
+                                      17 + i, 1, gameClock::wall());
         }});
         city().onMoveToPos(3400, 1550, kMoveCentre, 0, 0.5f, true);
         for (auto& child : city().getTouchLayer()->getChildren())

@@ -5,7 +5,8 @@
 #include "tests/mishaps.h"
 #include "tests/test.h"
 
-const Game::Start kCanGrow{.level = 12, .prepare = [](server::Player& player) { server::placeBuilding(player, 400000, 0, 13, 0); }};
+const Game::Start kCanGrow{
+    .level = 12, .prepare = [](server::Player& player) { server::placeBuilding(player, buildingTypes::kHeadquarters, 0, 13, 0); }};
 constexpr const char* kUpgrading = "open BuildUpgradeView2; wait .5; tap m_upBtn; wait 1; open AcceleratePropsView; wait .5";
 
 TEST_CASE("building, upgrading, hurrying and moving outlive a refusal and a lost answer") {

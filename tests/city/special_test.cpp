@@ -75,7 +75,7 @@ std::string pointOf(Game& game, Node* node) {
 }
 
 void reenter(Game& game) {
-    for (int scene : {13, 1}) {
+    for (int scene : {kIslandScene, kCityScene}) {
         SceneController::getInstance()->gotoScene(scene);
         game.wait(4);
     }

@@ -13,10 +13,9 @@
 #include "tests/mishaps.h"
 
 namespace {
-constexpr int kWell = 428000;
 void openWell(Game& game) {
     game.play(fmt::format("tap {}; until FunBuildBtnsView 3; wait .6; tap Wish; until SacrificeOneCell 4; wait 1",
-                          buildings().getMaxLvBuildByType(kWell)));
+                          buildings().getMaxLvBuildByType(buildingTypes::kAssistanceCentre)));
 }
 }
 
@@ -79,11 +78,11 @@ TEST_CASE("at level 7 the well has no Steel and no Alloy") {
 
 TEST_CASE("a new level of the headquarters tells what it brings, once") {
     Game game({.level = 7});
-    const int before = server::itemCount(game.player(), 200201);
+    const int before = server::itemCount(game.player(), itemIds::kSpeedUp15m);
     game.play("tap 400000000; until FunBuildBtnsView; wait 1; tap m_btn1; until m_upBtn; wait 1; tap m_upBtn; wait 1");
     game.jump(7 * 86400);
     game.wait(1);
-    CHECK(server::itemCount(game.player(), 200201) > before);
+    CHECK(server::itemCount(game.player(), itemIds::kSpeedUp15m) > before);
     game.play("until FortUpReward 5; wait .5; close; wait 1");  // and the wish for stars, if it came too
     CHECK_FALSE(game.find("FortUpReward"));
     game.logInAgain();
@@ -110,7 +109,7 @@ TEST_CASE("a look is tried on, bought, worn, taken off and worn again without lo
         (new SkinSeletCommand(state))->sendAndRelease();
         game.wait(0.5);
     };
-    select(kPlainCityState);
+    select(stateIds::kPlainCity);
     CHECK(ToolController::getInstance()->getMaincitySkin().empty());
     CHECK(server::effect(game.player(), kDefence) == before);
     select(kKeep);
@@ -163,7 +162,7 @@ TEST_CASE("the overview tells what runs, and its buttons lead there") {
     game.logInAgain();
     game.play("tap 24,508; wait 1; until In training 1");
     const QueueInfo* queue = QueueController::getInstance()->getQueueInfoById(
-        QueueController::getInstance()->getMinTimeQidByType(queueTypes::ofBuilding(423000)));
+        QueueController::getInstance()->getMinTimeQidByType(queueTypes::ofBuilding(buildingTypes::kInfantryBarracks)));
     REQUIRE(queue);
     CHECK(game.find(CC_SECTOA(int(queue->finishTime - data().getWorldTime()))));
     game.play("tap Go; wait 1.5");  // the idle builder's

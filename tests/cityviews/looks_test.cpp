@@ -33,7 +33,7 @@ long lit() { return std::ranges::count_if(findNodes("m_selectedBG"), isOnScreen)
 
 TEST_CASE("a look is tried on the castle and on the map, and closing gives castle and camera back") {
     Game game({.level = 12});
-    const auto castle = [] { return DozizedoScene::shown()->getBuildById(400000, false)->convertToWorldSpace({}); };
+    const auto castle = [] { return DozizedoScene::shown()->getBuildById(buildingTypes::kHeadquarters, false)->convertToWorldSpace({}); };
     game.play(kRing);
     const Vec2 before = castle();
     game.play(std::string(kLooks));

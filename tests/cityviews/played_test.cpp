@@ -13,7 +13,6 @@
 #include "view/queue/AcceleratePropsView.h"
 
 namespace {
-constexpr int kInstitute = 403000;
 std::string ringOf(int type) { return fmt::format("tap {}; until FunBuildBtnsView 2; wait 1", buildings().getMaxLvBuildByType(type)); }
 }
 
@@ -22,7 +21,7 @@ TEST_CASE("a research is cancelled from the institute's details") {
     game.play("server science 700100 9");
     REQUIRE(!game.as(game.player(), "science.research", R"({"itemId": "700100"})").has("errorCode"));
     game.logInAgain();
-    game.play("wait 1; " + ringOf(kInstitute) + "; tap m_btn2; until FunBuildView 2; wait .6");
+    game.play("wait 1; " + ringOf(buildingTypes::kInstitute) + "; tap m_btn2; until FunBuildView 2; wait .6");
     game.play("tap m_instantBtn; until YesNoDialog 1; wait .5; tap m_btnOk; wait .7; tap m_btnOk; wait 1");
     CHECK(game.sent("queue.cancel").size() == 1);
     const int qid = queues().getMinTimeQidByType(6);
@@ -59,7 +58,7 @@ TEST_CASE("a skill's harvest is seen over the mines, and the idle workshop leads
     game.play("tap m_useBtn; until HarvestSkillAni 5; wait 6");
     CHECK(data().resourceInfo.wood > fuel + 100000);
     CHECK(std::abs(data().resourceInfo.wood - server::amountOf(game.player(), 0)) <= 10);  // each mine is rounded
-    DozizedoScene::shown()->lookAt(buildings().getMaxLvBuildByType(429000), kMoveCentre);
+    DozizedoScene::shown()->lookAt(buildings().getMaxLvBuildByType(buildingTypes::kArmory), kMoveCentre);
     game.play("wait 1; tap MakeItemTip; wait 1");
     CHECK(PopupViewController::getInstance()->getCurrentPopupView());
 }
@@ -83,7 +82,7 @@ TEST_CASE("a new level's news waits for the window that bought it, and explains 
     CHECK_FALSE(game.find("_infoNode"));
 
     game.play("close; wait 1");
-    server::placeBuilding(game.player(), buildingTypes::kMain, 0, 9, 0);  // while he is away
+    server::placeBuilding(game.player(), buildingTypes::kHeadquarters, 0, 9, 0);  // while he is away
     game.logInAgain();
     game.play("until FortUpReward 5");
 }
@@ -112,7 +111,7 @@ TEST_CASE("the overview's times are those of the jobs, and each button leads to 
     game.play(std::string("wait 1; ") + kOpen);
     const auto shows = [&](int seconds) { return game.find(CC_SECTOA(seconds)) || game.find(CC_SECTOA(seconds + 1)); };
     CHECK(shows(secondsLeft(kFirstBuilder)));
-    CHECK(shows(secondsLeft(queues().getMinTimeQidByType(queueTypes::ofBuilding(kInstitute)))));
+    CHECK(shows(secondsLeft(queues().getMinTimeQidByType(queueTypes::ofBuilding(buildingTypes::kInstitute)))));
     press(game, lang("83000226"));  // the first builder's
     CHECK((game.find("AcceleratePropsView") && !game.find("OverviewPopCell")));
 
@@ -129,10 +128,10 @@ TEST_CASE("the overview's times are those of the jobs, and each button leads to 
 }
 
 TEST_CASE("Build in the overview leads to a site where that building may stand, and proposes it") {
-    Game game({.prepare = [](server::Player& lord) { server::placeBuilding(lord, buildingTypes::kMain, 0, 2, 0); }});
+    Game game({.prepare = [](server::Player& lord) { server::placeBuilding(lord, buildingTypes::kHeadquarters, 0, 2, 0); }});
     game.play("tap 24,508; wait 1");
     press(game, lang("102020"), "m_openBtn");
-    CHECK(quests().buildingToChoose == buildingTypes::kInfantry);
+    CHECK(quests().buildingToChoose == buildingTypes::kInfantryBarracks);
     constexpr int kItsSite = 10;
     const DozizedoScene& city = *DozizedoScene::shown();
     CHECK(city.getBuildNodeByPos(kItsSite)->centre().distance(city.getHand()->getPosition()) < 150);
@@ -173,7 +172,8 @@ TEST_CASE("missiles are made faster by their own items") {
     const QueueInfo* job = QJMissileController::working();
     REQUIRE(job);
     const int left = secondsLeft(job->qid), qid = job->qid;
-    openPanel(AcceleratePropsView::create(AcceleratePropsView::kMissiles, buildings().getMaxLvBuildByType(467000), qid));
+    openPanel(
+        AcceleratePropsView::create(AcceleratePropsView::kMissiles, buildings().getMaxLvBuildByType(buildingTypes::kMissileSilo), qid));
     game.play("wait .7; tap m_useBtn; wait .5; key back; wait 1");
     CHECK(game.sent("queue.ccd.m").size() == 1);
     CHECK(secondsLeft(qid) < left - 60);

@@ -49,7 +49,7 @@ TEST_CASE("rank 7 is marked among 4-10, and its places come first") {
         table.brackets.push_back({first,
                                   last,
                                   first == last ? CC_ITOA(last) : fmt::format("{}-{}", first, last),
-                                  {Reward::item(200202, 2), {Reward::kGold, 0, 100}, Reward::item(200302)}});
+                                  {Reward::item(itemIds::kSpeedUp1h, 2), {Reward::kGold, 0, 100}, Reward::item(itemIds::kFuel50k)}});
     openScoreRanking(kPersonalScore);
     game.wait(1);
     CHECK(game.find(lang("150311", "4-10")));

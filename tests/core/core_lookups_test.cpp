@@ -138,7 +138,7 @@ TEST_CASE("what the game's numbers stand for") {
     goldChange(10), goldChange(4), stoneChange(70);
     CHECK(changes == std::vector<int>{6, -20});
 
-    CHECK(getQueueTypeByBuildType(470000) == 28);
+    CHECK(getQueueTypeByBuildType(buildingTypes::kRescueStation) == 28);
     CHECK(getQueueTypeByBuildType(0) == -1);
     CHECK(getQueueSortByType(27) == 14);
     CHECK(getQueueSortByType(28) == 0);
@@ -150,12 +150,12 @@ TEST_CASE("what the game's numbers stand for") {
     CHECK(getIcon("107000") == "ico107000.png");
     CHECK(getNameById("107000") == lang("500107000"));
 
-    cityState().buildingMap[423000001].type = 423000;
+    cityState().buildingMap[423000001].type = buildingTypes::kInfantryBarracks;
     cityState().buildingMap[423000001].level = 5;
     cityState().buildingMap[423000001].openArms = "1;107000|4;107001|9;107002|2;109999";
     for (auto* id : {"107000", "107001", "107002"}) troopState().armyMap[id].armyId = id;
-    CHECK(getMaxOpenArmyLevelByBuild(423000) == 1);
-    CHECK(getMaxOpenArmyLevelByBuild(424000) == -1);
+    CHECK(getMaxOpenArmyLevelByBuild(buildingTypes::kInfantryBarracks) == 1);
+    CHECK(getMaxOpenArmyLevelByBuild(buildingTypes::kVehicleFactory) == -1);
     Array* boosts = getTypeArray(1);
     REQUIRE(boosts->count() > 1);
     for (size_t i = 1; i < boosts->count(); ++i)

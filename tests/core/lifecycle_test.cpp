@@ -90,7 +90,7 @@ TEST_CASE("coming back from the background") {
         CHECK(game.sent("login.init").size() == row.inits);
         CHECK(logins.size() == row.logins);
         CHECK((player().gold == 4321) == (row.inits + row.logins > 0));
-        CHECK(SceneController::getInstance()->currentSceneId == 1);
+        CHECK(SceneController::getInstance()->currentSceneId == kCityScene);
         CHECK(data().loggedIn);
         CHECK_FALSE(data().paymentInProgress);
     }
@@ -235,7 +235,7 @@ TEST_CASE("a login that is refused in the city leads back through the loading sc
     game.play("until YesNoDialog 10; wait 1");
     game.player().state->removeObjectForKey("_refused");
     game.play("tap m_btnOk; until LoadingScene 2; wait 5");
-    CHECK(SceneController::getInstance()->currentSceneId == 1);
+    CHECK(SceneController::getInstance()->currentSceneId == kCityScene);
     CHECK(data().loggedIn);
 }
 
@@ -257,7 +257,7 @@ TEST_CASE("a new account keeps nothing of the old player") {
     const std::string device = game.player().state->getString("_device");
     (new NewACCCommand(0, 2))->sendAndRelease();
     game.play("until LoadingScene 2; wait 5");
-    CHECK(SceneController::getInstance()->currentSceneId == 1);
+    CHECK(SceneController::getInstance()->currentSceneId == kCityScene);
     CHECK(player().uid != old.uid);
     CHECK(AccountStore::load().uid == player().uid);
     CHECK(FunBuildController::getInstance()->getMainCityLv() == 1);
@@ -275,15 +275,15 @@ TEST_CASE("scenes change behind the clouds, one switch at a time, and the back k
     SceneController& scenes = *SceneController::getInstance();
     Heard changed("scene_changed");
     scenes.gotoScene(7);  // there is none: it must not block the next
-    scenes.gotoScene(11);
-    scenes.gotoScene(14);
+    scenes.gotoScene(kWorldScene);
+    scenes.gotoScene(kStageMapScene);
     game.wait(0.1);
-    CHECK(scenes.currentSceneId == 1);
+    CHECK(scenes.currentSceneId == kCityScene);
     game.wait(3);
-    CHECK(scenes.currentSceneId == 11);
-    scenes.gotoScene(1);
+    CHECK(scenes.currentSceneId == kWorldScene);
+    scenes.gotoScene(kCityScene);
     game.wait(3);
-    CHECK(scenes.currentSceneId == 1);
+    CHECK(scenes.currentSceneId == kCityScene);
     CHECK(changed.times == 2);
     CHECK_FALSE(Director::getInstance()->getRunningScene()->getChildByTag(3479));
 

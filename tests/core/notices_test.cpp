@@ -196,20 +196,20 @@ TEST_CASE("a bubble comes and goes, and changes its text only while nobody sees 
 TEST_CASE("collected items fly until the first without a gain; the bag gets them all") {
     City city;
     Node* level = levelNode(kDialogLevel);
-    ToolController::getInstance()->addTool(200201, 2, "");
-    ToolController::getInstance()->addTool(200202, 9, "");
-    cityHooks().showGains(*reward({{200201, 5}, {200202, 9}, {200203, 4}}));
+    ToolController::getInstance()->addTool(itemIds::kSpeedUp15m, 2, "");
+    ToolController::getInstance()->addTool(itemIds::kSpeedUp1h, 9, "");
+    cityHooks().showGains(*reward({{itemIds::kSpeedUp15m, 5}, {itemIds::kSpeedUp1h, 9}, {itemIds::kSpeedUp3h, 4}}));
     CHECK(textsBelow(level) == "+ 3;");
-    CHECK(ToolController::getInstance()->getToolInfoById(200201).getCNT() == 5);
-    CHECK(ToolController::getInstance()->getToolInfoById(200203).getCNT() == 4);
+    CHECK(ToolController::getInstance()->getToolInfoById(itemIds::kSpeedUp15m).getCNT() == 5);
+    CHECK(ToolController::getInstance()->getToolInfoById(itemIds::kSpeedUp3h).getCNT() == 4);
 
     // A newer row takes its place; the item flies on and arrives.
     int arrived = 0;
     Observers ears(city.top);
     ears.on("msg_uicomponent_shake_head", [&] { ++arrived; });
     city.wait(0.5);
-    FlyReward::create(reward({{200201, 6}}));
-    FlyReward::create(reward({{200201, 6}}));
+    FlyReward::create(reward({{itemIds::kSpeedUp15m, 6}}));
+    FlyReward::create(reward({{itemIds::kSpeedUp15m, 6}}));
     city.wait(1.7);
     CHECK(arrived == 2);
     CHECK(level->getChildrenCount() == 0);
@@ -217,8 +217,12 @@ TEST_CASE("collected items fly until the first without a gain; the bag gets them
 
 TEST_CASE("every item of a reward is on the screen, clear of its neighbour") {
     City city;
-    for (int item = 200200; item <= 200204; ++item) ToolController::getInstance()->addTool(item, 0, "");
-    FlyReward::create(reward({{200200, 1}, {200201, 1}, {200202, 1}, {200203, 1}, {200204, 1}}));
+    for (int item = itemIds::kSpeedUp5m; item <= itemIds::kSpeedUp8h; ++item) ToolController::getInstance()->addTool(item, 0, "");
+    FlyReward::create(reward({{itemIds::kSpeedUp5m, 1},
+                              {itemIds::kSpeedUp15m, 1},
+                              {itemIds::kSpeedUp1h, 1},
+                              {itemIds::kSpeedUp3h, 1},
+                              {itemIds::kSpeedUp8h, 1}}));
     std::vector<float> places;
     for (auto& child : levelNode(kDialogLevel)->getChildren())
         if (child->getName() == "flying reward") places.push_back(child->getPositionX());

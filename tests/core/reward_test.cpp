@@ -11,7 +11,7 @@ struct RewardTexts {
     OwnConfig goods{"goods", "<Item id='200101' name='flask'/><Item id='1000001' name='helmet'/>"};
     RewardTexts() {
         GlobalData::purgeData();
-        ToolController::getInstance()->addTool(200101, 2, "");
+        ToolController::getInstance()->addTool(itemIds::kSecondBuilder, 2, "");
     }
     ~RewardTexts() {
         ToolController::purgeData();
@@ -34,7 +34,7 @@ TEST_CASE("rewards set the new totals and are told with experience first") {
           "EXP + 50  Fuel + 1,000  Fuel + 5  <200101> + 1  <1000001> + 1  ");
     CHECK(GlobalData::shared()->resourceInfo.wood == 5100);
     CHECK(GlobalData::shared()->playerInfo->exp == 900);
-    CHECK(ToolController::getInstance()->getToolInfoById(200101).getCNT() == 3);
+    CHECK(ToolController::getInstance()->getToolInfoById(itemIds::kSecondBuilder).getCNT() == 3);
     CHECK(updates == 1);
 }
 

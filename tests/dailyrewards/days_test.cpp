@@ -10,7 +10,6 @@
 
 namespace {
 constexpr const char* kNewDay = "server daily; login; wait 1.5";
-constexpr int kFuel = 200302;
 
 server::Player& lordOf(Game& game) { return game.player(); }
 void closeAtStart(Game& game) {
@@ -37,9 +36,9 @@ TEST_CASE("signing in opens by itself on a new day, pays once, and begins again 
 
     game.play(kNewDay);
     CHECK(game.text("m_dayLabel") == lang("170146"));
-    const int hours = held(200302);
+    const int hours = held(itemIds::kFuel50k);
     game.play("tap m_rwdBtn; wait .6");
-    CHECK(held(200302) == hours + 3);
+    CHECK(held(itemIds::kFuel50k) == hours + 3);
     CHECK(portActs().signDay == 1);
 }
 
@@ -119,24 +118,24 @@ TEST_CASE("supplies come after their time, and once however often they are asked
     CHECK_FALSE(portActs().isCanRwd());
     CHECK(game.as(game.player(), "cargo.reward").getString("errorCode") == "111094");
     game.play("open FightZombiesByNewMusicView; wait .6");
-    const int before = held(kFiveMinutes);
+    const int before = held(itemIds::kSpeedUp5m);
     game.jump(61);
     game.answer("cargo.reward", nullptr);  // the server never hears the first
     game.play("tap m_btnOk; wait 40");
-    CHECK(held(kFiveMinutes) == before + 2);
+    CHECK(held(itemIds::kSpeedUp5m) == before + 2);
     CHECK_FALSE(game.find("FightZombiesByNewMusicView"));
     CHECK(portActs().cargoRewardInfo == "goods,200302,1");
     CHECK(notices == "89757 300;");
     const Dictionary& again = game.as(game.player(), "cargo.reward");
     CHECK(again.getDictionary("reward")->getArray("goods")->getDictionary(0)->getInt("count") == before + 2);
-    CHECK(server::itemCount(game.player(), kFiveMinutes) == before + 2);
+    CHECK(server::itemCount(game.player(), itemIds::kSpeedUp5m) == before + 2);
 
     JavaBridge::getInstance().provide(java::notices::kClass, java::notices::pushNotification.name, [](auto&) { return JavaValue(); });
     server::addCardMonth(game.player(), server::kBenefitCard);
-    const int fuel = server::itemCount(game.player(), kFuel);
+    const int fuel = server::itemCount(game.player(), itemIds::kFuel50k);
     game.jump(300);
     CHECK_FALSE(game.as(game.player(), "cargo.reward").has("errorCode"));
-    CHECK(server::itemCount(game.player(), kFuel) == fuel + 2);
+    CHECK(server::itemCount(game.player(), itemIds::kFuel50k) == fuel + 2);
 }
 
 TEST_CASE("crates for time online open in order, also over a break") {

@@ -15,10 +15,10 @@ TEST_CASE("the third day's package is bought; the fourth waits for tomorrow") {
     Game game({.level = 12});
     game.play("tap 9990009; wait .7; tap 7-day gifts; until SevenDayNewView 2; wait 1");
     CHECK(sevenDays().curStage == 3);
-    const int before = gold(), speedUps = held(200204);
+    const int before = gold(), speedUps = held(itemIds::kSpeedUp8h);
     game.play("tap m_buyBtn; wait 3");
     CHECK(gold() == before + 800);
-    CHECK(held(200204) == speedUps + 2);
+    CHECK(held(itemIds::kSpeedUp8h) == speedUps + 2);
     CHECK(sevenDays().curStage == 4);
     CHECK(sevenDays().lotteryNum == 3);
     CHECK(sevenDays().secondsLeft() > 0);

@@ -21,7 +21,6 @@
 #include <set>
 
 namespace {
-constexpr int kCity = 1;
 constexpr double kFrame = 0.05;  // longer than in play: it is the steps that count
 
 void openFirstDistricts(server::Player& lord) { lord.state->set("_block", "8902"); }
@@ -148,7 +147,7 @@ private:
         constexpr std::string_view ends[] = {
             "AnnouncementView", "BanPlayerPopUpView",  "ChangeServeView", "ChangeServeView.first",
             "LoginServiceView", "KoreaPermitPopUPView"};  // of the game, whatever is tapped; the last wants an agreement
-        if (std::ranges::count(ends, row->name) || *row->fixture || SceneController::getInstance()->currentSceneId != kCity ||
+        if (std::ranges::count(ends, row->name) || *row->fixture || SceneController::getInstance()->currentSceneId != kCityScene ||
             !m_left.insert(row->name).second)
             return;
         play("close; wait 0.5");
@@ -167,7 +166,7 @@ private:
             }
             play(m_game.find("m_returnMapBtn") ? "tap m_returnMapBtn; wait 0.7" : "key back; wait 0.7");  // a battle is left by its pause
         }
-        CHECK(SceneController::getInstance()->currentSceneId == kCity);
+        CHECK(SceneController::getInstance()->currentSceneId == kCityScene);
         for (int keys = 0; keys < 3 && isAskedToQuit(); ++keys) play("key back; wait 0.7");  // while it slides in, the key does nothing
         CHECK(!isAskedToQuit());
         if (m_game.find("WaitInterface")) play("wait 40");

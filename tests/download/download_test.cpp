@@ -107,7 +107,7 @@ TEST_CASE("the island's packs come one by one behind their window, which then le
     game.logInAgain();
     CHECK(asked().empty());  // not before the player wants to go there
 
-    SceneController::getInstance()->gotoScene(13);
+    SceneController::getInstance()->gotoScene(kIslandScene);
     auto* popup = dynamic_cast<UpdatePopUp*>(PopupViewController::getInstance()->getCurrentPopupView());
     REQUIRE(popup);
     popup->onUpdateState(50, 3145728, 1572864);
@@ -118,7 +118,7 @@ TEST_CASE("the island's packs come one by one behind their window, which then le
     CHECK_FALSE(game.find("m_infobtn"));
     game.play("until m_infobtn 5; tap m_infobtn; wait 3");
     CHECK(asked() == Paths{first.path(), second.path(), shared.path("ios")});
-    CHECK(SceneController::getInstance()->currentSceneId == 13);
+    CHECK(SceneController::getInstance()->currentSceneId == kIslandScene);
 
     // A pack whose files are gone is needed again.
     FileUtils::remove(inHome("update_Second"));
@@ -138,7 +138,7 @@ TEST_CASE("a wrong pack is asked for once more at the other host, then given up,
     service::set("contentRetryPort", service::text("contentPort") + "/other");
     server.announce(listOf({bad.entry(), good.entry()}));
     game.logInAgain();
-    SceneController::getInstance()->gotoScene(13);
+    SceneController::getInstance()->gotoScene(kIslandScene);
     game.wait(8);
     REQUIRE(server.asked == Paths{bad.path(), "/other" + bad.path(), good.path()});
     CHECK(server.times[1] - server.times[0] == doctest::Approx(2).epsilon(0.1));

@@ -66,9 +66,9 @@ TEST_CASE("the scene rises for the keyboard; after any way of leaving the field 
         CHECK(game.heights() == "0 0 0");
         CHECK_FALSE(TextInput::getInstance().getTarget());
         field->removeFromParent();
-        SceneController::getInstance()->gotoScene(10);
+        SceneController::getInstance()->gotoScene(kSecondCityScene);
         game.wait(5);
-        CHECK(SceneController::getInstance()->currentSceneId == 10);
+        CHECK(SceneController::getInstance()->currentSceneId == kSecondCityScene);
     }
 }
 

@@ -14,10 +14,9 @@
 #include "tests/mishaps.h"
 
 namespace {
-constexpr int kPlate = 220010, kOil = 200050;
 QJEquipmentController& equipment() { return *QJEquipmentController::getInstance(); }
 int held(int item) { return ToolController::getInstance()->getToolInfoById(item).getCNT(); }
-int armory() { return buildings().getMaxLvBuildByType(buildingTypes::kForge); }
+int armory() { return buildings().getMaxLvBuildByType(buildingTypes::kArmory); }
 }
 
 TEST_CASE("from the Armory's ring to a piece that the lord wears") {
@@ -27,10 +26,11 @@ TEST_CASE("from the Armory's ring to a piece that the lord wears") {
     game.play("until EquipmentManufactureView 3; wait .4");
     CHECK(game.text("m_timeLabel") == "00:52:12");
     CHECK(game.text("m_inBtnGoldNum") == "44");
-    const int plates = held(kPlate + 2), oil = held(kOil), before = int(equipment().getAllBagEquipments().size());
+    const int plates = held(itemIds::kSteelPlate + 2), oil = held(itemIds::kForgingOil),
+              before = int(equipment().getAllBagEquipments().size());
     game.play("tap m_upBtn; wait 1");
-    CHECK(held(kPlate + 2) == plates - 2);  // the best materials
-    CHECK(held(kOil) == oil - 20);
+    CHECK(held(itemIds::kSteelPlate + 2) == plates - 2);  // the best materials
+    CHECK(held(itemIds::kForgingOil) == oil - 20);
     CHECK_FALSE(game.find("EquipmentManufactureView"));
 
     game.jump(3200);
@@ -52,7 +52,7 @@ TEST_CASE("from the Armory's ring to a piece that the lord wears") {
 
 TEST_CASE("oil that is short is bought on the way") {
     Game game({.level = 12});
-    server::addItem(game.player(), kOil, 17 - server::itemCount(game.player(), kOil));
+    server::addItem(game.player(), itemIds::kForgingOil, 17 - server::itemCount(game.player(), itemIds::kForgingOil));
     server::addGold(game.player(), 74 - server::goldOf(game.player()));
     game.logInAgain();
     game.play("open EquipmentManufactureView; wait .5");
@@ -60,7 +60,7 @@ TEST_CASE("oil that is short is bought on the way") {
     const size_t before = equipment().getAllBagEquipments().size();
     game.play("tap m_instantBtn; wait 1");
     CHECK(server::goldOf(game.player()) == 0);
-    CHECK(held(kOil) == 0);
+    CHECK(held(itemIds::kForgingOil) == 0);
     CHECK(equipment().getAllBagEquipments().size() == before + 1);
 }
 
@@ -111,7 +111,8 @@ TEST_CASE("accessories put on one after another fill three places, then take tha
 TEST_CASE("a piece that is finished while the list of kinds is open comes by itself, or waits at the Armory") {
     Game game({.level = 12});
     const size_t before = equipment().getAllBagEquipments().size();
-    equipment().startCreateEquipment(equipment().getEquipmentInfoByItemId(1201210)->makeId, {kPlate, kPlate, 220020}, false);
+    equipment().startCreateEquipment(equipment().getEquipmentInfoByItemId(1201210)->makeId,
+                                     {itemIds::kSteelPlate, itemIds::kSteelPlate, itemIds::kSpring}, false);
     game.play("wait .3; open EquipListView; wait .5");
     SUBCASE("it comes") {
         game.skip(3150, 5);
@@ -128,21 +129,21 @@ TEST_CASE("a piece that is finished while the list of kinds is open comes by its
 
 TEST_CASE("an order that a speed-up ends is there at once") {
     Game game({.level = 12});
-    const int plates = held(kPlate);
-    equipment().makeMaterials(kPlate, 1, "2999001");
+    const int plates = held(itemIds::kSteelPlate);
+    equipment().makeMaterials(itemIds::kSteelPlate, 1, "2999001");
     game.play("wait .3; open MaterialSynthesisView; wait .5; tap m_speedBtn; until AcceleratePropsView 2; wait .5; shot speed-up");
     const std::string uuid =
-        QueueController::getInstance()->getQueueInfoById(QueueController::getInstance()->getMinTimeQidByType(queueTypes::kSynthesis))->uuid;
+        QueueController::getInstance()->getQueueInfoById(QueueController::getInstance()->getMinTimeQidByType(queueTypes::kMaterials))->uuid;
     QueueController::getInstance()->startCCDQueue(QueueController::getInstance()->getQueueQidByUuid(uuid), "", false, 1000, "", 1, 1);
     game.play("wait .5; key back; wait 1.5");
-    CHECK(held(kPlate) == plates + 1);
+    CHECK(held(itemIds::kSteelPlate) == plates + 1);
 }
 
 TEST_CASE("the supply lists sell oil, open the chests that are bought, and serve heroes") {
     Game game({.level = 12});
-    const int gold = server::goldOf(game.player()), oil = held(kOil);
+    const int gold = server::goldOf(game.player()), oil = held(itemIds::kForgingOil);
     game.play("open EquipMaterialsPlugInRandomListView.item; wait .6; tap m_buyBtn; wait 1");
-    CHECK(held(kOil) == oil + 10);
+    CHECK(held(itemIds::kForgingOil) == oil + 10);
     CHECK(server::goldOf(game.player()) == gold - 90);
 
     const auto materials = [] {
@@ -164,7 +165,8 @@ TEST_CASE("the supply lists sell oil, open the chests that are bought, and serve
 TEST_CASE("of two plates that a piece takes the missing one leads to its chests") {
     Game game({.level = 12, .prepare = [](server::Player& player) {
                    for (int grade = 0; grade < 6; ++grade)
-                       server::addItem(player, kPlate + grade, (grade == 0) - server::itemCount(player, kPlate + grade));
+                       server::addItem(player, itemIds::kSteelPlate + grade,
+                                       (grade == 0) - server::itemCount(player, itemIds::kSteelPlate + grade));
                }});
     game.play("open EquipListView.suit; wait .5; tap m_viewBtn; wait .5");
     CHECK(!game.find("m_getBtn#2"));
@@ -194,13 +196,13 @@ TEST_CASE("what else the Armory and the wardrobe ask, refused or lost, leaves al
     } cases[] = {
         {"take a piece off", kDress, 0, [] { return equipment().startTakeOffEquipment(equipment().findOnEquipByIndex(3)); }},
         {"take a set off", kDress, 0, [] { return equipment().putOffAllEquipBySuitId(2999001); }},
-        {"order one", nullptr, 0, [] { return equipment().makeMaterials(kPlate, 1, "2999001"); }},
-        {"order two", nullptr, 0, [] { return equipment().makeMaterials(kPlate, 2, "2999001"); }},
+        {"order one", nullptr, 0, [] { return equipment().makeMaterials(itemIds::kSteelPlate, 1, "2999001"); }},
+        {"order two", nullptr, 0, [] { return equipment().makeMaterials(itemIds::kSteelPlate, 2, "2999001"); }},
         {"cancel an order", kOrder, 0, [] { return equipment().cancelMaterial(1); }},
         {"collect", kOrder, 7200,
          [] {
              QueueController& queues = *QueueController::getInstance();
-             return equipment().collectMaterial(queues.getQueueInfoById(queues.getMinTimeQidByType(queueTypes::kSynthesis))->uuid);
+             return equipment().collectMaterial(queues.getQueueInfoById(queues.getMinTimeQidByType(queueTypes::kMaterials))->uuid);
          }},
     };
     const auto state = [](Game& game) {  // as the server has it; the client must agree
@@ -209,7 +211,8 @@ TEST_CASE("what else the Armory and the wardrobe ask, refused or lost, leaves al
             CHECK(equipment().isEquippedByUuid(piece->getString("id")) == piece->getBool("isEquipped"));
             text += piece->getBool("isEquipped") ? '1' : '0';
         }
-        return fmt::format("{} {} {}", text, game.player().list("equipArray").count(), server::itemCount(game.player(), kPlate));
+        return fmt::format("{} {} {}", text, game.player().list("equipArray").count(),
+                           server::itemCount(game.player(), itemIds::kSteelPlate));
     };
     for (auto& row : cases)
         for (const bool isLost : {false, true}) {

@@ -13,7 +13,7 @@
 #include "tests/game.h"
 
 namespace {
-constexpr int kPlate = 220010, kSpring = 220020, kOil = 200050, kHammer = 1201210, kBuilding = 68, kStores = 132;
+constexpr int kHammer = 1201210, kBuilding = 68;
 constexpr int kBuilderSet = 2999001, kRangerSet = 2999002;
 
 QJEquipmentController& equipment() { return *QJEquipmentController::getInstance(); }
@@ -35,7 +35,7 @@ void wear(Game& game, const std::string& uuid, int chosen = 0) {
     game.wait(0.2);
 }
 void checkAgreement(Game& game) {
-    for (int effect : {50, 53, 60, 64, 65, 67, kBuilding, 69, 78, 88, 131, kStores, 801, 811, 821})
+    for (int effect : {50, 53, 60, 64, 65, 67, kBuilding, 69, 78, 88, 131, effectIds::kStorage, 801, 811, 821})
         CHECK(equipment().getEquipEffect(effect) == doctest::Approx([&] {
                   double sum = 0;
                   if (const Dictionary* sums = game.player().section("_equipment").getDictionary("effects"))
@@ -65,16 +65,16 @@ TEST_CASE("better materials make better pieces") {
 
 TEST_CASE("the server draws qualities by the chances that the window shows") {
     Game game({.level = 12});
-    server::addItem(game.player(), kPlate + 1, 20000);
-    server::addItem(game.player(), kSpring + 2, 10000);
-    server::addItem(game.player(), kOil, 200000);
+    server::addItem(game.player(), itemIds::kSteelPlate + 1, 20000);
+    server::addItem(game.player(), itemIds::kSpring + 2, 10000);
+    server::addItem(game.player(), itemIds::kForgingOil, 200000);
     server::addGold(game.player(), 1000000);
     std::array<int, 7> drawn{};
     constexpr int kTries = 500;
     for (int i = 0; i < kTries; ++i) {
         const Dictionary& reply = game.as(game.player(), "user.equip",
                                           fmt::format(R"({{"method": 13, "makeId": {}, "mataerialIds": [{}, {}, {}]}})", recipeOf(kHammer),
-                                                      kPlate + 1, kPlate + 1, kSpring + 2));
+                                                      itemIds::kSteelPlate + 1, itemIds::kSteelPlate + 1, itemIds::kSpring + 2));
         REQUIRE(reply.getDictionary("equip"));
         ++drawn[reply.getDictionary("equip")->getInt("equipId") - kHammer + 1];
     }
@@ -84,24 +84,25 @@ TEST_CASE("the server draws qualities by the chances that the window shows") {
 
 TEST_CASE("a piece is forged, survives a restart, and is collected once") {
     Game game({.level = 12});
-    const int plates = held(kPlate + 1), oil = held(kOil);
+    const int plates = held(itemIds::kSteelPlate + 1), oil = held(itemIds::kForgingOil);
     const auto before = equipment().getAllBagEquipments().size();
     CHECK(equipment().forgeSeconds(*equipment().getEquipmentInfoByItemId(kHammer)) == 3132);
-    equipment().startCreateEquipment(recipeOf(kHammer), {kPlate + 1, kPlate + 1, kSpring + 2}, false);
+    equipment().startCreateEquipment(recipeOf(kHammer), {itemIds::kSteelPlate + 1, itemIds::kSteelPlate + 1, itemIds::kSpring + 2}, false);
     game.wait(0.2);
-    CHECK(held(kPlate + 1) == plates - 2);
-    CHECK(held(kOil) == oil - 20);
+    CHECK(held(itemIds::kSteelPlate + 1) == plates - 2);
+    CHECK(held(itemIds::kForgingOil) == oil - 20);
     CHECK(queues().getQueueNumByType(queueTypes::kForging) == 1);
 
-    equipment().startCreateEquipment(recipeOf(kHammer), {kPlate, kPlate, kSpring}, false);  // one at a time
+    equipment().startCreateEquipment(recipeOf(kHammer), {itemIds::kSteelPlate, itemIds::kSteelPlate, itemIds::kSpring},
+                                     false);  // one at a time
     game.wait(0.2);
-    CHECK(held(kPlate + 1) == plates - 2);
+    CHECK(held(itemIds::kSteelPlate + 1) == plates - 2);
 
     SUBCASE("stopped, all comes back") {
         queues().startCancelQueue(queues().getMinTimeQidByType(queueTypes::kForging));
         game.wait(0.2);
-        CHECK(held(kPlate + 1) == plates);
-        CHECK(held(kOil) == oil);
+        CHECK(held(itemIds::kSteelPlate + 1) == plates);
+        CHECK(held(itemIds::kForgingOil) == oil);
         CHECK(queues().getQueueNumByType(queueTypes::kForging) == 0);
     }
     SUBCASE("done") {
@@ -132,13 +133,13 @@ TEST_CASE("wrong materials make nothing") {
                     .getString("errorCode")
                     .empty();
     };
-    server::addItem(game.player(), kSpring + 5, 1);
+    server::addItem(game.player(), itemIds::kSpring + 5, 1);
     CHECK(refused("220010, 220010"));                  // too few
     CHECK(refused("220010, 220010, 220020, 220020"));  // too many
     CHECK(refused("220010, 220020, 220020"));          // of another series
     CHECK(refused("220010, 220010, 220024"));          // not held
     CHECK(refused("220015, 220015, 220020"));
-    CHECK(server::itemCount(game.player(), kPlate) == 8);
+    CHECK(server::itemCount(game.player(), itemIds::kSteelPlate) == 8);
     CHECK_FALSE(refused("220010, 220010, 220025"));
 }
 
@@ -165,23 +166,24 @@ TEST_CASE("worn pieces and sets count on both sides") {
     Game game({.level = 12});
     game.player().section("user").set("level", 40);
     game.logInAgain();
-    const float before = CCCommonUtils::getEffectValueByNum(kStores);
+    const float before = CCCommonUtils::getEffectValueByNum(effectIds::kStorage);
     std::vector<std::string> pieces;
     for (int item : {1201214, 1201224, 1201233, 1201242}) pieces.push_back(given(game, item));  // qualities 5, 5, 4 and 3
     for (auto& uuid : pieces) wear(game, uuid);
     checkAgreement(game);
-    const float own = equipment().getEquipmentByUuid(pieces[1])->attributes.at(kStores);
-    CHECK(CCCommonUtils::getEffectValueByNum(kStores) - before - own == doctest::Approx(6));  // four pieces of quality 3 or better
-    CHECK(server::effect(game.player(), kStores) == doctest::Approx(CCCommonUtils::getEffectValueByNum(kStores)));
+    const float own = equipment().getEquipmentByUuid(pieces[1])->attributes.at(effectIds::kStorage);
+    CHECK(CCCommonUtils::getEffectValueByNum(effectIds::kStorage) - before - own ==
+          doctest::Approx(6));  // four pieces of quality 3 or better
+    CHECK(server::effect(game.player(), effectIds::kStorage) == doctest::Approx(CCCommonUtils::getEffectValueByNum(effectIds::kStorage)));
 
     wear(game, given(game, 1201234));
     wear(game, given(game, 1201243));  // now 5, 5, 5 and 4
-    CHECK(equipment().getEquipEffect(kStores) - own == doctest::Approx(8));
+    CHECK(equipment().getEquipEffect(effectIds::kStorage) - own == doctest::Approx(8));
     checkAgreement(game);
 
     equipment().putOffAllEquipBySuitId(kBuilderSet);
     game.wait(0.2);
-    CHECK(equipment().getEquipEffect(kStores) == 0);
+    CHECK(equipment().getEquipEffect(effectIds::kStorage) == 0);
     CHECK(data().playerInfo->equipPower == 0);
     equipment().putOnAllEquipBySuitId(kBuilderSet);
     game.wait(0.2);
@@ -212,38 +214,38 @@ TEST_CASE("what may not be worn stays in the bag") {
     const std::string hat = given(game, 1201020), worn = given(game, 1201021);
     wear(game, worn);
     CHECK(!refusal(fmt::format(R"({{"method": 2, "equipId": "{}"}})", worn)).empty());  // a worn piece isn't scrapped
-    const int plates = held(kPlate);
+    const int plates = held(itemIds::kSteelPlate);
     equipment().startDesEquipment(hat);
     game.wait(0.2);
-    CHECK(held(kPlate) == plates + 2);
+    CHECK(held(itemIds::kSteelPlate) == plates + 2);
     CHECK(!equipment().getEquipmentByUuid(hat));
     checkAgreement(game);
 }
 
 TEST_CASE("materials are made one after another, also while the player is away") {
     Game game({.level = 12});
-    const int plates = held(kPlate), springs = held(kSpring);
+    const int plates = held(itemIds::kSteelPlate), springs = held(itemIds::kSpring);
     equipment().buyMaterialPlace();
     game.wait(0.2);
     CHECK(materialMakeInfo().unlockMaterialNum == 3);
-    equipment().makeMaterials(kPlate, 2, std::to_string(kBuilderSet));
+    equipment().makeMaterials(itemIds::kSteelPlate, 2, std::to_string(kBuilderSet));
     game.wait(0.2);
-    equipment().makeMaterials(kSpring, 2, std::to_string(kBuilderSet));  // there is room for one
+    equipment().makeMaterials(itemIds::kSpring, 2, std::to_string(kBuilderSet));  // there is room for one
     game.wait(0.2);
-    equipment().makeMaterials(kSpring, 1, std::to_string(kBuilderSet));
+    equipment().makeMaterials(itemIds::kSpring, 1, std::to_string(kBuilderSet));
     game.wait(0.2);
-    const int qid = queues().getMinTimeQidByType(queueTypes::kSynthesis);
+    const int qid = queues().getMinTimeQidByType(queueTypes::kMaterials);
     REQUIRE(qid != QUEUE_NONE);
     CHECK(queues().getQueueInfoById(qid)->allianceId == "220010;220010;220020");
 
     SUBCASE("all are collected once") {
         game.jump(2 * 3600);
         game.logInAgain();
-        queues().autoHavestMateTool(queues().getMinTimeQidByType(queueTypes::kSynthesis), 0);
+        queues().autoHavestMateTool(queues().getMinTimeQidByType(queueTypes::kMaterials), 0);
         game.wait(1);
-        CHECK(held(kPlate) == plates + 2);
-        CHECK(held(kSpring) == springs + 1);
-        CHECK(queues().getMinTimeQidByType(queueTypes::kSynthesis) == QUEUE_NONE);
+        CHECK(held(itemIds::kSteelPlate) == plates + 2);
+        CHECK(held(itemIds::kSpring) == springs + 1);
+        CHECK(queues().getMinTimeQidByType(queueTypes::kMaterials) == QUEUE_NONE);
     }
     SUBCASE("only a waiting order is cancelled") {
         equipment().cancelMaterial(1);
@@ -255,7 +257,7 @@ TEST_CASE("materials are made one after another, also while the player is away")
     }
     SUBCASE("a speed-up brings the next ones forward") {
         const double end = queues().getQueueInfoById(qid)->finishTime;
-        server::addItem(game.player(), 200200, 1);
+        server::addItem(game.player(), itemIds::kSpeedUp5m, 1);
         game.as(game.player(), "queue.ccd",
                 R"({"qUUID": ")" + queues().getQueueInfoById(qid)->uuid + R"(", "itemUUID": "item200200", "count": 1})");
         game.logInAgain();
@@ -281,19 +283,19 @@ TEST_CASE("an order takes its time however the material is written, and nothing 
 
 TEST_CASE("materials and gems merge as far as they reach") {
     Game game({.level = 12});
-    server::addItem(game.player(), kPlate, 3);  // eleven
+    server::addItem(game.player(), itemIds::kSteelPlate, 3);  // eleven
     game.logInAgain();
-    const int better = held(kPlate + 1), gems = held(221011);
-    equipment().startMaterialCreate(kPlate, true);
-    equipment().compoundParts(221010, true);
+    const int better = held(itemIds::kSteelPlate + 1), gems = held(221011);
+    equipment().startMaterialCreate(itemIds::kSteelPlate, true);
+    equipment().compoundParts(itemIds::kGem, true);
     game.wait(0.2);
-    CHECK(held(kPlate) == 3);
-    CHECK(held(kPlate + 1) == better + 2);
-    CHECK(held(221010) == 2);
+    CHECK(held(itemIds::kSteelPlate) == 3);
+    CHECK(held(itemIds::kSteelPlate + 1) == better + 2);
+    CHECK(held(itemIds::kGem) == 2);
     CHECK(held(221011) == gems + 3);
-    equipment().startMaterialCreate(kPlate + 5, false);  // the best there is
+    equipment().startMaterialCreate(itemIds::kSteelPlate + 5, false);  // the best there is
     game.wait(0.2);
-    CHECK(held(kPlate + 5) == 0);
+    CHECK(held(itemIds::kSteelPlate + 5) == 0);
 }
 
 TEST_CASE("of two requests under way each keeps its own piece") {

@@ -13,15 +13,15 @@ static std::string listed(const Array* flights) {
 TEST_CASE("new totals become the player's, and their gains fly") {
     Game game;
     GCMRewardController& rewards = *GCMRewardController::getInstance();
-    const int before = gold(), hours = held(kOneHour);
+    const int before = gold(), hours = held(itemIds::kSpeedUp1h);
     const Dictionary& totals =
         *wireData(fmt::format(R"({{"gold": {}, "goods": [{{"itemId": 200202, "count": {}, "uuid": "u"}}]}})", before + 70, hours + 2));
     CHECK(listed(rewards.retReward(totals, false)) == "gold 70 ");
-    CHECK((gold() == before && held(kOneHour) == hours));
+    CHECK((gold() == before && held(itemIds::kSpeedUp1h) == hours));
     CHECK(rewards.withGains(totals.getArray("goods"))->getDictionary(0)->getInt("rewardAdd") == 2);
 
     rewards.flyReward(rewards.retReward(totals, true));
-    CHECK((gold() == before + 70 && held(kOneHour) == hours + 2));
+    CHECK((gold() == before + 70 && held(itemIds::kSpeedUp1h) == hours + 2));
     game.wait(0.1);
     CHECK(game.find(" + 70"));
     game.wait(2);
@@ -40,7 +40,7 @@ TEST_CASE("a list of rewards is looked at without a change, or taken") {
     CHECK(rewards.getFlyArr(list)->count() == 3);
     CHECK(data().resourceInfo.wood != 777);
     CHECK(listed(rewards.retReward2(list, false)) == "wood 5 ");
-    CHECK((data().resourceInfo.wood == 777 && held(kOneHour) == 9));
+    CHECK((data().resourceInfo.wood == 777 && held(itemIds::kSpeedUp1h) == 9));
 }
 
 TEST_CASE("five items fly out side by side, past one that brings nothing, until a touch ends it") {

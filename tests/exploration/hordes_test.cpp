@@ -65,7 +65,7 @@ TEST_CASE("strolling zombies: a broken store is no reason to stay away, and past
 TEST_CASE("strolling zombies: only what one could have dropped is paid, and no more than a day allows") {
     Game game({.level = 6});
     const std::pair<std::array<int, 3>, const char*> asked[] = {
-        {{0, 7, 1000}, "E100085"}, {{0, 7, -5}, "E100085"}, {{1, 200026, 1}, "E100085"},
+        {{0, 7, 1000}, "E100085"}, {{0, 7, -5}, "E100085"}, {{1, itemIds::kPortraitCard, 1}, "E100085"},
         {{2, 3, 201}, "E100085"},  {{2, 3, 200}, ""},       {{0, 7, 5}, ""},
     };
     for (auto& [what, answer] : asked) {

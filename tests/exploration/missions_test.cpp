@@ -35,7 +35,7 @@ TEST_CASE("effects: times are cut by half at most, and only the highest raises r
     CHECK(amountOf(fuel, effects, 3) == 6000);
     for (auto [effect, value] : {std::pair(1, 10.), {2, 0.15}, {2, 0.1}}) addEffect(effects, effect, value);
     CHECK(amountOf(fuel, effects, 3) == 6300);
-    CHECK(amountOf(Reward::item(200200, 2), effects, 3) == 2);
+    CHECK(amountOf(Reward::item(itemIds::kSpeedUp5m, 2), effects, 3) == 2);
     CHECK(flightSeconds(3600, effects) == 3240);
     addEffect(effects, 1, 60);
     CHECK(flightSeconds(3600, effects) == 1800);
@@ -152,10 +152,10 @@ TEST_CASE("a single hero needs his building's level, is flown home, and then sho
     CHECK(game.find("m_rescueBtn")->isVisible());
     game.play("tap m_rescueBtn; wait 2");
     CHECK(helicopter().secondsLeft() > 590);
-    const int before = server::itemCount(game.player(), 200201);
+    const int before = server::itemCount(game.player(), itemIds::kSpeedUp15m);
     game.jump(620);
     game.wait(1);
-    CHECK(server::itemCount(game.player(), 200201) == before + 2);
+    CHECK(server::itemCount(game.player(), itemIds::kSpeedUp15m) == before + 2);
     game.play("open RescuePopUpView; wait 1.5");
     CHECK(exploreQuests().savedHeroes == std::vector{1});
     exploreQuests().savedHeroes = {1, 2};

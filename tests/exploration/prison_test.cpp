@@ -16,7 +16,7 @@ using namespace server;
 
 namespace {
 const std::string kToLab = "tap 462000060; until FunBuildBtnsView 3; wait .6; tap Status; until CloneView 3; wait 1";
-constexpr int kPrisonPlace = 55, kWallPost = 419000, kLord = 240030;
+constexpr int kPrisonPlace = 55, kLord = 240030;
 
 std::string about(const Player& owner, int type, int hero = kLord, const std::string& more = "") {
     return fmt::format(R"({{"targetUid": "{}", "heroId": "{}", "type": "{}"{}}})", owner.uid, hero, type, more);
@@ -28,11 +28,11 @@ struct Captured : Kingdom {
     Player &anna = lord(1100, 600, 16), &ben = lord(1110, 600, 16);
     Id raid;
     explicit Captured(int prison = 15) {
-        placeBuilding(anna, 461000, kPrisonPlace, prison, now);
+        placeBuilding(anna, buildingTypes::kPrison, kPrisonPlace, prison, now);
         for (Player* lord : {&anna, &ben}) server::settle(*lord, now);
         for (Dictionary* building : rows(ben.list("building")))
-            if (building->getInt("itemId") == kWallPost) building->set("heroId", kLord);
-        for (int pos : {2, 3}) placeBuilding(ben, 418000, pos, 0, now);
+            if (building->getInt("itemId") == buildingTypes::kWall) building->set("heroId", kLord);
+        for (int pos : {2, 3}) placeBuilding(ben, buildingTypes::kWatchtower, pos, 0, now);
         addGold(anna, 100'000), addGold(ben, 100'000);
         raid = send(anna, 1110, 600, 1000);
         arrive(raid);
@@ -66,7 +66,7 @@ TEST_CASE("he goes free by release, a shield, a beaten city or in time, and walk
         {"time", [](Captured& k) { k.pass(18 * 3600 + 1); }},
         {"beaten",
          [](Captured& k) {
-             for (int pos : {2, 3}) placeBuilding(k.anna, 418000, pos, 0, k.now);
+             for (int pos : {2, 3}) placeBuilding(k.anna, buildingTypes::kWatchtower, pos, 0, k.now);
              k.arrive(k.send(k.ben, 1100, 600, 2000));
          }},
     };
@@ -137,9 +137,10 @@ TEST_CASE("a hero is bought free, cloned with gold for what is missing, finished
     Player &anna = kingdom.anna, &ben = kingdom.ben;
     Array& buildings = ben.list("building");
     const auto all = rows(buildings);
-    buildings.removeObject(*std::ranges::find(all, 462000, [](Dictionary* building) { return building->getInt("itemId"); }));
+    buildings.removeObject(
+        *std::ranges::find(all, buildingTypes::kCloneLab, [](Dictionary* building) { return building->getInt("itemId"); }));
     CHECK(kingdom.ask(ben, about(ben, 9)) == "E100085");  // without a lab
-    placeBuilding(ben, 462000, 60, 1, kingdom.now);
+    placeBuilding(ben, buildingTypes::kCloneLab, 60, 1, kingdom.now);
     int gold = goldOf(ben);
     CHECK(kingdom.ask(ben, about(ben, 9)) == "");
     CHECK(gold - goldOf(ben) == 1000);
@@ -200,14 +201,14 @@ TEST_CASE("a captured lord is renamed for what the window asks, an execution cou
         game.play(fmt::format("tap PrisonCatchCell#{}; wait .6", place - all.begin() + 1));
     };
     choose(kLord);
-    const int gold = goldOf(game.player()), cards = itemCount(game.player(), 200021);
+    const int gold = goldOf(game.player()), cards = itemCount(game.player(), itemIds::kNameCard);
     game.play("tap m_nameTouch; until ChangeNickNameView 2; wait .5; tap m_nameEdit; type PoorTom; wait 1; tap m_okBtn; "
               "until YesNoDialog 2; wait .5");
     const int price = toInt(game.text("m_goldNum"));
     game.play("tap m_btnOk; wait 1.5");
     CHECK(game.text("m_leaderName") == "PoorTom");
     CHECK(gold - goldOf(game.player()) == price);
-    CHECK(itemCount(game.player(), 200021) == cards);
+    CHECK(itemCount(game.player(), itemIds::kNameCard) == cards);
     checkSameStock(game);
 
     choose(240031);
@@ -227,8 +228,8 @@ TEST_CASE("by taps: the hero on the wall of a beaten city comes to the Prison") 
     endShield(ben);
     ben.section("_units").removeAllObjects();
     for (Dictionary* building : rows(ben.list("building")))
-        if (building->getInt("itemId") == kWallPost) building->set("heroId", kLord);
-        else if (building->getInt("itemId") == 418000) building->set("level", 0);
+        if (building->getInt("itemId") == buildingTypes::kWall) building->set("heroId", kLord);
+        else if (building->getInt("itemId") == buildingTypes::kWatchtower) building->set("level", 0);
     game.refresh();
     game.tap(304, 300);
     game.press("attack");

@@ -88,7 +88,7 @@ TEST_CASE("a double tap recruits once; the card leads to the story, and both clo
 TEST_CASE("a tap uses one item; holding it stops at the cap, with slow answers too, and wastes nothing") {
     Game game({.level = 12});
     game.play("tap m_quest; wait 1; tap hero240033; until NewHeroPopupView 2; wait 0.6; tap item210031; wait 1");
-    CHECK(held(210031) == 19);
+    CHECK(held(itemIds::kFieldNotes) == 19);
     CHECK(ownHero("240033")->heroCurrentExp == 100);
     // Finch's cap is 5. One finger holds the item until long after he is there.
     const Vec2 item = game.find("item210032")->convertToWorldSpace({48, 48});
@@ -102,7 +102,7 @@ TEST_CASE("a tap uses one item; holding it stops at the cap, with slow answers t
 
     game.refuse("item.use");
     game.play("tap m_quest; wait 1; tap hero240049; wait 0.6; tap item210031; wait 0.5; tap m_btnOk; wait 0.3; tap item210031; wait 0.5");
-    CHECK(held(210031) == 18);
+    CHECK(held(itemIds::kFieldNotes) == 18);
     checkSameHeroes(game);
 }
 
@@ -112,16 +112,16 @@ TEST_CASE("a promotion takes six parts, raises the cap, and tells what it has br
               "tap m_promoteBtn; until HeroUpgradeView 3; wait 0.5");
     CHECK(ownHero(kLordHero)->quality == 1);
     CHECK(CCCommonUtils::getQualityLVMax(kLordHero) == 8);
-    for (int part = 210201; part <= 210206; ++part) CHECK(held(part) == 0);
+    for (int part = itemIds::kWornBlade; part <= 210206; ++part) CHECK(held(part) == 0);
     checkSameHeroes(game);
 }
 
 TEST_CASE("a star takes twenty shards, and raises what a hero's skills give") {
     Game game({.level = 12});
-    const int shards = held(210102);
+    const int shards = held(itemIds::kShardOfLind);
     game.play("tap m_quest; wait 1; tap hero240031; until NewHeroPopupView 2; wait 0.6; tap m_evolutionBtn; wait 0.5; tap m_evolveBtn; "
               "wait 1.5");
-    CHECK(held(210102) == shards - 20);
+    CHECK(held(itemIds::kShardOfLind) == shards - 20);
     REQUIRE(ownHero("240031")->star == 1);
     CHECK(skillText(heroConfig("240031").skills[0], 1).find("7%") != std::string::npos);
     checkSameHeroes(game);
@@ -130,14 +130,14 @@ TEST_CASE("a star takes twenty shards, and raises what a hero's skills give") {
 TEST_CASE("a missing part is bought where it is missed; the open page turns green") {
     Game game({.level = 12});
     game.player().section("user").set("gold", 100000);
-    for (int part : {210201, 210102}) game.play(fmt::format("server item {} 0", part));
+    for (int part : {itemIds::kWornBlade, itemIds::kShardOfLind}) game.play(fmt::format("server item {} 0", part));
     game.logInAgain();
     game.play(
         "tap m_quest; wait 1; tap hero240030; until NewHeroPopupView 2; wait 0.6; tap m_advanceBtn; wait 0.5; tap m_promoteBtn; wait 0.5");
     CHECK(game.sent("user.hero").empty());
     game.play(
         "tap item210201; until HeroAdvanceItemsAchieveView 2; wait 0.5; tap m_goToBtn; until EquipMaterialsPlugInRandomListView 2; wait .5; tap m_buyBtn; wait 1; key back; wait 1");
-    CHECK(held(210201) >= 1);
+    CHECK(held(itemIds::kWornBlade) >= 1);
     CHECK(heroes().checkCanAdvance(kLordHero));
 }
 

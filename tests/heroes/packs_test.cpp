@@ -24,9 +24,9 @@ TEST_CASE("the gallery goes round, and sells the pack of the hero that it shows"
     CHECK(shownHero(game) == first);
     for (int i = 0; i < 12 && shownHero(game) != "240031"; ++i) game.play("tap m_nextBtn; wait .5");
     CHECK(shownHero(game) == "240031");
-    const int shards = ToolController::getInstance()->getToolInfoById(210102).getCNT();
+    const int shards = ToolController::getInstance()->getToolInfoById(itemIds::kShardOfLind).getCNT();
     game.play("tap m_packageNode; until RechargeACTVCell 2; wait .5; tap m_costBtn; wait 1.5");
-    CHECK(ToolController::getInstance()->getToolInfoById(210102).getCNT() == shards + 30);
+    CHECK(ToolController::getInstance()->getToolInfoById(itemIds::kShardOfLind).getCNT() == shards + 30);
 }
 
 TEST_CASE("a pack with a drawn hero shows him, and leads to the hall") {

@@ -69,21 +69,20 @@ TEST_CASE("a hero's own trees count while he is in play, and the lord's come bac
 }
 
 TEST_CASE("one hero a building and one building a hero; a post survives a restart") {
-    constexpr int kInfantry = 423000, kInstitute = 403000, kFarm = 415000;
     Game game({.level = 12});
     CHECK(heroIn(server::kWall) == 240034);
     CHECK(server::postedHero(game.player(), server::kWall) == 240034);
     const auto ask = [&](const std::string& request, int building, int hero) {
         return game.as(game.player(), request, postRequest(game, building, hero)).getString("errorCode");
     };
-    CHECK(ask("building.appointhero", kInfantry, 240034).empty());
-    CHECK(ask("building.appointhero", kInstitute, 240030).empty());
-    CHECK(ask("building.appointhero", kInfantry, 240030).empty());
-    CHECK(!ask("building.appointhero", kFarm, 240030).empty());
-    CHECK(!ask("building.appointhero", kInfantry, 240040).empty());  // not his
+    CHECK(ask("building.appointhero", buildingTypes::kInfantryBarracks, 240034).empty());
+    CHECK(ask("building.appointhero", buildingTypes::kInstitute, 240030).empty());
+    CHECK(ask("building.appointhero", buildingTypes::kInfantryBarracks, 240030).empty());
+    CHECK(!ask("building.appointhero", buildingTypes::kFarm, 240030).empty());
+    CHECK(!ask("building.appointhero", buildingTypes::kInfantryBarracks, 240040).empty());  // not his
     game.logInAgain();
-    CHECK(heroIn(kInfantry) == 240030);
-    CHECK((heroIn(server::kWall) == 0 && heroIn(kInstitute) == 0));
+    CHECK(heroIn(buildingTypes::kInfantryBarracks) == 240030);
+    CHECK((heroIn(server::kWall) == 0 && heroIn(buildingTypes::kInstitute) == 0));
 
     strike(game, "building.appointhero",
            "open StationedView; until StationedView 2; wait .6; tap hero240033; wait .3; tap m_select_btn; wait .5",

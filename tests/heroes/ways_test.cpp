@@ -49,10 +49,10 @@ TEST_CASE("the older window uses EXP items from its list, and saves and resets a
         "close; open HeroPopupView; until HeroPopupView 2; wait .5; tap hero240033; wait .5; tap m_pieceAdd; until UseExpView 2; wait .5; "
         "tap m_useBtn; wait 1");
     REQUIRE(game.find("ToolNumSelectView"));
-    const int exp = ownHero("240033")->heroCurrentExp, left = server::itemCount(game.player(), 210031);
+    const int exp = ownHero("240033")->heroCurrentExp, left = server::itemCount(game.player(), itemIds::kFieldNotes);
     game.play("tap m_useBtn; wait 1.5");
     CHECK(!game.find("ToolNumSelectView"));
-    const int used = left - server::itemCount(game.player(), 210031);
+    const int used = left - server::itemCount(game.player(), itemIds::kFieldNotes);
     CHECK(used > 0);
     CHECK((ownHero("240033")->heroLevel > 3 || ownHero("240033")->heroCurrentExp == exp + 100 * used));
 }
@@ -61,7 +61,7 @@ TEST_CASE("a skill for gathering ends on the map") {
     Game game({.level = 12});
     game.play(
         "server hero 240033 8 2; wait .5; open UseSkillPopUpView; wait .8; tap skill690006; wait .5; tap m_useBtn; until WorldMapView 8");
-    CHECK(SceneController::getInstance()->currentSceneId == 11);
+    CHECK(SceneController::getInstance()->currentSceneId == kWorldScene);
 }
 
 TEST_CASE("skills that exclude each other, or have nothing to do, say why") {
@@ -115,7 +115,7 @@ TEST_CASE("a swipe turns to the next hero on every page, without a celebration; 
 
 TEST_CASE("what a promotion lacks is found on the map, and in a stage") {
     Game game({.level = 12});
-    const auto go = [&](int source, int item = 210201) {  // they stand below each other: to buy it, a horde, a stage
+    const auto go = [&](int source, int item = itemIds::kWornBlade) {  // they stand below each other: to buy it, a horde, a stage
         openItemSources(item, 3);
         game.play("wait .8");
         const Vec2 first = game.find("m_goToBtn")->convertToWorldSpace({55, 30});
@@ -126,7 +126,6 @@ TEST_CASE("what a promotion lacks is found on the map, and in a stage") {
     game.logInAgain();
     go(1);
     game.play("until WorldMapView 8; until FindNearMonster 3; wait 1; close; wait .5");
-    constexpr int kExpItem = 210031;  // the city's defence pays it too
-    go(2, kExpItem);
+    go(2, itemIds::kFieldNotes);
     game.play("until StartQHTDBattleView 10");
 }

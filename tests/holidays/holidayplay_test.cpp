@@ -4,23 +4,19 @@
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 
-namespace {
-constexpr int kToken = AprilFoolActController::kToken;
-}
-
 TEST_CASE("the list of events leads to the jesters' exchange, whose levels are bought in order; midnight brings a new list") {
     Game game({.level = 12});
     game.play("server event 57110 start 200000; server item 209174 12; login; wait 1");
     tapEventIcon(game, "TheActivity");
     game.play(
         "until ActivityListView 2; wait .5; tap event:57110; wait 1; tap m_openBtn; until AprilFoolActView 2; wait 1; tap m_btnReward; wait 1");
-    CHECK(held(kToken) == 10);
+    CHECK(held(itemIds::kJesterToken) == 10);
     CHECK(AprilFoolActController::getInstance()->level == 1);
     game.refuse("activity.exchange.reward");
     game.play("tap m_btnReward#2; wait 1");
-    CHECK((held(kToken) == 10 && AprilFoolActController::getInstance()->level == 1));
+    CHECK((held(itemIds::kJesterToken) == 10 && AprilFoolActController::getInstance()->level == 1));
     game.play("tap m_btnReward#2; wait 1");
-    CHECK((held(kToken) == 6 && AprilFoolActController::getInstance()->level == 2));
+    CHECK((held(itemIds::kJesterToken) == 6 && AprilFoolActController::getInstance()->level == 2));
     game.jump(86400);
     game.wait(3);
     CHECK(AprilFoolActController::getInstance()->level == 0);
@@ -30,7 +26,7 @@ TEST_CASE("the list of events leads to the jesters' exchange, whose levels are b
 TEST_CASE("on fools' day the joke battle plays once, and its tokens come") {
     Game game({.level = 12});
     game.play("server event 57010 start; login; until FoolCityCrashView 20; wait 1; tap m_buttonRebuild; wait 3");
-    CHECK(held(kToken) == 5);
+    CHECK(held(itemIds::kJesterToken) == 5);
     game.play("login; wait 15");
     CHECK_FALSE(game.find("FoolCityCrashView"));
     checkSameStock(game);
@@ -56,7 +52,7 @@ TEST_CASE("masks at the gate open their window; sweets bring a gift, and silence
     game.play("server event 57019 start; login; wait 1; server halloween");
     game.skip(22);
     game.play("until HalloweenActivityGiveCandyPopUpView 3; wait .5; tap m_jumpBtn; wait 1");
-    CHECK(held(209176) == 1);
+    CHECK(held(itemIds::kBagOfSweets) == 1);
     game.play("server halloween");
     game.skip(22);
     REQUIRE(game.find("HalloweenActivityGiveCandyPopUpView"));

@@ -24,7 +24,7 @@ TEST_CASE("a visit to a jester brings tokens and no fight; the 21st of a day is 
     CHECK(game.refusal(game.anna, "world.christmas.march.check", fmt::format(R"({{"point": {}, "cityType": 9}})", index)) == "");
     REQUIRE(game.visit(index) == "");
     game.pass(7200);
-    const int tokens = server::itemCount(game.anna, 209174);
+    const int tokens = server::itemCount(game.anna, itemIds::kJesterToken);
     CHECK((tokens >= 1 && tokens <= 3));
     CHECK(server::marchesOf(game.anna.uid).empty());
     CHECK(server::siteAt({1, index})->stock.at(0) == 99);
@@ -40,14 +40,14 @@ TEST_CASE("the exchange goes in order, pays a level once, and has a new list aft
     const auto trade = [&](int level) {
         return game.refusal(game.anna, "activity.exchange.reward", fmt::format(R"({{"type": 5, "level": {}}})", level));
     };
-    server::addItem(game.anna, 209174, 10);
+    server::addItem(game.anna, itemIds::kJesterToken, 10);
     CHECK(trade(1) == "170304");
     game.order(game.anna, "event 57110 start 200000");
     CHECK(trade(2) == "exchange_in_order");
     CHECK(trade(1) == "");
     CHECK(trade(1) == "exchange_in_order");
     CHECK(trade(2) == "");
-    CHECK(server::itemCount(game.anna, 209174) == 4);
+    CHECK(server::itemCount(game.anna, itemIds::kJesterToken) == 4);
     CHECK(trade(3) == "102198");
     game.pass(86400);
     CHECK(game.ask(game.anna, "activity.exchange.info", R"({"type": 5})")->getDictionary("activity")->getInt("level") == 0);
@@ -57,7 +57,7 @@ TEST_CASE("the exchange goes in order, pays a level once, and has a new list aft
 TEST_CASE("socks, presents and the calendar of Christmas answer") {
     Holiday game;
     game.order(game.anna, "event 57008 start 500000");
-    server::addItem(game.anna, 209175, 50);
+    server::addItem(game.anna, itemIds::kSock, 50);
     for (int level = 1; level <= 5; ++level)
         CHECK(game.refusal(game.anna, "christmas.exchange", fmt::format(R"({{"level": {}}})", level)) == "");
     CHECK(game.ask(game.anna, "christmas.exchange.init")->getString("history") == game.anna.name());
@@ -75,7 +75,7 @@ TEST_CASE("the joke is played and paid once an event") {
     game.order(game.anna, "event 57010 start");
     CHECK(joke() == 1);
     CHECK(joke() == 0);
-    CHECK(server::itemCount(game.anna, 209174) == 5);
+    CHECK(server::itemCount(game.anna, itemIds::kJesterToken) == 5);
 }
 
 TEST_CASE("a snowman of level 3 pays 900 EXP for three balls, and melts; the eleventh throw is refused") {
@@ -113,7 +113,7 @@ TEST_CASE("masks go from gate to gate: sweets bring one gift, a silent house is 
     CHECK(game.refusal(second, "al.reward.send", R"({"method": 0})") == "halloween_gone");
     CHECK(game.refusal(first, "al.reward.send", R"({"method": 0})") == "");
     CHECK(game.refusal(first, "al.reward.send", R"({"method": 0})") == "halloween_gone");
-    CHECK(server::itemCount(first, 209176) == 1);
+    CHECK(server::itemCount(first, itemIds::kBagOfSweets) == 1);
     game.pass(81);
     CHECK(game.heard(second, "push.alliance.march.arrive").size() == 1);
     game.pass(61);

@@ -30,7 +30,7 @@ TEST_CASE("sweets that didn't reach the masks can be given again while those wai
     if (game.find("YesNoDialog")) game.play("tap m_btnOk; wait .5");
     game.play("until HalloweenActivityGiveCandyPopUpView 1; wait .5; tap m_jumpBtn; wait 1");
     CHECK_FALSE(game.find("HalloweenActivityGiveCandyPopUpView"));
-    CHECK(server::itemCount(game.player(), 209176) == 1);
+    CHECK(server::itemCount(game.player(), itemIds::kBagOfSweets) == 1);
     checkSameStock(game);
 }
 

@@ -24,7 +24,7 @@
 #include "tests/test.h"
 
 using Texts = std::vector<std::string>;
-constexpr int kCity = 1, kBattle = 2, kWorld = 11, kDepot = 404000007;
+constexpr int kDepot = 404000007;
 
 inline PlayerInfo& me() { return *data().playerInfo; }
 inline UIComponent& hud() { return *UIComponent::getInstance(); }
@@ -88,7 +88,8 @@ inline Node* disc(const char* frame) {
     return node;
 }
 
-inline constexpr SceneRow emptyBattle[] = {{kBattle, [](const SceneRequest&) -> Node* { return Layer::create(); }, false, true, nullptr}};
+inline constexpr SceneRow emptyBattle[] = {
+    {kReplayScene, [](const SceneRequest&) -> Node* { return Layer::create(); }, false, true, nullptr}};
 
 struct Incoming {
     int type = 0;
@@ -153,7 +154,7 @@ struct Hud : Game {
         data().taskPhone = false;
         say({{"type", "0"}, {"senderName", "Mara"}, {"asn", "RVN"}, {"vip", "3"}, {"msg", "Rally at the old bridge"}});
         say({{"type", "2"}, {"senderName", "Olek"}, {"msg", "Need help"}});
-        ToolController::getInstance()->addToNewGoodsList(200200);
+        ToolController::getInstance()->addToNewGoodsList(itemIds::kSpeedUp5m);
         world().resetStaime(40, worldNow());
         data().publishRegion = "market_global";
         data().newPlayerGuideSwitch = true;

@@ -74,7 +74,7 @@ TEST_CASE("hud: each area opens its window with one tap") {
     CHECK_FALSE(shown("m_helpNumNode"));
 
     game.play("tap m_homeBG; until WorldMapView 8; wait 2");
-    REQUIRE(SceneController::getInstance()->currentSceneId == kWorld);
+    REQUIRE(SceneController::getInstance()->currentSceneId == kWorldScene);
     for (const Tap& tap : {Tap{"m_skillBG", "UseSkillPopUpView"}, Tap{"m_faveBG", "FavoriteList"}, Tap{"m_miniBG", "MinimapView"},
                            Tap{"m_worldUINode", "MoveToView"}}) {
         tapAt(middleOf(part(tap.node)));
@@ -139,7 +139,7 @@ TEST_CASE("hud: a zone war takes bars and touches away, and neither is lost") {
     tapAt(mail);
     tapAt(middleOf(part("m_statusBtn")));
     CHECK(game.taken() == Texts{});
-    game.goTo(kWorld);
+    game.goTo(kWorldScene);
     tapAt(mail);
     CHECK(game.opened() == Texts{"MailPopUpView"});
 }
@@ -233,8 +233,8 @@ TEST_CASE("hud: the bars belong to the view on top") {
     }
     SUBCASE("the scene changes while one slides") {
         popups().addPopupInViewWithAnim(panel("Item"));
-        game.goTo(kWorld);
-        game.goTo(kCity);
+        game.goTo(kWorldScene);
+        game.goTo(kCityScene);
     }
     SUBCASE("build menu and upgrade window") {
         closeAllWindows();
@@ -302,7 +302,7 @@ TEST_CASE("hud: marches are listed while they run, two rows or all") {
     Hud game;
     game.fill();
     game.quest->nameKey = "102162", game.quest->showtype = 4;
-    game.goTo(kWorld);
+    game.goTo(kWorldScene);
     for (int i = 0; i < 6; ++i) {
         QueueInfo& queue = queueState().queueMap[9000 + i];
         queue.type = i == 0 || i == 5 ? 14 : 15;
@@ -396,11 +396,11 @@ TEST_CASE("hud: each step of the tick runs, whatever the others did") {
     CHECK(me().allianceInfo->leaderWorldPoint == -1);
 
     game.answer("get.leader.pt", dict({{"leaderWorldPoint", CC_ITOA(worldGrid::indexOf({300, 300}))}}));
-    ToolController::getInstance()->takeLocally(200008, 1);  // the sample's move to the alliance
+    ToolController::getInstance()->takeLocally(itemIds::kAllianceRelocation, 1);  // the sample's move to the alliance
     game.play("until m_joinBtn 15; wait 1; tap m_joinBtn; until WorldMapView 8; wait 2");
     CHECK(isOnScreen(game.find("tile:300,300")));
     CHECK(me().sanBuQuStage == -1);
-    game.goTo(kCity);
+    game.goTo(kCityScene);
 
     game.listen("msg.talk.open");
     hud().resetTalkPrompt();
@@ -427,12 +427,12 @@ TEST_CASE("hud: a battle ends it, and the next one goes on where it stood") {
 
     UIComponent* standing = &hud();
     Director::getInstance()->getRunningScene()->setPositionY(100);  // raised by the keyboard: the switch is refused
-    SceneController::getInstance()->gotoScene(kBattle);
+    SceneController::getInstance()->gotoScene(kReplayScene);
     game.wait(1);
     CHECK((UIComponent::getInstance() == standing && standing->isRunning()));
 
     hud().telephoneShowAni();
-    game.goTo(kBattle);
+    game.goTo(kReplayScene);
     CHECK_FALSE(UIComponent::IsInstanceExist());
     CHECK_FALSE(game.find("flight"));
     CHECK(game.taken() == Texts{"quest_ani"});
@@ -440,7 +440,7 @@ TEST_CASE("hud: a battle ends it, and the next one goes on where it stood") {
     game.push("player.info", Dictionary::create());
     CHECK_FALSE(UIComponent::IsInstanceExist());
 
-    game.goTo(kCity);
+    game.goTo(kCityScene);
     CHECK(textsBelow(part("m_upNode")) == before);
     CHECK((shown("queues") && shown("m_UIQuestNode")));
     CHECK(me().sanBuQuStage == -1);

@@ -15,7 +15,7 @@
 TEST_CASE("hud: full farms say so once") {
     Hud game;
     for (auto& [id, building] : cityState().buildingMap)
-        if (buildingIds::typeOf(id) == 415000) building.refreshTime -= 30 * 86400;
+        if (buildingIds::typeOf(id) == buildingTypes::kFarm) building.refreshTime -= 30 * 86400;
     FunBuildController::getInstance()->updateAllOutPut();
     for (int i = 0; i < 3; ++i) postNotification("city_resources_update");
     CHECK(textsBelow(&hud(), "CCFloatingText") == Texts{lang("102286")});
@@ -75,10 +75,10 @@ TEST_CASE("hud: alarms close up, and the city burns until its time, in the city 
     CHECK(fmt::format("{}", fmt::join(opened, " ")) == "AllianceHelpView WatchtowerView");
     CHECK(game.find(lang("report_empty")));
 
-    game.goTo(kWorld);
+    game.goTo(kWorldScene);
     CHECK_FALSE(shown("m_fireNode"));
     CHECK(part("m_reportNode")->getPositionY() == lowest + 160);
-    game.goTo(kCity);
+    game.goTo(kCityScene);
     game.wait(data().cityFireTime / 1000 - game.now() - 1.5);
     CHECK(shown("m_fireNode"));
     game.wait(3);
@@ -302,7 +302,7 @@ TEST_CASE("hud: event icons stand in their order, and the fourth brings the arro
     tapAt(first - Vec2(0, 60));
     CHECK((!shown("m_rechargeInfoNode") && game.taken().empty()));
 
-    game.goTo(kWorld);  // no tips there: three need no arrow, and unfold
+    game.goTo(kWorldScene);  // no tips there: three need no arrow, and unfold
     CHECK((!icon(9) && !shown("m_ArrowNode") && shown("m_rechargeInfoNode")));
     game.addIcon(13);  // pinned
     hud().eventIcons().resetTypeList();

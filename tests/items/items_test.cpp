@@ -21,20 +21,20 @@ TEST_CASE("an item reads its lists, its name and what it is a part of") {
 TEST_CASE("the bag lists items page by page, and marks what has just come") {
     Game game({.prepare = [](server::Player& player) {
         player.list("items").removeAllObjects();
-        setItems(player, kOneHour, 3);
+        setItems(player, itemIds::kSpeedUp1h, 3);
         setItems(player, 999999, 3);
     }});
     CHECK(std::ranges::is_sorted(tools().bagList, {},
                                  [](int id) { return std::pair(tools().getToolInfoById(id).page, tools().getToolInfoById(id).orderNum); }));
     CHECK(tools().getTotalCountInBag() == 1);
-    CHECK(tools().getHaveItemByTypeId(ToolInfo::kSpeedUp) == kOneHour);
+    CHECK(tools().getHaveItemByTypeId(ToolInfo::kSpeedUp) == itemIds::kSpeedUp1h);
     CHECK(held(999999) == 0);
     CHECK(tools().newGoodsList.empty());
 
     const Posts marks("msg.has.new.good");
     for (const char* count : {"4", "5"}) game.push("push.item.add", wireData(fmt::format(R"({{"itemId": 200202, "count": {}}})", count)));
-    CHECK(held(kOneHour) == 5);
-    CHECK(tools().newGoodsList == std::vector{kOneHour});
+    CHECK(held(itemIds::kSpeedUp1h) == 5);
+    CHECK(tools().newGoodsList == std::vector{itemIds::kSpeedUp1h});
     CHECK(marks.count == 1);
     game.push("push.item.del", wireData(R"({"itemId": 200202, "count": 0})"));
     CHECK(tools().newGoodsList.empty());
@@ -45,11 +45,11 @@ TEST_CASE("contents of packs and cool-downs come with the login, and by push") {
     Game game({.prepare = [](server::Player& player) {
         player.state->setObject(wireData(R"({"all": [{"cdTimeType": 1, "endTime": 70}]})")->objectForKey("all"), "cdTimeArray");
     }});
-    const auto* contents = tools().findToolRewards(200501);
+    const auto* contents = tools().findToolRewards(itemIds::kSmallCrate);
     REQUIRE((contents && contents->size() == 3));
-    CHECK(std::tuple((*contents)[0].id, (*contents)[0].num, (*contents)[1].num) == std::tuple(200200, 5, 2));
-    CHECK(tools().cdTimeMap[200008] == 70);
+    CHECK(std::tuple((*contents)[0].id, (*contents)[0].num, (*contents)[1].num) == std::tuple(itemIds::kSpeedUp5m, 5, 2));
+    CHECK(tools().cdTimeMap[itemIds::kAllianceRelocation] == 70);
     game.push("push.cdTime.bean", wireData(R"({"cdTimeBean": {"cdTimeType": 2, "buffID": "b", "endTime": 90}})"));
     REQUIRE(tools().buffCoolDowns.contains("b"));
-    CHECK(tools().cdTimeMap[200008] == 70);
+    CHECK(tools().cdTimeMap[itemIds::kAllianceRelocation] == 70);
 }

@@ -33,26 +33,26 @@ TEST_CASE("a bundle costs what it shows; who is short of gold can try again") {
 TEST_CASE("purchases that are under way together each serve their own caller") {
     Game game({.level = 12});
     std::string served;
-    tools().buyTool(200200, 1, [&] { served += "a"; });
-    tools().buyTool(200201, 2, [&] { served += "b"; }, 0, true);
+    tools().buyTool(itemIds::kSpeedUp5m, 1, [&] { served += "a"; });
+    tools().buyTool(itemIds::kSpeedUp15m, 2, [&] { served += "b"; }, 0, true);
     game.wait(1);
     CHECK(served == "ab");
-    CHECK(tools().newGoodsList == std::vector{200200});  // the silent one isn't new
+    CHECK(tools().newGoodsList == std::vector{itemIds::kSpeedUp5m});  // the silent one isn't new
     checkSameStock(game);
 }
 
 TEST_CASE("fusing takes the recipe's materials for each piece") {
     Game game({.level = 12});
     game.play("server item 200601 7; server item 200611 3; server item 200202 0; wait .2");
-    tools().useToolForFuse(200601, 2, 1, "200202", 0);
-    openFusion(200601);
+    tools().useToolForFuse(itemIds::kClockwork, 2, 1, "200202", 0);
+    openFusion(itemIds::kClockwork);
     game.wait(1);
     strike(game, "item.compose", "tap m_fuseBtn; wait .5; tap m_useBtn; wait .5");
     game.play("tap m_fuseBtn; wait .5; tap m_useBtn; wait 1; close");
-    CHECK(std::tuple(held(200601), held(200611), held(200202)) == std::tuple(1, 0, 3));
+    CHECK(std::tuple(held(itemIds::kClockwork), held(itemIds::kScrap), held(itemIds::kSpeedUp1h)) == std::tuple(1, 0, 3));
     checkSameStock(game);
 
-    REQUIRE(openFusion(200603));
+    REQUIRE(openFusion(itemIds::kToolkit));
     game.play("wait 1");
     CHECK(!game.find("m_leftBtn"));
     game.play("tap m_rightBtn; wait .3; tap m_rightBtn; wait .3");
@@ -62,8 +62,8 @@ TEST_CASE("fusing takes the recipe's materials for each piece") {
     CHECK(game.find(lang("104962")));
     CHECK(game.sent("item.compose").size() == 4);
 
-    tools().getToolInfoById(200601).paraMap = {{1, "200202\\200203"}, {2, "200601"}, {3, "2"}};
-    CHECK(!openFusion(200601));
+    tools().getToolInfoById(itemIds::kClockwork).paraMap = {{1, "200202\\200203"}, {2, "200601"}, {3, "2"}};
+    CHECK(!openFusion(itemIds::kClockwork));
 }
 
 static std::vector<std::string> stall() {
@@ -148,9 +148,9 @@ TEST_CASE("the merge shop charges its row's price, whatever the client thinks") 
     tools().initMergeShop();
     REQUIRE(tools().mergeShopList.size() == 8);
     send<ToolMergeBuyCommand>(game, "200202", 2, 1);
-    CHECK(std::pair(held(209701), held(200202)) == std::pair(10, 2));
+    CHECK(std::pair(held(itemIds::kMergerToken), held(itemIds::kSpeedUp1h)) == std::pair(10, 2));
     send<ToolMergeBuyCommand>(game, "200202", 1, 1);
-    CHECK(held(200202) == 2);
+    CHECK(held(itemIds::kSpeedUp1h) == 2);
 }
 
 TEST_CASE("prayers are free at first, then cost 10 gold and 2 more each time, up to 30 a day") {
@@ -178,7 +178,7 @@ TEST_CASE("a red packet is drawn once by each, its shares make the total, and th
     const int before = gold();
     tools().stratSendRedPacket(0, 100, 3, "208016", "Enjoy", true);
     game.wait(1);
-    CHECK(std::pair(gold(), held(208016)) == std::pair(before - 100, 1));
+    CHECK(std::pair(gold(), held(itemIds::kRedPacket)) == std::pair(before - 100, 1));
 
     const int annaBefore = server::goldOf(anna), share = game.as(anna, "get.red.pack", R"({"uuid": "1"})").getInt("getGold");
     CHECK((share >= 1 && share <= 98));

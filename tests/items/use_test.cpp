@@ -26,15 +26,15 @@ static std::string nameOf(int item) { return tools().getToolInfoById(item).getNa
 TEST_CASE("two boxes show what they gave, and what is gained meanwhile is kept") {
     Game game({.level = 12});
     game.play("server item 200501 2; server item 200200 1; wait .2");
-    use(game, 200501, 2);
+    use(game, itemIds::kSmallCrate, 2);
     CHECK(game.text("m_labCount1") + game.text("m_labCount2") + game.text("m_labCount3") == "+10+4+4");
-    CHECK(game.text("m_labDes1") == nameOf(200200));
-    CHECK(held(200200) == 11);
-    CHECK(held(200501) == 0);
+    CHECK(game.text("m_labDes1") == nameOf(itemIds::kSpeedUp5m));
+    CHECK(held(itemIds::kSpeedUp5m) == 11);
+    CHECK(held(itemIds::kSmallCrate) == 0);
 
     game.play("server item 200200 30; wait .2; tap 320,40; wait 2");
     CHECK(!game.find("ChestUseView"));
-    CHECK(held(200200) == 30);
+    CHECK(held(itemIds::kSpeedUp5m) == 30);
     checkSameStock(game);
 }
 
@@ -54,11 +54,11 @@ TEST_CASE("a chest names and pictures its rewards alike, however they are sorted
 TEST_CASE("a locked chest takes its keys, and opens not without them") {
     Game game({.level = 12});
     game.play("server item 200511 3; server item 200521 5; wait .2");
-    use(game, 200511, 3);
+    use(game, itemIds::kLockedCrate, 3);
     CHECK(game.find(lang("102198")));
-    CHECK(held(200511) == 3);
+    CHECK(held(itemIds::kLockedCrate) == 3);
     closeAllWindows();
-    use(game, 200511, 2);
+    use(game, itemIds::kLockedCrate, 2);
     CHECK(game.find("ChestUseView"));
     CHECK(held(200521) == 1);
     checkSameStock(game);
@@ -86,9 +86,9 @@ TEST_CASE("each kind of item does what it says, on both sides") {
         {200816, [] { return double(data().resourceInfo.food); }, 50000},
         {200620, [] { return double(sacrificeInfo().freeFromItem); }, 2},
         {200621, [] { return double(troopState().armyMap.at("107000").free); }, 200},
-        {200376, [] { return double(data().playerInfo->vipScore); }, 200},
-        {200602, [] { return double(held(200611)); }, 8},
-        {200411, [] { return double(CCCommonUtils::getEffectValueByNum(65)); }, 50},
+        {itemIds::kVipPoints100, [] { return double(data().playerInfo->vipScore); }, 200},
+        {200602, [] { return double(held(itemIds::kScrap)); }, 8},
+        {itemIds::kGatheringBoost8h, [] { return double(CCCommonUtils::getEffectValueByNum(65)); }, 50},
     };
     for (auto& each : cases) {
         INFO(each.item);
@@ -106,7 +106,8 @@ TEST_CASE("each kind of item does what it says, on both sides") {
 TEST_CASE("a use that can't work is stopped before it is sent") {
     Game game({.level = 3});
     game.play("server item 200321 1; server item 208016 1; server item 200301 2; wait .2");
-    for (auto [item, count, level] : {std::tuple{200321, 1, 8}, {208016, 1, 6}, {200301, 3, 0}, {200301, 0, 0}}) {
+    for (auto [item, count, level] :
+         {std::tuple{200321, 1, 8}, {itemIds::kRedPacket, 1, 6}, {itemIds::kFuel10k, 3, 0}, {itemIds::kFuel10k, 0, 0}}) {
         CHECK(!tools().useTool(item, count));
         game.wait(1);
         if (level) CHECK(game.find(lang("104917", level, nameOf(item))));
@@ -132,7 +133,7 @@ TEST_CASE("the server refuses odd counts and what is no item") {
     CHECK(game.as(game.player(), "item.buy", R"({"itemId": "9160301", "num": 1})").has("errorCode"));  // a row of the merchant
     CHECK(game.as(game.player(), "status.remove", R"({"statusId": 500004})").has("errorCode"));
     CHECK(server::goldOf(game.player()) == goldBefore);
-    CHECK(server::itemCount(game.player(), 200301) == 5);
+    CHECK(server::itemCount(game.player(), itemIds::kFuel10k) == 5);
 }
 
 TEST_CASE("a shield warns half an hour before its end, asks before it replaces one, and survives a login") {
@@ -143,13 +144,13 @@ TEST_CASE("a shield warns half an hour before its end, asks before it replaces o
         return JavaValue();
     });
     game.play("server state 500004 0; server item 200401 1; server item 200402 1; wait .2");
-    use(game, 200401);
+    use(game, itemIds::kShield8h);
     REQUIRE(notices.size() == 1);
     CHECK(std::abs(notices[0] - 27000) <= 1);
 
-    use(game, 200402);
+    use(game, itemIds::kShield1d);
     CHECK(game.find(lang("101432")));
-    CHECK(held(200402) == 1);
+    CHECK(held(itemIds::kShield1d) == 1);
     game.play("tap m_btnOk; wait 1");
     CHECK(tools().runningState(ToolInfo::kShield)->stateId == 500001);
     CHECK(effectState().stateEndTimeMap[500000] == 0);
@@ -165,14 +166,15 @@ TEST_CASE("a shield warns half an hour before its end, asks before it replaces o
 TEST_CASE("both sides refuse a shield while a march is out, a weaker boost, and a drink at full stamina") {
     Game game({.level = 12});
     game.play("server item 200401 1; server item 200381 1; server item 200411 1; server item 200427 1; wait .2");
-    use(game, 200427);
+    use(game, itemIds::kGatheringRush4h);
     server::Player& anna = game.addLord("Anna", 12);
     game.play("close; server for Anna state 500004 0");
     sendScout(server::cityOf(anna).index, 0);
     game.wait(.5);
     REQUIRE(world().marches.size() == 1);
     game.forgetSent();
-    for (auto [item, why] : {std::pair{200401, "101439"}, {200411, "101433"}, {200381, "103746"}}) {
+    for (auto [item, why] :
+         {std::pair{itemIds::kShield8h, "101439"}, {itemIds::kGatheringBoost8h, "101433"}, {itemIds::kStamina, "103746"}}) {
         INFO(item);
         server::addStamina(game.player(), 100 - server::staminaOf(game.player()).points);
         world().stamina.points = 100;
@@ -224,13 +226,13 @@ TEST_CASE("the rename card goes only when the server agrees") {
     Game game({.level = 12});
     game.play("server item 200021 1; wait .2");
     game.refuse("user.modify.nickName");
-    tools().useItemChnageName(200021, "Rex");
+    tools().useItemChnageName(itemIds::kNameCard, "Rex");
     game.wait(1);
-    CHECK(held(200021) == 1);
+    CHECK(held(itemIds::kNameCard) == 1);
     game.answer("user.modify.nickName", Dictionary::create());
-    tools().useItemChnageName(200021, "Rex");
+    tools().useItemChnageName(itemIds::kNameCard, "Rex");
     game.wait(1);
-    CHECK(held(200021) == 0);
+    CHECK(held(itemIds::kNameCard) == 0);
     CHECK(data().playerInfo->name == "Rex");
 }
 
@@ -246,8 +248,8 @@ TEST_CASE("counts that a lost answer left wrong are put right") {
     Game game({.level = 12});
     game.play("server item 200301 5; wait .2");
     game.answer("item.use", nullptr);
-    tools().useTool(200301, 2);
-    server::addItem(game.player(), 200301, -2);
+    tools().useTool(itemIds::kFuel10k, 2);
+    server::addItem(game.player(), itemIds::kFuel10k, -2);
     game.skip(60);
-    CHECK(held(200301) == 3);
+    CHECK(held(itemIds::kFuel10k) == 3);
 }

@@ -32,7 +32,6 @@ using namespace buildingTypes;
 
 namespace {
 constexpr double kHour = 3600;
-constexpr int kWells = 413000, kMills = 414000, kFarms = 415000;
 constexpr const char* kRace = "57000";  // from Monday to Saturday. Its first task is to gather.
 
 // He begins at noon of the next such day.
@@ -60,9 +59,9 @@ struct Life : Newcomer {
     }
     double age() const { return now() - birth; }
     void note(const std::string& what) {
-        reached.try_emplace(levelOf(kMain), age() / kHour);
-        diary.push_back(fmt::format("{:.2f} h, headquarters {}, {:.0f} Fuel, {:.0f} Food: {}", age() / kHour, levelOf(kMain), stock(0),
-                                    stock(3), what));
+        reached.try_emplace(levelOf(kHeadquarters), age() / kHour);
+        diary.push_back(fmt::format("{:.2f} h, headquarters {}, {:.0f} Fuel, {:.0f} Food: {}", age() / kHour, levelOf(kHeadquarters),
+                                    stock(0), stock(3), what));
     }
 
     static double stock(int resource) { return CCCommonUtils::getCurResourceByType(resource); }
@@ -116,7 +115,7 @@ struct Life : Newcomer {
             play("tap m_buttonRebuild; wait 3");
             return goHome();
         }
-        if (SceneController::getInstance()->currentSceneId != 1) {
+        if (SceneController::getInstance()->currentSceneId != kCityScene) {
             play("wait 1");
             if (find("TDDozizedoScene")) fight();
             else if (find("m_homeBG")) play("tap m_homeBG; until 400000000 12; wait 2");
@@ -233,9 +232,9 @@ struct Life : Newcomer {
         const FunBuildInfo* lowest = nullptr;
         for (auto& [id, mine] : cityState().buildingMap)
             if (producer(mine.type) && producer(mine.type)->resource >= 0 && mine.level > 0 && mine.state == buildingState::idle &&
-                mine.level < levelOf(kMain) && (!lowest || mine.level < lowest->level) && canPay(mine, &kept))
+                mine.level < levelOf(kHeadquarters) && (!lowest || mine.level < lowest->level) && canPay(mine, &kept))
                 lowest = &mine;
-        for (auto [type, most] : {std::pair(kWells, 7), {kFarms, 6}, {kMills, 5}})  // the land is small at first
+        for (auto [type, most] : {std::pair(kOilWell, 7), {buildingTypes::kFarm, 6}, {kSteelMill, 5}})  // the land is small at first
             if (buildings().getBuildNumByType(type) < most &&
                 FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(type))).isUnLock() &&
                 DozizedoScene::shown()->findCanBuildTile(0, std::to_string(type)) >= 0)
@@ -248,8 +247,8 @@ struct Life : Newcomer {
         if (!isBuilderFree()) return false;
         for (auto& [type, level] : wishes())
             if (levelOf(type) < level && raise(type)) return true;
-        if (raise(kMain)) return true;
-        const int goal = next(kMain);
+        if (raise(kHeadquarters)) return true;
+        const int goal = next(kHeadquarters);
         return raiseMine(goal > 1'000'000 ? building(goal) : FunBuildInfo());
     }
     std::vector<std::pair<int, int>> wishes() {
@@ -258,8 +257,8 @@ struct Life : Newcomer {
             if (const Dictionary& record = *server::configRecord(task->id);
                 task->state == QuestInfo::kOpen && record.getString("goal") == "level")
                 types.emplace_back(record.getInt("of"), record.getInt("para2"));
-        if (levelOf(kMain) >= 5) types.insert(types.end(), {{kHospital, 2}, {kAllianceHall, 3}});
-        if (levelOf(kMain) >= 7) types.emplace_back(427000, 4);  // for larger marches
+        if (levelOf(kHeadquarters) >= 5) types.insert(types.end(), {{kHospital, 2}, {kEmbassy, 3}});
+        if (levelOf(kHeadquarters) >= 7) types.emplace_back(kLogisticsService, 4);  // for larger marches
         return types;
     }
     // A bubble may lie over another building: what is left is tapped again.
@@ -320,7 +319,7 @@ struct Life : Newcomer {
                 go(*task);
                 play("until ChangeNickNameView 2; wait .5; tap m_nameEdit; type Trailblazer\\n; wait 1; tap m_okBtn; wait 1");
             } else if (goal == "trained") {
-                train(buildings().getMaxLvBuildByType(of < 107100 ? kInfantry : of < 107200 ? kVehicles : kShooters));
+                train(buildings().getMaxLvBuildByType(of < 107100 ? kInfantryBarracks : of < 107200 ? kVehicleFactory : kGunneryRange));
             } else if (goal == "hordes" && isArmyHome()) {
                 go(*task);
                 play("until m_btn 12; wait 1; tap m_btn");
@@ -359,14 +358,14 @@ struct Life : Newcomer {
         CHECK(!isArmyHome());
     }
     void collectSoldiers() {
-        for (int type : {kInfantry, kVehicles, kShooters})
+        for (int type : {kInfantryBarracks, kVehicleFactory, kGunneryRange})
             if (const QueueInfo* job = queues().getQueueInfoById(runningJob(type)); job && job->isCollectable(data().getWorldTime()))
                 play(fmt::format("tap {}; wait 1.2", buildings().getMaxLvBuildByType(type)));
         goHome();
     }
     void train(int camp) {
         if (!camp || building(camp).level < 1 || building(camp).state != buildingState::idle) return;
-        const int type = camp / 1000, kind = type == kInfantry ? 1 : type == kVehicles ? 8 : 9;
+        const int type = camp / 1000, kind = type == kInfantryBarracks ? 1 : type == kVehicleFactory ? 8 : 9;
         const int qid = queues().getMinTimeQidByType(kind);
         if (const QueueInfo* work = queues().getQueueInfoById(qid); work && work->isBusy(data().getWorldTime())) return;
         openWindowOf(camp, "m_btn3", "ProductionSoldiersView");
@@ -425,8 +424,8 @@ struct Life : Newcomer {
     // --- research
 
     void research(std::initializer_list<int> sciences) {
-        const int institute = buildings().getMaxLvBuildByType(kResearch);
-        if (!institute || building(institute).state != buildingState::idle || runningJob(kResearch) != QUEUE_NONE) return;
+        const int institute = buildings().getMaxLvBuildByType(kInstitute);
+        if (!institute || building(institute).state != buildingState::idle || runningJob(kInstitute) != QUEUE_NONE) return;
         for (int id : sciences) {
             const ScienceItemInfo* science = scienceInfo().find(id);
             if (!science || science->isComplete() || !science->CanResearch()) continue;
@@ -469,20 +468,19 @@ struct Life : Newcomer {
         goHome();
     }
     void readMail() {
-        const int before = held(kFiveMinutes);
+        const int before = held(itemIds::kSpeedUp5m);
         takeFromMail("Notices; wait 1; tap Welcome, Commander");
-        CHECK(held(kFiveMinutes) > before);
+        CHECK(held(itemIds::kSpeedUp5m) > before);
     }
     void teachHero() {
-        constexpr int kFieldNotes = 210031;
         const auto learned = [] { return std::pair(ownHero(kLordHero)->heroLevel, ownHero(kLordHero)->heroCurrentExp); };
         const auto exp = learned();
-        const int before = held(kFieldNotes);
+        const int before = held(itemIds::kFieldNotes);
         play(fmt::format(
             "tap m_quest; until HeroListPopupView 3; wait .6; tap hero{}; until NewHeroPopupView 2; wait .6; tap item{}; wait 1", kLordHero,
-            kFieldNotes));
+            itemIds::kFieldNotes));
         note("taught a hero");
-        CHECK(held(kFieldNotes) == before - 1);
+        CHECK(held(itemIds::kFieldNotes) == before - 1);
         CHECK(learned() > exp);
         goHome();
     }
@@ -534,8 +532,8 @@ struct Life : Newcomer {
 
     bool once(const std::string& what, bool condition = true) { return condition && done.insert(what).second; }
     void tryThings() {
-        const int level = levelOf(kMain);
-        if (once("hero", held(210031) > 0)) teachHero();
+        const int level = levelOf(kHeadquarters);
+        if (once("hero", held(itemIds::kFieldNotes) > 0)) teachHero();
         if (once("mail", level >= 4)) readMail();
         if (once("event", hasWonCrate())) takePartInRace();
         if (!done.contains("event") && level >= 6 && !quests().inChapter && isArmyHome()) gather();
@@ -557,8 +555,8 @@ struct Life : Newcomer {
         }
         tryThings();
         // Neither rises while it works: first comes what the headquarters wait for.
-        if (levelOf(kInfantry) >= levelOf(kMain) - 1) train(buildings().getMaxLvBuildByType(kInfantry));
-        if (levelOf(kResearch) >= levelOf(kMain) - 1) research({700200, 700100, 710100, 710200, 730100});
+        if (levelOf(kInfantryBarracks) >= levelOf(kHeadquarters) - 1) train(buildings().getMaxLvBuildByType(kInfantryBarracks));
+        if (levelOf(kInstitute) >= levelOf(kHeadquarters) - 1) research({700200, 700100, 710100, 710200, 730100});
         return nextEnd();
     }
 
@@ -587,7 +585,7 @@ TEST_CASE("headquarters 10 within two days, from nothing") {
     Life life;
     life.followTutorial();
     life.logIn();
-    while (levelOf(kMain) < 10 && life.age() < 60 * kHour) {
+    while (levelOf(kHeadquarters) < 10 && life.age() < 60 * kHour) {
         const double pause = life.visit();
         if (std::fmod(life.age(), 24 * kHour) > 16 * kHour) life.sleep();
         else life.jump(pause);

@@ -85,14 +85,14 @@ struct Phone {
         GameController::purgeData();
         GlobalData::purgeData();
         g_isInLoadingScene = false;
-        SceneController::getInstance()->currentSceneId = 0;
+        SceneController::getInstance()->currentSceneId = kLoadingScene;
         asked.clear();
     }
     // Until the city shows; what travels takes no game time. Answers the seconds.
     double run(double most, const std::function<void()>& eachFrame = nullptr) {
         constexpr double frame = 1 / 60.;
         double seconds = 0;
-        for (; seconds < most && SceneController::getInstance()->currentSceneId != 1; seconds += frame) {
+        for (; seconds < most && SceneController::getInstance()->currentSceneId != kCityScene; seconds += frame) {
             for (int round = 0; round < 50; ++round) {
                 if (server) server->step(gameClock::wall());
                 if (!(Connection::stepAll() | (server && server->isSending()))) break;
@@ -198,7 +198,7 @@ TEST_CASE("loading: a server that is down is tried at its ports in turn, and fou
     phone.open(port);
     phone.buttons[0].action();
     phone.run(30);
-    CHECK(SceneController::getInstance()->currentSceneId == 1);
+    CHECK(SceneController::getInstance()->currentSceneId == kCityScene);
     CHECK(AccountStore::load().uid == player);
 }
 
@@ -281,9 +281,9 @@ TEST_CASE("loading: an offered update can wait") {
     CCSafeNotificationCenter::getInstance()->addObserver(offer.get(), &Offer::onLogin, "LoginSucess");
     phone.run(3);
     REQUIRE(phone.buttons.size() == 2);
-    CHECK(SceneController::getInstance()->currentSceneId == 0);
+    CHECK(SceneController::getInstance()->currentSceneId == kLoadingScene);
     phone.buttons[1].action();
     phone.run(3);
-    CHECK(SceneController::getInstance()->currentSceneId == 1);
+    CHECK(SceneController::getInstance()->currentSceneId == kCityScene);
     CHECK(phone.asked.size() == 1);
 }

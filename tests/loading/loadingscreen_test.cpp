@@ -59,7 +59,7 @@ TEST_CASE("who comes back from the store without the update that is needed is as
     LogoutCommand::reloadNow();
     game.play("until YesNoDialog 3; wait 1; tap m_btnOk; background; wait 20; foreground; wait 3");
     CHECK(game.find(lang("77779900", "GOOGLE")));
-    CHECK(scene() == 0);
+    CHECK(scene() == kLoadingScene);
     runningServer()->onAccepted = nullptr;
     GlobalData::shared()->updateType = 0;
     game.play("tap m_btnOk; until DozizedoScene 5");
@@ -75,8 +75,8 @@ TEST_CASE("the clouds hide the whole screen when the scene behind them changes, 
         INFO(std::string(row.screen));
         Game game({.screen = row.screen});
         game.play(std::string("clock ") + row.time);
-        SceneController::getInstance()->gotoScene(11);
-        for (int frame = 0; frame < 100 && scene() != 11; ++frame) game.wait(0.01);
+        goToWorld();
+        for (int frame = 0; frame < 100 && scene() != kWorldScene; ++frame) game.wait(0.01);
         const Node* cover = Director::getInstance()->getRunningScene()->getChildByTag(3479)->findByName(row.cover);
         REQUIRE(cover);
         CHECK(cover->getOpacity() == 255);
@@ -92,10 +92,10 @@ TEST_CASE("a reload under the clouds ends in the city all the same") {
     for (double seconds : {0.2, 0.6}) {  // they close, they open
         INFO(seconds);
         Game game({.level = 25});
-        SceneController::getInstance()->gotoScene(13);
+        SceneController::getInstance()->gotoScene(kIslandScene);
         game.wait(seconds);
         LogoutCommand::reloadNow();
         game.wait(5);
-        CHECK(scene() == 1);
+        CHECK(scene() == kCityScene);
     }
 }

@@ -6,7 +6,9 @@
 #include "tests/game.h"
 
 namespace {
-int speedUps(Game& game) { return server::itemCount(game.player(), 200200) + server::itemCount(game.player(), 200201); }
+int speedUps(Game& game) {
+    return server::itemCount(game.player(), itemIds::kSpeedUp5m) + server::itemCount(game.player(), itemIds::kSpeedUp15m);
+}
 }
 
 TEST_CASE("four new levels open four windows, and each is paid once") {

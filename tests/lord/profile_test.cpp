@@ -73,7 +73,7 @@ TEST_CASE("a hero adds to the bonuses of the march that he leads") {
 
 TEST_CASE("portraits cost the shown price, each time, and none is in review") {
     Game game({.level = 12});
-    server::addItem(game.player(), 200026, -server::itemCount(game.player(), 200026));
+    server::addItem(game.player(), itemIds::kPortraitCard, -server::itemCount(game.player(), itemIds::kPortraitCard));
     game.logInAgain();
     for (int i = 0; i < 3; ++i) {
         const int gold = server::goldOf(game.player());
@@ -97,9 +97,9 @@ TEST_CASE("a name is refused, or reaches everybody") {
         CHECK(hasFailed(game.as(game.player(), "user.modify.nickName", fmt::format(R"({{"nickName": "{}"}})", name))));
     }
     CHECK(!server::whyNotName("王明", game.player()));
-    const int cards = server::itemCount(game.player(), 200021);
+    const int cards = server::itemCount(game.player(), itemIds::kNameCard);
     CHECK(!hasFailed(game.as(game.player(), "user.modify.nickName", R"({"nickName": "Rex the Red"})")));
-    CHECK(server::itemCount(game.player(), 200021) == cards - 1);
+    CHECK(server::itemCount(game.player(), itemIds::kNameCard) == cards - 1);
     const Dictionary& seen = game.as(anna, "get.user.info", fmt::format(R"({{"uid": "{}"}})", game.player().uid));
     CHECK(seen.getString("name") == "Rex the Red");
     const std::string all = [&] {
@@ -116,7 +116,7 @@ TEST_CASE("who has no armour is led to the Armory, or to ground for one, from th
         Game game({.level = 5, .prepare = [stands](server::Player& lord) {
                        Array& buildings = lord.list("building");
                        for (int i = int(buildings.count()); i-- > 0 && !stands;)
-                           if (buildings.getDictionary(i)->getInt("itemId") == buildingTypes::kForge) buildings.removeObjectAtIndex(i);
+                           if (buildings.getDictionary(i)->getInt("itemId") == buildingTypes::kArmory) buildings.removeObjectAtIndex(i);
                    }});
         game.play("tap m_homeBG; until WorldMapView 5; wait 2.5");
         openProfile();
@@ -161,7 +161,7 @@ TEST_CASE("another lord's profile, and a virtual one's") {
 TEST_CASE("a renamed lord's profile has his new name, and from there he is invited, once, and written to") {
     Game game({.level = 12, .neighbours = true});
     server::Player& anna = game.addLord("Anna", 12);
-    server::addItem(anna, 200021, 1);
+    server::addItem(anna, itemIds::kNameCard, 1);
     CHECK(!hasFailed(game.as(anna, "user.modify.nickName", R"({"nickName": "Anna the Red"})")));
     const std::string alliance = data().playerInfo->allianceId;
     const auto invitations = [&] {  // others may invite her too

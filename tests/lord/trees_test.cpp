@@ -71,13 +71,13 @@ TEST_CASE("points become levels, levels become speed, and a reset gives all back
     game.refuse("skill.clear");
     game.play("tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1");
     CHECK(game.text("m_expNum") == "8");
-    const int items = server::itemCount(game.player(), 200040), gold = server::goldOf(game.player());
+    const int items = server::itemCount(game.player(), itemIds::kFreshStart), gold = server::goldOf(game.player());
     game.play("tap m_skillResetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 2");
     CHECK(game.text("m_expNum") == "11");
-    CHECK(server::itemCount(game.player(), 200040) == items - 1);
+    CHECK(server::itemCount(game.player(), itemIds::kFreshStart) == items - 1);
     CHECK(CCCommonUtils::getEffectValueByNum(68) == before);
 
-    server::addItem(game.player(), 200040, -server::itemCount(game.player(), 200040));
+    server::addItem(game.player(), itemIds::kFreshStart, -server::itemCount(game.player(), itemIds::kFreshStart));
     game.logInAgain();
     openSkillTree("50001");
     game.wait(0.5);
@@ -289,12 +289,12 @@ TEST_CASE("talents are saved when their tree closes, and help in fights") {
     CHECK(hasFailed(game.as(game.player(), "talent.save", R"({"talentData": "5701;2|5705;1"})")));
     CHECK(hasFailed(game.as(game.player(), "talent.save", R"({"talentData": "5701;3|5705;1|5709;1"})")));
 
-    const int items = server::itemCount(game.player(), 200040);
+    const int items = server::itemCount(game.player(), itemIds::kFreshStart);
     openTalents();
     game.wait(.5);
     const char* reset = "tap m_resetBtn; until YesNoDialog 1; wait .3; tap m_btnOk; wait 1";
     strike(game, "talent.clear", reset, [] { CHECK(TalentController::getInstance()->freePoints == 7); });
     game.play(reset);
-    CHECK(server::itemCount(game.player(), 200040) == items - 1);
+    CHECK(server::itemCount(game.player(), itemIds::kFreshStart) == items - 1);
     CHECK(TalentController::getInstance()->freePoints == 11);
 }

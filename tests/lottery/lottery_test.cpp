@@ -10,7 +10,7 @@ static int diamonds(server::Player& lord) { return lord.section("resource").getI
 
 TEST_CASE("two multipliers and a prize: added up, for 30 diamonds, and all of it stands after a new login") {
     Game game({.level = 12});
-    const int before = held(200200), diamondsBefore = data().resourceInfo.diamond;
+    const int before = held(itemIds::kSpeedUp5m), diamondsBefore = data().resourceInfo.diamond;
     game.play("server lottery 200 201 200200; login; tap 9990010; until QJLotteryActView 3; wait 1; tap m_breakBtn; "
               "until QJLotteryActRewardView 3; wait 1");
     const auto shoot = [&](int target) {
@@ -21,13 +21,13 @@ TEST_CASE("two multipliers and a prize: added up, for 30 diamonds, and all of it
     for (int target : {0, 4, 8}) shoot(target);
     const long long prize = luckyDraw().shots.at(2).prize.count;
     CHECK(factorOf(luckyDraw().shots, 2) == 5);
-    CHECK(held(200200) == before + 5 * prize);
+    CHECK(held(itemIds::kSpeedUp5m) == before + 5 * prize);
     CHECK(data().resourceInfo.diamond == diamondsBefore - 30);
     CHECK(diamonds(game.player()) == diamondsBefore - 30);
     CHECK((game.find("won 2") && !game.find("target 4") && game.find("target 5")));
 
     game.logInAgain();
-    CHECK((luckyDraw().shots.size() == 3 && held(200200) == before + 5 * prize));
+    CHECK((luckyDraw().shots.size() == 3 && held(itemIds::kSpeedUp5m) == before + 5 * prize));
     game.play("tap 9990010; until QJLotteryActRewardView 3; wait 1; tap m_endTrainBtn; wait .5; tap m_notEndBtn; until QJLotteryActView 3");
     CHECK(luckyDraw().board.empty());
     game.play("tap m_refreshBtn; wait 2");  // the day's first one is free
@@ -89,7 +89,7 @@ TEST_CASE("a draw that wins something at once leaves the board as it is") {
         luckyDraw().startLottery()->send();
         game.wait(.3);
     }
-    CHECK(held(200202) == 42);
+    CHECK(held(itemIds::kSpeedUp1h) == 42);
     CHECK(luckyDraw().board == board);
 }
 

@@ -508,7 +508,7 @@ TEST_CASE("who may be given a package") {
 
 TEST_CASE("the rings of the hire camp and the rescue station open the scripts' windows") {
     ScriptedGame game;
-    SceneController::getInstance()->gotoScene(13);
+    SceneController::getInstance()->gotoScene(kIslandScene);
     game.wait(4);
     for (auto [building, button, window] :
          {std::tuple(471000107, 3, "HireArmyView"), {471000107, 4, "AllHireSoldiersView"}, {470000110, 4, "RescueView"}})

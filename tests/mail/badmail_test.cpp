@@ -41,7 +41,7 @@ TEST_CASE("a page, a gift or a room's line that failed can be tried again") {
         game.play("close; wait 1");
         openMail(game, heldOf(mailType::room).at(0)->uid);
         game.play("tap m_input; type Here; key back; wait 0.5; tap m_sendBtn; wait 1; close; wait 1");
-        openGiftWriter("Ben", kFiveMinutes);
+        openGiftWriter("Ben", itemIds::kSpeedUp5m);
         game.play("wait 1; tap m_sendBtn; wait 0.5; tap m_btnOk; wait 1");
     };
     std::set<std::string> triedAgain;
@@ -49,9 +49,9 @@ TEST_CASE("a page, a gift or a room's line that failed can be tried again") {
         if (mishap.request == "chat.room.send") {
             CHECK(typed(game, "m_input") == "Here");
         } else if (shownWindow() == "MailWritePopUpView") {
-            CHECK(held(kGiftWrap) == 1);
+            CHECK(held(itemIds::kGiftBox) == 1);
             game.play("tap m_sendBtn; wait 0.5; tap m_btnOk; wait 1");
-            CHECK(held(kGiftWrap) == 0);
+            CHECK(held(itemIds::kGiftBox) == 0);
         } else if (shownWindow() == "MailPopUpView") {
             for (int i = 0; i < 5; ++i) pullUp(game);
             CHECK(heldOf(mailType::system).size() == 25);
@@ -97,12 +97,12 @@ TEST_CASE("odd mails give plain rows, which open") {
 TEST_CASE("a reader outlives its mail") {
     Game game;
     const std::string uid = heldOf(mailType::welcome).at(0)->uid;
-    const int speedUps = held(kFiveMinutes);
+    const int speedUps = held(itemIds::kSpeedUp5m);
     openMail(game, uid);
     mails().initMails(*wireData(R"({"mails": [{"uid": "other", "type": 2}]})"));
     REQUIRE_FALSE(mails().find(uid));
     game.play("tap m_rewardBtn; wait 1");
-    CHECK(held(kFiveMinutes) == speedUps + 2);
+    CHECK(held(itemIds::kSpeedUp5m) == speedUps + 2);
     CHECK_FALSE(game.find("m_rewardBtn"));
     game.logInAgain();
     CHECK(mails().find(uid)->rewardStatus == 1);

@@ -20,7 +20,7 @@ TEST_CASE("the module fetches a page, opens mails, writes and founds a room from
     game.play("server mail 2 19; wait 1");
     const std::string words = "For you \xF0\x9F\x98\x80";
     const std::string gift = receive(game, {.type = mailType::gift, .fromUid = ben.uid, .contents = words, .reward = "goods,200202,1"});
-    const int sentAt = int(game.now()), before = held(200202);
+    const int sentAt = int(game.now()), before = held(itemIds::kSpeedUp1h);
     ChatModule module({});
 
     REQUIRE(java("askForMails", "()V"));
@@ -35,7 +35,7 @@ TEST_CASE("the module fetches a page, opens mails, writes and founds a room from
     CHECK(server::findMail(game.player().uid, gift)->status == 1);
     game.play("close; wait 1");
     CHECK(java("collectAndDeleteGift", "()V"));
-    CHECK(held(200202) == before + 1);
+    CHECK(held(itemIds::kSpeedUp1h) == before + 1);
     CHECK_FALSE(server::findMail(game.player().uid, gift));
 
     Dictionary* parcel = wireData(R"({"mailInfo": {"uid": "kept", "type": 2, "itemIdFlag": 1, "title": "2210022", "contents": "2210023|7",

@@ -16,14 +16,14 @@ static void swipeAway(Game& game, const std::string& summary) {
 
 TEST_CASE("a new player collects the welcome, once") {
     Game game;
-    const int food = data().resourceInfo.food, fuel = data().resourceInfo.wood, speedUps = held(kFiveMinutes);
+    const int food = data().resourceInfo.food, fuel = data().resourceInfo.wood, speedUps = held(itemIds::kSpeedUp5m);
     CHECK(envelope(game) == "1");
     game.play("tap m_mailBG; wait 1; tap m_summaryText; wait 1; tap m_summaryText; wait 1; tap m_rewardBtn; wait 0.4");
     CHECK(game.find("flying reward"));
     CHECK_FALSE(game.find("m_rewardBtn"));
     CHECK(data().resourceInfo.food - food == 1000);
     CHECK(data().resourceInfo.wood - fuel == 1000);
-    CHECK(held(kFiveMinutes) - speedUps == 2);
+    CHECK(held(itemIds::kSpeedUp5m) - speedUps == 2);
     checkSameStock(game);
 
     game.logInAgain();
@@ -150,19 +150,18 @@ TEST_CASE("a line comes back whole from the translation, and switches back") {
 }
 
 TEST_CASE("a gift is sent for the item and a wrap") {
-    constexpr int kItem = 200201;
     Game game;
     server::Player& ben = game.addLord("Ben");
     game.play("server item 200010 2; server item 200201 3; server item 200005 1; wait 1");
-    const int before = held(kItem);
+    const int before = held(itemIds::kSpeedUp15m);
     openGiftWriter();
     game.play("wait 1; tap m_chooseBtn; wait 1; tap Ben; wait 1");
     CHECK(typed(game, "m_nameInput") == "Ben");
     game.play("tap m_sprChoose; wait 1");
     CHECK_FALSE((game.find("gift200005") || game.find("gift200010")));
     game.play("tap gift200201; wait 1; tap m_sendBtn; wait 0.5; tap m_btnOk; wait 1.5");
-    CHECK(held(kItem) == before - 1);
-    CHECK(held(kGiftWrap) == 1);
+    CHECK(held(itemIds::kSpeedUp15m) == before - 1);
+    CHECK(held(itemIds::kGiftBox) == 1);
     CHECK(game.pushedTo(ben, "push.mail").at(0)->getString("rewardId") == "goods,200201,1");
     checkSameStock(game);
     checkSameAfterLogin(game);
@@ -172,12 +171,12 @@ TEST_CASE("a gift shows its words as typed, is collected, and thanked for once")
     const std::string words = "[color=ff00ff00]x <a href=\"http://evil\">y</a>";
     Game game;
     server::Player& ben = game.addLord("Ben");
-    const int before = held(kOneHour);
+    const int before = held(itemIds::kSpeedUp1h);
     const std::string uid = receive(game, {.type = mailType::gift, .fromUid = ben.uid, .contents = words, .reward = "goods,200202,1"});
     openMail(game, uid);
     CHECK(game.text("m_bodyText") == richText::escape(words));
     game.play("tap m_rewardBtn; wait 1; tap m_thanksBtn; wait 1; tap m_sendBtn; wait 1.5");
-    CHECK(held(kOneHour) == before + 1);
+    CHECK(held(itemIds::kSpeedUp1h) == before + 1);
     CHECK(game.pushedTo(ben, "push.mail").at(0)->getString("contents") == lang("101387"));
     CHECK(shownWindow() == "MailGiftReadPopUpView");
     CHECK_FALSE(game.find("m_thanksBtn"));
@@ -217,7 +216,7 @@ TEST_CASE("an announcement pays only the version that it is of") {
 
 TEST_CASE("reports of a kind are one row, and bring all that was found") {
     Game game;
-    const int speedUps = held(kFiveMinutes), hours = held(kOneHour);
+    const int speedUps = held(itemIds::kSpeedUp5m), hours = held(itemIds::kSpeedUp1h);
     for (int i = 1; i <= 3; ++i)
         receive(game,
                 {.type = mailType::gathering,
@@ -225,7 +224,7 @@ TEST_CASE("reports of a kind are one row, and bring all that was found") {
                      R"({{"reward": [{{"t": 0, "v": 700}}], "drop": [{{"type": 7, "value": {{"itemId": 200200, "count": {}, "uuid": "a"}}}},
                 {{"type": 7, "value": {{"itemId": 200202, "count": {}, "uuid": "b"}}}}]}})",
                      speedUps + i, hours + 2 * i))});
-    CHECK((held(kFiveMinutes) == speedUps + 3 && held(kOneHour) == hours + 6));
+    CHECK((held(itemIds::kSpeedUp5m) == speedUps + 3 && held(itemIds::kSpeedUp1h) == hours + 6));
     const std::string sides = R"("atkUser": {"uid": "x", "name": "Ben"}, "defUser": {"uid": ")" + game.player().uid + R"(", "name": "Me"})";
     for (int i = 0; i < 2; ++i) {
         receive(game, {.type = mailType::missile, .detail = wireData("{" + sides + "}")});

@@ -61,7 +61,7 @@ TEST_CASE("a reward is paid once, to its owner, from the level that the mail ask
     CHECK(push.getString("rewardId") == "gold,0,70|goods,200201,2|short");
     CHECK_FALSE(push.has("reward"));
 
-    const int gold = goldOf(post.anna), items = itemCount(post.anna, 200201);
+    const int gold = goldOf(post.anna), items = itemCount(post.anna, itemIds::kSpeedUp15m);
     CHECK(post.refusalOf(post.ben, "mail.reward", R"({"uid": "$"})", uid) == "2210001");
     CHECK(post.ask(post.ben, "mail.reward.batch", R"({"uids": "$"})", uid)->getString("uids") == "");
     CHECK(post.ask(post.ben, "mail.read", R"({"uid": "$|"})", uid)->getArray("result")->count() == 0);
@@ -75,7 +75,7 @@ TEST_CASE("a reward is paid once, to its owner, from the level that the mail ask
     CHECK(paid->getInt("gold") == gold + 70);
     CHECK(post.refusalOf(post.anna, "mail.reward", R"({"uid": "$"})", uid) == "2210003");
     CHECK(goldOf(post.anna) == gold + 70);
-    CHECK(itemCount(post.anna, 200201) == items + 2);
+    CHECK(itemCount(post.anna, itemIds::kSpeedUp15m) == items + 2);
 }
 
 TEST_CASE("the 201st mail pushes out the oldest that is neither saved nor holds a reward, and the 101st save is refused") {
@@ -159,14 +159,16 @@ TEST_CASE("a gift takes its wrap and its item together, or nothing, and is thank
                               R"({"name": ")" + post.ben.name() + R"(", "contents": "x", "consum_item": "200010", "gift_item": "$"})",
                               item);
     };
-    post.change(post.anna, [](Player& anna) { addItem(anna, 200205, 2 - itemCount(anna, 200205)), addItem(anna, 200005, 1); });
+    post.change(post.anna, [](Player& anna) {
+        addItem(anna, itemIds::kSpeedUp1d, 2 - itemCount(anna, itemIds::kSpeedUp1d)), addItem(anna, itemIds::kRelocationVoucher, 1);
+    });
     CHECK(give("200205") != "");
-    post.change(post.anna, [](Player& anna) { addItem(anna, 200010, 2); });
+    post.change(post.anna, [](Player& anna) { addItem(anna, itemIds::kGiftBox, 2); });
     for (const char* item : {"200005", "200010", "200334", "nonsense"}) CHECK(give(item) != "");
-    CHECK(itemCount(post.anna, 200010) == 2);
+    CHECK(itemCount(post.anna, itemIds::kGiftBox) == 2);
     CHECK(give("200205") == "");
-    CHECK(itemCount(post.anna, 200010) == 1);
-    CHECK(itemCount(post.anna, 200205) == 1);
+    CHECK(itemCount(post.anna, itemIds::kGiftBox) == 1);
+    CHECK(itemCount(post.anna, itemIds::kSpeedUp1d) == 1);
     CHECK(post.count(post.anna, "perR") == 1);
 
     const StoredMail gift = *mailsOf(post.ben.uid).at(0);

@@ -153,9 +153,9 @@ TEST_CASE("leaving: bad input is refused and changes nothing") {
     const Id uuid = kingdom.send(anna, 1100, 605, 10);
     CHECK(kingdom.refusal(anna, "world.march", marchTo(1100, 605, 10)) == "101465");
     CHECK(kingdom.refusal(anna, "world.march", marchTo(1100, 605, 11)) == "108867");
-    addItem(ally, 200004, 1), addItem(ally, 200228, 1);
-    CHECK(kingdom.refusal(ally, "world.march.retreat", ofMarch(uuid, 200004)) == "march_unknown");
-    CHECK(kingdom.refusal(ally, "world.march.spd", ofMarch(uuid, 200228)) == "march_unknown");
+    addItem(ally, itemIds::kRecallOrder, 1), addItem(ally, itemIds::kMarchSpeedUp5m, 1);
+    CHECK(kingdom.refusal(ally, "world.march.retreat", ofMarch(uuid, itemIds::kRecallOrder)) == "march_unknown");
+    CHECK(kingdom.refusal(ally, "world.march.spd", ofMarch(uuid, itemIds::kMarchSpeedUp5m)) == "march_unknown");
     CHECK(kingdom.refusal(ally, "world.get.march", ofMarch(uuid)) == "");
     CHECK(kingdom.refusal(shielded, "world.get.march", ofMarch(uuid)) == "march_unknown");
     Player visitor{.uid = anna.uid, .isVisitor = true};
@@ -172,14 +172,14 @@ TEST_CASE("on the way: the centre is slow, a speed-up takes its time off, a reca
     CHECK(pieces[1] == doctest::Approx(2 * std::pow(52, 0.9) * 60 / 7 * 1000).epsilon(0.001));
 
     const double end = findMarch(uuid)->end;
-    addItem(anna, 200228, 1);
-    CHECK(kingdom.refusal(anna, "world.march.spd", ofMarch(uuid, 200200)) == "102198");
-    CHECK(kingdom.ask(anna, "world.march.spd", ofMarch(uuid, 200228))->getDictionary("remain")->getInt("count") == 0);
+    addItem(anna, itemIds::kMarchSpeedUp5m, 1);
+    CHECK(kingdom.refusal(anna, "world.march.spd", ofMarch(uuid, itemIds::kSpeedUp5m)) == "102198");
+    CHECK(kingdom.ask(anna, "world.march.spd", ofMarch(uuid, itemIds::kMarchSpeedUp5m))->getDictionary("remain")->getInt("count") == 0);
     CHECK(findMarch(uuid)->end == end - 300'000);
 
     kingdom.pass((findMarch(uuid)->end / 1000 - kingdom.now) / 4);
     CHECK(kingdom.refusal(anna, "world.march.retreat", ofMarch(uuid)) == "102198");
-    addItem(anna, 200004, 1);
+    addItem(anna, itemIds::kRecallOrder, 1);
     CHECK(kingdom.refusal(anna, "world.march.retreat", ofMarch(uuid)) == "");
     CHECK(kingdom.heard(anna, "push.world.march.retreat").at(0)->getInt("sp") == tileAt(550, 600));
     kingdom.arrive(uuid);
@@ -261,7 +261,7 @@ TEST_CASE("a neighbour scouts a grown city and attacks it hours later, but no ne
 TEST_CASE("hordes: a full march of their level beats them with under a tenth lost") {
     Kingdom kingdom;
     for (int level = 1; level <= kHordeLevels; ++level) {
-        const int size = 500 + (level >= 6 ? configRecord(std::to_string(427000 + level))->getInt("para1") : 0);
+        const int size = 500 + (level >= 6 ? configRecord(std::to_string(buildingTypes::kLogisticsService + level))->getInt("para1") : 0);
         int best = 107000;
         for (auto [from, unit] : pairs(configRecord("423000")->getString("open_arms")))
             if (from <= level && tierOf(unit) < 7) best = unit;
@@ -291,7 +291,7 @@ TEST_CASE("a city is scouted, warned, plundered and set on fire; a shield in tim
     CHECK((warning->getString("name") == anna.name() && warning->getInt("totalTroops") == 1000 && !warning->has("soldiers")));
     CHECK(kingdom.heard(watcher, "push.world.march").back()->getInt("oType") == kForeignMarch);
     const int wall = ben.section("world").getInt("cityDefValue");
-    for (int pos : {2, 3}) placeBuilding(ben, 418000, pos, 0, kingdom.now);  // no towers, so that all 1,000 carry
+    for (int pos : {2, 3}) placeBuilding(ben, buildingTypes::kWatchtower, pos, 0, kingdom.now);  // no towers, so that all 1,000 carry
     kingdom.arrive(uuid);
     CHECK(amountOf(ben, kFuel) == 26000);
     CHECK(ben.section("world").getInt("cityDefValue") == wall - 100);
@@ -393,7 +393,7 @@ TEST_CASE("research lowers the Market's tax, and adds to its load and to the Emb
     Player &anna = kingdom.lord(1100, 600, 10, "A"), &ben = kingdom.lord(1110, 600, 1, "A");
     for (const char* order : {"science 701500 10", "science 710800 1"}) kingdom.order(anna, order);
     kingdom.order(ben, "science 721000 1");
-    const int load = levelSum(anna, 401000, "para1") + 20000;
+    const int load = levelSum(anna, buildingTypes::kMarket, "para1") + 20000;
     const auto trade = [](int fuel) { return fmt::format(R"("type": 3, "res": [{{"t": 0, "v": {}}}])", fuel); };
     addAmount(anna, kFuel, load + 1);
     CHECK(kingdom.refusal(anna, "world.march", marchTo(1110, 600, 0, trade(load + 1))) == "march_trade_too_heavy");
@@ -431,23 +431,24 @@ TEST_CASE("moves: by item, for gold and to the leader; a city that burns down is
         return kingdom.refusal(lord, item ? "world.mv" : "world.mv.gold",
                                fmt::format(R"({{"point": {}, "itemUUid": "item{}"}})", worldGrid::indexOf(tile), item));
     };
-    addItem(anna, 200002, 1), addItem(anna, 200008, 3), addGold(anna, 1000 - goldOf(anna)), addItem(young, 200002, 1);
+    addItem(anna, itemIds::kRelocation, 1), addItem(anna, itemIds::kAllianceRelocation, 3), addGold(anna, 1000 - goldOf(anna)),
+        addItem(young, itemIds::kRelocation, 1);
     Tile mountain{900, 300};
     while (worldGrid::terrainAt(mountain).type != worldGrid::Terrain::stop) ++mountain.x;
     for (const Tile taken : {mountain, {1100, 600}, {1121, 601}, {0, 5}, {2000, 5}})
-        CHECK(move(anna, taken, 200002) == "march_place_taken");
-    CHECK(move(young, freeNear(660, 600), 200002) == "108878");
-    CHECK(move(anna, freeNear(1050, 600), 200008) == "march_far_from_leader");
-    CHECK(move(anna, freeNear(1050, 600), 200002) == "");
+        CHECK(move(anna, taken, itemIds::kRelocation) == "march_place_taken");
+    CHECK(move(young, freeNear(660, 600), itemIds::kRelocation) == "108878");
+    CHECK(move(anna, freeNear(1050, 600), itemIds::kAllianceRelocation) == "march_far_from_leader");
+    CHECK(move(anna, freeNear(1050, 600), itemIds::kRelocation) == "");
     CHECK_FALSE(siteOn(1100, 600));
     CHECK(move(anna, freeNear(1060, 600), 0) == "");
     CHECK(goldOf(anna) == 0);
-    CHECK(move(anna, freeNear(1004, 600), 200008) == "");
-    CHECK(move(anna, freeNear(996, 600), 200008) == "march_move_cools_down");
+    CHECK(move(anna, freeNear(1004, 600), itemIds::kAllianceRelocation) == "");
+    CHECK(move(anna, freeNear(996, 600), itemIds::kAllianceRelocation) == "march_move_cools_down");
 
     const Tile camp = freeNear(1010, 610);
     kingdom.arrive(kingdom.send(anna, camp.x, camp.y, 50));
-    CHECK(move(anna, freeNear(990, 590), 200008) == "108744");
+    CHECK(move(anna, freeNear(990, 590), itemIds::kAllianceRelocation) == "108744");
     CHECK(kingdom.refusal(anna, "world.user.rcr", "{}") != "");
     kingdom.realm->turn(kingdom.now, [&] { return strikeWall(lord(anna.uid), anna.section("world").getInt("cityDefValue") - 10), true; });
     kingdom.pass(59);
@@ -463,29 +464,29 @@ TEST_CASE("moves: by item, for gold and to the leader; a city that burns down is
 TEST_CASE("kingdoms: a young city moves for good; a guest comes while the event runs, and goes home") {
     Kingdom kingdom;
     Player &young = kingdom.lord(1100, 600, 3), &late = kingdom.lord(1110, 600, 6), &old = kingdom.lord(1120, 600, 16);
-    const auto move = [&](Player& lord, int to, int type, int item = 200002) {
+    const auto move = [&](Player& lord, int to, int type, int item = itemIds::kRelocation) {
         return kingdom.ask(
             lord, "cross.world.mv",
             fmt::format(R"({{"point": 0, "serverId": {}, "type": {}, "ticketUUid": "item200455", "itemUUid": "item{}"}})", to, type, item));
     };
     CHECK(move(old, 2, 0)->getString("errorCode") == "march_too_old_to_move");
-    const CCSafeObject<Dictionary> moved = move(young, 2, 0, 200009);
+    const CCSafeObject<Dictionary> moved = move(young, 2, 0, itemIds::kStateRelocation);
     REQUIRE(moved->getString("errorCode") == "");
     CHECK(moved->getDictionary("serverInfo")->getString("zone") == "MUV2");
-    CHECK((young.kingdom() == 2 && itemCount(young, 200009) == 0 && !siteOn(1100, 600)));
+    CHECK((young.kingdom() == 2 && itemCount(young, itemIds::kStateRelocation) == 0 && !siteOn(1100, 600)));
 
     kingdom.pass(80 * 3600);  // the newcomer's item has had its time
-    addItem(late, 200002, 1);
-    CHECK(move(late, 2, 0, 200009)->getString("errorCode") == "march_too_old_to_move");
+    addItem(late, itemIds::kRelocation, 1);
+    CHECK(move(late, 2, 0, itemIds::kStateRelocation)->getString("errorCode") == "march_too_old_to_move");
     CHECK(move(late, 2, 0)->getString("errorCode") == "");
 
     CHECK(move(old, 3, 5)->getString("errorCode") == "march_no_visits");
     kingdom.order(old, "visit 3 on");
     CHECK(move(old, 3, 5)->getString("errorCode") == "171777");
-    addItem(old, 200455, 1);
-    addItem(old, 200002, -itemCount(old, 200002));
+    addItem(old, itemIds::kLaunchCentreTicket, 1);
+    addItem(old, itemIds::kRelocation, -itemCount(old, itemIds::kRelocation));
     CHECK(move(old, 3, 5)->getString("errorCode") == "102198");
-    addItem(old, 200002, 1);
+    addItem(old, itemIds::kRelocation, 1);
     CHECK(move(old, 3, 5)->getString("errorCode") == "");
     CHECK(worldGrid::fromMiddle(cityOf(old).tile()) <= 100);
     kingdom.order(young, "visit 3 off");
@@ -525,7 +526,7 @@ TEST_CASE("missiles: made, collected and launched, here and abroad; air defence 
         Player &anna = kingdom.lord(1100, 600, 22), &ben = kingdom.lord(1120, 600, 22);
         kingdom.order(ben, fmt::format("place 1130 600 {} {}", ben.uid, abroad));
         for (int resource = 0; resource < 4; ++resource) addAmount(anna, resource, 2e6);
-        addItem(anna, 200047, 60);
+        addItem(anna, itemIds::kChip, 60);
         for (int i = 0; i < 2; ++i) {
             const std::string queue = fmt::format(
                 R"({{"uuid": "{}"}})", kingdom.ask(anna, "missile.make", R"({"id": 53302})")->getDictionary("queue")->getString("uuid"));

@@ -38,7 +38,7 @@ TEST_CASE("a city is dragged, shows red where it can't stand, and moves by item 
     dragLikeness(game, blocked, first);
     confirmMove(game);
     CHECK(world().getSelfCityIndex() == worldGrid::indexOf(first));
-    CHECK(held(200002) == 0);
+    CHECK(held(itemIds::kRelocation) == 0);
     CHECK(!settings().getBoolForKey(game.player().uid + "isFirstHelpMoveCity", true));
 
     const worldGrid::Tile second = freePlaceNear(295, 295);
@@ -76,14 +76,14 @@ TEST_CASE("a move to the leader takes its own item, which then cools down; the m
     };
     strike(game, "world.mv", moveToHer, [] { CHECK(world().getSelfPoint() == Vec2(300, 300)); });
     moveToHer();
-    CHECK(held(200008) == 1);
+    CHECK(held(itemIds::kAllianceRelocation) == 1);
     CHECK(worldGrid::stepsBetween(server::cityOf(game.player()).tile(), seat) < 5);
 
     offerMoveTo(server::nearestFree(server::cityOf(leader), 2));
     game.play("until MoveCityPopUpView 3; wait 1");
     CHECK(game.text("m_timerLabel").starts_with(lang("104409")));
     confirmMove(game);
-    CHECK((held(200008) == 1 && held(200002) == 1));
+    CHECK((held(itemIds::kAllianceRelocation) == 1 && held(itemIds::kRelocation) == 1));
 }
 
 static void dragFavorite(OnMap& game, Vec2 way) {
@@ -219,7 +219,7 @@ TEST_CASE("a guest moves to the kingdom at war and home again, each time for an 
         game.play("tap m_moveBtn; wait 1; tap m_confirmBtn; wait 1; tap m_btnOk; wait 3; until m_homeBG 30; wait 2");
         CHECK(server::cityOf(game.player()) == server::Place{kingdom, land});
         CHECK(world().getSelfServerId() == kingdom);
-        CHECK(held(200002) == kingdom - 1);
+        CHECK(held(itemIds::kRelocation) == kingdom - 1);
         game.enter();
     }
 }

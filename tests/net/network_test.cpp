@@ -51,7 +51,7 @@ struct Line {
         UserDefault::getInstance().setBoolForKey("snc", native);
         provideJavaNetwork();
         forget();
-        SceneController::getInstance()->currentSceneId = 1;
+        SceneController::getInstance()->currentSceneId = kCityScene;
         netHooks().ask = [this](const std::string& text, const std::vector<DialogButton>& shown) -> Node* {
             asked.push_back(text), buttons = shown;
             return nullptr;
@@ -64,7 +64,7 @@ struct Line {
         net().disconnect();
         forget();
         HttpClient::getInstance().cancelAll();
-        SceneController::getInstance()->currentSceneId = 0;
+        SceneController::getInstance()->currentSceneId = kLoadingScene;
         g_isInLoadingScene = false;
         gameHooks() = hooks;
         netHooks() = netHooksBefore;
@@ -385,7 +385,7 @@ TEST_CASE("network: the server goes and comes back") {
 TEST_CASE("network: while the server is down, the ports are tried in turn") {
     Line line;
     line.server = nullptr;
-    SceneController::getInstance()->currentSceneId = 0;
+    SceneController::getInstance()->currentSceneId = kLoadingScene;
     UserDefault::getInstance().setIntegerForKey("CONNECT_TIMES", 1);  // as the loading scene begins
     const int port = line.port;
     for (auto [name, value] : {std::pair{"gamePort", 1}, {"kcpPort", 2}, {"socketPort", port}}) service::set(name, std::to_string(value));

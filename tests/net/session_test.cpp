@@ -33,7 +33,7 @@ struct City {
         GlobalData::purgeData();
         GameController::purgeData();
         GameController::getInstance();
-        SceneController::getInstance()->currentSceneId = 1;
+        SceneController::getInstance()->currentSceneId = kCityScene;
         data().setWorldTime(1600000000, 0);
         data().playerInfo->uid = "100";
         utilHooks().systemBanner = [this](double, bool, const std::string& text, int, const std::string&) { calls.push_back(text); };
@@ -42,7 +42,7 @@ struct City {
     }
     ~City() {
         PopupViewController::getInstance()->forceClearAll(false);
-        SceneController::getInstance()->currentSceneId = 0;
+        SceneController::getInstance()->currentSceneId = kLoadingScene;
         gameHooks() = hooks;
         utilHooks() = helpers;
         paymentHooks() = payments;

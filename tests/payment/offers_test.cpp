@@ -55,14 +55,14 @@ TEST_CASE("a sale pack lists what it holds, brings it, and is sold out; the retu
     game.sellOnly({9101, 9104});
     game.as(game.player(), "activation.code", R"({"code":"comeback"})");
     game.logInAgain();
-    const int before = held(200200);
+    const int before = held(itemIds::kSpeedUp5m);
     openOffer(kAnyOffer, "9101");
     game.wait(.5);
     CHECK(game.text("m_getGoldNumText") == "2,000");
     CHECK(game.find(lang("500200101")));
     game.play("tap m_costBtn; until FreeListView 2; wait .5");
     CHECK(game.text("m_goldNumText") == "2,000");
-    CHECK(std::pair(game.gained(), held(200200)) == std::pair(2000, before + 30));
+    CHECK(std::pair(game.gained(), held(itemIds::kSpeedUp5m)) == std::pair(2000, before + 30));
     checkSameStock(game);
     CHECK_FALSE(storeState().onSale("9101"));
     CHECK(game.as(game.player(), "pay.before.check", R"({"productId":")" + storeState().find("9101")->product_id + "\"}").has("errorCode"));
@@ -89,7 +89,7 @@ TEST_CASE("a pack with a gift mails it to the buyer's allies, and brings one of 
     server::Player &anna = game.addLord("Anna"), &ben = game.addLord("Ben");
     server::joinAlliance(anna, server::foundAlliance(game.player(), "Wardens", "WRD"));
     game.sellOnly({9103});
-    auto chances = [] { return held(200048) + held(200402) + held(200205); };
+    auto chances = [] { return held(itemIds::kBlueprint) + held(itemIds::kShield1d) + held(itemIds::kSpeedUp1d); };
     auto gifts = [](server::Player& lord) {
         return std::ranges::count_if(server::mailsOf(lord.uid), [](auto* mail) { return mail->title == "88160023"; });
     };
@@ -129,7 +129,7 @@ TEST_CASE("when the random gift is bought, its page shows the next one, which is
 TEST_CASE("a pack's contents skip what has no count, and end with the equipment") {
     const Rewards rewards = packageRewards("200200;5|200201|3;1000", "1010201;1");
     REQUIRE(rewards.size() == 3);
-    CHECK(std::tuple(rewards[0].type, rewards[1].id, rewards[2].type) == std::tuple(3, 200200, int(Reward::kEquip)));
+    CHECK(std::tuple(rewards[0].type, rewards[1].id, rewards[2].type) == std::tuple(3, itemIds::kSpeedUp5m, int(Reward::kEquip)));
 }
 
 TEST_CASE("a resource's strip sells, and brings the player back once") {
@@ -186,9 +186,9 @@ TEST_CASE("an offer's page stays for a tap on its plate, closes for one beside i
 TEST_CASE("a month card: its first gift, the second builder, missed days, and its end") {
     Buyer game;
     MonthCardController& cards = *MonthCardController::getInstance();
-    const int before = held(200204);
+    const int before = held(itemIds::kSpeedUp8h);
     game.buy("9007");
-    CHECK(held(200204) == before + 3);
+    CHECK(held(itemIds::kSpeedUp8h) == before + 3);
     CHECK(queue(kSecondBuilder).endTime - data().getWorldTime() > 29 * 86400);
     CHECK(server::queueOfUuid(game.player(), "queue6-2")->getDouble("endTime") / 1000 > game.now() + 29 * 86400);
     CHECK(game.as(game.player(), "pay.before.check", R"({"productId":"card_9007"})").has("errorCode"));

@@ -71,7 +71,7 @@ struct Phone : JavaMachine {
     bool keyboardIs(const char* state) { return call(kApp, "keyboardIs", "(Ljava/lang/String;)Z", text(state)); }
 };
 
-bool isInCity() { return SceneController::getInstance()->currentSceneId == 1; }
+bool isInCity() { return SceneController::getInstance()->currentSceneId == kCityScene; }
 }
 
 TEST_CASE("a phone's app starts the game and plays in the city by its few entries") {

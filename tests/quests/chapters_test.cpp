@@ -157,20 +157,25 @@ TEST_CASE("quests lead to their places, from the city and from the map") {
         int gotype, go;
         const char *para1, *arrives;
     } targets[] = {
-        {1, 413000029, "", "hand"}, {2, 419000, "2", "ring"},
-        {2, 410000, "", "hand"},  // none stands yet
-        {4, 3, "", "world"},        {5, 0, "", "ChangeNickNameView"},
-        {6, 710100, "", "hand"},    {7, 0, "", "hand"},
-        {8, 0, "", "hand"},         {9, 0, "", "world"},
-        {14, 0, "", "button"},      {10, 0, "", "JoinAllianceView"},
+        {1, 413000029, "", "hand"},
+        {2, buildingTypes::kWall, "2", "ring"},
+        {2, buildingTypes::kSoldierCamp, "", "hand"},  // none stands yet
+        {4, 3, "", "world"},
+        {5, 0, "", "ChangeNickNameView"},
+        {6, 710100, "", "hand"},
+        {7, 0, "", "hand"},
+        {8, 0, "", "hand"},
+        {9, 0, "", "world"},
+        {14, 0, "", "button"},
+        {10, 0, "", "JoinAllianceView"},
         {12, 0, "", "button"},
     };
     for (const bool fromMap : {false, true}) {
         Game game;
         for (auto& target : targets) {
             INFO(target.gotype, std::string(fromMap ? " from the map" : ""));
-            if (SceneController::getInstance()->currentSceneId != (fromMap ? WorldMap::kScene : 1)) {
-                SceneController::getInstance()->gotoScene(fromMap ? WorldMap::kScene : 1);
+            if (SceneController::getInstance()->currentSceneId != (fromMap ? kWorldScene : kCityScene)) {
+                SceneController::getInstance()->gotoScene(fromMap ? kWorldScene : kCityScene);
                 game.wait(4);
             }
             auto quest = CCSafeObject<QuestInfo>::adopt(new QuestInfo);

@@ -10,7 +10,7 @@
 #include "tasks.h"
 
 namespace {
-constexpr int kHeadquarters = buildingTypes::kMain, kInstitute = buildingTypes::kResearch;
+constexpr int kHeadquarters = buildingTypes::kHeadquarters, kInstitute = buildingTypes::kInstitute;
 
 struct Newcomer : Game {
     Newcomer()

@@ -21,7 +21,7 @@ struct Newcomer {
 
     void collect() {
         for (Dictionary* building : rows(lord.list("building")))
-            if (const int type = building->getInt("itemId"); type == 413000 || type == 415000)
+            if (const int type = building->getInt("itemId"); type == buildingTypes::kOilWell || type == buildingTypes::kFarm)
                 kingdom.ask(lord, "build.collect", fmt::format(R"({{"uuid": "{}"}})", building->getString("uuid")));
     }
     // Repeats a request until there is enough for it and its queue is free.
@@ -106,7 +106,7 @@ struct Newcomer {
         else if (goal == "alliance") foundAlliance(lord, "Newcomers", "NEW");
         else if (goal == "science") insist("science.research", fmt::format(R"({{"itemId": "{}"}})", of)), finish(kResearch);
         else if (goal == "speedups") {
-            insist("build.upgrade", fmt::format(R"({{"uuid": "{}"}})", uuidOf(413000)));
+            insist("build.upgrade", fmt::format(R"({{"uuid": "{}"}})", uuidOf(buildingTypes::kOilWell)));
             insist("queue.ccd", fmt::format(R"({{"qUUID": "{}", "itemUUID": "item200200", "count": 1}})",
                                             queueAtWork(lord, kBuilding)->getString("uuid")));
             finish(kBuilding);

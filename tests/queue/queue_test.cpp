@@ -139,7 +139,7 @@ TEST_CASE("after thousands of marches seen, an own one still has a row of its ow
 
 TEST_CASE("taps on a speed-up count at once, and go out together") {
     const FarmTime time(7200);
-    Game game(cityWith({{kFiveMinutes, 4}}));
+    Game game(cityWith({{itemIds::kSpeedUp5m, 4}}));
     upgrade(game);
     openSpeedUps(game);
     const double end = queue().finishTime;
@@ -147,7 +147,7 @@ TEST_CASE("taps on a speed-up count at once, and go out together") {
     game.skip(30);
     game.play("tap m_useBtn; tap m_useBtn; wait 0.2");
     CHECK(queue().finishTime == end - 900);
-    CHECK(held(kFiveMinutes) == 1);
+    CHECK(held(itemIds::kSpeedUp5m) == 1);
     CHECK(game.text("m_timeText").starts_with("01:44:"));
     game.skip(55);
     CHECK(game.sent("queue.ccd.m").empty());
@@ -162,19 +162,19 @@ TEST_CASE("taps on a speed-up count at once, and go out together") {
     game.logInAgain();
     CHECK(game.sent("queue.ccd.m").size() == 1);
     CHECK(queue().finishTime == end - 900);
-    CHECK(held(kFiveMinutes) == 1);
+    CHECK(held(itemIds::kSpeedUp5m) == 1);
 }
 
 TEST_CASE("the speed-up window lists what fits, and sells what isn't held") {
-    constexpr int kForBuilding = 200211, kForResearch = 200215;
+    constexpr int kForBuilding = 200211;
     const FarmTime time(7000);
-    Game game(cityWith({{kForBuilding, 1}, {kForResearch, 1}}));
+    Game game(cityWith({{kForBuilding, 1}, {itemIds::kResearchSpeedUp5m, 1}}));
     upgrade(game);
     AcceleratePropsView* view = openSpeedUps(game);
     CHECK(view->getRows().front() == AcceleratePropsView::kFreeRow);
-    CHECK(std::ranges::count(view->getRows(), kFiveMinutes) == 1);
+    CHECK(std::ranges::count(view->getRows(), itemIds::kSpeedUp5m) == 1);
     CHECK(std::ranges::count(view->getRows(), kForBuilding) == 1);
-    CHECK(std::ranges::count(view->getRows(), kForResearch) == 0);
+    CHECK(std::ranges::count(view->getRows(), itemIds::kResearchSpeedUp5m) == 0);
 
     game.play("tap m_buyBtn; until AccelerateFreeTips; tap 20,20; wait 0.5");  // too early
     const int before = std::exchange(data().playerInfo->gold, 3), left = secondsLeft();
@@ -205,7 +205,7 @@ TEST_CASE("a job that is sped to its end completes, and the window goes") {
     for (auto& each : cases) {
         INFO(each.seconds);
         const FarmTime time(each.seconds);
-        Game game(cityWith({{kOneHour, 1}}));
+        Game game(cityWith({{itemIds::kSpeedUp1h, 1}}));
         const int before = gold();
         upgrade(game);
         openSpeedUps(game);
@@ -222,19 +222,19 @@ TEST_CASE("a job that is sped to its end completes, and the window goes") {
 
 TEST_CASE("several items at once: too few are refused, enough end the job") {
     const FarmTime time(850);
-    Game game(cityWith({{kFiveMinutes, 3}}));
+    Game game(cityWith({{itemIds::kSpeedUp5m, 3}}));
     upgrade(game);
     CHECK(buildings().costCD(kFarm, "200200", 4, 0) == 0);
-    CHECK(held(kFiveMinutes) == 3);
+    CHECK(held(itemIds::kSpeedUp5m) == 3);
     CHECK(buildings().costCD(kFarm, "200200", 3, 0) == 1);
     game.wait(1);
     CHECK(building(kFarm).level == 6);
-    CHECK(held(kFiveMinutes) == 0);
+    CHECK(held(itemIds::kSpeedUp5m) == 0);
 }
 
 TEST_CASE("an ally's help counts on top of taps that aren't sent yet") {
     const FarmTime time(7200);
-    Game game(cityWith({{kFiveMinutes, 2}}));
+    Game game(cityWith({{itemIds::kSpeedUp5m, 2}}));
     upgrade(game);
     openSpeedUps(game);
     const double end = queue().finishTime;
@@ -294,8 +294,7 @@ TEST_CASE("the second builder locks when his rent ends, and asks for room only w
 }
 
 TEST_CASE("the locked builder is hired for gold or for a card") {
-    constexpr int kCard = 200101;
-    Game game(cityWith({{kCard, 1}}));
+    Game game(cityWith({{itemIds::kSecondBuilder, 1}}));
     data().monthlyCardSwitch = false;  // else the month card is offered in its place
     UserDefault::getInstance().deleteValueForKey("BuildQueueTime");
     const int before = gold();
@@ -312,7 +311,7 @@ TEST_CASE("the locked builder is hired for gold or for a card") {
     SUBCASE("card") {
         game.play("tap m_btnUseCard; wait 1; tap m_btnUseCard; wait 1");
         CHECK(game.sent("item.use").size() == 1);
-        CHECK(held(kCard) == 0);
+        CHECK(held(itemIds::kSecondBuilder) == 0);
         CHECK(gold() == before);
     }
     CHECK(builders.second->getCurrState() == BuildQueueCell::kIdle);

@@ -115,7 +115,7 @@ TEST_CASE("the place leads to the map") {
     game.read("scout", mailType::scouting);
     CHECK(game.reads("Anna"));
     game.play("tap m_posText; wait 6");
-    CHECK(SceneController::getInstance()->currentSceneId == 11);
+    CHECK(SceneController::getInstance()->currentSceneId == kWorldScene);
     CHECK(shownWindow() != "DetectMailPopUpView");
 }
 
@@ -289,5 +289,5 @@ TEST_CASE("a camp lists its four kinds, and leads to its own tile") {
     REQUIRE(view);
     CHECK(view->getContentSize().height == 996);
     game.play("tap m_posText; wait 6");
-    CHECK(SceneController::getInstance()->currentSceneId == 11);
+    CHECK(SceneController::getInstance()->currentSceneId == kWorldScene);
 }

@@ -68,7 +68,6 @@ TEST_CASE("both lords read of the same fight, each with his own loot") {
 }
 
 TEST_CASE("talents count in a fight, and its report names them") {
-    constexpr int kInfantryAttack = 801;
     const auto killed = [](int talent) {
         Kingdom kingdom;
         Player &anna = kingdom.lord(600, 500), &ben = kingdom.lord(610, 500, 10);
@@ -79,8 +78,8 @@ TEST_CASE("talents count in a fight, and its report names them") {
         const Dictionary& report = lastReport(anna, mailType::battle);
         double shown = 0;
         for (Dictionary* row : rows(*report.getArray("atkWarEffect")))
-            if (row->has(std::to_string(kInfantryAttack))) shown = row->getDouble(std::to_string(kInfantryAttack));
-        CHECK(shown == effect(anna, kInfantryAttack));
+            if (row->has(std::to_string(effectIds::kInfantryAttack))) shown = row->getDouble(std::to_string(effectIds::kInfantryAttack));
+        CHECK(shown == effect(anna, effectIds::kInfantryAttack));
         return std::pair(shown, sumIn(report, "defReport", "hurt") + sumIn(report, "defReport", "dead"));
     };
     const auto plain = killed(0), taught = killed(3);

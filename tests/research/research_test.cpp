@@ -27,7 +27,7 @@
 #include "view/research/research.h"
 
 namespace {
-constexpr int kCrops = 700100, kWells = 700200, kTools = 710100, kFoodOutput = 53;
+constexpr int kCrops = 700100, kWells = 700200, kTools = 710100;
 
 ScienceItemInfo& science(int id) { return *scienceInfo().find(id); }
 float effect(int number) { return effectState().effectMap[number]; }  // without VIP and states
@@ -57,7 +57,7 @@ void dropSpeedUps(Game& game) {
 }
 void checkAgreement(Game& game) {
     for (auto& [id, known] : scienceInfo().scienceMap) CHECK(known.level == server::scienceLevel(game.player(), id));
-    for (int number : {50, kFoodOutput, 68, 125, 805}) CHECK(effect(number) == server::scienceEffect(game.player(), number));
+    for (int number : {50, effectIds::kFoodOutput, 68, 125, 805}) CHECK(effect(number) == server::scienceEffect(game.player(), number));
     CHECK(data().playerInfo->sciencePower == server::sciencePower(game.player()));
     CHECK(ScienceController::running().empty() == !server::queueAtWork(game.player(), server::kResearch));
 }
@@ -76,15 +76,15 @@ TEST_CASE("a first research, from the bubble over the institute") {
     game.play("until Research complete 5");
     CHECK(says(game, "Power    +6"));
     CHECK(game.text("m_barLabel") == "1/10");
-    CHECK(effect(kFoodOutput) == 2);
+    CHECK(effect(effectIds::kFoodOutput) == 2);
     game.logInAgain();
-    CHECK(effect(kFoodOutput) == 2);
+    CHECK(effect(effectIds::kFoodOutput) == 2);
 }
 
 TEST_CASE("the HUD gets its cells when the institute is built") {
     Game game({.level = 4, .prepare = [](server::Player& player) {
                    for (Dictionary* building : server::rows(player.list("building")))
-                       if (building->getInt("itemId") == 403000) return player.list("building").removeObject(building);
+                       if (building->getInt("itemId") == buildingTypes::kInstitute) return player.list("building").removeObject(building);
                }});
     CHECK(!game.find("ScienceQueueCell"));
     game.play("tap site6; until BuildListView 2; wait 1; tap m_upBtn; until BuildUpgradeView 2; wait 1; tap m_upBtn; wait 1");
@@ -128,7 +128,7 @@ TEST_CASE("a long research shows alike everywhere, and ends once across a restar
     game.wait(2);
     CHECK(game.sent("science.upgrade").size() == 1);
     CHECK(data().playerInfo->sciencePower - power == 110);
-    CHECK(effect(kFoodOutput) == 20);
+    CHECK(effect(effectIds::kFoodOutput) == 20);
     CHECK(game.text("m_maxMsgLabel") == lang("121987"));
     checkAgreement(game);
 }
@@ -174,13 +174,13 @@ TEST_CASE("the server refuses what may not be researched") {
     CHECK(!isOn(game, "m_upBtn"));
     CHECK(!isOn(game, "m_instantBtn"));
     game.play("server item 200048 1; wait 1; tap m_upBtn; wait 1");
-    CHECK(ToolController::getInstance()->getToolInfoById(200048).getCNT() == 0);
+    CHECK(ToolController::getInstance()->getToolInfoById(itemIds::kBlueprint).getCNT() == 0);
     CHECK(answer("science.directly", 710900) == "102152");
 }
 
 TEST_CASE("speed-ups, the free last minutes, and a cancel") {
     Game game(withLevels({{kCrops, 9}, {kWells, 8}, {710400, 10}}));
-    const int itemId = 200200;
+    const int itemId = itemIds::kSpeedUp5m;
     openPopup(game, kCrops);
     game.play("tap m_upBtn; wait 1; server item 200200 2");
     const int left = science(kCrops).secondsLeft();
@@ -363,7 +363,7 @@ TEST_CASE("research allows a second march and the upper tiers") {
 TEST_CASE("false walls hide more from raiders, as the Depot's window says") {
     Game game({.level = 12});
     const auto hidden = [&] { return server::amountOf(game.player(), 0) - server::beyondDepot(game.player(), 0); };
-    const long long plain = server::levelSum(game.player(), 404000, "para1"), before = hidden();
+    const long long plain = server::levelSum(game.player(), buildingTypes::kDepot, "para1"), before = hidden();
     game.play("server science 701100 10");
     CHECK(hidden() - before == plain * 30 / 100);
 }
@@ -416,7 +416,7 @@ TEST_CASE("states that come late fill the open tree, and move no effect twice") 
     ScienceController::getInstance()->confirm(kCrops);
     game.wait(1);
     CHECK(findNodes("science 700100").size() == 1);
-    CHECK(effect(kFoodOutput) == 6);
+    CHECK(effect(effectIds::kFoodOutput) == 6);
 }
 
 TEST_CASE("whatever is refused or lost, the popup is usable and both sides agree") {

@@ -61,12 +61,12 @@ TEST_CASE("give sums equal rewards and answers gains with totals, in both forms"
     Player& player = *lord.player;
     lord.act([&] {
         const long long food = amountOf(player, 3);
-        const int gold = goldOf(player), held = itemCount(player, 200200);
+        const int gold = goldOf(player), held = itemCount(player, itemIds::kSpeedUp5m);
         const Array& told = *give(player, parseRewards("3;100|200200;2|5;7|200200;3|200201|3;-50", 2));
         REQUIRE(told.count() == 3);
-        CHECK(rewardsOf(&told) == Rewards{{Reward::kFood, 0, 200}, Reward::item(200200, 10), {Reward::kGold, 0, 14}});
+        CHECK(rewardsOf(&told) == Rewards{{Reward::kFood, 0, 200}, Reward::item(itemIds::kSpeedUp5m, 10), {Reward::kGold, 0, 14}});
         CHECK(told.getDictionary(0)->getLong("total") == food + 200);
-        CHECK(itemCount(player, 200200) == held + 10);
+        CHECK(itemCount(player, itemIds::kSpeedUp5m) == held + 10);
 
         const Dictionary& totals = *totalsOf(told);
         CHECK(totals.getLong("food") == amountOf(player, 3));
@@ -120,15 +120,14 @@ TEST_CASE("charge takes all of a price or nothing") {
 }
 
 TEST_CASE("an effect is the sum of its sources, each while it lasts") {
-    constexpr int kGathering = 65;
     Lord lord;
     Player& player = *lord.player;
     lord.act([&] {
-        const double before = effect(player, kGathering);
-        rules().add(EffectRow{[](Player&, int number, double) { return number == kGathering ? 7. : 0; }});
+        const double before = effect(player, effectIds::kGathering);
+        rules().add(EffectRow{[](Player&, int number, double) { return number == effectIds::kGathering ? 7. : 0; }});
         startState(player, 510080, 100);
-        CHECK(effect(player, kGathering) == before + 57);
-        CHECK(effect(player, kGathering, lord.now + 100) == before + 7);
+        CHECK(effect(player, effectIds::kGathering) == before + 57);
+        CHECK(effect(player, effectIds::kGathering, lord.now + 100) == before + 7);
         rules().effects.pop_back();
     });
 }

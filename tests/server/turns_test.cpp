@@ -274,7 +274,7 @@ TEST_CASE("turns: an upgrade ends while its owner is away, dated to its own time
         home.open();
         Player& anna = home.newLord();
         placeBuilding(anna, kHeadquarters, 0, 5, kStart);
-        placeBuilding(anna, 415000, 33, 1, kStart);
+        placeBuilding(anna, buildingTypes::kFarm, 33, 1, kStart);
         builtAt.clear();
         const auto farm = [] { return rows(lookAt("1001")->list("building")).back(); };  // looking settles nothing
         const Answer answer = handle(anna, "build.upgrade", *wireData(R"({"uuid": ")" + farm()->getString("uuid") + "\"}"), kStart);

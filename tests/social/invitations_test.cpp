@@ -214,9 +214,9 @@ TEST_CASE("a rating and a like are rewarded after the way back; \"never\" ends t
     Game game({.level = 5});
     game.play(
         "server rate; until FiveStarTaskView 2; wait .5; tap m_goBtn; wait 1; background; wait 5; foreground; until FiveStarTaskView 3; wait 1");
-    const int items = server::itemCount(game.player(), 200300);
+    const int items = server::itemCount(game.player(), itemIds::kFuel1k);
     game.play("tap m_rewardBtn; wait 2");
-    CHECK(server::itemCount(game.player(), 200300) == items + 2);
+    CHECK(server::itemCount(game.player(), itemIds::kFuel1k) == items + 2);
     CHECK(data().rateTaskRewarded);
     CHECK(data().scoreSwitch);
     game.play("close; wait 1; open EvaluationView; wait .5; tap " + lang("113992") + "; wait 1");

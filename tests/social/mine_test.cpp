@@ -98,11 +98,11 @@ TEST_CASE("the chest pays at once, whatever becomes of the window") {
     game.play("tap m_btnCallHelp; until FacebookInviteView 2; wait 1; key back; wait 1");
     game.skip(200);  // the sample friends come one by one
     CHECK(friendsMine().isFull());
-    const int gold = server::goldOf(game.player()), speedUps = server::itemCount(game.player(), 200200);
+    const int gold = server::goldOf(game.player()), speedUps = server::itemCount(game.player(), itemIds::kSpeedUp5m);
     game.play("tap m_clickRewardArea; wait .1; close; wait 1");
     const int won = server::goldOf(game.player()) - gold;
     CHECK(std::ranges::count(std::vector{20, 40, 100, 200}, won) == 1);
-    CHECK(server::itemCount(game.player(), 200200) == speedUps + 1);
+    CHECK(server::itemCount(game.player(), itemIds::kSpeedUp5m) == speedUps + 1);
     checkSameStock(game);
     game.play(std::string(kEnter) + "; wait 1");
     CHECK(game.find("m_lockNode"));

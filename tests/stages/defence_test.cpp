@@ -23,7 +23,7 @@ void begin(Game& game) {
     goToDefence();
     game.play("until StartQHTDBattleView 5; wait .5; tap m_btnOK; wait 2");
 }
-int expItems() { return ToolController::getInstance()->getToolInfoById(210031).getCNT(); }
+int expItems() { return ToolController::getInstance()->getToolInfoById(itemIds::kFieldNotes).getCNT(); }
 }
 
 TEST_CASE("a new player's first defence has its tip, costs nothing and pays once") {
@@ -84,9 +84,9 @@ TEST_CASE("a later one costs Energy, gives loot and EXP, and goes on after a tri
     CHECK(game.sent("towerdefense.kill").size() > 0);
     CHECK(data().resourceInfo.food > food);
     const size_t gone = records().gone.size();
-    SceneController::getInstance()->gotoScene(11);
+    goToWorld();
     game.play("wait 5");
-    SceneController::getInstance()->gotoScene(1);
+    goToCity();
     game.play("wait 6");
     REQUIRE(streets().isRunning());
     CHECK(records().gone.size() >= gone);
@@ -123,9 +123,9 @@ TEST_CASE("a battle that ended while its answers were lost, or its player was aw
         for (int zombie = 1; zombie <= stages().stage(31004)->zombies(); ++zombie)
             game.as(game.player(), "towerdefense.kill", fmt::format(R"({{"zombie": {}, "heroId": 0}})", zombie));
         if (leaves) {
-            SceneController::getInstance()->gotoScene(11);
+            goToWorld();
             game.play("wait 5");
-            SceneController::getInstance()->gotoScene(1);
+            goToCity();
         }
         game.play(leaves ? "until QHTDBattleResultView 10" : "until QHTDBattleResultView 300");
         CHECK(expItems() == 3);

@@ -35,7 +35,7 @@ TEST_CASE("the first stage is won: it takes Energy, pays once, and opens the nex
     CHECK(battle()->battle().turretCount() == 2);
     game.play("tap autoFightBtn; tap playSeedBtn; until TDStageResultView 90; wait 2");
     CHECK(data().stageStrength == 114);
-    CHECK(itemsOf(210031) == 3);
+    CHECK(itemsOf(itemIds::kFieldNotes) == 3);
     CHECK(heroState().stars == 3);
     CHECK(stages().victoryIn(101)->rate == 3);
     game.play("tap m_go; wait 1");
@@ -250,7 +250,7 @@ TEST_CASE("sweeps go as far as Energy and battles do, and the next day has new o
     game.play("tap m_strikeTen; until TDStageResultView 3; wait 1");
     CHECK(data().stageStrength == 2);
     CHECK(stages().battlesLeft(*stages().stage(109)) == 2);
-    CHECK(itemsOf(210031) == 8);
+    CHECK(itemsOf(itemIds::kFieldNotes) == 8);
     game.play("tap m_go; wait 1; tap m_go; until YesNoDialog 1");
     game.jump(86400);
     game.wait(5);
@@ -278,7 +278,7 @@ TEST_CASE("who speaks before a battle looks like the people of the region") {
 
 TEST_CASE("a hero's missing part leads to its stage") {
     Game game(kWithLine);
-    openItemSources(210201, 5, Sources::list);
+    openItemSources(itemIds::kWornBlade, 5, Sources::list);
     game.play("until HeroAdvanceItemsAchieveView 1; wait 1");
     CHECK(game.find("First Street"));
     game.play("key back; wait 1");
@@ -294,7 +294,7 @@ TEST_CASE("a stage's box opens once, after its victory") {
     strike(game, "zombie.stage.open.box", "tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait .5");
     game.forgetSent();
     game.play("tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; until ChestUseView 3; wait 1; key back; wait 1");
-    CHECK(itemsOf(210032) == 1);
+    CHECK(itemsOf(itemIds::kDrillManual) == 1);
     game.play(
         "tap box103; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait 1; tap box106; until TDStageBoxGiftView 2; wait 1; tap m_rewardBtn; wait 1");
     CHECK(game.sent("zombie.stage.open.box").size() == 1);

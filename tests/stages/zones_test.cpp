@@ -60,11 +60,11 @@ TEST_CASE("a new city frees its first block, whose box brings the last line") {
     win(game);
     CHECK(buildings().blockComplete);
     CHECK(!hasLastLine());
-    const int items = ToolController::getInstance()->getToolInfoById(210032).getCNT();
+    const int items = ToolController::getInstance()->getToolInfoById(itemIds::kDrillManual).getCNT();
     game.play("wait 2; tap m_rewardNode; wait 3");
     CHECK(buildings().currentZoneOrder == 10003);
     CHECK(hasLastLine());
-    CHECK(ToolController::getInstance()->getToolInfoById(210032).getCNT() == items + 1);
+    CHECK(ToolController::getInstance()->getToolInfoById(itemIds::kDrillManual).getCNT() == items + 1);
     CHECK(data().stageStrength == 120);
 }
 

@@ -18,13 +18,15 @@ void chooseOnly(Game& game, int item, int count = 1) {
 
 TEST_CASE("the bag's panel opens, moves and closes, and the last piece vanishes") {
     Game game({.level = 12, .prepare = emptyBag});
-    for (int item : {200200, 200201, 200202, 200203, 200411, 200735}) game.play(fmt::format("server item {} 1", item));
+    for (int item :
+         {itemIds::kSpeedUp5m, itemIds::kSpeedUp15m, itemIds::kSpeedUp1h, itemIds::kSpeedUp3h, itemIds::kGatheringBoost8h, 200735})
+        game.play(fmt::format("server item {} 1", item));
     game.play("tap m_storeBG; wait .5");
     CHECK(!game.find("item200735"));
     game.play("tap item200201; wait .2");
     CHECK((game.find("m_desNode") && !game.find("m_useBtn")));
     game.play("tap item200411; wait .2");
-    CHECK(game.text("m_nameLabel") == tools().getToolInfoById(200411).getName());
+    CHECK(game.text("m_nameLabel") == tools().getToolInfoById(itemIds::kGatheringBoost8h).getName());
     CHECK(std::ranges::count_if(findNodes("m_desNode"), isOnScreen) == 1);
     game.play("tap item200411; wait .2");
     CHECK(!game.find("m_desNode"));
@@ -34,7 +36,7 @@ TEST_CASE("the bag's panel opens, moves and closes, and the last piece vanishes"
     game.play("tap item200411; wait .2; tap m_useBtn; wait .4");
     agree(game);
     game.wait(1.5);
-    CHECK(held(200411) == 0);
+    CHECK(held(itemIds::kGatheringBoost8h) == 0);
     CHECK((!game.find("item200411") && !game.find("m_desNode")));
 }
 
@@ -46,8 +48,9 @@ TEST_CASE("the bag leads to the gift writer, and an ally's items to the members"
         int item;
         bool asks;
         const char* window;
-    } cases[] = {
-        {200010, false, "MailWritePopUpView"}, {208019, false, "AllianceInfoMembersView"}, {200736, true, "AllianceInfoMembersView"}};
+    } cases[] = {{itemIds::kGiftBox, false, "MailWritePopUpView"},
+                 {itemIds::kPresentForAlly, false, "AllianceInfoMembersView"},
+                 {200736, true, "AllianceInfoMembersView"}};
     for (auto& each : cases) {
         INFO(each.item);
         chooseOnly(game, each.item);
@@ -60,7 +63,8 @@ TEST_CASE("the bag leads to the gift writer, and an ally's items to the members"
 
 TEST_CASE("each rule of the use button") {
     Game game({.level = 12, .prepare = emptyBag});
-    for (int id : {200010, 200011, 200021, 200026, 208016}) addItemWay({.id = id, .use = noteWay});
+    for (int id : {itemIds::kGiftBox, itemIds::kLoudspeaker, itemIds::kNameCard, itemIds::kPortraitCard, itemIds::kRedPacket})
+        addItemWay({.id = id, .use = noteWay});
     addItemWay({.type = 3, .type2 = 16, .use = noteWay});
     enum Outcome { window, way, request, hint };
     const struct {
@@ -69,22 +73,22 @@ TEST_CASE("each rule of the use button") {
         Outcome outcome;
         const char* what;
     } cases[] = {
-        {200011, nullptr, way, "200011"},
-        {200010, nullptr, way, "200010"},
-        {208016, nullptr, way, "208016"},
-        {200741, nullptr, window, "PropNewUseChestsView"},
-        {200511, nullptr, window, "PropUseChestsView"},
-        {200382, nullptr, way, "200382"},
-        {200311, nullptr, window, "ToolNumSelectView"},
-        {200590, nullptr, window, "ChestUseView"},
-        {200008, nullptr, hint, "170441"},
-        {208019, nullptr, hint, "79011086"},
-        {200028, "104920", request, "building.addOutPut"},
-        {200021, "104955", way, "200021"},
-        {200026, "104955", way, "200026"},
+        {itemIds::kLoudspeaker, nullptr, way, "200011"},
+        {itemIds::kGiftBox, nullptr, way, "200010"},
+        {itemIds::kRedPacket, nullptr, way, "208016"},
+        {itemIds::kSealedArmyChest, nullptr, window, "PropNewUseChestsView"},
+        {itemIds::kLockedCrate, nullptr, window, "PropUseChestsView"},
+        {itemIds::kExp, nullptr, way, "200382"},
+        {itemIds::kFood10k, nullptr, window, "ToolNumSelectView"},
+        {itemIds::kWelcomeCrate, nullptr, window, "ChestUseView"},
+        {itemIds::kAllianceRelocation, nullptr, hint, "170441"},
+        {itemIds::kPresentForAlly, nullptr, hint, "79011086"},
+        {itemIds::kFarmBoost, "104920", request, "building.addOutPut"},
+        {itemIds::kNameCard, "104955", way, "200021"},
+        {itemIds::kPortraitCard, "104955", way, "200026"},
         {200736, "104955", hint, "79011200"},
-        {200427, "104955", request, "item.use"},
-        {200032, "104955", window, ""},
+        {itemIds::kGatheringRush4h, "104955", request, "item.use"},
+        {itemIds::kMovingPermit, "104955", window, ""},
     };
     for (auto& each : cases) {
         INFO(each.item);
@@ -108,18 +112,18 @@ TEST_CASE("each rule of the use button") {
 TEST_CASE("a question keeps its item, a running boost is asked about once, and prisoners are warned of") {
     Game game({.level = 12, .prepare = emptyBag});
     game.play("server state 510080 600");
-    chooseOnly(game, 200427);
+    chooseOnly(game, itemIds::kGatheringRush4h);
     game.play("tap m_useBtn; wait .4; server item 200200 3; wait .2");
     postNotification("msg_refreash_tool_data");  // the rows are filled anew under the question
     agree(game);
     CHECK(says(game, lang("101432")));
     agree(game);
-    CHECK(std::pair(held(200427), held(200200)) == std::pair(0, 3));
+    CHECK(std::pair(held(itemIds::kGatheringRush4h), held(itemIds::kSpeedUp5m)) == std::pair(0, 3));
     CHECK(topWindow() == "StoreView");
 
     HeroInfo& convict = heroState().heroMap["777_240001"];
     convict.heroUid = "777", convict.heroState = HERO_CAPTURED;
-    chooseOnly(game, 200401);
+    chooseOnly(game, itemIds::kShield8h);
     game.play("tap m_useBtn; wait .4");
     CHECK(says(game, lang("78000190")));
 }
@@ -137,11 +141,11 @@ TEST_CASE("an item that goes bad tells how long it keeps, and is gone then") {
 
 TEST_CASE("a boost that is refused or lost is back in the bag") {
     auto story = [](Game& game) {
-        chooseOnly(game, 200028);
+        chooseOnly(game, itemIds::kFarmBoost);
         game.play("tap m_useBtn; wait .4");
         agree(game);
     };
     replayWithMishaps({.level = 12, .prepare = emptyBag}, story, [](Game& game, const Mishap& mishap) {
-        if (mishap.request == "building.addOutPut") CHECK((held(200028) == 1 && game.find("item200028")));
+        if (mishap.request == "building.addOutPut") CHECK((held(itemIds::kFarmBoost) == 1 && game.find("item200028")));
     });
 }

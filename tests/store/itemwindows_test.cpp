@@ -1,8 +1,6 @@
 #include "storePlay.h"
 #include "Ext/utils/dailyReset.h"
 
-constexpr int kFoodPack = 200311;  // 10,000
-
 TEST_CASE("a shortage is filled on the spot: the dialog proposes what covers it, and the packs are opened at once") {
     Game game({.level = 12, .prepare = [](server::Player& player) { emptyBag(player), setFood(player, 50000); }});
     const int before = gold(), food = data().resourceInfo.food;
@@ -16,7 +14,7 @@ TEST_CASE("a shortage is filled on the spot: the dialog proposes what covers it,
     game.wait(3);
     CHECK(topWindow() == "UseResToolView");
     CHECK(gold() == before - 24);
-    CHECK(held(kFoodPack) == 0);
+    CHECK(held(itemIds::kFood10k) == 0);
     CHECK(data().resourceInfo.food == doctest::Approx(food + 30000).epsilon(0.005));
 
     game.play("close; wait .5; tap m_foodBarNode; wait .5");
@@ -30,7 +28,7 @@ TEST_CASE("a shortage is filled on the spot: the dialog proposes what covers it,
     CHECK(shownAmount(game) == "3");
     tapIn(game, "ToolNumSelectView", "m_useBtn");
     game.wait(1);
-    CHECK(held(kFoodPack) == 2);
+    CHECK(held(itemIds::kFood10k) == 2);
     CHECK(textIn(game, "item200311", "m_numLabel") == lang("80170010", 2));
 }
 
@@ -77,7 +75,7 @@ TEST_CASE("what was paid for is used, although all windows have closed before th
     closeAllWindows();
     game.wait(2);
     CHECK(data().playerInfo->vipScore == points + 100);
-    CHECK(held(200376) == 0);
+    CHECK(held(itemIds::kVipPoints100) == 0);
 }
 
 TEST_CASE("the mall: a typed count is bought without the return key, asks once more, and is marked new in the bag") {
@@ -89,11 +87,11 @@ TEST_CASE("the mall: a typed count is bought without the return key, asks once m
     game.play("tap EditBox; type 7; wait .2");
     CHECK(game.text("m_costNum") == "280");
     game.play("tap m_btnOk; wait .4");
-    CHECK(says(game, lang("104954", tools().getToolInfoById(kOneHour).getName() + " x7")));
+    CHECK(says(game, lang("104954", tools().getToolInfoById(itemIds::kSpeedUp1h).getName() + " x7")));
     agree(game);
     game.wait(3.5);
     CHECK(topWindow() == "StoreView");
-    CHECK(std::pair(gold(), held(kOneHour)) == std::pair(before - 280, 7));
+    CHECK(std::pair(gold(), held(itemIds::kSpeedUp1h)) == std::pair(before - 280, 7));
     game.play("tap m_bagBtn; wait .3");
     CHECK(game.find("m_newNode"));
     game.play("tap m_storeBtn; tap m_bagBtn; wait .3");
@@ -127,9 +125,10 @@ TEST_CASE("short of a currency, the dialog buys nothing and leads to where it is
     const struct {
         int costType;
         const char* leadsTo;
-    } cases[] = {{2, "UseResToolView"}, {Purchase::kGold, "GoldExchangeView"}, {Purchase::kStorePoints, "UseToolView"}, {200043, ""}};
+    } cases[] = {
+        {2, "UseResToolView"}, {Purchase::kGold, "GoldExchangeView"}, {Purchase::kStorePoints, "UseToolView"}, {itemIds::kRefitParts, ""}};
     for (auto& each : cases) {
-        confirmPurchase({.goods = Reward::item(kOneHour),
+        confirmPurchase({.goods = Reward::item(itemIds::kSpeedUp1h),
                          .unitPrice = INT_MAX,
                          .costType = each.costType,
                          .most = 9,
@@ -155,7 +154,7 @@ TEST_CASE("after a refusal or no answer the dialog takes OK again, and nothing i
         game.play("tap m_btnOk; wait 4");
     };
     replayWithMishaps({.level = 12, .prepare = emptyBag}, story, [](Game& game, const Mishap& mishap) {
-        CHECK(held(kFoodPack) == (mishap.request == "item.use"));
+        CHECK(held(itemIds::kFood10k) == (mishap.request == "item.use"));
         if (mishap.request != "item.buy") return;
         game.forgetSent();
         game.play("tap m_btnOk; wait 4");
@@ -177,18 +176,19 @@ TEST_CASE("chests take their keys: too few lead to the mall, and a chest of chan
     game.play("tap m_bagBtn; wait .3; tap m_useBtn; wait .4; tap m_addBtn");
     tapIn(game, "PropNewUseChestsView", "m_useBtn");
     game.wait(1);
-    CHECK(std::pair(held(200741), held(200742)) == std::pair(8, 1));
+    CHECK(std::pair(held(itemIds::kSealedArmyChest), held(200742)) == std::pair(8, 1));
     CHECK(topWindow() == "ChestUseView");
-    const std::string listed = tools().getToolInfoById(200741).para;
+    const std::string listed = tools().getToolInfoById(itemIds::kSealedArmyChest).para;
     for (auto& [id, item] : tools().getTools())
-        if (item.getCNT() > 0 && id != 200741 && id != 200742) CHECK(listed.find(";" + item.name + ";") != std::string::npos);
+        if (item.getCNT() > 0 && id != itemIds::kSealedArmyChest && id != 200742)
+            CHECK(listed.find(";" + item.name + ";") != std::string::npos);
 }
 
 TEST_CASE("a recipe runs as often as its scarcest material allows") {
     Game game({.level = 12, .prepare = emptyBag});
     for (auto [scrap, most] : {std::pair{5, "/3"}, {2, "/2"}, {0, "/0"}}) {
         game.play(fmt::format("server item 200601 7; server item 200611 {}; wait .2", scrap));
-        openToolFuseSelect(200601, "200202", 0);
+        openToolFuseSelect(itemIds::kClockwork, "200202", 0);
         game.wait(0.3);
         CHECK(game.text("m_numMaxText") == most);
         CHECK(shownAmount(game) == "1");

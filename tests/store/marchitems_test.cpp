@@ -5,7 +5,6 @@
 #include "tests/marches/kingdom.h"
 
 namespace {
-constexpr int kHalfHour = 200229, kRecall = 200004;
 
 // To a field that is hours away.
 std::string sendFarMarch(Game& game) {
@@ -39,7 +38,7 @@ TEST_CASE("a march is sped up, however long the question stays open; its arrival
     game.wait(1);
     CHECK(before - gold() == 22);
     CHECK(end - world().getMarchInfo(uuid)->endTime == doctest::Approx(1'800'000).epsilon(0.001));
-    CHECK(held(kHalfHour) == 0);
+    CHECK(held(itemIds::kMarchSpeedUp30m) == 0);
     CHECK(topWindow() == "UseCDToolView");
     game.jump((world().getMarchInfo(uuid)->endTime - worldNow()) / 1000 + 2);
     game.wait(1);
@@ -60,12 +59,13 @@ TEST_CASE("a recall is bought and used, and closes its own window") {
         Game game({.level = 12, .prepare = emptyBag});
         const int before = gold();
         story(game);
-        CHECK(std::pair(before - gold(), held(kRecall)) == std::pair(100, 0));
+        CHECK(std::pair(before - gold(), held(itemIds::kRecallOrder)) == std::pair(100, 0));
         CHECK(world().marches.begin()->second.state == kMarchReturning);
         CHECK(topWindow() == "");
     }
     replayWithMishaps({.level = 12, .prepare = emptyBag}, story, [](Game& game, const Mishap& mishap) {
-        if (mishap.request == "world.march.retreat") CHECK((held(kRecall) == 1 && isOnScreen(partOf(game, "item200004", "m_useBtn"))));
+        if (mishap.request == "world.march.retreat")
+            CHECK((held(itemIds::kRecallOrder) == 1 && isOnScreen(partOf(game, "item200004", "m_useBtn"))));
     });
 }
 
@@ -93,8 +93,8 @@ TEST_CASE("the rally's, the picture's and the lottery's keys list their items an
         int item;
         const char *request, *sentAs;
     } cases[] = {
-        {"march.cancel.rally", "marchId", 200006, "world.march.retreat", "uuid"},
-        {"change.pic", "pic", 200026, "pic.change", "pic"},
+        {"march.cancel.rally", "marchId", itemIds::kRallyRecall, "world.march.retreat", "uuid"},
+        {"change.pic", "pic", itemIds::kPortraitCard, "pic.change", "pic"},
         {"qj.lottery.buy", "cost", 200730, "item.use", nullptr},
     };
     for (auto& each : cases) {
@@ -125,14 +125,14 @@ TEST_CASE("diamonds and a portrait are bought and used in one go, and stay over 
         game.play("close; wait .5");
         openUseTool("change.pic", paramsOf("pic", portrait));
         game.wait(0.5);
-        tapIn(game, "item200026", held(200026) ? "m_useBtn" : "m_buyBtn");
+        tapIn(game, "item200026", held(itemIds::kPortraitCard) ? "m_useBtn" : "m_buyBtn");
         game.wait(1);
-        CHECK((data().playerInfo->pic == portrait) == (held(200026) == 0));
+        CHECK((data().playerInfo->pic == portrait) == (held(itemIds::kPortraitCard) == 0));
     }
     CHECK(topWindow() == "");
     game.logInAgain();
     CHECK(data().playerInfo->pic == "g026");
-    CHECK(std::tuple(before - gold(), data().resourceInfo.diamond - diamonds, held(200026)) == std::tuple(300, 100, 0));
+    CHECK(std::tuple(before - gold(), data().resourceInfo.diamond - diamonds, held(itemIds::kPortraitCard)) == std::tuple(300, 100, 0));
 }
 
 TEST_CASE("missing energy is bought on the spot; it grows back only below its limit") {
@@ -183,7 +183,7 @@ TEST_CASE("full stamina refuses its item and leaves the row usable") {
     tapIn(game, "item200381", "m_useBtn");
     agree(game);
     CHECK(game.sent("item.use").size() == 1);
-    CHECK((held(200381) == 1 && !game.find("WaitInterface")));
+    CHECK((held(itemIds::kStamina) == 1 && !game.find("WaitInterface")));
 }
 
 TEST_CASE("the bag's random move works in the city and on the map; a building is moved only in the city") {
@@ -195,14 +195,14 @@ TEST_CASE("the bag's random move works in the city and on the map; a building is
     for (const char* way : {"wait .1", "close; tap m_homeBG; wait 4"}) {
         game.play(way);
         const int before = server::cityOf(game.player()).index;
-        use(200001);
+        use(itemIds::kRandomRelocation);
         game.wait(4);
         CHECK(server::cityOf(game.player()).index != before);
-        CHECK(held(200001) == 0);
+        CHECK(held(itemIds::kRandomRelocation) == 0);
     }
     game.play("close; wait .5");
-    use(200032);
-    CHECK((says(game, lang("108895")) && held(200032) == 1));
+    use(itemIds::kMovingPermit);
+    CHECK((says(game, lang("108895")) && held(itemIds::kMovingPermit) == 1));
 }
 
 TEST_CASE("a missile's state is listed first, and opens nothing") {

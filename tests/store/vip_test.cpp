@@ -73,7 +73,7 @@ TEST_CASE("a newcomer is shown what his card does, and the way to it is lit unti
     CHECK(!hasFireBorder(partOf(game, "item200375", "m_useBtn")));
 
     game.play("close; wait .5");
-    postNotification("guide.prop.use", Integer::create(200374));
+    postNotification("guide.prop.use", Integer::create(itemIds::kVip1d));
     game.wait(0.4);
     CHECK(std::pair(game.text("m_nowValue"), game.text("m_nextValue")) == std::pair<std::string, std::string>("5 min", "6 min"));
     game.play("tap m_btnUse; wait 1.5");
@@ -102,7 +102,7 @@ TEST_CASE("the VIP store opens and rises for points; a limit holds over a login 
         tapIn(game, goods, "m_BuyBtn1");
         game.play("tap m_btnOk; wait 3");
     }
-    CHECK(std::tuple(gold(), held(200401), held(200312), me.vipActivePoint) == std::tuple(before - 560, 2, 1, 430));
+    CHECK(std::tuple(gold(), held(itemIds::kShield8h), held(itemIds::kFood50k), me.vipActivePoint) == std::tuple(before - 560, 2, 1, 430));
     game.logInAgain();
     enter();
     CHECK(textIn(game, "goods8701011", "m_countLabel1") == "0");

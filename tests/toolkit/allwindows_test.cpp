@@ -158,7 +158,7 @@ TEST_CASE("an empty push harms nothing, whatever is open") {
         checkEmptyPushes(game, plain, pushes);
         if (std::exchange(wasInWorld, true)) continue;
         game.play("login; close");
-        SceneController::getInstance()->gotoScene(WorldMap::kScene);
+        goToWorld();
         game.play("until WorldMapView 10; wait 1");
         checkEmptyPushes(game, {plain[0]}, pushes);
     }

@@ -1,3 +1,4 @@
+#include "records/items/itemIds.h"
 #include "tests/test.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/JsonConverters.h"
@@ -10,16 +11,16 @@ TEST_CASE("a reward reads the same in each of the server's forms") {
     const std::pair<const char*, Reward> cases[] = {
         {R"({"type": 3, "value": "5000000000"})", {Reward::kFood, 0, 5000000000}},
         {R"({"t": 0, "v": 40})", {Reward::kWood, 0, 40}},
-        {R"({"t": 7, "v": 2, "id": 200200})", Reward::item(200200, 2)},
-        {R"({"type": 7, "value": {"id": 200200, "num": 3}})", Reward::item(200200, 3)},
-        {R"({"type": 7, "value": {"itemId": 200200, "count": 9, "rewardAdd": 4}})", Reward::item(200200, 4)},
+        {R"({"t": 7, "v": 2, "id": 200200})", Reward::item(itemIds::kSpeedUp5m, 2)},
+        {R"({"type": 7, "value": {"id": 200200, "num": 3}})", Reward::item(itemIds::kSpeedUp5m, 3)},
+        {R"({"type": 7, "value": {"itemId": 200200, "count": 9, "rewardAdd": 4}})", Reward::item(itemIds::kSpeedUp5m, 4)},
         {R"({"type": 14, "value": 1010010})", {Reward::kEquip, 1010010, 1}},
     };
     for (auto& [json, reward] : cases) {
         INFO(json);
         CHECK(Reward::from(*kitJson(json)) == reward);
     }
-    CHECK(itemRewardsOf("200200;5|200301|200311;2") == Rewards{Reward::item(200200, 5), Reward::item(200311, 2)});
+    CHECK(itemRewardsOf("200200;5|200301|200311;2") == Rewards{Reward::item(itemIds::kSpeedUp5m, 5), Reward::item(itemIds::kFood10k, 2)});
 }
 
 TEST_CASE("the sample window: tabs turn pages, a slot tells what it is, and the own row stays in sight") {

@@ -142,10 +142,10 @@ TEST_CASE("a march takes who is there, up to its size; those away count for powe
     } cases[] = {
         {{{"107000", 2930}}, {}, true},
         {{{"107000", 2931}}, {}, false},
-        {{{"107000", 3516}}, {.item = 200422}, true},
-        {{{"107000", 4930}}, {.item = 200423}, true},
+        {{{"107000", 3516}}, {.item = itemIds::kReserves20Percent}, true},
+        {{{"107000", 4930}}, {.item = itemIds::kReserves2000}, true},
         {{{"107000", 3000}}, {.reinforces = true}, true},
-        {{{"107000", 501}}, {.item = 200432}, false},
+        {{{"107000", 501}}, {.item = itemIds::kEscortContract}, false},
         {{{"107000", 3430}, {"107900", 500}}, {}, true},  // each makes room for two
         {{{"107900", 501}}, {}, false},
         {{{"107001", 1}}, {}, false},
@@ -185,9 +185,9 @@ TEST_CASE("soldiers eat by the hour, less while the diner serves, and never what
     city.realm.advance(city.now += 600);
     CHECK(city.heard("army.food").size() == 10);
 
-    city.lord.section("resource").set("food", levelSum(city.lord, 404000, "para4") + 700);
+    city.lord.section("resource").set("food", levelSum(city.lord, buildingTypes::kDepot, "para4") + 700);
     CHECK(eatenIn(2 * 86400, 1) <= 700);
-    CHECK(amountOf(city.lord, kFood) == levelSum(city.lord, 404000, "para4"));
+    CHECK(amountOf(city.lord, kFood) == levelSum(city.lord, buildingTypes::kDepot, "para4"));
     CHECK(sizeOf(soldiersAtHome(city.lord)) == 6000);
 }
 
@@ -195,7 +195,9 @@ TEST_CASE("special soldiers wait for their science alone, and count wherever the
     Barracks city;
     city.realm.listen(city.lord.uid);
     city.lord.section("_science").set("730800", 1);
-    city.inTurn([&] { happened(city.lord, {Deed::researched, 1, 730800, 1}), happened(city.lord, {Deed::built, 1, 416000, 10}); });
+    city.inTurn([&] {
+        happened(city.lord, {Deed::researched, 1, 730800, 1}), happened(city.lord, {Deed::built, 1, buildingTypes::kTrapWorks, 10});
+    });
     REQUIRE(city.heard("army.open").size() == 1);
     CHECK(city.heard("army.open")[0]->getString("id") == "107019");
     CHECK(city.heard("fort.open").size() == 2);
@@ -233,7 +235,7 @@ TEST_CASE("the tutorial's first batch in each building is trained in no time") {
 
 TEST_CASE("eighty levels of refit raise every point to its top, each in its time") {
     Barracks city;
-    addItem(city.lord, 200043, 100000);
+    addItem(city.lord, itemIds::kRefitParts, 100000);
     int gifts = 0;
     const double vehicles = effect(city.lord, 802), gunners = effect(city.lord, 803);  // what heroes give
     while (!city.ask("trooptran.tran", R"({"type": 3})").has("errorCode")) {

@@ -104,7 +104,7 @@ TEST_CASE("the march fills to its size, highest tier first; an item widens it, a
     const MarchInfo march = world().marches.begin()->second;
     CHECK(CC_SECTOA(int((march.endTime - march.startTime) / 1000)) == time);
     CHECK(server::sizeOf(server::soldiersAway(game.player())) == 4116);
-    CHECK((held(200422) == 0 && marchTroops().getSelectArmyMaxItem() == 0));
+    CHECK((held(itemIds::kReserves20Percent) == 0 && marchTroops().getSelectArmyMaxItem() == 0));
     checkSameCounts(game);
 
     game.skip((march.endTime - march.startTime) / 1000 + 2);
@@ -170,7 +170,7 @@ TEST_CASE("the bounty item sends at most its number, counted once; a refusal lea
     Game game({.level = 12});
     server::Player& anna = game.addLord("Anna", 12);
     ally(game, anna);
-    setUp(game, {.targetIndex = server::cityOf(anna).index, .method = kBountyMarch, .bountyItem = 200432});
+    setUp(game, {.targetIndex = server::cityOf(anna).index, .method = kBountyMarch, .bountyItem = itemIds::kEscortContract});
     game.play("tap m_marchBtn; until " + lang("105112") + " 1; wait 0.3; tap m_btnOk; wait 0.5");
     enter(game, 400, "EditBox#2");
     const std::string ofVehicles = game.text("m_timeLabel");
@@ -192,7 +192,7 @@ TEST_CASE("the bounty item goes from the bag, by the list of members, to an ally
     enter(game, 200);
     game.play("tap m_marchBtn; until WorldMapView 5; wait 1");
     CHECK((unit("107003").free == 300 && unit("107003").march == 200));
-    CHECK(held(200432) == 0);
+    CHECK(held(itemIds::kEscortContract) == 0);
     REQUIRE(game.sent("world.march").size() == 1);
     checkSameCounts(game);
 }

@@ -88,14 +88,14 @@ TEST_CASE("each way to end a batch leaves true counts") {
         int gained;
     } ways[] = {
         {"gold", [](Game& game, int) { game.play("tap m_clearCDBtn"); }, kWholeBatch},
-        {"an item", [](Game&, int qid) { armies().costCD(toInt(queue(qid).key), std::to_string(kOneHour)); }, kWholeBatch},
+        {"an item", [](Game&, int qid) { armies().costCD(toInt(queue(qid).key), std::to_string(itemIds::kSpeedUp1h)); }, kWholeBatch},
         {"the progress window",
          [](Game& game, int) { openBatchProgress(kBarracks), game.play("wait 0.6; tap m_killCDBtn; until m_trainBtn 3"); }, kWholeBatch},
         {"cancelled", [](Game&, int qid) { queues().startCancelQueue(qid); }, 0},
     };
     for (auto& way : ways) {
         INFO(std::string(way.name));
-        Game game(cityWith("107000", [](server::Player& player) { setItems(player, kOneHour, 1); }));
+        Game game(cityWith("107000", [](server::Player& player) { setItems(player, itemIds::kSpeedUp1h, 1); }));
         openTraining(kBarracks);
         game.play("wait 0.6; tap m_trainBtn; until m_progrossBar 2; wait 0.3");
         way.end(game, queues().getMinTimeQidByType(1));
@@ -270,7 +270,7 @@ TEST_CASE("a refit reaches a level: its sparks land, its card opens, and power r
     CHECK(findNodes(fmt::format("m_Particle{}", raised->first)).at(0)->getChildrenCount() == 1);
     CHECK(game.text("m_skillname").starts_with(raised->second.name()));
     CHECK(data().playerInfo->trooptranPower == 100);
-    CHECK(held(200043) == 200 - tries + 5);
+    CHECK(held(itemIds::kRefitParts) == 200 - tries + 5);
     const int number = toInt(raised->second.getXmlPropById("number"));
     CHECK(CCCommonUtils::getEffectValueByNum(number) == server::effect(game.player(), number));
     game.play("tap 20,300; wait 0.3; tap m_button2; wait 0.1");

@@ -20,7 +20,7 @@ TEST_CASE("whoever lets the first defence end before he builds has his harvest, 
     REQUIRE(!cityDefenceGame().stage());
     CHECK(GuideController::needGuide());
     game.follow("6080100");
-    CHECK(buildings().getBuildNumByType(415000) == 2);
+    CHECK(buildings().getBuildNumByType(buildingTypes::kFarm) == 2);
     game.play("guide follow; wait 1");
     CHECK(game.sent("task.reward.get").size() == 1);
     if (!step().empty()) guide().setGuide("");  // the first lesson: windows that open by themselves wait for it

@@ -22,5 +22,5 @@ TEST_CASE("taps, drags and the back key anywhere don't stop the opening") {
     CHECK(rounds < kMost);
     CHECK(!GuideController::needGuide());
     game.play("close; wait 1; close; wait 1");
-    CHECK(SceneController::getInstance()->currentSceneId == 1);
+    CHECK(SceneController::getInstance()->currentSceneId == kCityScene);
 }

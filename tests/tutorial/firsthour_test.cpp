@@ -81,7 +81,7 @@ struct FirstHour : Newcomer {
         for (; turns > 0 && quests().chapterId != "6"; --turns) {
             wait(1);
             if (isLed()) continue;
-            if (!DozizedoScene::shown()) SceneController::getInstance()->gotoScene(1), wait(3);
+            if (!DozizedoScene::shown()) goToCity(), wait(3);
             closeAllWindows();
             wait(1);
             if (isLed()) continue;
@@ -106,7 +106,7 @@ TEST_CASE("each request of the first hour is refused once and lost once, and the
     game.playChapters(200);
     game.onRequest = nullptr;
     game.skip(40, 0.1);  // until the last one is given up
-    if (!DozizedoScene::shown()) SceneController::getInstance()->gotoScene(1), game.wait(3);
+    if (!DozizedoScene::shown()) goToCity(), game.wait(3);
     guide().setGuide("");
     checkFreeCity(game);
 }

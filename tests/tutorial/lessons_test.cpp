@@ -56,8 +56,8 @@ TEST_CASE("a lesson ends with what it teaches") {
         {"4073300", 4, soldiers},
         {"6077010", 4, science},
         {"71000400", 4, marches},
-        {"71000500", 4, items<200301>, "server item 200590 1; login"},
-        {"71000550", 4, [](Game& game) { return -items<200200>(game); },
+        {"71000500", 4, items<itemIds::kFuel10k>, "server item 200590 1; login"},
+        {"71000550", 4, [](Game& game) { return -items<itemIds::kSpeedUp5m>(game); },
          "server item 200200 9; login; guide 71000010; wait 1; guide follow; wait 1; guide follow; wait 1; guide follow; wait 1"},
         {"4081600", 5, [](Game& game) { return (long long)game.sent("army.add").size(); }},
         {"71000700", 6, isOpen<kBattle>, "server zone 10001; login"},
@@ -141,14 +141,14 @@ TEST_CASE("the first trap works begin their lesson, later ones don't") {
 }
 
 TEST_CASE("the lesson of a building that rises during another follows that one") {
-    constexpr int kGunners = 425000, kSite = 9;
+    constexpr int kSite = 9;
     Game game({.prepare = [](Player& lord) {
         setLevel(lord, 5);
-        placeBuilding(lord, kGunners, kSite, 1, 0);
+        placeBuilding(lord, buildingTypes::kGunneryRange, kSite, 1, 0);
     }});
     leadOn(game);
     game.play("close; wait .5; guide 71000100; wait 1");
-    guide().buildingUpdate(kGunners * 1000 + kSite);
+    guide().buildingUpdate(buildingTypes::kGunneryRange * 1000 + kSite);
     game.wait(1);
     CHECK(step() == "71000100");
     guide().setGuide("");
@@ -186,9 +186,9 @@ TEST_CASE("what is new to the player is explained when he first comes upon it") 
 }
 
 TEST_CASE("the lesson of new barracks offers what they can make, whatever the old ones made") {
-    constexpr int kBarracks = 423000, kSite = 10;
-    Game game({.prepare = [](Player& lord) { placeBuilding(lord, kBarracks, kSite, 1, 0); }});
-    const int barracks = kBarracks * 1000 + kSite;
+    constexpr int kSite = 10;
+    Game game({.prepare = [](Player& lord) { placeBuilding(lord, buildingTypes::kInfantryBarracks, kSite, 1, 0); }});
+    const int barracks = buildingTypes::kInfantryBarracks * 1000 + kSite;
     settings().setStringForKey(settings().getStringForKey("game_uid") + std::to_string(barracks), "107003");
     game.play("close; wait .5; guide 4073320; wait .5");
     openTraining(barracks);
@@ -232,7 +232,7 @@ TEST_CASE("a lesson about a march waits until somebody can set out") {
 
 TEST_CASE("each training building's first batch in a lesson takes seconds") {
     Game game({.level = 5});
-    for (auto [unit, building] : {std::pair("107000", 423000), {"107200", 425000}})
+    for (auto [unit, building] : {std::pair("107000", buildingTypes::kInfantryBarracks), {"107200", buildingTypes::kGunneryRange}})
         for (const bool isFirst : {true, false}) {
             INFO(std::string(unit), isFirst);
             const Dictionary& reply = game.as(game.player(), "army.add", fmt::format(R"({{"id": "{}", "num": 10, "isGuide": 1}})", unit));
@@ -246,10 +246,10 @@ TEST_CASE("each training building's first batch in a lesson takes seconds") {
 }
 
 TEST_CASE("who left during the barracks' lesson is called to the truck at his next login") {
-    constexpr int kBarracks = 423000, kSite = 10;
+    constexpr int kSite = 10;
     Game game({.prepare = [](Player& lord) {
         setLevel(lord, 2);
-        placeBuilding(lord, kBarracks, kSite, 1, 0);
+        placeBuilding(lord, buildingTypes::kInfantryBarracks, kSite, 1, 0);
     }});
     settings().setBoolForKey(data().playerInfo->uid + "hasFirstTruck", false);
     leadOn(game);

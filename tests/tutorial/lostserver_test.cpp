@@ -20,7 +20,7 @@ static void loseServer(Game& game, bool forLong) {
     CHECK(netHooks().isAsking());
     service::useServer("127.0.0.1", runningServer()->port());
     game.play("tap m_btnOk; wait 1");
-    for (int i = 0; i < 60 && (!data().loggedIn || SceneController::getInstance()->currentSceneId != 1); ++i) game.wait(0.5);
+    for (int i = 0; i < 60 && (!data().loggedIn || SceneController::getInstance()->currentSceneId != kCityScene); ++i) game.wait(0.5);
     game.wait(2);
 }
 
@@ -41,5 +41,5 @@ TEST_CASE("each scene of the opening goes on after the server was lost") {
     }
     CHECK(cut.size() >= 5);
     CHECK(!GuideController::needGuide());
-    CHECK(buildings().getBuildNumByType(415000) == 2);
+    CHECK(buildings().getBuildNumByType(buildingTypes::kFarm) == 2);
 }

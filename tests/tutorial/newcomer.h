@@ -29,7 +29,7 @@ inline void dragToHeadquarters(Game& game) {
     for (int drags = 0; drags < 12; ++drags) {
         if (topWindow()) game.play("close; wait .5");  // a defence that ended only now tells its result
         const DozizedoScene& city = *DozizedoScene::shown();
-        const Vec2 way = middle - city.getTopLayer()->convertToWorldSpace(city.getFunBuildByBuild(buildingIds::kMain)->centre());
+        const Vec2 way = middle - city.getTopLayer()->convertToWorldSpace(city.getFunBuildByBuild(buildingIds::kHeadquarters)->centre());
         if (way.length() <= kNear) return;
         const Vec2 to = middle + Vec2(std::clamp(way.x, -kFar, kFar), std::clamp(way.y, -kFar, kFar));
         game.play(fmt::format("drag {:.0f},{:.0f} {:.0f},{:.0f} .5; wait .5", middle.x, middle.y, to.x, to.y));
@@ -60,7 +60,7 @@ struct Newcomer : Game {
     }
     void begin() {
         play("server guide on; login; wait 1");
-        REQUIRE(SceneController::getInstance()->currentSceneId == 15);
+        REQUIRE(SceneController::getInstance()->currentSceneId == kComicScene);
     }
     void goOnWith(const char* scene) {  // as if he had come so far
         const std::string uid = data().playerInfo->uid;
@@ -72,8 +72,8 @@ struct Newcomer : Game {
     }
     void goToCity() {  // past the comic, the helicopter and the battle that is only a show
         play("tap m_continueArea; wait 6; guide follow; wait 6");
-        for (int i = 0; i < 20 && SceneController::getInstance()->currentSceneId != 1; ++i) play("guide follow; wait 1");
-        REQUIRE(SceneController::getInstance()->currentSceneId == 1);
+        for (int i = 0; i < 20 && SceneController::getInstance()->currentSceneId != kCityScene; ++i) play("guide follow; wait 1");
+        REQUIRE(SceneController::getInstance()->currentSceneId == kCityScene);
     }
     void follow(const char* until) {
         for (int i = 0; i < 60 && step() != until && isBeingLed(); ++i) play("guide follow; wait .3");

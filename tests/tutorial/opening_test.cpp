@@ -19,10 +19,10 @@ TEST_CASE("from the comic to the first reward by what each step asks") {
     CHECK(game.now() - birth < kLongest);
     CHECK((step().empty() || step() == "70999990" || step() == "71000000"));  // the first quest brings the first lesson
     CHECK(!GuideController::needGuide());
-    CHECK(buildings().getBuildNumByType(415000) == 2);
+    CHECK(buildings().getBuildNumByType(buildingTypes::kFarm) == 2);
     CHECK(settings().getStringForKey("hideQuestGuide").empty());
     game.logInAgain();
-    CHECK(SceneController::getInstance()->currentSceneId == 1);
+    CHECK(SceneController::getInstance()->currentSceneId == kCityScene);
     CHECK(!guide().isInTutorial());
 }
 
@@ -37,7 +37,7 @@ TEST_CASE("cut off in the middle, the opening goes on from its last scene; nothi
     game.follow("60301050");
     game.play("login; wait 3");
     game.follow("60800100");  // the ground is taken: this scene can't be done again, and the next one comes
-    CHECK(buildings().getBuildNumByType(415000) == 2);
+    CHECK(buildings().getBuildNumByType(buildingTypes::kFarm) == 2);
 }
 
 TEST_CASE("a step that can't be done locks nobody in") {

@@ -70,7 +70,7 @@ std::vector<std::string> spareScenes() {
 TEST_CASE("every spare scene ends, and lets the player go") {
     Game game({.level = 12});
     constexpr double kMost = 75;
-    for (const int place : {kCity, kWorld}) {
+    for (const int place : {kCityScene, kWorldScene}) {
         CAPTURE(place);
         for (const std::string& first : spareScenes()) {
             CAPTURE(first);
@@ -81,7 +81,7 @@ TEST_CASE("every spare scene ends, and lets the player go") {
             CHECK(!guide().view());
         }
     }
-    goTo(game, kCity);
+    goTo(game, kCityScene);
     game.play("tap 400000000; wait 1");  // the city can be played
     CHECK(game.find("m_btn1"));
 }
@@ -90,7 +90,7 @@ TEST_CASE("each kind of target is found where it stands, and a tap on it ends th
     constexpr const char *kSpare = "90003000", *kOn = nullptr;  // on from where the step before has led
     constexpr struct {
         const char *there, *key;
-        int scene = kCity;
+        int scene = kCityScene;
     } targets[] = {
         {"", "fixRadar_bubble"},
         {"wait 6", "BQC_cd"},
@@ -134,8 +134,8 @@ TEST_CASE("each kind of target is found where it stands, and a tap on it ends th
         {"open ScienceView", "SC2_out"},
         {"open MonsterDetailView", "TX_15"},
         {"open WildMonsterPopUp", "WM_attack"},
-        {"wait 1; close; wait .5", "WL_relic", kWorld},
-        {"", "WL_food", kWorld},
+        {"wait 1; close; wait .5", "WL_relic", kWorldScene},
+        {"", "WL_food", kWorldScene},
         {"", "TS_leader", kStageMapScene},
         {"", "TS_stage_6", kStageMapScene},
         {kOn, "TSD_go", kStageMapScene},
@@ -179,8 +179,8 @@ TEST_CASE("spare chains with several steps, or with a speech, reach their end") 
     Game game({.level = 12});
     constexpr struct {
         const char *first, *there;
-        int scene = kCity;
-    } chains[] = {{"90003190", "open MakingSoldierView"}, {"90003390", "close"}, {"6030300", "close", kWorld}};
+        int scene = kCityScene;
+    } chains[] = {{"90003190", "open MakingSoldierView"}, {"90003390", "close"}, {"6030300", "close", kWorldScene}};
     for (auto [first, there, scene] : chains) {
         CAPTURE(std::string(first));
         goTo(game, scene);
@@ -208,24 +208,23 @@ TEST_CASE("a stage that scrolls away comes back to its arrow") {
 }
 
 TEST_CASE("other features begin their lessons") {
-    constexpr int kPart = 200043;
     constexpr const char* kWaves = "2100801";
     settings().setIntegerForKey("FirstInTransformSoldiers", 1);
     settings().setIntegerForKey("FirstTransformSoldiersTools", 0);
-    Game game({.level = 9, .prepare = [](server::Player& lord) { setItems(lord, kPart, 0); }});
+    Game game({.level = 9, .prepare = [](server::Player& lord) { setItems(lord, itemIds::kRefitParts, 0); }});
     leadOn(game);
-    goTo(game, kWorld);
-    guide().buildingUpdate(buildingIds::kMain);  // as when it reaches this level
+    goTo(game, kWorldScene);
+    guide().buildingUpdate(buildingIds::kHeadquarters);  // as when it reaches this level
     game.wait(1);
     CHECK(step().empty());  // it is told at home
-    goTo(game, kCity);
+    goTo(game, kCityScene);
     CHECK(step() == "71001300");
     for (int i = 0; i < 4 && step() != "71001320"; ++i) game.play("guide follow; wait .5");
     CHECK(step() == "71001320");
-    CHECK(sceneId() == kWorld);
+    CHECK(sceneId() == kWorldScene);
     game.play("guide follow; wait .5");
     CHECK(step().empty());
-    goTo(game, kCity);
+    goTo(game, kCityScene);
 
     data().playerInfo->baseBuildingLevel = 9;  // of the headquarters, for this window
     game.play("open TransformSoldiersView; wait 1; tap m_trainBtn; wait .5");
@@ -323,8 +322,7 @@ TEST_CASE("a film is shown once, as a card") {
 }
 
 TEST_CASE("the tip leads to where its building can stand") {
-    constexpr int kHospital = 411000;
-    Game game({.level = 5, .prepare = [](server::Player& player) { tearDown(player, {kHospital}); }});
+    Game game({.level = 5, .prepare = [](server::Player& player) { tearDown(player, {buildingTypes::kHospital}); }});
     const int stage = guideTips::currentStage();
     REQUIRE(guideTips::bounces(stage));
     const int wanted = LocalController::shared()->getGroupByKey("guide_tip")->getDictionary(std::to_string(stage))->getInt("buildkey");
@@ -364,7 +362,7 @@ TEST_CASE("help leads where it says, and is grey where it can't") {
     };
     const auto go = [&](int id) {
         CAPTURE(id);
-        if (sceneId() != kCity) goTo(game, kCity);
+        if (sceneId() != kCityScene) goTo(game, kCityScene);
         const Dictionary* item = LocalController::shared()->getGroupByKey("new_player_guide_content", 6)->getDictionary(std::to_string(id));
         game.play("close; wait .5; tap m_newuserHelpBG; until HelpPopupView; wait 1; tap " + lang(item->getString("name")) + "; wait 2");
     };
@@ -379,15 +377,16 @@ TEST_CASE("help leads where it says, and is grey where it can't") {
     CHECK(isInMiddle(fmt::format("site{}", DozizedoScene::shown()->findCanBuildTile(2, ""))));
     go(kResearch);
     CHECK(!topWindow());
-    CHECK(isInMiddle(std::to_string(buildings().getMaxLvBuildByType(buildingTypes::kResearch))));
+    CHECK(isInMiddle(std::to_string(buildings().getMaxLvBuildByType(buildingTypes::kInstitute))));
     go(kTrain);
     CHECK(!topWindow());
-    CHECK(sceneId() == kCity);
+    CHECK(sceneId() == kCityScene);
     go(kGather);
     game.wait(3);
-    CHECK(sceneId() == kWorld);
+    CHECK(sceneId() == kWorldScene);
     CHECK(game.sent("get.act.res.point").size() == 1);
-    tearDown(game.player(), {423000, 424000, 425000, 426000});  // what can't be done makes room on the page for the next
+    tearDown(game.player(), {buildingTypes::kInfantryBarracks, buildingTypes::kVehicleFactory, buildingTypes::kGunneryRange,
+                             buildingTypes::kZombiePens});  // what can't be done makes room on the page for the next
     game.logInAgain();
     CHECK(!isOffered(kTrain));
     go(kHordes);
@@ -415,16 +414,16 @@ TEST_CASE("with all marches out, the question leads to the science that brings m
 }
 
 TEST_CASE("without an Institute that question leads to where it can be built") {
-    Game game({.level = 6, .prepare = [](server::Player& player) { tearDown(player, {buildingTypes::kResearch}); }});
-    goTo(game, kWorld);
+    Game game({.level = 6, .prepare = [](server::Player& player) { tearDown(player, {buildingTypes::kInstitute}); }});
+    goTo(game, kWorldScene);
     world().showMarchAlert(1);
     game.play("until YesNoDialog; wait 1; key back; wait 1");  // closes it, and leads nowhere
-    CHECK((!game.find("YesNoDialog") && sceneId() == kWorld));
+    CHECK((!game.find("YesNoDialog") && sceneId() == kWorldScene));
     world().showMarchAlert(1);
     game.play("until YesNoDialog; wait 1; tap m_btnCancel; wait 1");
     CHECK(game.find(lang("108866")));
-    for (int i = 0; i < 20 && sceneId() != kCity; ++i) game.wait(0.5);
-    CHECK(sceneId() == kCity);
+    for (int i = 0; i < 20 && sceneId() != kCityScene; ++i) game.wait(0.5);
+    CHECK(sceneId() == kCityScene);
 }
 
 TEST_CASE("a player whose phone has forgotten everything lands in a whole city") {
@@ -437,19 +436,19 @@ TEST_CASE("a player whose phone has forgotten everything lands in a whole city")
     settings().setStringForKey("onFixWatchTower", "watchTowerUnFixed");
     settings().setStringForKey(data().playerInfo->uid + "guideStep", "15010040");  // of somebody else
     game.play("login; wait 5");
-    CHECK(sceneId() == kCity);
+    CHECK(sceneId() == kCityScene);
     CHECK(step().empty());
     CHECK(settings().getStringForKey("hideQuestGuide").empty());
     CHECK(settings().getStringForKey("onFixWatchTower").empty());
     game.player().section("towerdefense").set("isNewState", true);  // as a second account has it
     game.play("login; wait 1");
-    CHECK(sceneId() == 15);
+    CHECK(sceneId() == kComicScene);
 }
 
 TEST_CASE("whoever isn't led meets no step") {
     Game game({.level = 12});
     guide().willGuide("71000500");
-    guide().buildingUpdate(buildingIds::kMain);
+    guide().buildingUpdate(buildingIds::kHeadquarters);
     guide().wantGuide("9990010");
     game.wait(3);
     CHECK(step().empty());

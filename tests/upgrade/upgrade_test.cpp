@@ -57,7 +57,7 @@ int cost(int typeAndLevel, const char* what) { return server::configRecord(std::
 // A city whose headquarters are ahead, so that every other building may rise.
 Game::Start grown(int level, std::function<void(server::Player&)> more = nullptr) {
     return {level, [=](server::Player& player) {
-                server::placeBuilding(player, 400000, 0, level + 1, 0);
+                server::placeBuilding(player, buildingTypes::kHeadquarters, 0, level + 1, 0);
                 if (more) more(player);
             }};
 }
@@ -115,7 +115,7 @@ TEST_CASE("what the next level needs decides the rows and the buttons") {
     Game game(grown(6));
     scienceInfo().scienceMap.clear();
     scienceInfo().scienceMap[710100].level = 1;
-    ToolController::getInstance()->getToolInfoById(200200).denyBuy = 1;
+    ToolController::getInstance()->getToolInfoById(itemIds::kSpeedUp5m).denyBuy = 1;
     using F = FunBuildInfo;
     const struct {
         const char* name;
@@ -131,10 +131,10 @@ TEST_CASE("what the next level needs decides the rows and the buttons") {
          {{0, 2, 7, true}, {0, 0, 5, true}},
          0,
          true},
-        {"items that gold buys", [](F& b) { b.item = "200048;3"; }, {{1, 200048, 3}}, 1200, true},
-        {"an item that isn't for sale", [](F& b) { b.item = "200200;11"; }, {{1, 200200, 11, false, true}}, 0, false},
-        {"but is held", [](F& b) { b.item = "200200;10"; }, {{1, 200200, 10, true, true}}, 0, true},
-        {"a price beyond all gold", [](F& b) { b.item = "200048;2000000000"; }, {{1, 200048, 2000000000}}, INT_MAX, true},
+        {"items that gold buys", [](F& b) { b.item = "200048;3"; }, {{1, itemIds::kBlueprint, 3}}, 1200, true},
+        {"an item that isn't for sale", [](F& b) { b.item = "200200;11"; }, {{1, itemIds::kSpeedUp5m, 11, false, true}}, 0, false},
+        {"but is held", [](F& b) { b.item = "200200;10"; }, {{1, itemIds::kSpeedUp5m, 10, true, true}}, 0, true},
+        {"a price beyond all gold", [](F& b) { b.item = "200048;2000000000"; }, {{1, itemIds::kBlueprint, 2000000000}}, INT_MAX, true},
         {"buildings", [](F& b) { b.building = "400000;7|419000;7"; }, {{2, 400007, 0, true}, {2, 419007}}, 0, false},
         {"an item without its count", [](F& b) { b.item = "200048"; }, {}, 0, true},
         {"a building without its level", [](F& b) { b.building = "400000"; }, {}, 0, false},
@@ -154,7 +154,7 @@ TEST_CASE("what the next level needs decides the rows and the buttons") {
     for (auto& row : cases) {
         INFO(std::string(row.name));
         F record;
-        record.type = 404000, record.level = 6, record.time = 1000;
+        record.type = buildingTypes::kDepot, record.level = 6, record.time = 1000;
         row.change(record);
         const UpgradeNeeds needs = needsOf(record, row.sciences);
         CHECK(needs.rows == row.rows);
@@ -213,15 +213,15 @@ TEST_CASE("what the next level brings") {
         const char* next;
         Shown panels, rows;
     } cases[] = {
-        {415000, {"1700", "18700", "15"}, "2100,23100,17", {"1K +400", "18K +4K"}, {"1,700 +400", "18,700 +4,400"}},
-        {415000, {"1700", "18700"}, "2100", {"1K ", "18K "}, {}},
-        {404000, {"10", "20", "30", "40"}, "11,22,33,44", {"10 +1", "40 +4", "30 +3"}, {"10 +1", "40 +4", "30 +3"}},
-        {404000, {"10", "20", "30", "40"}, "11,22,33", {}, {}},
-        {401000, {"100", "27"}, "150,29", {"100 +50", "27 +2"}, {"100 +50", "27 2"}},
-        {410000, {"20", "2"}, "18,3", {"20 -2", "2% +1%"}, {"20 -2", "2% +1%"}},
-        {470000, {"5", "1", "2", "3"}, "5,2,2,5", {"1% +1%", "3% +2%"}, {}},
-        {470000, {"5", "1", "2", "3"}, "9,1,2,3", {}, {}},
-        {418000, {}, "", {"50 +16", "2% "}, {"50 +16", "2% "}},
+        {buildingTypes::kFarm, {"1700", "18700", "15"}, "2100,23100,17", {"1K +400", "18K +4K"}, {"1,700 +400", "18,700 +4,400"}},
+        {buildingTypes::kFarm, {"1700", "18700"}, "2100", {"1K ", "18K "}, {}},
+        {buildingTypes::kDepot, {"10", "20", "30", "40"}, "11,22,33,44", {"10 +1", "40 +4", "30 +3"}, {"10 +1", "40 +4", "30 +3"}},
+        {buildingTypes::kDepot, {"10", "20", "30", "40"}, "11,22,33", {}, {}},
+        {buildingTypes::kMarket, {"100", "27"}, "150,29", {"100 +50", "27 +2"}, {"100 +50", "27 2"}},
+        {buildingTypes::kSoldierCamp, {"20", "2"}, "18,3", {"20 -2", "2% +1%"}, {"20 -2", "2% +1%"}},
+        {buildingTypes::kRescueStation, {"5", "1", "2", "3"}, "5,2,2,5", {"1% +1%", "3% +2%"}, {}},
+        {buildingTypes::kRescueStation, {"5", "1", "2", "3"}, "9,1,2,3", {}, {}},
+        {buildingTypes::kWatchtower, {}, "", {"50 +16", "2% "}, {"50 +16", "2% "}},
     };
     auto texts = [](const std::vector<Gain>& gains) {
         Shown shown;
@@ -239,7 +239,7 @@ TEST_CASE("what the next level brings") {
     }
 
     FunBuildInfo prison;
-    prison.type = 461000, prison.level = 2, prison.prisonTime = "3600;7200;18000", prison.executableTime = "3600;7200";
+    prison.type = buildingTypes::kPrison, prison.level = 2, prison.prisonTime = "3600;7200;18000", prison.executableTime = "3600;7200";
     CHECK(texts(panelGains(prison)) == Shown{"2h +3", "2h "});
 
     FunBuildInfo barracks = building(kBarracks);
@@ -265,8 +265,8 @@ TEST_CASE("the list and the time") {
     CHECK(textIn(window, "m_inBtnGoldNum") == CC_CMDITOA(getGoldByTime(800)));
     CHECK(game.find("m_para1Node"));
     CHECK(!window->findByName("m_node1")->hasVisibleParents());
-    CHECK(window->getGuideNode(415000) == window->findByName("m_upBtn"));
-    CHECK(!window->getGuideNode(404000));
+    CHECK(window->getGuideNode(buildingTypes::kFarm) == window->findByName("m_upBtn"));
+    CHECK(!window->getGuideNode(buildingTypes::kDepot));
 }
 
 TEST_CASE("a long list starts where something is lacking") {
@@ -385,7 +385,9 @@ TEST_CASE("an instant upgrade") {
         } cases[] = {{4, 6, true}, {4, 5, false}, {29, 30, false}};
         for (auto [level, mainLevel, stays] : cases) {
             INFO(level, " ", mainLevel);
-            Game game({level, [main = mainLevel](server::Player& player) { server::placeBuilding(player, 400000, 0, main, 0); }});
+            Game game({level, [main = mainLevel](server::Player& player) {
+                           server::placeBuilding(player, buildingTypes::kHeadquarters, 0, main, 0);
+                       }});
             CCSafeObject<UpgradeWindow> window = show(game, kind.create(kDepot, 0));
             const int gold = data().playerInfo->gold,
                       price = getGoldByTime(server::shortened(cost(404001 + level, "time"), server::effect(game.player(), 68)));
@@ -418,7 +420,7 @@ TEST_CASE("a refused instant upgrade leaves true amounts and a window that works
 }
 
 TEST_CASE("a science that a later level needs shows without another login, and the server insists on it") {
-    Game game(grown(6, [](server::Player& player) { server::placeBuilding(player, 400000, 0, 9, 0); }));
+    Game game(grown(6, [](server::Player& player) { server::placeBuilding(player, buildingTypes::kHeadquarters, 0, 9, 0); }));
     ServerField need(server::configRecord("404008"), "science", "730700");
     auto* window = show(game, BuildUpgradeView::create(kDepot));
     game.play("tap m_instantBtn; wait 0.3; tap m_btnOk; wait 1.5");
@@ -435,7 +437,7 @@ TEST_CASE("the rent ends under the open window") {
     Dictionary* rules = server::switches().getDictionary("building_base");
     ServerField unit(rules, "k8", "604800"), price(rules, "k9", "100");
     grown(6).prepare(game.player());
-    server::placeBuilding(game.player(), 419000, 1, 6, 0);
+    server::placeBuilding(game.player(), buildingTypes::kWall, 1, 6, 0);
     server::extendRent(*server::queueOfUuid(game.player(), queueState().queueMap.at(kSecondBuilder).uuid), 20, game.now());
     game.logInAgain();
     game.play("wait 1; close; wait .5");  // what the new level brings
@@ -455,7 +457,7 @@ TEST_CASE("the rent ends under the open window") {
         CHECK(server::goldOf(game.player()) == 400);
     }
     SUBCASE("a new building too") {
-        offer(BuildUpgradeView::create(415000, 29), "Construction of Farm");
+        offer(BuildUpgradeView::create(buildingTypes::kFarm, 29), "Construction of Farm");
         game.play("tap m_btnOk; wait 1");
         CHECK(game.sent("build.create").size() == 1);
     }
@@ -524,7 +526,7 @@ TEST_CASE("every building at its lowest and highest levels, with full, short and
                     UpgradeWindow* window = kind.create(id, 0);
                     REQUIRE(window);
                     openPanel(window);
-                    const bool highest = level >= (type == 467000 ? 10 : 30);
+                    const bool highest = level >= (type == buildingTypes::kMissileSilo ? 10 : 30);
                     CHECK(textIn(window, "m_lvLabel") == fmt::format("Lv. {}{}", level, highest ? " (MAX)" : ""));
                     if (highest) CHECK(!(isOn(window, "m_upBtn") || isOn(window, "m_instantBtn")));
                     if (amount == "full") CHECK(fmt::to_string(fmt::join(warnings.take(), "\n")) == "");
@@ -558,12 +560,13 @@ TEST_CASE("what doesn't exist has no button that works, and is logged") {
 // --- where rows and pictures lead
 
 TEST_CASE("a building's row leads to that building") {
-    Game game({.level = 6, .prepare = [](server::Player& player) { server::placeBuilding(player, 423000, 10, 1, 0); }});
+    Game game(
+        {.level = 6, .prepare = [](server::Player& player) { server::placeBuilding(player, buildingTypes::kInfantryBarracks, 10, 1, 0); }});
     auto lacking = [](Node* window) {
         const auto rows = rowsOf(window);
         return *std::ranges::find(rows, false, &RequirementRow::isMet);
     };
-    auto* window = show(game, BuildUpgradeView::create(415000, 29));
+    auto* window = show(game, BuildUpgradeView::create(buildingTypes::kFarm, 29));
     Dictionary* farm = Dictionary::create();
     farm->set("buildId", kFarm);
     postNotification("msg_refresh_build_list_view", farm);
@@ -583,7 +586,7 @@ TEST_CASE("a building's row leads to that building") {
 
 TEST_CASE("on the island nothing leads to the main city, and the menu returns to its site") {
     Game game({.level = 20});
-    SceneController::getInstance()->gotoScene(13);
+    SceneController::getInstance()->gotoScene(kIslandScene);
     game.wait(5);
     REQUIRE(!DozizedoBaseScene::shown()->getZhuDaoBuild());
     Node* row = rowsOf(show(game, BuildUpgradeView::create(464000100))).back();
@@ -606,7 +609,7 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
         host->removeChildByTag(1);
         auto* row = UpgradeCell::create(kind, id, value, detail, context, "");
         row->setTouchNode(host, key);
-        row->setCreateBuildInfo(415000, 29);
+        row->setCreateBuildInfo(buildingTypes::kFarm, 29);
         row->setReopen(403000006, key);
         row->setPosition(30, 1010);  // no building is behind its button
         host->setContentSize({640, 1136});
@@ -623,7 +626,7 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
         {Need::resource, 3, INT_MAX, false, 0, 0, "UseResToolView"},
         {Need::resource, 0, INT_MAX, true, 1, 730700, "UseResToolView SciencePopupView"},
         {Need::resource, 0, 1, true, 1, 730700, ""},
-        {Need::item, 200048, 2, true, 0, kDepot, ""},
+        {Need::item, itemIds::kBlueprint, 2, true, 0, kDepot, ""},
         {Need::science, 730700, 0, true, 0, kDepot, "ScienceView"},
         {Need::building, 405001, 0, false, 0, kDepot, ""},  // none stands
         {Need::gain, 9, 50, false, 0, kDepot, ""},
@@ -640,7 +643,7 @@ TEST_CASE("a row has a button only where a feature gives it a way") {
         CHECK(opened == row.opens);
     }
 
-    UpgradeCell* row = add(Need::item, 200048, 2, false, 0, kDepot);
+    UpgradeCell* row = add(Need::item, itemIds::kBlueprint, 2, false, 0, kDepot);
     const size_t effects = row->findByName("m_btn")->getChildrenCount();
     row->refresh();
     CHECK(row->findByName("m_btn")->getChildrenCount() == effects);
@@ -676,11 +679,11 @@ TEST_CASE("what a level opens can be looked at") {
 TEST_CASE("a locked thing tells what opens it") {
     Game game;
     const std::pair<int, const char*> cases[] = {
-        {429000, "Needs: Headquarters Lv. 12"},
+        {buildingTypes::kArmory, "Needs: Headquarters Lv. 12"},
         {9995, "Needs: Headquarters Lv. 6"},
         {9990010, "Needs: Headquarters Lv. 8"},
-        {418000, "Unlocked"},
-        {400000, nullptr},
+        {buildingTypes::kWatchtower, "Unlocked"},
+        {buildingTypes::kHeadquarters, nullptr},
     };
     for (auto [id, text] : cases) {
         openDialog(Show424000TipView::create(id));
@@ -696,10 +699,10 @@ TEST_CASE("a locked thing tells what opens it") {
 
 TEST_CASE("the menu offers what may stand on its site") {
     Game game({.prepare = [](server::Player& player) {
-        for (int site = 34; site < 42; ++site) server::placeBuilding(player, 413000, site, 1, 0);  // all nine oil wells
+        for (int site = 34; site < 42; ++site) server::placeBuilding(player, buildingTypes::kOilWell, site, 1, 0);  // all nine oil wells
     }});
     auto* menu = show(game, BuildListView::create(29));
-    CHECK(menu->getSelectedType() == 415000);
+    CHECK(menu->getSelectedType() == buildingTypes::kFarm);
     CHECK(game.text("m_numLabel") == "Built: 1/9");
     CHECK(findNodes("ArcScrollCell").size() == 5);
 
@@ -714,13 +717,13 @@ TEST_CASE("the menu offers what may stand on its site") {
     CHECK(steps.back() == "LI_414000");
     game.play("key back");
 
-    GuideController::share().setWillBuildItemId(411000);
-    CHECK(BuildListView::create(29)->getSelectedType() == 411000);
+    GuideController::share().setWillBuildItemId(buildingTypes::kHospital);
+    CHECK(BuildListView::create(29)->getSelectedType() == buildingTypes::kHospital);
     GuideController::share().setWillBuildItemId(0);
     quests().chapterTasks = {CCSafeObject(quests().find("2200301"))};
     quests().inChapter = quests().inQuestGuide = true;
     CHECK(hasFireBorder(BuildListView::create(9)->getGuideNode("build")));
-    CHECK(hasFireBorder(show(game, BuildUpgradeView::create(425000, 9))->findByName("m_upBtn")));
+    CHECK(hasFireBorder(show(game, BuildUpgradeView::create(buildingTypes::kGunneryRange, 9))->findByName("m_upBtn")));
     CHECK(!hasFireBorder(show(game, BuildUpgradeView::create(kMain))->findByName("m_upBtn")));
 
     for (bool open : {false, true}) {
@@ -741,7 +744,7 @@ TEST_CASE("the menu is swiped, and a tap beside it leaves all as it was") {
     const std::string description = game.text("m_desLabel");
 
     game.play("drag 320,100 194,100 0.5; wait 1");
-    CHECK(menu->getSelectedType() == 415000);
+    CHECK(menu->getSelectedType() == buildingTypes::kFarm);
     CHECK(game.text("m_desLabel") != description);
     CHECK(previewed() != oilWell);
     CHECK(game.text("m_lockLabel") == "");

@@ -10,6 +10,7 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/text/label.h"
+#include "records/city/buildingTypes.h"
 
 constexpr double kTouchPause = 0.3;  // a touch that begins sooner after the last one does nothing
 constexpr float kStepDistance = 30;  // a drag so far brings the next cell, however wide the cells are
@@ -309,7 +310,7 @@ ArcScrollView* ArcScrollView::create(Array* items, int mode, int showPos, CELL_K
 
 ArmyScrollView* ArmyScrollView::create(Array* items, int mode, int showPos, int buildingId) {
     auto* view = createNode<ArmyScrollView>();
-    bool isFort = buildingId >= 416000000 && buildingId <= 416000999;
+    bool isFort = buildingIds::typeOf(buildingId) == buildingTypes::kTrapWorks;
     view->fill(items, mode, showPos, isFort ? Style{160, 29, 124, 2, false} : Style{121, 5, 175, 2, false},
                [isFort](Ref* item) { return createNode<ArmyScrollCell>(static_cast<Army*>(item), isFort); });
     return view;

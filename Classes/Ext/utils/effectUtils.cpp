@@ -53,8 +53,7 @@ int CCCommonUtils::getOfficerValueByNum(int effect) {
 }
 
 float CCCommonUtils::getTerritoryEffectValueByNum(int effect) {
-    constexpr int kGathering = 65;  // only in the own territory
-    if (data().territoryPositiveEffect <= 0 || (effect == kGathering && !data().isFieldInTerritory)) return 0;
+    if (data().territoryPositiveEffect <= 0 || (effect == effectIds::kGathering && !data().isFieldInTerritory)) return 0;
     float sum = 0;
     for (auto& territory : data().territoryStatusList) sum += utilHooks().territoryEffect(territory.itemId, territory.level, effect);
     return sum;

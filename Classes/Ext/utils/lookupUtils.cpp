@@ -147,8 +147,7 @@ bool CCCommonUtils::isEquip(int id) { return id >= 1000000 && id < 2000000; }
 bool CCCommonUtils::isAirSolder(const std::string& soldierId) { return getPropById(soldierId, "isExtra") == "1"; }
 
 Array* CCCommonUtils::getTypeArray(int type2) {
-    constexpr int mainCity = 400000000;
-    auto city = cityState().buildingMap.find(mainCity);
+    auto city = cityState().buildingMap.find(buildingIds::kHeadquarters);
     int cityLevel = city == cityState().buildingMap.end() ? 1 : city->second.level;
     std::vector<Dictionary*> items;
     for (auto& [id, record] : *LocalController::shared()->getGroupByKey("goods"))

@@ -246,12 +246,11 @@ void GetAllianceMemberPointCommand::onReply(const Dictionary& params) {
 }
 
 void QJAlPointFindCommand::onReply(const Dictionary& params) {
-    constexpr int kMoveToLeader = 200008;
     const int tile = params.getInt("targetPoint", -1);
     if (tile == 0) CCCommonUtils::flyText(lang("170345"));
     if (tile <= 0) return;
     PopupViewController::getInstance()->forceClearAll(true);
-    if (ToolController::getInstance()->getToolInfoById(kMoveToLeader).getCNT() < 1) return;
+    if (ToolController::getInstance()->getToolInfoById(itemIds::kAllianceRelocation).getCNT() < 1) return;
     world().moveOffer = {tile};
     showOnWorldMap(tile, world().getSelfServerId());
 }

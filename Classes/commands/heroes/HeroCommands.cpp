@@ -168,7 +168,6 @@ constexpr HeroReplyRow heroReplies[] = {
 };
 
 void HeroCommand::onReply(const Dictionary& params) {
-    constexpr int kResetItem = 200040;
     const auto rowOf = [](int type) { return std::ranges::find(heroReplies, type, &HeroReplyRow::type); };
     const int type = params.getInt("type", m_type);
     auto row = rowOf(type);
@@ -176,7 +175,7 @@ void HeroCommand::onReply(const Dictionary& params) {
     if (row != std::end(heroReplies)) row->apply(params);
     if (type == kUseSkill) takeUsedSkill(params, m_heroId, m_skill);
     if (type == kSaveTree) postNotification("saveSkillSuccess", String::create(m_changed));
-    if (ToolInfo& item = ToolController::getInstance()->getToolInfoById(kResetItem); type == kResetTree && !m_itemUuid.empty())
+    if (ToolInfo& item = ToolController::getInstance()->getToolInfoById(itemIds::kFreshStart); type == kResetTree && !m_itemUuid.empty())
         item.setCNT(item.getCNT() - 1);
 
     Dictionary* done = Dictionary::create();

@@ -14,10 +14,10 @@
 
 void takeResetPrice(const Dictionary& reply, bool usedItem) {
     if (reply.has("gold")) FunBuildController::setGold(reply, "gold");
-    ToolInfo& item = ToolController::getInstance()->getToolInfoById(kFreshStart);
+    ToolInfo& item = ToolController::getInstance()->getToolInfoById(itemIds::kFreshStart);
     if (!usedItem || item.getCNT() <= 0) return;
     item.setCNT(item.getCNT() - 1);
-    postNotification("msg_refreash_tool_data", Integer::create(kFreshStart));
+    postNotification("msg_refreash_tool_data", Integer::create(itemIds::kFreshStart));
 }
 
 // --- the lord's trees

@@ -79,5 +79,4 @@ private:
     int m_level;
 };
 
-constexpr int kFreshStart = 200040;  // the item that pays for a new start of skills or talents
 void takeResetPrice(const Dictionary& reply, bool usedItem);

@@ -21,8 +21,6 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 
-constexpr int kAllianceMove = 200008;
-
 // --- within the kingdom
 
 void CityMoveCommand::addMailUid(const std::string& uid) {
@@ -57,21 +55,20 @@ WorldCityMoveCommand::WorldCityMoveCommand(int index, const std::string& itemUui
 void WorldCityMoveCommand::onReply(const Dictionary& params) {
     countUsedItem(params, getData()->getString("itemUUid"));
     if (const Dictionary* coolDown = params.getDictionary("coolDown")) ToolController::getInstance()->setCoolDown(*coolDown);
-    if (const std::string id = std::to_string(kAllianceMove); getData()->has("toAllianceRound"))
+    if (const std::string id = std::to_string(itemIds::kAllianceRelocation); getData()->has("toAllianceRound"))
         CCCommonUtils::flyHintWithDefault(CCCommonUtils::getIcon(id), lang("104908"), lang("104909", CCCommonUtils::getNameById(id)));
     CityMoveCommand::onReply(params);
 }
 
 bool moveCityByItem(int index, int itemId, const std::string& mailUid) {
-    constexpr int kRandomMove = 200001;
     const bool isAttacked = isOneOf(enemyInfo().warningLevel, {kAttackMarch, kRallyMarch});
-    if (itemId == kRandomMove && (world().getCurrentMarchCount() > 0 || isAttacked)) {
+    if (itemId == itemIds::kRandomRelocation && (world().getCurrentMarchCount() > 0 || isAttacked)) {
         CCCommonUtils::flyHint("", "", lang(world().getCurrentMarchCount() > 0 ? "108744" : "108745"));
         return false;
     }
     auto* move = new WorldCityMoveCommand(index, ToolController::getInstance()->getToolInfoById(itemId).uuid);
     move->addMailUid(mailUid);
-    if (itemId == kAllianceMove) move->setAlCityMove();
+    if (itemId == itemIds::kAllianceRelocation) move->setAlCityMove();
     move->sendAndRelease();
     return true;
 }

@@ -18,7 +18,7 @@
 #include "records/account/AccountStore.h"
 #include "records/GlobalData.h"
 
-static bool isLoading() { return SceneController::getInstance()->currentSceneId == 0; }
+static bool isLoading() { return SceneController::getInstance()->currentSceneId == kLoadingScene; }
 
 LogoutCommand::LogoutCommand(int kind) : CommandBase("logout"), m_kind(kind) { recordLoadingCommand("logout;"); }
 

@@ -44,29 +44,28 @@ static void onEnded(const char* why) {
 }
 
 static void thankHelper(const Dictionary& help) {
-    enum { kBuilding = 0, kHealing = 3, kResearch = 6, kSynthesis = 11 };
     using namespace CCCommonUtils;
     const std::string helper = help.getString("helpName"), pic = help.getString("pic"), icon = pic.empty() ? "" : pic + ".png";
     const std::string photo = help.getInt("picVer") > 0 ? getCustomPicUrl(help.getString("uid"), help.getInt("picVer")) : "";
     const int type = help.getInt("type"), healed = help.getInt("random");
     const auto thank = [&](const std::string& text) { flyHint(icon, "", text, 1, 3, 0, false, 0, photo); };
     if (helper.empty()) return;
-    if (type == kHealing)
+    if (type == queueTypes::kHealing)
         flyHintNew(icon, helper, lang("77770160", healed, healed * (help.getLong("reduceSec") / 1000)), 5, false, 0, photo);
-    else if (type == kBuilding) thank(lang("115094", helper, help.getInt("level"), getNameById(help.getString("itemId"))));
-    else if (type == kResearch || type == kSynthesis) thank(lang("115092", helper, getNameById(help.getString("itemId"))));
+    else if (type == queueTypes::kBuilding) thank(lang("115094", helper, help.getInt("level"), getNameById(help.getString("itemId"))));
+    else if (type == queueTypes::kResearch || type == queueTypes::kForging)
+        thank(lang("115092", helper, getNameById(help.getString("itemId"))));
 }
 
 static void shortenHelpedQueue(const Dictionary& help) {
-    constexpr int kBuildingQueue = 0, kResearchQueue = 6;
     for (auto& [id, queue] : queueState().queueMap) {
         if (queue.uuid != help.getString("queueId")) continue;
         const int key = std::atoi(queue.key.c_str());
         queue.finishTime = GlobalData::shared()->changeTime(double(help.getLong("updateTime") / 1000));
         queue.helpReduceTime = double(help.getLong("reduceSec") / 1000);
-        if (FunBuildInfo* building = queue.type == kBuildingQueue ? buildings().getFunbuildById(key) : nullptr)
+        if (FunBuildInfo* building = queue.type == queueTypes::kBuilding ? buildings().getFunbuildById(key) : nullptr)
             building->updateTime = queue.finishTime;
-        if (queue.type == kResearchQueue) ScienceController::setFinishTime(queue.itemId, queue.finishTime);
+        if (queue.type == queueTypes::kResearch) ScienceController::setFinishTime(queue.itemId, queue.finishTime);
         for (const char* name : {"msg_help_time", "msg_check_time", "msg_receive_help"}) postNotification(name, Integer::create(key));
         return;
     }

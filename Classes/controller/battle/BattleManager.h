@@ -1,8 +1,7 @@
 #pragma once
 // The door to the replay of a fight. It keeps the last good report until the logout.
+#include "Ext/sceneIds.h"
 #include "engine/base/values.h"
-
-constexpr int kReplayScene = 2, kSiegeScene = 12;
 
 class BattleManager {
 public:
@@ -23,5 +22,5 @@ private:
     void begin(int energyCost);
 
     std::string m_report;
-    int m_returnScene = 1;
+    int m_returnScene = kCityScene;
 };

@@ -16,8 +16,8 @@ FoodShopController* FoodShopController::getInstance() {
     return only;
 }
 
-static double hoursOfServing() { return FunBuildController::getInstance()->getBuildPara2ByType(buildingTypes::kFoodShop) / 3600.; }
-static int foodSaved() { return int(hoursOfServing() * FunBuildController::getInstance()->getBuildPara1ByType(buildingTypes::kFoodShop)); }
+static double hoursOfServing() { return FunBuildController::getInstance()->getBuildPara2ByType(buildingTypes::kDiner) / 3600.; }
+static int foodSaved() { return int(hoursOfServing() * FunBuildController::getInstance()->getBuildPara1ByType(buildingTypes::kDiner)); }
 
 static void scheduleNotice(int id, double delay, const std::string& text, const char* kind) {
     constexpr int kDinerNotices = 9;
@@ -31,8 +31,8 @@ void FoodShopController::read(const Dictionary& state) {
     m_foodReduce = state.getInt("currCost");
     const double left = (m_endTime - GlobalData::shared()->getMarchTime()) / 1000;
     if (isInState() && foodSaved() > 0) scheduleNotice(20150820, left, lang("78000015", written::count(foodSaved())), "21");
-    scheduleNotice(20150821, left + toInt(CCCommonUtils::getPropById(std::to_string(buildingTypes::kFoodShop), "idle_time")),
-                   lang("78000016"), "22");
+    scheduleNotice(20150821, left + toInt(CCCommonUtils::getPropById(std::to_string(buildingTypes::kDiner), "idle_time")), lang("78000016"),
+                   "22");
 }
 
 void FoodShopController::initData(const Dictionary& state) { read(state); }

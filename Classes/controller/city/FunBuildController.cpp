@@ -118,7 +118,7 @@ int FunBuildController::getBuildLevelById(int type) const {
     return record ? record->level : 0;
 }
 int FunBuildController::getMainCityLv() const {
-    FunBuildInfo* record = getFunbuildById(buildingIds::kMain);
+    FunBuildInfo* record = getFunbuildById(buildingIds::kHeadquarters);
     return record ? record->level : 1;
 }
 int FunBuildController::getBuildNumByType(int type) const {
@@ -167,19 +167,19 @@ std::string FunBuildController::getHeroIDByBuildId(int id) const {
 std::string FunBuildController::getHeroIDByBuildType(int type) const { return getHeroIDByBuildId(getMaxLvBuildByType(type)); }
 int FunBuildController::getBuildIdWithoutHero() const {
     for (auto& [id, record] : cityState().buildingMap)
-        if (record.heroId == 0 && id != buildingIds::kMain) return id;
+        if (record.heroId == 0 && id != buildingIds::kHeadquarters) return id;
     return -1;
 }
 
 int FunBuildController::getNeedMainLv(int type) const {
     const std::string needs = CCCommonUtils::getPropById(std::to_string(type), "building");
     for (auto entry : splitText(needs, "|"))
-        if (auto parts = splitText(entry, ";"); parts.size() > 1 && toInt(parts[0]) == buildingTypes::kMain) return toInt(parts[1]);
+        if (auto parts = splitText(entry, ";"); parts.size() > 1 && toInt(parts[0]) == buildingTypes::kHeadquarters) return toInt(parts[1]);
     return -1;
 }
 
 int FunBuildController::getBuildTime(const FunBuildInfo& record) {
-    return int(record.time / (1 + CCCommonUtils::getEffectValueByNum(68) / 100));
+    return int(record.time / (1 + CCCommonUtils::getEffectValueByNum(effectIds::kBuildingSpeed) / 100));
 }
 
 // --- data from the server
@@ -187,13 +187,13 @@ int FunBuildController::getBuildTime(const FunBuildInfo& record) {
 void FunBuildController::readServer(FunBuildInfo& record, const Dictionary& dict) {
     record.SetInfoFromServer(&dict);
     const int type = dict.getInt("itemId");
-    if (type == buildingTypes::kMain) {
+    if (type == buildingTypes::kHeadquarters) {
         // Campaigns count a player once a certain level is reached.
         if ((record.level == 2 && data().appsflyerOpt == 3) || (record.level == 5 && data().appsflyerOpt == 4)) CCDevice::initAppsFlyer();
         UserDefault::getInstance().setIntegerForKey("fun_build_main_level", record.level);
         UserDefault::getInstance().flush();
     }
-    if (type == buildingTypes::kMarket && record.level == 30 && record.starNum > 0) starTable[record.starNum] = record.para2;
+    if (type == buildingTypes::kSoldierCamp && record.level == 30 && record.starNum > 0) starTable[record.starNum] = record.para2;
     if (Dictionary* next = dict.getDictionary("nextLevelInfo")) initSetUpBuildingInfo(*next);
 }
 
@@ -224,7 +224,7 @@ void FunBuildController::retDataFromServer(const Dictionary* init) {
     if (!buildings) return GameController::getInstance()->removeWaitInterface();
     ++m_loads;
     m_needRefresh = false;
-    const FunBuildInfo* main = getFunbuildById(buildingIds::kMain);
+    const FunBuildInfo* main = getFunbuildById(buildingIds::kHeadquarters);
     const int levelBefore = main ? main->level : INT_MAX;  // at the first login, nothing has risen
     readField(init, true);
     std::set<int> standing;

@@ -37,8 +37,7 @@ static void gain(int resource, int amount) {
 int FunBuildController::getMaxOutPut(int id) const {
     FunBuildInfo* record = getFunbuildById(id);
     if (!record || !buildingTypes::producer(buildingIds::typeOf(id))) return 0;
-    constexpr int kStorage = 132;
-    return std::max(0, int(record->para2 * (CCCommonUtils::getEffectValueByNum(kStorage) / 100 + 1)));
+    return std::max(0, int(record->para2 * (CCCommonUtils::getEffectValueByNum(effectIds::kStorage) / 100 + 1)));
 }
 
 int FunBuildController::getOutPut(int id) const {
@@ -55,8 +54,7 @@ int FunBuildController::getOutPut(int id) const {
 }
 
 bool FunBuildController::canShowOutPut(int id) const {
-    constexpr int kFarm = 415000;
-    if (isInNewGuide() && buildingIds::typeOf(id) == kFarm) return true;  // a newcomer needn't wait
+    if (isInNewGuide() && buildingIds::typeOf(id) == buildingTypes::kFarm) return true;  // a newcomer needn't wait
     const int output = getOutPut(id);
     return output != 0 && output >= int(getMaxOutPut(id) * 0.02);
 }
@@ -108,9 +106,8 @@ bool FunBuildController::startGetFunBuildProduct(int id) {
 }
 
 void FunBuildController::endGetFunBuildProduct(const Dictionary& params) {
-    constexpr int kChip = 200047;
     data().resourceInfo.setResourceData(&params);
-    if (params.has("chip_acc")) ToolController::getInstance()->addTool(kChip, params.getInt("chip_acc"));
+    if (params.has("chip_acc")) ToolController::getInstance()->addTool(itemIds::kChip, params.getInt("chip_acc"));
     updateHavestPush();
 }
 
@@ -146,7 +143,11 @@ void FunBuildController::updateAllOutPut() {
     if (!data().loggedIn) return;
     constexpr struct {
         int type, resource, effect;
-    } kinds[] = {{413000, 0, 50}, {412000, 1, 51}, {414000, 2, 52}, {415000, 3, 53}, {buildingTypes::kSteelPlant, 4, 54}};
+    } kinds[] = {{buildingTypes::kOilWell, 0, effectIds::kFuelOutput},
+                 {buildingTypes::kAlloyMine, 1, effectIds::kAlloyOutput},
+                 {buildingTypes::kSteelMill, 2, effectIds::kSteelOutput},
+                 {buildingTypes::kFarm, 3, effectIds::kFoodOutput},
+                 {buildingTypes::kSilverMine, 4, effectIds::kSilverOutput}};
     for (auto& kind : kinds) {
         double sum = 0;
         for (auto at = cityState().buildingMap.lower_bound(getBuildKey(kind.type, 0));

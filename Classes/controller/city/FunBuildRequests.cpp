@@ -101,7 +101,7 @@ static BuildingUndo remember(const FunBuildInfo& record, int loads, int qid) {
     undo.before = record;
     undo.qid = qid;
     if (QueueInfo* queue = queues().getQueueInfoById(qid)) undo.queue = *queue;
-    if (record.type == buildingTypes::kFoodShop) undo.servingEnd = FoodShopController::getInstance()->getEndTime();
+    if (record.type == buildingTypes::kDiner) undo.servingEnd = FoodShopController::getInstance()->getEndTime();
     return undo;
 }
 
@@ -195,8 +195,9 @@ static bool isFree(const FunBuildInfo& record) {
         for (auto& [id, treat] : troopState().treatMap) hurt += treat.heal;
         return hurt < 1 || refuse(lang("102158"));
     }
-    constexpr int workshops[] = {buildingTypes::kResearch, buildingTypes::kForge, buildingTypes::kWorkshop};
-    constexpr int barracks[] = {buildingTypes::kInfantry, buildingTypes::kVehicles, buildingTypes::kShooters, buildingTypes::kChariots};
+    constexpr int workshops[] = {buildingTypes::kInstitute, buildingTypes::kArmory, buildingTypes::kWorkshop};
+    constexpr int barracks[] = {buildingTypes::kInfantryBarracks, buildingTypes::kVehicleFactory, buildingTypes::kGunneryRange,
+                                buildingTypes::kZombiePens};
     const bool trains = std::count(std::begin(barracks), std::end(barracks), type);
     if (!trains && !std::count(std::begin(workshops), std::end(workshops), type)) return true;
     QueueInfo* queue = queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::ofBuilding(type)));
@@ -222,7 +223,7 @@ bool FunBuildController::startUpFunBuild(int id, int gold, bool payMissing) {
     record->updateTime = data().getWorldTime() + seconds;
     record->goldWait = paid == kGoldAtOnce;
     const double end = record->updateTime;
-    if (id == buildingIds::kMain) AppLibHelper::fbEventMainBuildingLevel(record->level + 1);
+    if (id == buildingIds::kHeadquarters) AppLibHelper::fbEventMainBuildingLevel(record->level + 1);
     deduct(*record);  // what it tells may change the table
 
     auto request = buildCommand("build.upgrade", undo.before.uuid, paid, undo);
@@ -271,7 +272,7 @@ void FunBuildController::endOpenFunBuild(const Dictionary& params, int gold, int
             record->heroId = job->getInt("heroId");
             record->isStationed = job->getInt("is_stationed");
         }
-        if (buildingIds::typeOf(id) == buildingTypes::kResearch) postNotification(kResearchHero);
+        if (buildingIds::typeOf(id) == buildingTypes::kInstitute) postNotification(kResearchHero);
     }
     if (gold == kGoldAtOnce && params.has("remainGold")) {
         if (FunBuildInfo* record = finishAtOnce(params, id, buildingState::constructed)) {
@@ -294,7 +295,7 @@ void FunBuildController::endUpFunBuild(const Dictionary& params, int gold, int i
     if (gold == kGoldAtOnce && params.has("remainGold")) {
         finishAtOnce(params, id, buildingState::upgraded);
         postNotification(kQueueRemoved);  // the builder that was booked isn't needed
-        if (buildingIds::typeOf(id) != buildingTypes::kMain) return;
+        if (buildingIds::typeOf(id) != buildingTypes::kHeadquarters) return;
         postNotification("msg.other.initFinish");
         return;
     }
@@ -538,8 +539,7 @@ static void exchange(std::map<int, FunBuildInfo>& table, int a, int b, int newA,
 }
 
 void FunBuildController::EndMoveBuild(const Dictionary& params) {
-    constexpr int kMoveItem = 200032;
-    if (params.has("count")) ToolController::getInstance()->addTool(kMoveItem, params.getInt("count"));
+    if (params.has("count")) ToolController::getInstance()->addTool(itemIds::kMovingPermit, params.getInt("count"));
     setGold(params, "remainGold");
     const int pos1 = params.getInt("pos1"), pos2 = params.getInt("pos2");
     const int a = getBuildIdByPos(pos1), b = getBuildIdByPos(pos2);

@@ -100,7 +100,7 @@ bool FunBuildController::completeUpOrCreate(int id, bool isCreate) {
     FunBuildInfo *record = getFunbuildById(id), *next = getUpFunbuildById(id, true);
     if (!record) return false;
     if (!next) {  // nobody told what the new level is like: show it, and ask
-        if (buildingIds::typeOf(id) != buildingTypes::kMain) ++record->level;
+        if (buildingIds::typeOf(id) != buildingTypes::kHeadquarters) ++record->level;
         record->state = idle;
         record->updateTime = 0;
         confirmLater(id);
@@ -138,7 +138,7 @@ bool FunBuildController::completeUpOrCreate(int id, bool isCreate) {
     const int level = record->level;
     bookPower(*record);
     updateDataAboutBuild(id);
-    if (type == buildingTypes::kMain) {
+    if (type == buildingTypes::kHeadquarters) {
         UserDefault& settings = UserDefault::getInstance();
         settings.setBoolForKey("AccountBindPopUp", false);
         settings.setIntegerForKey("fun_build_main_level", level);
@@ -176,10 +176,10 @@ bool FunBuildController::isProceedingQuest(const FunBuildInfo* record) {
 
 void FunBuildController::updateDataAboutBuild(int id) {
     const int type = buildingIds::typeOf(id);
-    if (type != buildingTypes::kResearch) cityHooks().buildingUpdated(id);
+    if (type != buildingTypes::kInstitute) cityHooks().buildingUpdated(id);
     FunBuildInfo* record = getFunbuildById(id);
-    if (record && type == buildingTypes::kAllianceHall && record->level == 1) data().lastStageStrengthTime = data().getWorldTime();
-    if (record && type == buildingTypes::kMain) reactToMainLevel(record->level);
+    if (record && type == buildingTypes::kEmbassy && record->level == 1) data().lastStageStrengthTime = data().getWorldTime();
+    if (record && type == buildingTypes::kHeadquarters) reactToMainLevel(record->level);
     updateAllOutPut();
 }
 

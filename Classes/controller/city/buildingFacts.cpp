@@ -6,7 +6,7 @@
 int maxBuildLevel(int type) {
     constexpr int kHighest = 30;
     const GlobalData& data = *GlobalData::shared();
-    const int limit = type == buildingTypes::kMissiles ? data.playerMaxK6 : std::min(kHighest, data.playerMaxK3);
+    const int limit = type == buildingTypes::kMissileSilo ? data.playerMaxK6 : std::min(kHighest, data.playerMaxK3);
     return limit > 0 ? limit : kHighest;
 }
 

@@ -15,14 +15,14 @@ using namespace buildingTypes;
 int runningJob(int buildingType) {
     const int type = queueTypes::ofBuilding(buildingType);
     const int qid = type > 0 ? queues().getMinTimeQidByType(type) : QUEUE_NONE;
-    return qid == QUEUE_NONE && buildingType == kForge ? queues().getMinTimeQidByType(queueTypes::kSynthesis) : qid;
+    return qid == QUEUE_NONE && buildingType == kArmory ? queues().getMinTimeQidByType(queueTypes::kMaterials) : qid;
 }
 
 int finishedJob(int buildingType) {
     const int type = queueTypes::ofBuilding(buildingType);
-    if (buildingType == kForge) {  // materials come one by one, and can be taken while more are made
-        if (const int qid = queues().getCanRecQidByType(queueTypes::kSynthesis); qid != QUEUE_NONE) return qid;
-        if (QueueInfo* queue = queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::kSynthesis)); queue && queue->para > 0)
+    if (buildingType == kArmory) {  // materials come one by one, and can be taken while more are made
+        if (const int qid = queues().getCanRecQidByType(queueTypes::kMaterials); qid != QUEUE_NONE) return qid;
+        if (QueueInfo* queue = queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::kMaterials)); queue && queue->para > 0)
             return queue->qid;
     } else if (buildingType != kWorkshop && queueTypes::of(type).end != QueueEnd::waits) {
         return QUEUE_NONE;  // its jobs end by themselves
@@ -51,14 +51,14 @@ bool collectTraining(int buildId, bool inGuide) {
     const QueueInfo* queue = queues().getQueueInfoById(finishedJob(building));
     if (!queue) return false;
     const int qid = queue->qid;
-    if (queue->type == queueTypes::kSynthesis) return queues().autoHavestMateTool(qid, buildId);
+    if (queue->type == queueTypes::kMaterials) return queues().autoHavestMateTool(qid, buildId);
     if (queue->type == queueTypes::kForging) {
         SoundController::sharedSound()->playEffects("harvest_equipment");
         return queues().autoHavestEquip(qid, buildId);
     }
-    if (building != kMissiles) bookPower(*queue, 1);
+    if (building != kMissileSilo) bookPower(*queue, 1);
     queues().collectSolider(qid, inGuide);
-    if (building != kMissiles) {
+    if (building != kMissileSilo) {
         if (isInTutorial()) postNotification("guide_collect_troops");
         tellGuide("BU_" + std::to_string(building) + "_troop");
     }

@@ -32,7 +32,7 @@ std::string FunBuildController::getTalkTips() const {
     auto stands = [this](int type) { return getBuildNumByType(type) > 0; };  // a queue is there before its building
 
     if (isFree(queueTypes::kBuilding)) putLast(kBuilderFree, [&](const std::string& id) { return stands(number(id, "accept1")); });
-    if (isFree(queueTypes::kResearch) && stands(buildingTypes::kResearch)) putFirst(kResearchFree);
+    if (isFree(queueTypes::kResearch) && stands(buildingTypes::kInstitute)) putFirst(kResearchFree);
     putLast(kQueueFree, [&](const std::string& id) {
         const int queue = queueTypes::ofBuilding(number(id, "accept1"));
         return queue != -1 && isFree(queue) && stands(number(id, "accept1"));

@@ -15,9 +15,8 @@ int cityDefence(double now) {
 }
 
 int cityDefenceMax() {
-    constexpr int kDefenceEffect = 125;
     return std::max(0, int(FunBuildController::getInstance()->getBuildPara2ByType(buildingTypes::kWall) +
-                           CCCommonUtils::getEffectValueByNum(kDefenceEffect)));
+                           CCCommonUtils::getEffectValueByNum(effectIds::kDefence)));
 }
 
 bool isCityBurning(double now) { return now < data().cityFireTime; }

@@ -7,6 +7,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "records/core/EffectState.h"
+#include "records/core/effectIds.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 
@@ -75,7 +76,7 @@ const AvatarInfo* AvatarController::getAvatarInfoByStatusId(int statusId) const 
 int AvatarController::getActiveStatus() const {
     for (auto [state, end] : effectState().stateEndTimeMap)
         if ((end < 0 || end > data().getWorldTime()) && getAvatarInfoByStatusId(state)) return state;
-    return kPlainCityState;
+    return stateIds::kPlainCity;
 }
 
 std::vector<const AvatarInfo*> AvatarController::store() const {

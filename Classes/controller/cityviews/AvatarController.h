@@ -3,7 +3,7 @@
 #include "commands/CommandBase.h"
 #include "engine/base/values.h"
 
-constexpr int kPlainCityState = 500536, kPlainCityItem = 100;  // no look at all, as requests and as the castle know it
+constexpr int kPlainCityItem = 100;  // no look at all, as requests and as the castle know it
 
 struct AvatarInfo {
     int itemId = 0, statusId = 0;
@@ -30,7 +30,7 @@ public:
     bool initWardrobeData(const Dictionary& reply);  // its "skin_array"; false: it tells of none
     const AvatarInfo* getAvatarInfoByGoodsId(int itemId) const;
     const AvatarInfo* getAvatarInfoByStatusId(int statusId) const;
-    int getActiveStatus() const;  // of the look that is worn; `kPlainCityState` for none
+    int getActiveStatus() const;  // of the look that is worn; `stateIds::kPlainCity` for none
 
     std::vector<const AvatarInfo*> store() const;  // of each look the one that the store shows
     bool awaitsArt() const;                        // the store will have more

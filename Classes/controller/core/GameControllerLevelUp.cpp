@@ -11,7 +11,6 @@
 #include "engine/scene/scheduler.h"
 #include "records/core/gameHooks.h"
 
-constexpr int kBattleScene = 2;
 constexpr int kLayerTag = 3245, kEnergyIconTag = 495;  // the window's layer on the running scene, and a child of it
 
 void GameController::doUserLevelUp(Ref*) {
@@ -21,7 +20,7 @@ void GameController::doUserLevelUp(Ref*) {
 }
 
 void GameController::delayLevelUp(Ref*) {
-    if (SceneController::getInstance()->currentSceneId == kBattleScene || gameHooks().isBattlePlaying()) return;
+    if (SceneController::getInstance()->currentSceneId == kReplayScene || gameHooks().isBattlePlaying()) return;
     CCSafeNotificationCenter::getInstance()->removeObserver(this, "scene_changed");
     PopupBaseView* view = gameHooks().makeLevelUpView();  // null while one waits already
     if (!view) return;

@@ -33,8 +33,6 @@
 static NetController& net() { return *NetController::shared(); }
 static bool s_quitting = false;
 
-constexpr int kLoadingScene = 0, kWorldScene = 11;
-
 // --- connection
 
 void GameController::onConnectError(Ref*) {
@@ -113,7 +111,7 @@ bool GameController::followPush() {
     if (data().functionOn8K9) {
         int scene = SceneController::getInstance()->currentSceneId;
         if (action == "mail") closeAllWindows();
-        if (action == "world_map" && scene != kWorldScene && scene != kLoadingScene) SceneController::getInstance()->gotoScene(kWorldScene);
+        if (action == "world_map" && scene != kWorldScene && scene != kLoadingScene) goToWorld();
     }
     if (!data().functionOn8K11 || action != "clearCache") return false;
     Question question;

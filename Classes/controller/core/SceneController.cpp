@@ -14,7 +14,6 @@
 
 constexpr int kLevels = 12;
 constexpr int kHudTag = 2006;
-constexpr int kBattle = 2, kFirstBattle = 12, kIsland = 13;
 
 SceneController* SceneController::getInstance() {
     static SceneController* instance = new SceneController;
@@ -63,11 +62,12 @@ void SceneController::removeGUI() {
 // --- switching
 
 void SceneController::gotoScene(int id, bool save, bool cleanUp, int pointIndex, int worldArg, int extra) {
-    bool battle = id == kBattle || id == kFirstBattle;
+    bool battle = id == kReplayScene || id == kSiegeScene;
     if (!battle && isGotoSelf(id)) return;
     const SceneRow* row = features::scene(id);
     if (!row) return logWarn("no scene {}", id);
-    if (id == kIsland && !DynamicResourceFuDaoController::getInstance()->onCheckResReady(kIslandPacks)) return;  // its window leads there
+    if (id == kIslandScene && !DynamicResourceFuDaoController::getInstance()->onCheckResReady(kIslandPacks))
+        return;  // its window leads there
     if (battle && pointIndex == 1) {
         doLastSceneClear(id);
         doSceneInit({id}, save, cleanUp);
@@ -79,14 +79,14 @@ void SceneController::gotoScene(int id, bool save, bool cleanUp, int pointIndex,
         running->setPositionY(0);
         return;
     }
-    bool animated = row->animated && currentSceneId != 0;
+    bool animated = row->animated && currentSceneId != kLoadingScene;
     gameHooks().startTransition({id, pointIndex, 0, worldArg}, save, cleanUp, animated, extra);
 }
 
 void SceneController::gotoLoading(int) {
     gameHooks().abandonTransition();  // it would build its scene without a player, or keep the loading screen from leaving
-    if (currentSceneId != 0) doLastSceneClear(0);
-    doSceneInit({0}, false, true);
+    if (currentSceneId != kLoadingScene) doLastSceneClear(kLoadingScene);
+    doSceneInit({kLoadingScene}, false, true);
 }
 
 void SceneController::rebuild() {
@@ -94,7 +94,7 @@ void SceneController::rebuild() {
     m_container->setContentSize(Director::getInstance()->getWinSize());
     for (int level = 0; level < kLevels; ++level) getLevelNode(level)->setContentSize(m_container->getContentSize());
     postNotification("screen_changed");
-    if (currentSceneId == 0) return;  // it is in the middle of a login: it only draws itself anew
+    if (currentSceneId == kLoadingScene) return;  // it is in the middle of a login: it only draws itself anew
     const int id = currentSceneId;
     doLastSceneClear(id);
     removeGUI();
@@ -108,9 +108,9 @@ void SceneController::doLastSceneClear(int nextId) {
         CCSafeObject<Layer> kept = old;
         old->getParent()->removeChild(old, shouldCleanUpSceneByTag(old->getTag()));
         CCLoadSprite::releaseResourceBySceneId(id);
-        if (id == kBattle) CCLoadSprite::loadCommonResource();
+        if (id == kReplayScene) CCLoadSprite::loadCommonResource();
     }
-    if (nextId == 0)
+    if (nextId == kLoadingScene)
         if (Node* hints = getLevelNode(kHintLevel)) hints->removeAllChildren();
 }
 
@@ -128,6 +128,9 @@ void SceneController::doSceneInit(const SceneRequest& request, bool save, bool c
     postNotification("msgSceneChangeFinish");
     postNotification("scene_changed");
 }
+
+void goToCity() { SceneController::getInstance()->gotoScene(kCityScene); }
+void goToWorld() { SceneController::getInstance()->gotoScene(kWorldScene); }
 
 // --- the container
 
@@ -154,7 +157,7 @@ SceneContainer::~SceneContainer() {
 
 void SceneContainer::keyBackClicked() {
     int scene = SceneController::getInstance()->currentSceneId;
-    if (scene == 0) return;
+    if (scene == kLoadingScene) return;
     auto* popups = PopupViewController::getInstance();
     if (popups->isAnimating()) return;
     if (PopupBaseView* top = popups->getCurrentPopupView()) {

@@ -1,6 +1,7 @@
 #pragma once
 // The one way to switch what the player sees. All scenes are layers on level 0 of one container that runs for the program's life;
 // windows, HUD and hints hang on the levels above.
+#include "Ext/sceneIds.h"
 #include "controller/Features.h"
 #include "engine/scene/scene.h"
 
@@ -10,7 +11,7 @@ class SceneController : public Ref {
 public:
     static SceneController* getInstance();
 
-    int currentSceneId = 0;
+    int currentSceneId = kLoadingScene;
     int getPreSceneId() const { return m_preSceneId; }
     void setPreSceneId(int id) { m_preSceneId = id; }
 
@@ -44,9 +45,13 @@ public:
 private:
     friend class SceneContainer;
     SceneContainer* m_container = nullptr;
-    int m_preSceneId = 1;
+    int m_preSceneId = kCityScene;
     bool m_hasGui = false;
 };
+
+// The usual ways. Whoever is there stays there.
+void goToCity();
+void goToWorld();
 
 // Twelve levels: 0 scene, 2 panels, 3 HUD, 4 dialogs and flights, 5 hints, 6 delayed windows and tutorial, 7 tile popups, 8 guide,
 // 9 tips, 10 touch effects.

@@ -57,7 +57,7 @@ std::array<int, 6> QJEquipmentController::makeEquipmentPro(const std::vector<int
 
 int QJEquipmentController::forgeSeconds(const QJEquipmentInfo& record) const {
     FunBuildController& buildings = *FunBuildController::getInstance();
-    const FunBuildInfo* armory = buildings.getFunbuildById(buildings.getMaxLvBuildByType(buildingTypes::kForge));
+    const FunBuildInfo* armory = buildings.getFunbuildById(buildings.getMaxLvBuildByType(buildingTypes::kArmory));
     return forging::seconds(record.makeSeconds, armory ? armory->para1 : 0);
 }
 

@@ -8,7 +8,7 @@
 #include "records/fillRecord.h"
 #include <cmath>
 
-int HelicopterController::queueId() { return QueueController::getQID(queueTypes::kHelicopter) + 1; }
+int HelicopterController::queueId() { return QueueController::getQID(queueTypes::kFlying) + 1; }
 static const QueueInfo* flight() { return QueueController::getInstance()->getQueueInfoById(HelicopterController::queueId()); }
 
 double HelicopterController::getStartTime() const { return flight() ? flight()->startTime : 0; }

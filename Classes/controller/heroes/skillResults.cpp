@@ -12,26 +12,20 @@
 #include "records/fillRecord.h"
 #include "records/troops/TroopState.h"
 
-constexpr int kCity = 1, kWorld = 11;
-
-static void goTo(int scene) {
-    if (SceneController::getInstance()->currentSceneId != scene) SceneController::getInstance()->gotoScene(scene, false, true, -1, -1, 0);
-}
-
 // The city shows it when it is there.
 static void harvest(const std::string& skill, const Dictionary&) {
     const int seconds = toInt(CCCommonUtils::getPropById(skill, "para1")) * 3600;
     FunBuildController::getInstance()->pendingHarvest = std::to_string(seconds);
-    if (SceneController::getInstance()->currentSceneId == kCity) postNotification("msg_change_scence_and_show_harvest");
-    else goTo(kCity);
+    if (SceneController::getInstance()->currentSceneId == kCityScene) postNotification("msg_change_scence_and_show_harvest");
+    else goToCity();
 }
 
 static void buildTraps(const std::string&, const Dictionary& reply) {
     const Dictionary* trap = reply.getDictionary("trap");
     if (!trap) return;
     FunBuildController::getInstance()->pendingTraps = fmt::format("{}|{}", trap->getString("id"), trap->getInt("free"));
-    if (SceneController::getInstance()->currentSceneId == kCity) postNotification("msg_show_fort_skill_effect");
-    else goTo(kCity);
+    if (SceneController::getInstance()->currentSceneId == kCityScene) postNotification("msg_show_fort_skill_effect");
+    else goToCity();
 }
 
 static void takeStamina(const std::string&, const Dictionary& reply) {
@@ -72,7 +66,7 @@ struct SkillResultRow {
     void (*apply)(const std::string& skill, const Dictionary& reply);
 };
 constexpr SkillResultRow results[] = {
-    {10, [](const std::string&, const Dictionary&) { goTo(kWorld); }},
+    {10, [](const std::string&, const Dictionary&) { goToWorld(); }},
     {12, harvest},
     {15, buildTraps},
     {16, takeStamina},

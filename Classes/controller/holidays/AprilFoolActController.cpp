@@ -23,7 +23,7 @@ CommandBase* AprilFoolActController::exchangeReward() {
         AprilFoolActController& exchange = *getInstance();
         exchange.level = params.getInt("level", exchange.level);
         GCMRewardController::getInstance()->retReward2(params.getArray("reward"), true);
-        if (params.has("num")) ToolController::getInstance()->addTool(kToken, params.getInt("num"));
+        if (params.has("num")) ToolController::getInstance()->addTool(itemIds::kJesterToken, params.getInt("num"));
         exchange.parseData(params);
     };
     return request->with("type", kExchangeKind)->with("level", nextLevel())->withHint();

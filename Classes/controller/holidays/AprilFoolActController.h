@@ -15,7 +15,6 @@ struct AprilFoolInfo {  // a level of the exchange
 
 class AprilFoolActController {
 public:
-    static constexpr int kToken = 209174;
     static AprilFoolActController* getInstance() { return &GlobalData::state<AprilFoolActController>(); }
 
     // Both are sent by whoever chains on them. "APRILFOOL_REFRESHDATA" follows each answer.

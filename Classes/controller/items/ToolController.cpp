@@ -170,8 +170,7 @@ void ToolController::initItemUseTimeData(const Ref* coolDowns) {
 }
 
 void ToolController::setCoolDown(const Dictionary& coolDown) {
-    constexpr int kMoveToLeader = 200008;
-    if (coolDown.getInt("cdTimeType") == 1) cdTimeMap[kMoveToLeader] = coolDown.getInt("endTime");
+    if (coolDown.getInt("cdTimeType") == 1) cdTimeMap[itemIds::kAllianceRelocation] = coolDown.getInt("endTime");
     if (coolDown.getInt("cdTimeType") == 2) buffCoolDowns[coolDown.getString("buffID")] = const_cast<Dictionary*>(&coolDown);
 }
 

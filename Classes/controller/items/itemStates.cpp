@@ -10,6 +10,7 @@
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/core/EffectState.h"
+#include "records/core/effectIds.h"
 #include <set>
 
 static std::string aboutState(int state, const char* key) { return CCCommonUtils::getPropById(std::to_string(state), key); }
@@ -30,7 +31,7 @@ static void replaceEffect(const Dictionary& entry) {
 }
 
 void ToolController::applyStates(const Dictionary& effects, const ToolInfo* used) {
-    constexpr int kFirstShield = 500000, kLastShield = 500004, kAfterMove = 500009, kMissileHit = 500901, kEndlessColor = 5;
+    constexpr int kAfterMove = 500009, kMissileHit = 500901, kEndlessColor = 5;
     GlobalData& data = *GlobalData::shared();
     const bool byItem = used && used->startsState();
     std::set<int> kinds;
@@ -38,7 +39,7 @@ void ToolController::applyStates(const Dictionary& effects, const ToolInfo* used
 
     if (const auto old = effectState().stateEndTimeMap.find(effects.getInt("oldStatus")); old != effectState().stateEndTimeMap.end()) {
         old->second = 0;
-        if (old->first >= kFirstShield && old->first <= kAfterMove) data.playerInfo->protectEndTime = 0;
+        if (old->first >= stateIds::kFirstShield && old->first <= kAfterMove) data.playerInfo->protectEndTime = 0;
         std::erase_if(stateMap, [&](auto& entry) { return entry.second.stateId == old->first; });
         kinds.insert(toInt(aboutState(old->first, "type2")));
     }
@@ -47,7 +48,7 @@ void ToolController::applyStates(const Dictionary& effects, const ToolInfo* used
         const int state = toInt(key);
         if (state <= 0) continue;  // "startTime"
         double end = ends.getDouble(key);
-        if (state >= kFirstShield && state <= kLastShield) data.playerInfo->protectEndTime = end;
+        if (state >= stateIds::kFirstShield && state <= stateIds::kNewcomersShield) data.playerInfo->protectEndTime = end;
         if (state == kAfterMove) data.playerInfo->protectEndTime = 0;
         if (used && used->color == kEndlessColor) {
             data.playerInfo->seeUserEquip += ";" + key;

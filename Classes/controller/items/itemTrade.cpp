@@ -82,7 +82,7 @@ void ToolController::initMergeShop() {
 }
 
 void ToolController::retMergeTool(const Dictionary& reply, int price) {
-    takeLocally(MergeShopInfo::kCurrency, price);
+    takeLocally(itemIds::kMergerToken, price);
     if (const Dictionary* item = reply.getDictionary("item")) pushAddTool(*item);
     postNotification("buy.merge.ok");
 }

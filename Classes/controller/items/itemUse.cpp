@@ -40,14 +40,15 @@ static void hintAbout(const ToolInfo& tool, const std::string& title, const std:
 // --- before
 
 bool ToolController::mayUse(const ToolInfo& tool, bool isHeld) {
-    constexpr int kStone = 1, kIron = 2, kStaminaDrink = 200381;
+    constexpr int kStone = 1, kIron = 2;
     const FunBuildController& city = *FunBuildController::getInstance();
     const bool isPack = isHeld && tool.type == ToolInfo::kResource;
     const int opens = isPack && tool.type2 == kIron ? city.getIronOpenLv() : isPack && tool.type2 == kStone ? city.getStoneOpenLv() : 0;
     std::string why;
     if (isProtectTool(tool.itemId) && QueueController::checkMarchStatus()) why = lang("101439");
     else if (city.getMainCityLv() < tool.lvLimit) why = lang("104917", tool.lvLimit, tool.getName());
-    else if (tool.itemId == kStaminaDrink && world().stamina.points >= GlobalData::shared()->worldConfig.maxStamina) why = lang("103746");
+    else if (tool.itemId == itemIds::kStamina && world().stamina.points >= GlobalData::shared()->worldConfig.maxStamina)
+        why = lang("103746");
     else if (city.getMainCityLv() < opens) why = lang("104917", opens, tool.getName());
     else return true;
     CCCommonUtils::flyHint("", "", why, 2);
@@ -57,7 +58,7 @@ bool ToolController::mayUse(const ToolInfo& tool, bool isHeld) {
 CommandBase* ToolController::useTool(int id, int count, bool send, bool skipStateCheck, const std::string& heroId,
                                      const std::string& prtUid) {
     constexpr int kForHeroes = 14;  // "type2"
-    constexpr int kUsedSilently[] = {200016, 200020, 200042, 200047, 200048, 200956};
+    constexpr int kUsedSilently[] = {200016, 200020, 200042, itemIds::kChip, itemIds::kBlueprint, 200956};
     ToolInfo& tool = getToolInfoById(id);
     if (count < 1 || tool.CNT < count || !mayUse(tool, true)) return nullptr;
     if (send) {
@@ -243,7 +244,6 @@ void ToolController::addUseEffects(std::span<const UseEffectRow> rows) {
 }
 
 void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
-    constexpr int kTutorialChest = 200590;
     const int id = reply.getInt("itemId");
     if (!m_tools.contains(id)) return postNotification("msg_remove_tool_wait");
     const ToolInfo& tool = m_tools.at(id);
@@ -256,8 +256,8 @@ void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
 
     const bool opensLikeChest = tool.type == ToolInfo::kPack && tool.paraMap.contains(4) && !tool.paraMap.at(4).empty();
     if (tool.type == ToolInfo::kChest || tool.type == ToolInfo::kKeyChest || opensLikeChest)
-        itemHooks().openChest(reply, id == kTutorialChest);
-    if (id >= 200100 && id <= 200105) QueueController::getInstance()->openQueue(effects);
+        itemHooks().openChest(reply, id == itemIds::kWelcomeCrate);
+    if (id >= itemIds::kFirstBuilder && id <= itemIds::kLastBuilder) QueueController::getInstance()->openQueue(effects);
     if (tool.startsState() || effects.has("effectState") || effects.has("status") || effects.has("oldStatus")) applyStates(effects, &tool);
     for (const UseEffectRow& row : useEffects())
         if (effects.has(row.key)) row.apply(tool, effects);

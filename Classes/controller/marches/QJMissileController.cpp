@@ -44,7 +44,7 @@ int QJMissileController::getTotalVolume() {
 }
 
 int QJMissileController::siloLevel() {
-    const FunBuildInfo* silo = buildings().getFunbuildById(buildings().getMaxLvBuildByType(buildingTypes::kMissiles));
+    const FunBuildInfo* silo = buildings().getFunbuildById(buildings().getMaxLvBuildByType(buildingTypes::kMissileSilo));
     return silo ? silo->level : 0;
 }
 
@@ -52,7 +52,7 @@ int QJMissileController::getattackLv() { return world().switches.missileLevel; }
 
 const QueueInfo* QJMissileController::working() {
     for (auto& [qid, queue] : queueState().queueMap)
-        if (queueTypes::of(queue.type).building == buildingTypes::kMissiles && queue.hasJob()) return &queue;
+        if (queueTypes::of(queue.type).building == buildingTypes::kMissileSilo && queue.hasJob()) return &queue;
     return nullptr;
 }
 

@@ -97,10 +97,7 @@ Vec2 WorldController::getSelfPoint() const { return getSelfCityIndex() ? getPoin
 
 MapType WorldController::getMapTypeByDefault() const { return data().serverType == kCrossMap ? kCrossMap : kNormalMap; }
 
-bool WorldController::isInWorldScene() const {
-    constexpr int kWorldSceneId = 11;
-    return SceneController::getInstance()->currentSceneId == kWorldSceneId;
-}
+bool WorldController::isInWorldScene() const { return SceneController::getInstance()->currentSceneId == kWorldScene; }
 
 bool WorldController::getCastleSkinSwitch() const { return UserDefault::getInstance().getBoolForKey("WORLD_CASTLE_SKIN_ON", true); }
 void WorldController::setCastleSkinSwitch(bool on) {
@@ -178,9 +175,9 @@ void WorldController::readStamina(const Dictionary& params) {
 }
 
 marchRules::StaminaRule WorldController::staminaRule() const {
-    constexpr int kFasterStamina = 106;
     const WorldConfig& config = data().worldConfig;
-    return {config.maxStamina, config.statmineInterval[1], config.statmineInterval[0], CCCommonUtils::getEffectValueByNum(kFasterStamina)};
+    return {config.maxStamina, config.statmineInterval[1], config.statmineInterval[0],
+            CCCommonUtils::getEffectValueByNum(effectIds::kStaminaSpeed)};
 }
 
 void WorldController::autoAddStamine() {

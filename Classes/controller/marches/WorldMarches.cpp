@@ -277,9 +277,9 @@ double WorldController::getMarchTime(int from, int to, WorldCityType target, Mar
 }
 
 int WorldController::getWalkTime(float distance) const {
-    constexpr int kMarchSpeed = 60;
     const marchRules::Pace walk = pace();
-    return walk.speed > 0 ? int(walk.factors[0] * distance / walk.speed / std::max(0.001, 1 + playerEffect(kMarchSpeed) / 100)) : 0;
+    return walk.speed > 0 ? int(walk.factors[0] * distance / walk.speed / std::max(0.001, 1 + playerEffect(effectIds::kMarchSpeed) / 100))
+                          : 0;
 }
 
 double WorldController::getDistance(Vec2 from, Vec2 to, bool fromBig, bool toBig, bool toThrone) {

@@ -57,11 +57,10 @@ void leaveTile(MarchInfo& march, bool isEmptied) {
 // --- leaving, and setting out for home
 
 void endShieldOf(const MarchInfo& march) {
-    constexpr int kFirstShield = 500000, kLastShield = 500004;
     if (march.isOwn()) {
         data().playerInfo->protectEndTime = 0;
         for (auto& [state, end] : effectState().stateEndTimeMap)
-            if (state >= kFirstShield && state <= kLastShield) end = 0;
+            if (state >= stateIds::kFirstShield && state <= stateIds::kNewcomersShield) end = 0;
     }
     PlayerTileInfo* owner = findPlayerTile(march.ownerName);
     if (!owner) return;

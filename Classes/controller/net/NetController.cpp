@@ -38,7 +38,7 @@ static NetController* s_instance = nullptr;
 static Scheduler& scheduler() { return Scheduler::getInstance(); }
 static std::string netText(const char* key) { return lang(key); }
 static bool isNative() { return use_kcp || use_snc; }
-static bool isInLoadingScene() { return SceneController::getInstance()->currentSceneId == 0; }
+static bool isInLoadingScene() { return SceneController::getInstance()->currentSceneId == kLoadingScene; }
 static bool mayDisturb() { return !data().inBackground; }
 
 void setNetStatus(int status) {

@@ -118,7 +118,7 @@ QuestInfo* QuestController::getRecommendQuest(bool includeComplete, bool plainOn
         for (size_t j = i; j < candidates.size(); ++j)
             if (candidates[j]->order < candidates[i]->order) std::swap(candidates[i], candidates[j]);
 
-    if (preferRunning && FunBuildController::getInstance()->getBuildLevelById(buildingTypes::kMain) > 0) {
+    if (preferRunning && FunBuildController::getInstance()->getBuildLevelById(buildingTypes::kHeadquarters) > 0) {
         // Work that may be ended for free comes first, then rewards and what nobody works for, last what takes time.
         auto rank = [](QuestInfo* quest) {
             if (quest->state == QuestInfo::kComplete) return 1;

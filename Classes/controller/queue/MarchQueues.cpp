@@ -39,21 +39,24 @@ struct TargetRow {  // a march at its target
     int type;
 };
 constexpr TargetRow targets[] = {
-    {3, "108735", kDigStart, kDigEnd, 14},    {6, "108736", kExploreStart, kExploreEnd, 15},
-    {27, "", kExploreStart, kExploreEnd, 15},  // the discovery has a title of its own
-    {28, "", kExploreStart, kExploreEnd, 15}, {1, "102306", kNow, kLong, 18},
-    {12, "110078", kNow, kEndless, 16},       {10, "110078", kNow, kEndless, 16},
-    {kAny, "108737", kNow, kEndless, 16},
+    {kResourceTile, "108735", kDigStart, kDigEnd, queueTypes::kGathering},
+    {kRuinTile, "108736", kExploreStart, kExploreEnd, queueTypes::kExploring},
+    {kDiscoveryTile, "", kExploreStart, kExploreEnd, queueTypes::kExploring},  // it has a title of its own
+    {kCostlyDiscoveryTile, "", kExploreStart, kExploreEnd, queueTypes::kExploring},
+    {kCityTile, "102306", kNow, kLong, queueTypes::kReinforcing},
+    {kTrebuchetTile, "110078", kNow, kEndless, queueTypes::kCamping},
+    {kThroneTile, "110078", kNow, kEndless, queueTypes::kCamping},
+    {kAny, "108737", kNow, kEndless, queueTypes::kCamping},
 };
 
 constexpr TargetRow territory[] = {
     // by its state
-    {0, "115305", kTerritoryStart, kTerritoryEnd, 19},
-    {2, "115346", kNow, kEndless, 21},
-    {5, "115310", kTerritoryStart, kTerritoryEnd, 20},
-    {6, "115347", kTerritoryStart, kTerritoryEnd, 22},
+    {0, "115305", kTerritoryStart, kTerritoryEnd, queueTypes::kTerritoryBuilding},
+    {2, "115346", kNow, kEndless, queueTypes::kTerritoryGuard},
+    {5, "115310", kTerritoryStart, kTerritoryEnd, queueTypes::kTerritoryRepair},
+    {6, "115347", kTerritoryStart, kTerritoryEnd, queueTypes::kTerritoryDemolition},
 };
-constexpr TargetRow kTerritoryDig{6, "108735", kTerritoryStart, kDigEnd, 23};
+constexpr TargetRow kTerritoryDig{6, "108735", kTerritoryStart, kDigEnd, queueTypes::kTerritoryGathering};
 
 double timeOf(const M& march, Moment moment, double now, double present) {
     switch (moment) {
@@ -85,19 +88,19 @@ void applyTerritory(QueueInfo& entry, const M& march, double now) {
         if (row.target == march.territoryState) return apply(entry, march, row, now);
 }
 
-bool isRally(const M& march) { return march.method == 4 || march.method == 5; }
+bool isRally(const M& march) { return march.method == kRallyMarch || march.method == kJoinRallyMarch; }
 
 void atTarget(QueueInfo& entry, const M& march, double now) {
-    constexpr int kTerritory = 14;
     if (isRally(march)) {
-        if (march.startTime < now && march.targetType != kTerritory) apply(entry, march, {kAny, "110078", kNow, kLong, 18}, now);
+        if (march.startTime < now && march.targetType != kTerritoryTile)
+            apply(entry, march, {kAny, "110078", kNow, kLong, queueTypes::kReinforcing}, now);
         else {
-            const bool throne = march.method == 5 && (march.targetType == 12 || march.targetType == 10);
-            apply(entry, march, {kAny, throne ? "110078" : "115136", kRally, kStart, 17}, now);
+            const bool throne = march.method == kJoinRallyMarch && (march.targetType == kTrebuchetTile || march.targetType == kThroneTile);
+            apply(entry, march, {kAny, throne ? "110078" : "115136", kRally, kStart, queueTypes::kRallying}, now);
         }
-        if (march.targetType == kTerritory && march.startTime <= now) applyTerritory(entry, march, now);
-    } else if (march.targetType == kTerritory || march.targetType == 26) applyTerritory(entry, march, now);
-    else if (march.targetType == 18) {
+        if (march.targetType == kTerritoryTile && march.startTime <= now) applyTerritory(entry, march, now);
+    } else if (march.targetType == kTerritoryTile || march.targetType == kAllianceResourceTile) applyTerritory(entry, march, now);
+    else if (march.targetType == kTerritoryMineTile) {
         if (march.territoryState == 0) applyTerritory(entry, march, now);
         if (march.territoryState == 6) apply(entry, march, kTerritoryDig, now);
     } else
@@ -109,8 +112,8 @@ void onTheWay(QueueInfo& entry, const M& march) {
     const worldGrid::Tile target = worldGrid::tileOf(march.targetIndex);
     entry.key = lang("108740", target.x, target.y);
     if (isRally(march)) entry.finishTime = march.endTime;
-    if (march.method == 10) entry.key = lang("108572");
-    if (march.method != 13) return;
+    if (march.method == kGiftMarch) entry.key = lang("108572");
+    if (march.method != kMissileMarch) return;
     const bool isAbroad = march.steps.point2 > 0;  // only a missile that crosses to another State has steps
     const worldGrid::Tile place = isAbroad ? worldGrid::tileOf(march.steps.point2) : target;
     entry.key = "K" + std::to_string(isAbroad ? march.steps.serverId : march.serverId) + " " + lang("105521", place.x, place.y);
@@ -137,9 +140,8 @@ int QueueController::getMarchQueueQid(const std::string& uuid) const {
 }
 
 void QueueController::addMarchQueueInfo(const std::string& uuid) {
-    constexpr int kScout = 8;
     const M* march = world().getMarchInfo(uuid);
-    if (!march || march->method == kScout || march->owner != 0) return;
+    if (!march || march->method == kKnightMarch || march->owner != kOwnMarch) return;
     const int qid = idFor(uuid, march->tag);
     if (!qid) return;
     const double now = worldNow();
@@ -150,21 +152,23 @@ void QueueController::addMarchQueueInfo(const std::string& uuid) {
     entry.key.clear();
     entry.startTime = march->startTime;
     entry.finishTime = march->lastEndTime();
-    if (march->state == 0) onTheWay(entry, *march);
-    else if (march->state == 1) atTarget(entry, *march, now);
-    else if (march->state == 2) entry.key = lang("108572");
+    if (march->state == kMarchGoing) onTheWay(entry, *march);
+    else if (march->state == kMarchStaying) atTarget(entry, *march, now);
+    else if (march->state == kMarchReturning) entry.key = lang("108572");
     if (march->provisionalEnd) entry.finishTime = 1;  // the next tick, in seconds, ends it
     postNotification(cityNotices::kQueueRemoved);
 }
 
 bool QueueController::checkMarchStatus() {
-    constexpr int staysOut[] = {2, 3, 6, 9, 15}, marches[] = {0, 1, 4, 5};
+    constexpr int staysOut[] = {kCampTile, kResourceTile, kRuinTile, kMonsterTile, kBossTile},
+                  marches[] = {kAttackMarch, kScoutMarch, kRallyMarch, kJoinRallyMarch};
     const double now = worldNow();
     auto isIn = [](const auto& list, int number) { return std::find(std::begin(list), std::end(list), number) != std::end(list); };
     for (const auto& [uuid, march] : world().marches) {
-        if (march.owner != 0 || isIn(staysOut, march.targetType)) continue;
+        if (march.owner != kOwnMarch || isIn(staysOut, march.targetType)) continue;
         if (isIn(marches, march.method) && march.endTime > now) return true;
-        if ((march.targetType == 14 || march.targetType == 16) && march.targetAlliance != GlobalData::shared()->playerInfo->allianceId)
+        if ((march.targetType == kTerritoryTile || march.targetType == 16) &&
+            march.targetAlliance != GlobalData::shared()->playerInfo->allianceId)
             return true;
     }
     return false;

@@ -132,14 +132,14 @@ bool QueueController::get2ScienceIsEnable() const {
 }
 
 static QueueInfo* hiring() {
-    return firstOf(queueTypes::kHireArmy, [](const QueueInfo& queue) { return queue.hasJob(); });
+    return firstOf(queueTypes::kHiring, [](const QueueInfo& queue) { return queue.hasJob(); });
 }
 bool QueueController::bIsHireArmyState() const {
     QueueInfo* queue = hiring();
     return queue && queue->finishTime > data().getWorldTime();
 }
 bool QueueController::getHireCampRunState() const {
-    return firstOf(queueTypes::kHireArmy, [now = data().getWorldTime()](const QueueInfo& queue) { return queue.finishTime > now; });
+    return firstOf(queueTypes::kHiring, [now = data().getWorldTime()](const QueueInfo& queue) { return queue.finishTime > now; });
 }
 Dictionary* QueueController::getHireArmyStateData() const {
     Dictionary* state = Dictionary::create();

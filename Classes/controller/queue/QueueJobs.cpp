@@ -166,7 +166,7 @@ void QueueController::endJobOnTime(int qid) {
             break;
         case QueueEnd::forging:
             if (queue.autoFinish && cityHooks().isEquipmentListOpen())
-                autoHavestEquip(qid, buildings().getMaxLvBuildByType(buildingTypes::kForge));
+                autoHavestEquip(qid, buildings().getMaxLvBuildByType(buildingTypes::kArmory));
             break;
         case QueueEnd::hiring:
             if (!queue.autoFinish) break;
@@ -184,7 +184,6 @@ void QueueController::endJobOnTime(int qid) {
 
 // In the city everybody sees that a building is done; on the world map a hint tells, once a job.
 void QueueController::tellOnWorldMap(const QueueInfo& queue) {
-    constexpr int kWorldScene = 11;
     if (SceneController::getInstance()->currentSceneId != kWorldScene) return;
     FunBuildInfo* record = buildings().getFunbuildById(toInt(queue.key));
     if (!record || (record->state != buildingState::constructing && record->state != buildingState::upgrading)) return;
@@ -226,8 +225,8 @@ void QueueController::collectSolider(int qid, bool flag) {
     SoundController::sharedSound()->playEffects(type.harvestSound);
     const std::string item = std::to_string(getItemId(queue.key));
     if (queueTypes::trains(queue.type)) armies().startFinishForce(item, queue.uuid, flag);
-    else if (type.building == buildingTypes::kTraps) armies().startFinishFort(item, queue.uuid);
-    else if (type.building == buildingTypes::kMissiles) return QJMissileController::collectMissile(qid);
+    else if (type.building == buildingTypes::kTrapWorks) armies().startFinishFort(item, queue.uuid);
+    else if (type.building == buildingTypes::kMissileSilo) return QJMissileController::collectMissile(qid);
     else return;
     startFinishQueue(qid, false);
     if (*type.harvestScreen) GATrackingController::getInstance()->changeScreen(type.harvestScreen);

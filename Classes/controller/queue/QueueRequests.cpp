@@ -107,8 +107,8 @@ static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
     const QueueType& type = queueTypes::of(before.type);
     if (type.end == QueueEnd::waits || type.end == QueueEnd::forging) {  // the player collects it
         postNotification(kQueueRemoved);
-        if (before.type == queueTypes::kForging || before.type == queueTypes::kSynthesis)
-            postNotification(kTroopsReady, String::create(std::to_string(buildings().getMaxLvBuildByType(buildingTypes::kForge)) + ";0"));
+        if (before.type == queueTypes::kForging || before.type == queueTypes::kMaterials)
+            postNotification(kTroopsReady, String::create(std::to_string(buildings().getMaxLvBuildByType(buildingTypes::kArmory)) + ";0"));
         return;
     }
     queue.key.clear();
@@ -128,8 +128,8 @@ static void jobSpedToEnd(QueueInfo& queue, const Dictionary& params) {
             if (Dictionary* science = params.getDictionary("itemObj")) ScienceController::getInstance()->retFinishScience(*science);
             postNotification(kQueueRemoved);
             break;
-        case queueTypes::kHelicopter: postNotification(kHelicopter); break;
-        case queueTypes::kHireArmy: QueueController::getInstance()->completeHiring(before.uuid); break;
+        case queueTypes::kFlying: postNotification(kHelicopter); break;
+        case queueTypes::kHiring: QueueController::getInstance()->completeHiring(before.uuid); break;
     }
 }
 
@@ -138,7 +138,7 @@ static void setEndOfJob(const QueueInfo& queue) {
     const int item = QueueController::getItemId(queue.key);
     if (queue.type == queueTypes::kBuilding) {
         if (FunBuildInfo* record = buildings().getFunbuildById(toInt(queue.key))) record->updateTime = queue.finishTime;
-    } else if (queueTypes::trains(queue.type) || queueTypes::of(queue.type).building == buildingTypes::kTraps) {
+    } else if (queueTypes::trains(queue.type) || queueTypes::of(queue.type).building == buildingTypes::kTrapWorks) {
         auto& table = queueTypes::trains(queue.type) ? troopState().armyMap : troopState().fortMap;
         if (auto army = table.find(std::to_string(item)); army != table.end()) army->second.finishTime = int(queue.finishTime);
     } else if (queue.type == queueTypes::kHealing) armies().setTreatEndTime(queue.finishTime);
@@ -207,7 +207,7 @@ static std::pair<int, std::string> stopJob(const QueueInfo& queue, const Diction
     if (queue.type == queueTypes::kForging) QJEquipmentController::getInstance()->retCancelMakeEquip(params);
     if (queue.type == queueTypes::kHealing) armies().cancelTreate();
     if (queue.type == queueTypes::kResearch) ScienceController::setFinishTime(item, 0);
-    if (queueTypes::trains(queue.type) || type.building == buildingTypes::kTraps) {
+    if (queueTypes::trains(queue.type) || type.building == buildingTypes::kTrapWorks) {
         if (ArmyInfo* unit = armies().getUnit(std::to_string(item))) unit->train = unit->finishTime = 0;
     }
     return {*type.cancelText ? buildings().getMaxLvBuildByType(type.building) : 0, type.cancelText};

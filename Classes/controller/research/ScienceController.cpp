@@ -57,7 +57,7 @@ std::vector<ScienceItemInfo*> ScienceController::running() {
 int ScienceController::queueOf(int scienceId) {
     return queues().getQueueQidByKey(QueueController::getKey(scienceId, queueTypes::kResearch));
 }
-int ScienceController::instituteId() { return std::max(0, buildings().getMaxLvBuildByType(buildingTypes::kResearch)); }
+int ScienceController::instituteId() { return std::max(0, buildings().getMaxLvBuildByType(buildingTypes::kInstitute)); }
 
 // --- requests
 
@@ -116,7 +116,7 @@ void ScienceController::reload(float) { (new ScienceDataInitCommand)->sendAndRel
 static void raiseEffect(int effect, int by) {
     if (effect <= 0 || by == 0) return;
     effectState().effectMap[effect] += float(by);
-    if (effect == researchRules::kDefence) data().cityDefValue = std::clamp(int(data().cityDefValue) + by, 0, cityDefenceMax());
+    if (effect == effectIds::kDefence) data().cityDefValue = std::clamp(int(data().cityDefValue) + by, 0, cityDefenceMax());
 }
 
 // Whatever reply brings a state, the effects move by what has changed. The first state moves none: the login's effects hold it already.

@@ -94,10 +94,10 @@ void ArmyController::noteUnlockLevels() {
 // --- room and costs
 
 int ArmyController::getMaxNumByType(Room kind, bool buildingsOnly, const std::string& hero) const {
-    constexpr int kTrapRoomEffect = 88, ofKind[] = {410000, 419000, 411000};
+    constexpr int ofKind[] = {buildingTypes::kSoldierCamp, buildingTypes::kWall, buildingTypes::kHospital};
     const int sum = sumOfBuildings(ofKind[kind], &FunBuildInfo::para1);
     if (buildingsOnly || kind == kBatch) return sum;
-    return kind == kBeds ? hospitalBeds(sum, effectsWith(hero)) : int(sum + effectsWith(hero)(kTrapRoomEffect));
+    return kind == kBeds ? hospitalBeds(sum, effectsWith(hero)) : int(sum + effectsWith(hero)(effectIds::kTrapRoom));
 }
 
 static const ArmyServerInfo* trainingInfoOf(const ArmyInfo& type) {
@@ -106,13 +106,12 @@ static const ArmyServerInfo* trainingInfoOf(const ArmyInfo& type) {
 }
 
 int ArmyController::getTrainMax(const ArmyInfo& type, const std::string& hero) const {
-    constexpr int kSoldierBatch = 131, kTrapBatch = 162;  // effects
     if (!type.isArmy) {
-        const int batch = int(buildings().getFortBaseCount() + effectsWith(hero)(kTrapBatch));
+        const int batch = int(buildings().getFortBaseCount() + effectsWith(hero)(effectIds::kTrapBatch));
         return std::max(0, std::min(getMaxNumByType(kTrapRoom, false, hero) - getTotalFortNum(), batch));
     }
-    const int batch =
-        getMaxNumByType(kBatch) + buildings().buildingBase[FunBuildController::kBatchSize] + int(effectsWith(hero)(kSoldierBatch));
+    const int batch = getMaxNumByType(kBatch) + buildings().buildingBase[FunBuildController::kBatchSize] +
+                      int(effectsWith(hero)(effectIds::kSoldierBatch));
     // The room for special soldiers changes with each batch, and the table doesn't.
     if (type.isSpecial() && data().superArmyTotalLimit > 0)
         return std::max(0, std::min(data().superArmyTotalLimit - data().superArmyTotal, batch));
@@ -122,8 +121,10 @@ int ArmyController::getTrainMax(const ArmyInfo& type, const std::string& hero) c
 
 UnitCost ArmyController::getTrainCost(const ArmyInfo& type, const std::string& hero) const {
     if (const ArmyServerInfo* told = trainingInfoOf(type)) return told->cost;
-    if (!type.isArmy) return costToBuild(type.plainCost(), sumOfBuildings(416000, &FunBuildInfo::para2), effectsWith(hero)).rounded();
-    return costToTrain(type.plainCost(), getArmyTypeById(type.armyId), sumOfBuildings(410000, &FunBuildInfo::para2), effectsWith(hero))
+    if (!type.isArmy)
+        return costToBuild(type.plainCost(), sumOfBuildings(buildingTypes::kTrapWorks, &FunBuildInfo::para2), effectsWith(hero)).rounded();
+    return costToTrain(type.plainCost(), getArmyTypeById(type.armyId), sumOfBuildings(buildingTypes::kSoldierCamp, &FunBuildInfo::para2),
+                       effectsWith(hero))
         .rounded();
 }
 
@@ -134,10 +135,9 @@ UnitCost ArmyController::getTreatCost(const std::string& id, const std::string& 
 }
 
 int ArmyController::getTreatSilver(int count, const std::string& id) const {
-    constexpr int kCheaperHealing = 108;
     const ArmyInfo* type = getArmyInfo(id);
     return type ? fittedCount(count * (type->silver * type->healSilver / 100.) *
-                              (1 - CCCommonUtils::getEffectValueByNum(kCheaperHealing) / 100))
+                              (1 - CCCommonUtils::getEffectValueByNum(effectIds::kCheaperHealing) / 100))
                 : 0;
 }
 
@@ -181,8 +181,7 @@ int goldForMissing(const UnitBill& bill) {
 }
 
 static int withFoodSaved(double food) {
-    constexpr int kFoodSaved = 64;
-    return fittedCount(std::ceil(food * std::max(0., 1 - CCCommonUtils::getEffectValueByNum(kFoodSaved) / 100.) - 1e-6));
+    return fittedCount(std::ceil(food * std::max(0., 1 - CCCommonUtils::getEffectValueByNum(effectIds::kFoodSaved) / 100.) - 1e-6));
 }
 
 // The records hold it as a float, which is a little off for most hundredths.
@@ -197,10 +196,10 @@ int ArmyController::getTotalUpKeep() const {
 }
 
 double ArmyController::getLoad(const ArmyInfo& type, int count, const std::string& hero, bool withHero, bool gathers) const {
-    constexpr int kLoad = 78, kGatheringLoad = 651, kArmLoad = 1300;  // effects; the last plus "arm" is a kind's own
     const EffectOf effect = effectsWith(hero);
-    double percent = effect(kLoad) + effect(kArmLoad) + effect(kArmLoad + getArmyTypeById(type.armyId)) + (withHero ? 20 : 0);
-    if (gathers) percent += CCCommonUtils::getEffectValueByNum(kGatheringLoad);
+    double percent = effect(effectIds::kLoad) + effect(effectIds::kArmLoad) + effect(effectIds::kArmLoad + getArmyTypeById(type.armyId)) +
+                     (withHero ? 20 : 0);
+    if (gathers) percent += CCCommonUtils::getEffectValueByNum(effectIds::kGatheringLoad);
     const bool carriesMore = lordSkillState("605200") == 1 || lordSkillState("615200") == 1;
     return double(type.load) * count * (1 + percent / 100) * (carriesMore ? 1 + data().armyLoadMultiple / 100 : 1);
 }

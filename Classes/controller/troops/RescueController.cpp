@@ -15,7 +15,7 @@
 #include "records/troops/TroopState.h"
 #include <cmath>
 
-static FunBuildInfo* station() { return FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kRescue); }
+static FunBuildInfo* station() { return FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kRescueStation); }
 
 RescueController* RescueController::getInstance() {
     static RescueController* instance = new RescueController;
@@ -47,7 +47,8 @@ void RescueController::initRescueList(const Dictionary& info) {
         m_endTime = '0';
     } else if (!station() || station()->state == buildingState::idle) {  // at a login the buildings come later
         QueueController* queues = QueueController::getInstance();
-        const QueueInfo* queue = queues->getQueueInfoById(queues->getMinTimeQidByType(queueTypes::ofBuilding(buildingTypes::kRescue)));
+        const QueueInfo* queue =
+            queues->getQueueInfoById(queues->getMinTimeQidByType(queueTypes::ofBuilding(buildingTypes::kRescueStation)));
         m_endTime = fmt::format("{:.0f}", queue ? queue->finishTime : 0.);
     }
     long long total = 0;
@@ -90,8 +91,7 @@ std::string RescueController::toJson() {
         items.add(item);
     }
     if (const FunBuildInfo* building = station(); building && building->paraTexts.size() > 1) {
-        constexpr int kMorePlaces = 254;
-        const float more = CCCommonUtils::getEffectValueByNum(kMorePlaces);
+        const float more = CCCommonUtils::getEffectValueByNum(effectIds::kRescueRoom);
         m_capacityNum = int((float(building->para1) + more) * (1 + more / 100));
     }
     Value all = Value::map();

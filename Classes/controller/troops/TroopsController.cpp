@@ -13,6 +13,7 @@
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/lord/GeneralState.h"
+#include "records/marches/worldGrid.h"
 #include "records/store/VipUtil.h"
 
 constexpr int kRoomOfSoldiers = 300;  // an effect, in hundredths of a place
@@ -111,17 +112,17 @@ void TroopsController::selectionChanged() {
 void TroopsController::clearArmyAmountList() { effectState().updateEffectValues(1, kRoomOfSoldiers, 0); }
 
 int TroopsController::getMaxSoilder(int marchType, const std::string& heroId) const {
-    constexpr int kDrillGround = 427000, kByPercent = 16, kByNumber = 23, kReinforcement = 7;
-    constexpr int kSizePercent = 8, kSize = 56, kReinforcementSize = 171;  // effects
+    constexpr int kByPercent = 16, kByNumber = 23;
     if (m_maxOverride > 0) return m_maxOverride;
     const auto effect = [&](int number) { return double(CCCommonUtils::getEffectValueByNumAndHeroId(number, heroId)); };
     const ToolInfo& item = ToolController::getInstance()->getToolInfoById(m_selectArmyMaxItem);
     const auto paraOf = [&](int type) { return item.type == type ? toInt(item.getPara()) : 0; };
-    const FunBuildInfo* ground = buildings().getFunbuildById(buildings().getMaxLvBuildByType(kDrillGround));
+    const FunBuildInfo* ground = buildings().getFunbuildById(buildings().getMaxLvBuildByType(buildingTypes::kLogisticsService));
     const int base = buildings().buildingBase[FunBuildController::kMarchSize] + (ground ? ground->para1 : 0) +
                      QJHeroController::getHeroArmyLimitBuff(heroId);
-    return widenedMarch(base + effect(kSize), effect(kSizePercent) + paraOf(kByPercent)) +
-           int(marchType == kReinforcement ? effect(kReinforcementSize) : 0) + paraOf(kByNumber) + int(effect(kRoomOfSoldiers) / 100);
+    return widenedMarch(base + effect(effectIds::kMarchSize), effect(effectIds::kMarchSizePercent) + paraOf(kByPercent)) +
+           int(marchType == kReinforceMarch ? effect(effectIds::kReinforcementSize) : 0) + paraOf(kByNumber) +
+           int(effect(kRoomOfSoldiers) / 100);
 }
 
 Dictionary* TroopsController::saveBattle() {

@@ -8,5 +8,5 @@ void showOnWorldMap(int index, int server, bool open) {
     closeAllWindows();
     if (open) world().tileToOpen = index;
     if (WorldMap* map = WorldMap::shown()) map->gotoTilePoint(WorldController::getPointByIndex(index), false, server);
-    else SceneController::getInstance()->gotoScene(WorldMap::kScene, false, true, index, server);
+    else SceneController::getInstance()->gotoScene(kWorldScene, false, true, index, server);
 }

@@ -11,7 +11,6 @@ class WorldCityInfo;
 
 class WorldMap {
 public:
-    static constexpr int kScene = 11;
     static WorldMap* shown() { return s_shown; }  // null in any other scene
 
     // Data. The map sends "world.get" itself and hears of its end.

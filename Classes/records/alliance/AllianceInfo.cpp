@@ -3,6 +3,7 @@
 #include "Ext/utils/effectUtils.h"
 #include "allianceRights.h"
 #include "records/GlobalData.h"
+#include "records/core/effectIds.h"
 #include "records/fillRecord.h"
 
 using A = AllianceInfo;
@@ -115,6 +116,5 @@ int AllianceInfo::getAllianceShowNum() const {
 }
 
 int AllianceInfo::getSelfAllianceNum() const {
-    constexpr int kMorePlaces = 500;  // an effect
-    return isOwn() ? int(maxMember + CCCommonUtils::getEffectValueByNum(kMorePlaces)) : maxMember;
+    return isOwn() ? int(maxMember + CCCommonUtils::getEffectValueByNum(effectIds::kAlliancePlaces)) : maxMember;
 }

@@ -5,9 +5,6 @@
 
 namespace tradeRules {
 
-constexpr int kMarket = 401000;
-constexpr int kLowerTax = 139, kMoreLoad = 140;  // effects
-
 // The market's level says "para1", the load, and "para2", the tax.
 inline int taxPercent(double ofMarket, double less) { return std::clamp(int(ofMarket - less), 0, 100); }
 inline int loadLimit(double ofMarket, double more) { return int(ofMarket + more); }

@@ -105,7 +105,7 @@ void FunBuildInfo::SetInfoFromServer(const Dictionary* dict) {
 
 // The cafeteria's amount stands in the list of what its levels bring.
 void FunBuildInfo::readLevelInfo() {
-    if (type != buildingTypes::kFoodShop) return;
+    if (type != buildingTypes::kDiner) return;
     levelInfoValue = 0;
     auto entries = splitText(information, "|");
     if (level < 0 || level >= int(entries.size())) return;

@@ -1,11 +1,46 @@
 #pragma once
-// Building types that rules speak of by name, and the ids that buildings have: type x 1000 + place in the city.
+// The types of buildings, in the words that players read, and the ids that buildings have: type x 1000 + place in the city.
+#include "records/core/effectIds.h"
 
 namespace buildingTypes {
-constexpr int kMain = 400000, kAllianceHall = 402000, kResearch = 403000, kSteelPlant = 409000, kMarket = 410000, kHospital = 411000,
-              kTraps = 416000, kWall = 419000, kInfantry = 423000, kVehicles = 424000, kShooters = 425000, kChariots = 426000,
-              kForge = 429000, kWorkshop = 430000, kFoodShop = 460000, kResourceStore = 464000, kMissiles = 467000, kRescue = 470000,
-              kHireCamp = 471000, kWarRoom = 407000;
+enum Type {
+    kHeadquarters = 400000,
+    kMarket = 401000,
+    kEmbassy = 402000,
+    kInstitute = 403000,
+    kDepot = 404000,
+    kHeroHall = 405000,
+    kWarRoom = 407000,
+    kNoArt = 408000,  // an empty actor that takes no touch
+    kSilverMine = 409000,
+    kSoldierCamp = 410000,
+    kHospital = 411000,
+    kAlloyMine = 412000,
+    kOilWell = 413000,
+    kSteelMill = 414000,
+    kFarm = 415000,
+    kTrapWorks = 416000,
+    kRadar = 417000,
+    kWatchtower = 418000,
+    kWall = 419000,
+    kChapel = 421000,
+    kInfantryBarracks = 423000,
+    kVehicleFactory = 424000,
+    kGunneryRange = 425000,
+    kZombiePens = 426000,
+    kLogisticsService = 427000,
+    kAssistanceCentre = 428000,
+    kArmory = 429000,
+    kWorkshop = 430000,
+    kDiner = 460000,
+    kPrison = 461000,
+    kCloneLab = 462000,
+    kChipWorks = 464000,
+    kMissileSilo = 467000,
+    kAirDefence = 468000,
+    kRescueStation = 470000,
+    kHireCamp = 471000,
+};
 
 // Buildings that fill a store of their own until the player collects it.
 struct Producer {
@@ -14,7 +49,11 @@ struct Producer {
     int effect;    // percent more of it; 0: none
 };
 constexpr Producer producers[] = {
-    {412000, 1, 51}, {413000, 0, 50}, {414000, 2, 52}, {415000, 3, 53}, {kResourceStore, -1, 0},
+    {kAlloyMine, 1, effectIds::kAlloyOutput},
+    {kOilWell, 0, effectIds::kFuelOutput},
+    {kSteelMill, 2, effectIds::kSteelOutput},
+    {kFarm, 3, effectIds::kFoodOutput},
+    {kChipWorks, -1, 0},
 };
 constexpr const Producer* producer(int type) {  // null: it makes nothing
     for (auto& row : producers)
@@ -30,11 +69,12 @@ struct Bubble {
 };
 // clang-format off
 constexpr Bubble bubbles[] = {
-    {kMain, true, false},     {kAllianceHall, true, false}, {kResearch, true, false}, {kHospital, true, false}, {412000, false, true},
-    {413000, false, true},    {414000, false, true},        {415000, false, true},    {kTraps, true, false},    {kInfantry, true, false},
-    {kVehicles, true, false}, {kShooters, true, false},     {kChariots, true, false}, {428000, true, false},    {kForge, true, false},
-    {kWorkshop, true, false}, {kFoodShop, true, false},     {461000, true, false},    {462000, true, false},    {kResourceStore, false, true},
-    {kMissiles, true, false}, {kRescue, false, false},      {kHireCamp, true, false},
+    {kHeadquarters, true, false}, {kEmbassy, true, false},          {kInstitute, true, false},      {kHospital, true, false},
+    {kAlloyMine, false, true},    {kOilWell, false, true},          {kSteelMill, false, true},      {kFarm, false, true},
+    {kTrapWorks, true, false},    {kInfantryBarracks, true, false}, {kVehicleFactory, true, false}, {kGunneryRange, true, false},
+    {kZombiePens, true, false},   {kAssistanceCentre, true, false}, {kArmory, true, false},         {kWorkshop, true, false},
+    {kDiner, true, false},        {kPrison, true, false},           {kCloneLab, true, false},       {kChipWorks, false, true},
+    {kMissileSilo, true, false},  {kRescueStation, false, false},   {kHireCamp, true, false},
 };
 // clang-format on
 constexpr const Bubble* bubble(int type) {
@@ -45,12 +85,22 @@ constexpr const Bubble* bubble(int type) {
 }
 
 namespace buildingIds {
-constexpr int kMain = 400000000, kWall = 419000001;
+constexpr int kHeadquarters = 400000000, kWall = 419000001;
 constexpr int kPlaces = 1000, kIsland = 100;  // places of the island begin there
 
 constexpr int of(int type, int place) { return type * kPlaces + place; }
 constexpr int typeOf(int id) { return id / kPlaces; }
 constexpr int placeOf(int id) { return id % kPlaces; }
+}
+
+// What stands in a city without being built.
+namespace specialIds {
+constexpr int kZoneLocks = 9900, kZoneClouds = 9920;  // plus the place of the block
+constexpr int kFlag = 9990001, kTalents = 9990002, kMine = 9990003, kHelpDesk = 9990004, kTavern = 9990005, kTree = 9990006,
+              kClosedSite = 9990007, kMerchant = 9990008, kShip = 9990009, kLottery = 9990010, kCargo = 9990011, kHelicopter = 9990012,
+              kHeroHall = 9990013, kMonthCard = 9990014, kSignToIsland = 9990015, kSignToCity = 9990016, kLastLine = 9990017,
+              kSignToFriends = 9990018;
+constexpr bool isLand(int id) { return id >= 9992 && id <= 9996; }
 }
 
 namespace citySites {

@@ -1,5 +1,6 @@
 #pragma once
 // What both sides work out of forging and wearing: how good a piece can become, how long it takes, and what a set gives.
+#include "records/core/effectIds.h"
 #include <array>
 #include <map>
 #include <vector>
@@ -8,7 +9,7 @@ namespace forging {
 constexpr int kQualities = 6;       // 1 to 6
 constexpr int kFirstAccessory = 5;  // the position of every accessory's record
 constexpr int kLastAccessory = 7;
-constexpr int kPlainNumbers[] = {88, 131};  // effects that are no per cent
+constexpr int kPlainNumbers[] = {effectIds::kTrapRoom, effectIds::kSoldierBatch};  // effects that are no per cent
 
 constexpr bool isPlainNumber(int effect) { return effect == kPlainNumbers[0] || effect == kPlainNumbers[1]; }
 

@@ -24,7 +24,6 @@ struct PropGuideInfo {
 };
 
 struct MergeShopInfo {
-    static constexpr int kCurrency = 209701;  // an item
     int id = 0, price = 0, itemID = 0;
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 // An item that the player can hold: what the configuration says of its kind, and how many there are.
 #include "engine/base/values.h"
+#include "records/items/itemIds.h"
 #include <array>
 #include <map>
 

@@ -1,11 +1,12 @@
 #include "marchRules.h"
+#include "records/core/effectIds.h"
 #include <cmath>
 
 namespace marchRules {
 using worldGrid::Tile;
 
 double pieceTime(const Pace& pace, double distance, WorldCityType target, MarchMethodType method, float factor) {
-    constexpr int kSpeed = 60, kTradeSpeed = 74, kJoiningSpeed = 75, kAidSpeed = 58, kShorter = 23;  // effects
+    constexpr int kTradeSpeed = 74, kJoiningSpeed = 75, kAidSpeed = 58, kShorter = 23;  // effects
     constexpr std::pair<int, int> speedsByTarget[] = {
         {kCityTile, 95}, {kCampTile, 96}, {kResourceTile, 97}, {kMonsterTile, 98}, {kMonsterTile, 59}};
     const auto faster = [&](int effect) { return std::max(0.001, 1 + pace.effect(effect) / 100); };
@@ -15,7 +16,7 @@ double pieceTime(const Pace& pace, double distance, WorldCityType target, MarchM
         seconds = way * pace.factors[3] / faster(kTradeSpeed);
     } else {
         if (pace.speed <= 0) return 0;
-        double percent = pace.effect(kSpeed);
+        double percent = pace.effect(effectIds::kMarchSpeed);
         for (auto [type, effect] : speedsByTarget)
             if (type == target) percent += pace.effect(effect);
         seconds = way * pace.factors[1] / (pace.speed * float(std::max(0.001, 1 + percent / 100)));

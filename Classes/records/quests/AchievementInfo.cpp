@@ -32,7 +32,7 @@ void AchievementInfo::updateData(const Dictionary& sent) {
     reward = rewardsOf(sent.getArray("reward"));
 }
 
-bool AchievementInfo::isVisible() const { return FunBuildInfo::stands(buildingTypes::kMain, show); }
+bool AchievementInfo::isVisible() const { return FunBuildInfo::stands(buildingTypes::kHeadquarters, show); }
 
 using M = MedalInfo;
 constexpr Field<M> medalFields[] = {{"id", &M::id},

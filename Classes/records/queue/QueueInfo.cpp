@@ -30,10 +30,10 @@ QueueInfo::QueueInfo(const Dictionary& dict) {
 }
 
 void QueueInfo::fillJob(const Dictionary& job) {
-    itemId = job.getInt(type == queueTypes::kHireArmy ? "armyId" : "itemId");
-    if (type == queueTypes::kHireArmy) armyNum = job.getInt("num");
-    para = type == queueTypes::kSynthesis ? job.getInt("para") : 0;
-    allianceId = type == queueTypes::kSynthesis ? job.getString("allId") : "";
+    itemId = job.getInt(type == queueTypes::kHiring ? "armyId" : "itemId");
+    if (type == queueTypes::kHiring) armyNum = job.getInt("num");
+    para = type == queueTypes::kMaterials ? job.getInt("para") : 0;
+    allianceId = type == queueTypes::kMaterials ? job.getString("allId") : "";
     if (itemId == 0) key.clear();
     else if (type == queueTypes::kBuilding) key = std::to_string(buildingIds::of(itemId, job.getInt("pos")));
     else key = std::to_string(itemId * 100LL + type);

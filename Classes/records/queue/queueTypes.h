@@ -1,5 +1,6 @@
 #pragma once
 // The kinds of work queues, a row each: what the queue table, lists, notices, collection, speed-ups and cancelled jobs need to know.
+#include "records/city/buildingTypes.h"
 #include <array>
 
 enum class QueueEnd {  // what the second's tick does with a job that is over
@@ -29,42 +30,69 @@ struct QueueType {
 
 namespace queueTypes {
 using enum QueueEnd;
-constexpr int kBuilding = 0, kHealing = 3, kAffairs = 4, kMarch = 5, kResearch = 6, kForging = 11, kHelicopter = 13, kHireArmy = 26,
-              kSynthesis = 27;
+using enum buildingTypes::Type;
+enum Type {
+    kBuilding = 0,
+    kInfantry = 1,
+    kTraps = 2,
+    kHealing = 3,
+    kAffairs = 4,
+    kMarch = 5,
+    kResearch = 6,
+    kVehicles = 8,
+    kGunners = 9,
+    kZombies = 10,
+    kForging = 11,
+    kFlying = 13,
+    kGathering = 14,  // from here to 23: marches at their target
+    kExploring = 15,
+    kCamping = 16,
+    kRallying = 17,
+    kReinforcing = 18,
+    kTerritoryBuilding = 19,
+    kTerritoryRepair = 20,
+    kTerritoryGuard = 21,
+    kTerritoryDemolition = 22,
+    kTerritoryGathering = 23,
+    kHiring = 26,
+    kMaterials = 27,
+    kRescuing = 28,
+    kMissiles = 29,
+};
 
 // clang-format off
 constexpr auto rows = std::to_array<QueueType>({
-    // type, rank, icon,            building, keyed, end,    notice,   kind, sound,                screen,        cancelled
-    {0, 1, "building_icon.png",     0,        true,  building, "102116", "5"},
-    {1, 4, "force_icon.png",        423000,   true,  waits,    "102117", "6", "harvest_infantry",   "Pop_ClctInf",  "135001"},
-    {2, 8, "fort_icon.png",         416000,   true,  waits,    "102116", "7", "harvest_soldier",    "",             "135002"},
-    {3, 5, "hospital_icon.png",     411000,   true,  healing,  "",       "",  "harvest_soldier",    "",             "135004"},
-    {4, 6, "affairs_icon.png",      0,        true},
-    {5, 2, "march_icon.png"},
-    {6, 3, "science_icon.png",      403000,   true,  research, "105660", "8", "harvest_soldier",    "",             "135003"},
-    {7, 9, "affairs_icon.png",      0,        true},
-    {8, 10, "force_icon.png",       424000,   true,  waits,    "102117", "6", "harvest_cavalryman", "Pop_ClctVeh",  "135001"},
-    {9, 11, "force_icon.png",       425000,   true,  waits,    "102117", "6", "harvest_bowman",     "Pop_ClctShtr", "135001"},
-    {10, 12, "force_icon.png",      426000,   true,  waits,    "102117", "6", "harvest_chariot",    "",             "135001"},
-    {11, 13, "science_icon.png",    429000,   true,  forging},
-    {12, 0, "science_icon.png",     430000},
-    {13, 15, "",                    0,        true},
-    {14, 0, "march_icon.png"},
-    {15, 0, "march_icon.png"},
-    {16, 0, "march_icon.png"},
-    {17, 0, "jijie.png"},
-    {18, 0, "march_icon.png"},
-    {19, 0, "tile_pop_icon23.png"},
-    {20, 0, "tile_pop_icon25.png"},
-    {21, 0, "tile_pop_icon24.png"},
-    {22, 0, "territory_destroy.png"},
-    {23, 0, "tile_pop_icon27.png"},
-    {24, 0, ""},
-    {25, 0, "tile_pop_icon29.png"},
-    {26, 0, "",                     471000,   true,  hiring},
-    {27, 14, "",                    430000,   true,  waits},
-    {28, 0, "",                     470000,   true,  quiet},
-    {29, 0, "",                     467000,   true,  waits,    "",       "",  "daodanfashe"},
+    // type,   rank, icon,            building,      keyed, end,      notice, kind, sound,                screen,         cancelled
+    {kBuilding,  1,  "building_icon.png", 0,                 true, building, "102116", "5"},
+    {kInfantry,  4,  "force_icon.png",    kInfantryBarracks, true, waits,    "102117", "6", "harvest_infantry",   "Pop_ClctInf",  "135001"},
+    {kTraps,     8,  "fort_icon.png",     kTrapWorks,        true, waits,    "102116", "7", "harvest_soldier",    "",             "135002"},
+    {kHealing,   5,  "hospital_icon.png", kHospital,         true, healing,  "",       "",  "harvest_soldier",    "",             "135004"},
+    {kAffairs,   6,  "affairs_icon.png",  0,                 true},
+    {kMarch,     2,  "march_icon.png"},
+    {kResearch,  3,  "science_icon.png",  kInstitute,        true, research, "105660", "8", "harvest_soldier",    "",             "135003"},
+    {7,          9,  "affairs_icon.png",  0,                 true},
+    {kVehicles,  10, "force_icon.png",    kVehicleFactory,   true, waits,    "102117", "6", "harvest_cavalryman", "Pop_ClctVeh",  "135001"},
+    {kGunners,   11, "force_icon.png",    kGunneryRange,     true, waits,    "102117", "6", "harvest_bowman",     "Pop_ClctShtr", "135001"},
+    {kZombies,   12, "force_icon.png",    kZombiePens,       true, waits,    "102117", "6", "harvest_chariot",    "",             "135001"},
+    {kForging,   13, "science_icon.png",  kArmory,           true, forging},
+    {12,         0,  "science_icon.png",  kWorkshop},
+    {kFlying,    15, "",                  0,                 true},
+    {kGathering,           0, "march_icon.png"},
+    {kExploring,           0, "march_icon.png"},
+    {kCamping,             0, "march_icon.png"},
+    {kRallying,            0, "jijie.png"},
+    {kReinforcing,         0, "march_icon.png"},
+    {kTerritoryBuilding,   0, "tile_pop_icon23.png"},
+    {kTerritoryRepair,     0, "tile_pop_icon25.png"},
+    {kTerritoryGuard,      0, "tile_pop_icon24.png"},
+    {kTerritoryDemolition, 0, "territory_destroy.png"},
+    {kTerritoryGathering,  0, "tile_pop_icon27.png"},
+    {24,         0,  ""},
+    {25,         0,  "tile_pop_icon29.png"},
+    {kHiring,    0,  "",                  kHireCamp,         true, hiring},
+    {kMaterials, 14, "",                  kWorkshop,         true, waits},
+    {kRescuing,  0,  "",                  kRescueStation,    true, quiet},
+    {kMissiles,  0,  "",                  kMissileSilo,      true, waits,    "",       "",  "daodanfashe"},
 });
 // clang-format on
 
@@ -81,6 +109,6 @@ constexpr int ofBuilding(int buildingType) {  // -1: it has no queue
     return -1;
 }
 constexpr int idBase(int type) { return of(type).rank * 1000 + (type + 1) * 100; }
-constexpr bool trains(int type) { return type == 1 || (type >= 8 && type <= 10); }  // soldiers, not traps
-constexpr bool isMarch(int type) { return type == kMarch || (type >= 14 && type <= 23); }
+constexpr bool trains(int type) { return type == kInfantry || (type >= kVehicles && type <= kZombies); }  // soldiers, not traps
+constexpr bool isMarch(int type) { return type == kMarch || (type >= kGathering && type <= kTerritoryGathering); }
 }

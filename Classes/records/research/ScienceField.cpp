@@ -19,7 +19,7 @@ std::vector<ScienceItemInfo*> ScienceField::sciences() const {
 }
 
 bool ScienceField::Condition::isMet() const {
-    return science ? scienceInfo().hasReached(science + level) : FunBuildInfo::stands(buildingTypes::kResearch, level);
+    return science ? scienceInfo().hasReached(science + level) : FunBuildInfo::stands(buildingTypes::kInstitute, level);
 }
 
 // "1;11|794103": the institute at level 11, and science 794100 at level 3.

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 namespace researchRules {
-constexpr int kSpeed = 69, kAllCosts = 189, kDefence = 125;
+constexpr int kSpeed = 69, kAllCosts = 189;
 constexpr int kCosts[] = {185, 188, 187, 186};  // by resource; they lower a price when they are negative
 
 template <class Effect> int amount(int resource, int plain, Effect effect) {

@@ -33,9 +33,9 @@ static double raisedBy(double percent) { return std::max(0.1, 1 + percent / 100)
 static double loweredBy(double percent) { return std::max(0., 1 - percent / 100); }
 
 UnitCost costToTrain(UnitCost cost, int arm, int speed, const EffectOf& effect) {
-    constexpr int kTraining = 66, kCampTraining = 660, kInfantryTraining = 113, kCheaperTraining = 167;
+    constexpr int kCampTraining = 660, kInfantryTraining = 113, kCheaperTraining = 167;
     const double ofClass = arm >= 1 && arm <= 8 ? effect(kInfantryTraining + (arm - 1) / 2) : 0;
-    cost.seconds /= raisedBy(ofClass + speed + effect(kCampTraining)) * raisedBy(effect(kTraining));
+    cost.seconds /= raisedBy(ofClass + speed + effect(kCampTraining)) * raisedBy(effect(effectIds::kTraining));
     const double share = std::max(0.2, loweredBy(effect(kCheaperTraining)));
     for (double& amount : cost.resources) amount *= share;
     return cost;
@@ -55,7 +55,7 @@ static double effectOfTier(int first, int tier, const EffectOf& effect) {
 double healingFactor(int tier, const EffectOf& effect) {
     constexpr int kCheaperTier = 209;
     double factor = loweredBy(effectOfTier(kCheaperTier, tier, effect));
-    for (int cheaper : {108, 212, 213, 214, 215}) factor *= loweredBy(effect(cheaper));
+    for (int cheaper : {int(effectIds::kCheaperHealing), 212, 213, 214, 215}) factor *= loweredBy(effect(cheaper));
     return factor;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 // What units cost, and where they are made. Client and server must name the same figures, so both work them out here.
+#include "records/queue/queueTypes.h"
 #include <array>
 #include <functional>
 #include <string_view>
@@ -15,11 +16,11 @@ struct Trainer {
 };
 // clang-format off
 constexpr Trainer trainers[] = {
-    {423000, 1,  1, 1, kInfantryClass, "102020", "103504"},
-    {424000, 8,  2, 2, kVehicleClass,  "102021", "109111"},
-    {425000, 9,  3, 3, kGunnerClass,   "102022", "109110"},
-    {426000, 10, 4, 4, kZombieClass,   "102600", "109112"},
-    {416000, 2,  5, 0, 0,              "",       ""},
+    {buildingTypes::kInfantryBarracks, queueTypes::kInfantry, 1, 1, kInfantryClass, "102020", "103504"},
+    {buildingTypes::kVehicleFactory,   queueTypes::kVehicles, 2, 2, kVehicleClass,  "102021", "109111"},
+    {buildingTypes::kGunneryRange,     queueTypes::kGunners,  3, 3, kGunnerClass,   "102022", "109110"},
+    {buildingTypes::kZombiePens,       queueTypes::kZombies,  4, 4, kZombieClass,   "102600", "109112"},
+    {buildingTypes::kTrapWorks,        queueTypes::kTraps,    5, 0, 0,              "",       ""},
 };
 // clang-format on
 const Trainer* trainerOfBuilding(int buildingType);  // null: none

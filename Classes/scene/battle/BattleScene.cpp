@@ -104,7 +104,7 @@ void BattleScene::replay() {
     initBattle();
 }
 
-void BattleScene::goBackMainScene() { SceneController::getInstance()->gotoScene(1); }
+void BattleScene::goBackMainScene() { goToCity(); }
 
 BattleUnit* BattleScene::getUnitByIndex(int side, int index) const {
     for (auto& unit : m_troops[side != 0])

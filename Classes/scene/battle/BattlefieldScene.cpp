@@ -218,5 +218,5 @@ void BattlefieldScene::removeSelf() {
     m_armies->setVisible(false);
     m_soldierLayer->setVisible(false);
     SoundController::sharedSound()->playBGMusic("m_city");
-    SceneController::getInstance()->gotoScene(1);
+    goToCity();
 }

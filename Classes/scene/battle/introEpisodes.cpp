@@ -112,13 +112,12 @@ void BattlefieldSceneNew::onKaAppear() {
 }
 
 void BattlefieldSceneNew::troopMovePhaseTwo() {
-    constexpr int kHeadquartersId = 400000000;
     for (GuideUnit* unit : m_zombies) {
         if (!isGunman(unit)) continue;
         unit->newSoldierAttack();
         if (randomInt(0, 3) == 0) openFire(unit, random01());
     }
-    if (FunBuild* headquarters = city().getFunBuildByBuild(kHeadquartersId)) headquarters->showZombieFly(5);
+    if (FunBuild* headquarters = city().getFunBuildByBuild(buildingIds::kHeadquarters)) headquarters->showZombieFly(5);
 }
 
 void BattlefieldSceneNew::removeKaAppear() {

@@ -14,7 +14,7 @@
 #include "records/stages/StageState.h"
 #include "view/stages/defence.h"
 
-constexpr int kRadarType = 417000, kRadarSite = 5, kShakeTag = 987;
+constexpr int kRadarSite = 5, kShakeTag = 987;
 
 CityAlarms::CityAlarms(DozizedoScene& city) : CityPart(city) {
     addChild(m_gas = Node::create());
@@ -116,7 +116,7 @@ void CityAlarms::showMissileEffect() {
 // --- buildings and ground
 
 FunBuild* CityAlarms::getWatchTowerNode() const {
-    return m_city.getFunBuildByBuild(FunBuildController::getInstance()->getMaxLvBuildByType(kRadarType));
+    return m_city.getFunBuildByBuild(FunBuildController::getInstance()->getMaxLvBuildByType(buildingTypes::kRadar));
 }
 
 void CityAlarms::moveToWatchTowerCrash() {

@@ -236,7 +236,7 @@ void CityFeatures::initAllianceMC(const Dictionary& reply) {
 
 void CityFeatures::onLordClick() {
     if (!isLordAway()) track("CharacterCommander");
-    else if (const int lab = buildings().getMaxLvBuildByType(462000)) openClone(lab);
+    else if (const int lab = buildings().getMaxLvBuildByType(buildingTypes::kCloneLab)) openClone(lab);
     else YesNoDialog::open({.text = lang("78000240"), .yes = CallFunc::create(live(this, [this] { m_city.onYesGoToBuild(); }))});
 }
 
@@ -275,7 +275,7 @@ void CityFeatures::showPlantWaveTip(const std::string& text, bool animate, int s
 
 void CityFeatures::updateHealth(int damage) {
     if (UIComponent* hud = UIComponent::getInstance()) hud->updateHealth();
-    if (FunBuild* main = m_city.getFunBuildByBuild(buildingIds::kMain)) main->refreshHealthValue(damage);
+    if (FunBuild* main = m_city.getFunBuildByBuild(buildingIds::kHeadquarters)) main->refreshHealthValue(damage);
 }
 
 // A city that the zombies have destroyed wins a point back every five minutes.
@@ -301,7 +301,9 @@ void CityFeatures::showBuildOutWall() {
     for (FunBuild* actor : m_city.actors()) {
         if (!citySites::isField(actor->getSite())) continue;
         actor->showTileWithoutBuild();
-        if (const int type = actor->getType(); type == buildingTypes::kHospital || type == 413000 || type == 415000) actor->showSelf();
+        if (const int type = actor->getType();
+            type == buildingTypes::kHospital || type == buildingTypes::kOilWell || type == buildingTypes::kFarm)
+            actor->showSelf();
     }
 }
 

@@ -136,7 +136,7 @@ CityFolk::CityFolk(DozizedoScene& city) : CityPart(city) {
     m_observers.on("showbadman", [this](Integer* shown) {
         if (shown->getValue() == 0 || shown->getValue() == 1) showBadMan(shown->getValue());
     });
-    m_observers.on("showBeerPub", [] { buildings().startOpenFunBuild(buildingTypes::kFoodShop, 11); });
+    m_observers.on("showBeerPub", [] { buildings().startOpenFunBuild(buildingTypes::kDiner, 11); });
 }
 
 void CityFolk::onBuildingsUp() {

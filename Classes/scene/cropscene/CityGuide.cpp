@@ -130,8 +130,8 @@ std::span<const CityGuide::Cartoon> CityGuide::cartoons() {
          },
          false},
         {"play_battle_zombie", [](City city) { city.part<CityGuide>().onPlayBattle(); }, false},
-        {"play_paobing", [](City city) { city.onPlayMoveTroops(highest(buildingTypes::kShooters)); }, false},
-        {"play_paobing_moveCity", [](City city) { city.onPlayMoveTroops(highest(buildingTypes::kInfantry)); }, false},
+        {"play_paobing", [](City city) { city.onPlayMoveTroops(highest(buildingTypes::kGunneryRange)); }, false},
+        {"play_paobing_moveCity", [](City city) { city.onPlayMoveTroops(highest(buildingTypes::kInfantryBarracks)); }, false},
         {"raising_flag", [](City city) { city.part<CityFeatures>().raisingFlag(); }, true},
         {"remove_first_battle", [](City city) { city.part<CityGuide>().removeFirstBattle(); }, true},
         {"shake", [](City city) { city.part<CityAlarms>().shake(2, 3); }, false},
@@ -263,14 +263,14 @@ void CityGuide::stopArrowClick() {
 }
 
 void CityGuide::makeCanPlayArrowPoint() {
-    const auto points = tapPoints(m_city, 17, 51, {413000, 415000});
+    const auto points = tapPoints(m_city, 17, 51, {buildingTypes::kOilWell, buildingTypes::kFarm});
     const Vec2 look = points.empty() ? Vec2(2600, 728) : points[0];
     m_city.onMoveToPos(look.x, look.y, kMoveCentre, 1, 0.7f, true, true);
     playArrowClick(points, 2, [] { tellGuide("fengshou1"); });
 }
 
 void CityGuide::playArrowOnAvailableTroopBuilding() {
-    const auto points = tapPoints(m_city, 0, 16, {buildingTypes::kInfantry});
+    const auto points = tapPoints(m_city, 0, 16, {buildingTypes::kInfantryBarracks});
     if (!points.empty()) m_city.onMoveToPos(points[0].x, points[0].y, kMoveCentre, 1, 0.7f, true, true);
     playArrowClick(points, 10, nullptr);
     tellGuide("zaobing1");
@@ -278,7 +278,7 @@ void CityGuide::playArrowOnAvailableTroopBuilding() {
 
 void CityGuide::playArrowOnWatchTower() {
     m_city.onMoveToPos(1450, 2328, kMoveAboveMenu, 1, 0.7f, true, true);
-    playArrowClick(tapPoints(m_city, 0, 16, {417000}), 10, [] { settings().setStringForKey("onZombieGuide", ""); });
+    playArrowClick(tapPoints(m_city, 0, 16, {buildingTypes::kRadar}), 10, [] { settings().setStringForKey("onZombieGuide", ""); });
 }
 
 // --- battles
@@ -365,7 +365,13 @@ void CityGuide::setCargoNodeVisible(bool visible) {
 
 // The city as it was before the outbreak, burning.
 void CityGuide::onAddStartFightBuild() {
-    for (auto [site, type] : {std::pair(10, 401000), {8, 402000}, {11, 403000}, {9, 407000}, {13, 416000}, {14, 427000}, {15, 428000}})
+    for (auto [site, type] : {std::pair(10, buildingTypes::kMarket),
+                              {8, buildingTypes::kEmbassy},
+                              {11, buildingTypes::kInstitute},
+                              {9, buildingTypes::kWarRoom},
+                              {13, buildingTypes::kTrapWorks},
+                              {14, buildingTypes::kLogisticsService},
+                              {15, buildingTypes::kAssistanceCentre}})
         m_city.showTmpBuild(site, type);
     for (Vec2 place : {Vec2(1100, 1100), {770, 1300}, {1090, 1480}, {1860, 1970}})
         ParticleController::burst(m_fires, "CityFire_", 4, place, 0, false);

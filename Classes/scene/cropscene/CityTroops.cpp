@@ -24,10 +24,10 @@ constexpr struct Kind {
     float scale;
     Vec2 marchStep;
 } kinds[] = {
-    {buildingTypes::kInfantry, "a010_0", 0.7f, {20, 10}},
-    {buildingTypes::kVehicles, "a020_0", 0.7f, {40, 20}},
-    {buildingTypes::kShooters, "a030_1", 0.7f, {20, 10}},
-    {buildingTypes::kChariots, "zhanche_0", 0.6f, {40, 20}},
+    {buildingTypes::kInfantryBarracks, "a010_0", 0.7f, {20, 10}},
+    {buildingTypes::kVehicleFactory, "a020_0", 0.7f, {40, 20}},
+    {buildingTypes::kGunneryRange, "a030_1", 0.7f, {20, 10}},
+    {buildingTypes::kZombiePens, "zhanche_0", 0.6f, {40, 20}},
 };
 
 // --- a column

@@ -69,7 +69,7 @@ bool DozizedoScene::init() {
     const int style = data().cityArtSet;
     if (!DozizedoBaseScene::init({style ? fmt::format("DozizedoCities_{}", style) : "DozizedoCities", kMapSize, 0, kSites, 0.5f, 70}))
         return false;
-    SceneController::getInstance()->setPreSceneId(1);
+    SceneController::getInstance()->setPreSceneId(kCityScene);
     printDebugKeyInfo("DozizedoScene", true);
     note("init");
 
@@ -225,7 +225,7 @@ bool DozizedoScene::isBattleOn() const { return std::ranges::any_of(m_parts, &Ci
 void DozizedoScene::onActorsChanged() {
     constexpr int kUsualSite = 8;
     m_vehicleSite = -1;
-    if (buildings().getBuildNumByType(buildingTypes::kVehicles) > 0) m_vehicleSite = -2;
+    if (buildings().getBuildNumByType(buildingTypes::kVehicleFactory) > 0) m_vehicleSite = -2;
     else if (FunBuild* usual = getBuildNodeByPos(kUsualSite); usual && usual->isSite()) m_vehicleSite = kUsualSite;
     else
         for (FunBuild* actor : actors())
@@ -344,14 +344,14 @@ void DozizedoScene::onMoveToBuild(int typeOrSite, bool highlight) {
     onResetLastBuildId();
     if (isInTutorial() && guideStep() != "6077000") m_clickId = typeOrSite;
     float scale = getTouchLayerScale();
-    if (!needsTutorial() && buildings().getMainCityLv() > 1 && typeOrSite != 6 && typeOrSite != buildingTypes::kResearch) {
-        const bool camp = typeOrSite == buildingTypes::kInfantry || typeOrSite == buildingTypes::kVehicles;
-        scale = typeOrSite == buildingTypes::kMain ? 0.8f : highlight && camp && isTablet() ? 0.75f : 1;
+    if (!needsTutorial() && buildings().getMainCityLv() > 1 && typeOrSite != 6 && typeOrSite != buildingTypes::kInstitute) {
+        const bool camp = typeOrSite == buildingTypes::kInfantryBarracks || typeOrSite == buildingTypes::kVehicleFactory;
+        scale = typeOrSite == buildingTypes::kHeadquarters ? 0.8f : highlight && camp && isTablet() ? 0.75f : 1;
         if (isTablet()) scale *= 0.7f;
     }
     moveLayer(Vec2(window()) / 2 - actor->centre() * scale, scale, 1, true);
     m_camera.saved = false;
-    if (typeOrSite != 417000 && guideStep() != "4010104") actor->playShadow();
+    if (typeOrSite != buildingTypes::kRadar && guideStep() != "4010104") actor->playShadow();
 }
 
 void DozizedoScene::onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreScale, bool open) {
@@ -359,7 +359,8 @@ void DozizedoScene::onMoveToBuildAndPlay(int idOrSite, bool keep, bool restoreSc
     if (!actor) return;
     if (isInTutorial() && guideStep() != "6077000") m_clickId = idOrSite;
     DozizedoBaseScene::onMoveToBuildAndPlay(idOrSite, keep, restoreScale);
-    if (!isPointing()) pointAt(actor->centre() + Vec2(0, idOrSite == buildingIds::kMain ? 0 : actor->getContentSize().height / 2), keep);
+    if (!isPointing())
+        pointAt(actor->centre() + Vec2(0, idOrSite == buildingIds::kHeadquarters ? 0 : actor->getContentSize().height / 2), keep);
     if (open) onOpenBuild(idOrSite);
 }
 
@@ -387,7 +388,8 @@ bool DozizedoScene::isPointing() const { return m_hand->isVisible(); }
 void DozizedoScene::onOpenBuild(int id) {
     hideFlyArrow();
     const int type = buildingIds::typeOf(id);
-    if (type >= buildingTypes::kInfantry && type <= buildingTypes::kChariots) return void(openPanel(BuildUpgradeView2::create(id)));
+    if (type >= buildingTypes::kInfantryBarracks && type <= buildingTypes::kZombiePens)
+        return void(openPanel(BuildUpgradeView2::create(id)));
     for (auto& [qid, queue] : queueState().queueMap)
         if (queue.itemId == type && queue.finishTime > data().getWorldTime()) return;
     Dictionary* wanted = Dictionary::create();
@@ -407,11 +409,10 @@ Node* DozizedoScene::getBuildById(int typeOrSite, bool lock) {
 }
 
 void DozizedoScene::showPopView(const std::string& text) {
-    constexpr int kMonthCardState = 503219;
     const auto parts = CCCommonUtils::splitString(text, "_");
     if (parts.size() == 2 && parts[0] == "gift") openOffer(toInt(parts[1]));
     if (text != "month") return;
-    const auto state = effectState().stateEndTimeMap.find(kMonthCardState);
+    const auto state = effectState().stateEndTimeMap.find(stateIds::kDoubleGold);
     if (state != effectState().stateEndTimeMap.end() && data().changeTime(state->second) > data().getWorldTime()) return;
     openMonthCard();
     if (!CCCommonUtils::isBuyMonthCard("9007")) postNotification("GoldExchange.Change", Integer::create(2));

@@ -10,9 +10,8 @@ constexpr Vec2 kMiddle{2100, 1650};
 constexpr struct {
     int first, last, type;
 } islandSites[] = {
-    {100, 105, buildingTypes::kResourceStore}, {106, 106, buildingTypes::kMissiles},
-    {107, 107, buildingTypes::kHireCamp},      {108, 108, 468000},
-    {110, 110, buildingTypes::kRescue},
+    {100, 105, buildingTypes::kChipWorks},  {106, 106, buildingTypes::kMissileSilo},   {107, 107, buildingTypes::kHireCamp},
+    {108, 108, buildingTypes::kAirDefence}, {110, 110, buildingTypes::kRescueStation},
 };
 
 int DozizedoSceneEx::typeOfSite(int site) {
@@ -29,7 +28,7 @@ bool DozizedoSceneEx::init() {
     for (int sheet : {36, 200}) CCLoadSprite::autoDoResourceByCommonIndex(sheet, this);
     CCLoadSprite::autoDoResourceByDozizedoIndex(28, this);
     if (!DozizedoBaseScene::init({"DozizedoIsland_2", {3780, 3124}, buildingIds::kIsland, 20, 0.68f, 90})) return false;
-    SceneController::getInstance()->setPreSceneId(kSceneId);
+    SceneController::getInstance()->setPreSceneId(kIslandScene);
     onMoveToPos(kMiddle.x, kMiddle.y, kMoveCentre, 0, isTablet() ? 0.45f : 0.68f, true);
     if (Node* harbour = anchor("m_frame")) {
         Sprite* picture = CCLoadSprite::createSprite("fudao_008.png");
@@ -53,5 +52,5 @@ void DozizedoSceneEx::onEnter() {
 }
 
 void DozizedoSceneEx::signboardCallBack() {
-    if (!std::exchange(m_leaving, true)) SceneController::getInstance()->gotoScene(1);
+    if (!std::exchange(m_leaving, true)) goToCity();
 }

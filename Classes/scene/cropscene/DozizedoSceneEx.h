@@ -6,7 +6,6 @@ class SpeBuild;
 
 class DozizedoSceneEx : public DozizedoBaseScene {
 public:
-    static constexpr int kSceneId = 13;
     static DozizedoSceneEx* create() { return createNode<DozizedoSceneEx>(); }
     bool init() override;
     void onEnter() override;

@@ -70,7 +70,7 @@ void FunBuild::setNamePos(Vec2 corner, int z) {
     if (isSite()) placeSite();
     else placeBuilding();
     listen();
-    if (getType() == kFoodShop) FoodShopController::getInstance()->setFoodShopBuild(this);
+    if (getType() == kDiner) FoodShopController::getInstance()->setFoodShopBuild(this);
 }
 
 void FunBuild::onBuildDelete() {
@@ -79,7 +79,7 @@ void FunBuild::onBuildDelete() {
     removeFunBuildState();
     if (m_glow) m_glow->removeFromParent();
     for (auto& node : std::exchange(m_sprites, {})) node->removeFromParent();
-    if (auto* city = dynamic_cast<DozizedoScene*>(&m_city); city && getType() == kMain) city->removeCustomBatchLayer();
+    if (auto* city = dynamic_cast<DozizedoScene*>(&m_city); city && getType() == kHeadquarters) city->removeCustomBatchLayer();
 }
 
 void FunBuild::addFunBuildNode(Node* node) { put(node, m_city.getTopLayer(), {getContentSize().width / 2, 0}, m_zOrder); }
@@ -111,9 +111,9 @@ void FunBuild::listen() {
     }
     if (producer(getType())) m_observers.on("msg_show_skill_harvest", [this](String* seconds) { showHarvestAni(seconds->intValue()); });
     if (getType() == kHospital) m_observers.on("msg.guide.cure", [this] { onGuideCure(); });
-    if (getType() == kInfantry) m_observers.on("msg.guide.train", [this](Integer* which) { onGuideTrain(which->getValue()); });
+    if (getType() == kInfantryBarracks) m_observers.on("msg.guide.train", [this](Integer* which) { onGuideTrain(which->getValue()); });
     if (getType() == kWall) m_ownTick.every(1, [this] { showWallPop(); });
-    if (getType() == kTraps) {
+    if (getType() == kTrapWorks) {
         m_observers.on("msg_show_fort_skill_effect", [this] { playFortSkillEffect(); });
         m_ownTick.once(0.45f, [this] { playFortSkillEffect(); });
     }
@@ -211,7 +211,7 @@ void FunBuild::bindLayout(const Layout& layout) {
     static constexpr Binding<W> castle[] = {BIND(m_bloodNode), BIND(m_progress), BIND(m_progressValue)};
     static constexpr Binding<W> gate[] = {BIND(m_door)};
     layout.bind(*this, table);
-    if (getType() == kMain) layout.bind(*this, castle);
+    if (getType() == kHeadquarters) layout.bind(*this, castle);
     if (getType() == kWall) layout.bind(*this, gate);
 
     m_layoutNode = layout.root();
@@ -224,7 +224,7 @@ void FunBuild::bindLayout(const Layout& layout) {
 void FunBuild::initBuilding() {
     const FunBuildInfo& record = *info();
     m_level = record.level;
-    if (getType() == kMain) UserDefault::getInstance().setIntegerForKey("FUN_BUILD_MAIN", m_level);
+    if (getType() == kHeadquarters) UserDefault::getInstance().setIntegerForKey("FUN_BUILD_MAIN", m_level);
     load(layoutOf(record.pic));
     const Rect area = m_touchNode->boundingBox();
     setContentSize({std::floor(2 * area.origin.x + area.size.width), std::floor(2 * area.origin.y + area.size.height)});
@@ -234,7 +234,7 @@ void FunBuild::initBuilding() {
     m_lvLabel = CCLabelVQBMFont::create(std::to_string(std::max(m_level, 1)), "Arial_Bold.fnt");
     m_lvLabel->setFontSize(m_lvBG->boundingBox().size.width * 0.52f);
     m_lvLabel->setAnchorPoint(kAnchorMiddle);
-    if (record.open > buildings().getMainCityLv() && getType() != kMain) m_lockSpr = CCLoadSprite::createSprite("build_lock.png");
+    if (record.open > buildings().getMainCityLv() && getType() != kHeadquarters) m_lockSpr = CCLoadSprite::createSprite("build_lock.png");
     const bool gateHidden = m_door && isInTutorial();
     if (gateHidden) m_door->setVisible(false);
     showLevel(!m_lockSpr && !gateHidden && getType() != kWorkshop);
@@ -246,8 +246,9 @@ void FunBuild::initBuilding() {
     playTimeline("Default Timeline");
     if (getType() == kOilWell) playTimeline("animation");
 
-    if (getType() == kMain) m_observers.on("msg.maincity.custom", [this] { showSkin(ToolController::getInstance()->getReadySkin()); });
-    if (getType() == kMain)
+    if (getType() == kHeadquarters)
+        m_observers.on("msg.maincity.custom", [this] { showSkin(ToolController::getInstance()->getReadySkin()); });
+    if (getType() == kHeadquarters)
         m_observers.on("MSG_TMP_SKIN_CHANGE", [this](String* goods) {
             const std::string skin = goods->intValue() == kPlainCastle ? "" : ToolController::getInstance()->skinOfGoods(goods->intValue());
             if (!skin.empty() || goods->intValue() == kPlainCastle) showSkin(skin);
@@ -269,10 +270,10 @@ void FunBuild::placeBuilding() {
     m_speParticles = put(Node::create(), m_city.getLabelLayer(), {}, 0);
     drowEffectSpr();
     createTips();
-    if (getType() == kMissiles && std::ranges::any_of(missileState().missileMap, [](auto& entry) { return entry.second.num > 0; }))
+    if (getType() == kMissileSilo && std::ranges::any_of(missileState().missileMap, [](auto& entry) { return entry.second.num > 0; }))
         setMissileReady(1);
-    if (getType() == 417000) showWatchTowerCrash();
-    if (getType() == kMain) showSkin(ToolController::getInstance()->getReadySkin());
+    if (getType() == kRadar) showWatchTowerCrash();
+    if (getType() == kHeadquarters) showSkin(ToolController::getInstance()->getReadySkin());
     setTime();
     if (Node* timer = makeHeroTimer(getType())) addFunBuildNode(timer);
 }
@@ -283,7 +284,7 @@ void FunBuild::showSelf() {
     for (Node* piece : std::initializer_list<Node*>{picture(), m_arrSpr, m_lvBG, m_lvLabel, m_tileFrame}) piece->setOpacity(255);
     onCancelMoveBuild();
     showLevel(!m_lockSpr);
-    if (getType() == kMain) showSkin(ToolController::getInstance()->getReadySkin());
+    if (getType() == kHeadquarters) showSkin(ToolController::getInstance()->getReadySkin());
     else picture()->setVisible(true);
     canShowState();
 }
@@ -343,7 +344,7 @@ void FunBuild::setGary() { tint({166, 166, 166}, "msg_set_gary"); }
 void FunBuild::setWhite() { tint({255, 255, 255}, "msg_set_white"); }
 
 void FunBuild::playShadow() {
-    if (!picture() || getType() == kAltar) return;
+    if (!picture() || getType() == kAssistanceCentre) return;
     if (getType() == kDepot && timelines()->hasSequence("animation")) return timelines()->runAnimationsForSequenceNamed("animation");
     tint({255, 255, 255}, "msg_play_shadow");
     pulse({166, 166, 166});
@@ -358,5 +359,5 @@ void FunBuild::pulse(Color3B color) {
 
 void FunBuild::stopShadow() {
     tint({255, 255, 255}, "msg_stop_shadow");
-    if (getType() == kDepot || getType() == kLogistics) playTimeline("Default Timeline");
+    if (getType() == kDepot || getType() == kLogisticsService) playTimeline("Default Timeline");
 }

@@ -48,36 +48,36 @@ const FunBuildBtnsView::Function* FunBuildBtnsView::function(char key) const {
     using W = FunBuildBtnsView;
     static constexpr Function rows[] = {
         // an empty icon: that of the building's resource
-        {kMain, '3', "affairs_icon.png", "102281", nullptr, &W::openCity, nullptr, "Base_Cityinfo"},
-        {kMain, '4', "tile_pop_icon20.png", "102282", nullptr, &W::openBuffs, nullptr, "Base_Citybuff"},
-        {kMain, '6', "icon_decorate.png", "101482", hasSkins, &W::changeSkin, nullptr},
-        {kTrade, '3', "alliances_trade.png", "102280", nullptr, &W::trade, nullptr, "Mrkt_Trade"},
-        {kAllianceHall, '3', "alliances_help.png", "108541", nullptr, &W::showHelp, nullptr, "Embsy_Help"},
-        {kAllianceHall, '4', "allianceYuanYun.png", "115151", nullptr, nullptr, [](int) { openReinforcements(); }, "Embsy_Reinfrcmnt"},
-        {kAllianceHall, '6', "allianceGongzi.png", "5000105", nullptr, &W::showRewards, nullptr},
-        {kResearch, '3', "science_icon.png", "102275", nullptr, &W::research, nullptr, "Insttt_Reserch", "science"},
-        {kWarHall, '3', "allianceWar.png", "115190", nullptr, nullptr, [](int) { openAllianceWar(); }, "HQ_AllncBtl"},
+        {kHeadquarters, '3', "affairs_icon.png", "102281", nullptr, &W::openCity, nullptr, "Base_Cityinfo"},
+        {kHeadquarters, '4', "tile_pop_icon20.png", "102282", nullptr, &W::openBuffs, nullptr, "Base_Citybuff"},
+        {kHeadquarters, '6', "icon_decorate.png", "101482", hasSkins, &W::changeSkin, nullptr},
+        {kMarket, '3', "alliances_trade.png", "102280", nullptr, &W::trade, nullptr, "Mrkt_Trade"},
+        {kEmbassy, '3', "alliances_help.png", "108541", nullptr, &W::showHelp, nullptr, "Embsy_Help"},
+        {kEmbassy, '4', "allianceYuanYun.png", "115151", nullptr, nullptr, [](int) { openReinforcements(); }, "Embsy_Reinfrcmnt"},
+        {kEmbassy, '6', "allianceGongzi.png", "5000105", nullptr, &W::showRewards, nullptr},
+        {kInstitute, '3', "science_icon.png", "102275", nullptr, &W::research, nullptr, "Insttt_Reserch", "science"},
+        {kWarRoom, '3', "allianceWar.png", "115190", nullptr, nullptr, [](int) { openAllianceWar(); }, "HQ_AllncBtl"},
         {kHospital, '3', "icon_treatment.png", "102147", nullptr, &W::heal, nullptr, "Hospital_Heal"},
         {kFarm, '3', "icon_jiasu.png", "102293", nullptr, &W::offerBoost, nullptr},
         {kFarm, '4', "", "102292", nullptr, &W::collect, nullptr},
-        {kTraps, '3', "icon_trap.png", "102277", nullptr, &W::train, nullptr, "", "soldier"},
+        {kTrapWorks, '3', "icon_trap.png", "102277", nullptr, &W::train, nullptr, "", "soldier"},
         {kRadar, '3', "icon_junshixiangqing.png", "102278", nullptr, nullptr, [](int) { openWatchtower(); }, "Radar_Militaryinfo"},
         {kWall, '3', "cityDef_icon.png", "102140", nullptr, &W::openDefence, nullptr, "Walls_Defend"},
-        {kInfantry, '3', "shangBing.png", "102276", nullptr, &W::train, nullptr, "", "soldier"},
-        {kInfantry, '4', "soldierTransform.png", "109100", nullptr, &W::transform, nullptr},
-        {kAltar, '3', "icon_sacrifice.png", "102328", nullptr, &W::pray, nullptr, "Asstcntr_Wish"},
-        {kForge, '3', "icon_forging01.png", "77100014", nullptr, nullptr, openForgeOf, "", "forge"},
-        {kForge, '4', "glft003.png", "77100045", nullptr, nullptr, openMaterialsOf},
-        {kFoodShop, '3', "icon_shitang.png", "78000002", nullptr, &W::serveFood, nullptr, "Caf_Serve"},
+        {kInfantryBarracks, '3', "shangBing.png", "102276", nullptr, &W::train, nullptr, "", "soldier"},
+        {kInfantryBarracks, '4', "soldierTransform.png", "109100", nullptr, &W::transform, nullptr},
+        {kAssistanceCentre, '3', "icon_sacrifice.png", "102328", nullptr, &W::pray, nullptr, "Asstcntr_Wish"},
+        {kArmory, '3', "icon_forging01.png", "77100014", nullptr, nullptr, openForgeOf, "", "forge"},
+        {kArmory, '4', "glft003.png", "77100045", nullptr, nullptr, openMaterialsOf},
+        {kDiner, '3', "icon_shitang.png", "78000002", nullptr, &W::serveFood, nullptr, "Caf_Serve"},
         {kPrison, '3', "icon_prison.png", "78000102", nullptr, nullptr, [](int prison) { openPrison(prison); }, "Prison_Check"},
-        {kClone, '3', "icon_cloneNormal.png", "78000219", nullptr, nullptr, [](int lab) { openClone(lab); }},
-        {kMissiles, '3', "2_missileIcon.png", "109500", nullptr, nullptr, [](int) { openMissileList(); }},
-        {kRescue, '3', "icon_jiasu.png", "102293", nullptr, &W::offerBoost, nullptr},
-        {kRescue, '4', "rescue_icon.png", "102147", nullptr, &W::showRescue, nullptr},
+        {kCloneLab, '3', "icon_cloneNormal.png", "78000219", nullptr, nullptr, [](int lab) { openClone(lab); }},
+        {kMissileSilo, '3', "2_missileIcon.png", "109500", nullptr, nullptr, [](int) { openMissileList(); }},
+        {kRescueStation, '3', "icon_jiasu.png", "102293", nullptr, &W::offerBoost, nullptr},
+        {kRescueStation, '4', "rescue_icon.png", "102147", nullptr, &W::showRescue, nullptr},
         {kHireCamp, '3', "hireArmy_AllSoldier.png", "171046", nullptr, &W::showHireView, nullptr},
         {kHireCamp, '4', "hireArmy_Hire.png", "171047", nullptr, &W::showAllHired, nullptr},
     };
-    const int family = producer(type()) ? kFarm : type() >= kInfantry && type() <= kChariots ? kInfantry : type();
+    const int family = producer(type()) ? kFarm : type() >= kInfantryBarracks && type() <= kZombiePens ? kInfantryBarracks : type();
     for (const Function& row : rows)
         if (row.type == family && row.key == key) return !row.exists || row.exists() ? &row : nullptr;
     return nullptr;
@@ -85,7 +85,8 @@ const FunBuildBtnsView::Function* FunBuildBtnsView::function(char key) const {
 
 void FunBuildBtnsView::startGAScreen(const char* suffix) const {
     const std::string prefix = buildingRow(type()).prefix;
-    if (!prefix.empty()) report(type() == kShooters && suffix == std::string_view("AccItm") ? "ShtrCamp_UgpAccItm" : prefix + "_" + suffix);
+    if (!prefix.empty())
+        report(type() == kGunneryRange && suffix == std::string_view("AccItm") ? "ShtrCamp_UgpAccItm" : prefix + "_" + suffix);
 }
 
 void FunBuildBtnsView::press(char key) {
@@ -166,16 +167,9 @@ void FunBuildBtnsView::onCostGoldBack(int buildId, int qid) {
 int FunBuildBtnsView::getSPDTypeByBuildingState() const {
     using enum AcceleratePropsView::Kind;
     constexpr std::pair<int, int> kinds[] = {
-        {buildingTypes::kResearch, AcceleratePropsView::kResearch},
-        {kHospital, kHealing},
-        {buildingTypes::kTraps, AcceleratePropsView::kTraps},
-        {kInfantry, kTraining},
-        {kVehicles, kTraining},
-        {kShooters, kTraining},
-        {kChariots, kTraining},
-        {kHireCamp, kTraining},
-        {kForge, kForging},
-        {buildingTypes::kMissiles, AcceleratePropsView::kMissiles},
+        {kInstitute, kResearch},      {kHospital, kHealing},      {kTrapWorks, kTraps},     {kInfantryBarracks, kTraining},
+        {kVehicleFactory, kTraining}, {kGunneryRange, kTraining}, {kZombiePens, kTraining}, {kHireCamp, kTraining},
+        {kArmory, kForging},          {kMissileSilo, kMissiles},
     };
     if (info()->hasTimer()) return kBuilding;
     const auto* row = std::ranges::find(kinds, type(), &std::pair<int, int>::first);
@@ -213,8 +207,9 @@ void FunBuildBtnsView::offerBoost() {
     const int price = listed != info()->paraTexts.end() ? toInt(listed->second) : 0;
     auto yes = CallFunc::create(
         [id = m_buildId, price] { CCCommonUtils::isLackOfGold(price) ? void(YesNoDialog::gotoPayTips()) : boost(id, ""); });
-    YesNoDialog::showButtonAndGold(type() == kRescue ? lang("190043") : lang("102294", CCCommonUtils::getResourceNameByType(row.resource)),
-                                   yes, lang("confirm").c_str(), price);
+    YesNoDialog::showButtonAndGold(
+        type() == kRescueStation ? lang("190043") : lang("102294", CCCommonUtils::getResourceNameByType(row.resource)), yes,
+        lang("confirm").c_str(), price);
 }
 
 // --- what the buildings are for

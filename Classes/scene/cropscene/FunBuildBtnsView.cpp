@@ -26,11 +26,10 @@
 using namespace buildingTypes;
 using Phase = FunBuildBtnsView::Phase;
 
-constexpr int kSpeedUpItem = 200200;
 constexpr float kIconSize = 84;
 
 static int itemCount(int id) { return ToolController::getInstance()->getToolInfoById(id).getCNT(); }
-static bool isCamp(int type) { return type >= kInfantry && type <= kChariots; }
+static bool isCamp(int type) { return type >= kInfantryBarracks && type <= kZombiePens; }
 
 static HeroStateType lordState() {
     const HeroInfo* lord = ownHero(kLordHero);
@@ -132,54 +131,54 @@ void FunBuildBtnsView::onHideShadow(bool forgetTap) {
 bool FunBuildBtnsView::has(char key) const {
     const FunBuildInfo& record = *info();
     switch (key) {
-        case '1': return type() != kClone || lordState() != HERO_CLONED;
+        case '1': return type() != kCloneLab || lordState() != HERO_CLONED;
         case '2': return true;
-        case '5': return m_toolItemId == kSpeedUpItem || (m_toolItemId && itemCount(m_toolItemId) > 0);
+        case '5': return m_toolItemId == itemIds::kSpeedUp5m || (m_toolItemId && itemCount(m_toolItemId) > 0);
         case 'm': return CCCommonUtils::checkIsOpenByKey("armory_workshop_switch");
         case 'h':
-            return type() != kMissiles && record.isStationed > 0 && record.level >= record.isStationed &&
+            return type() != kMissileSilo && record.isStationed > 0 && record.level >= record.isStationed &&
                    buildings().getMainCityLv() >= data().heroEntry;
     }
-    if (key == '4' && type() == kResearch) return m_qid2 != QUEUE_NONE;
+    if (key == '4' && type() == kInstitute) return m_qid2 != QUEUE_NONE;
     if (key == '4' && isCamp(type()) && m_phase == Phase::idle && buildings().getMainCityLv() < data().playerInfo->baseBuildingLevel)
         return false;
-    if (key == '3' && type() == kRescue && boostLeft() > 0) return false;
+    if (key == '3' && type() == kRescueStation && boostLeft() > 0) return false;
     return function(key);
 }
 
 std::string FunBuildBtnsView::wantedButtons() const {
     constexpr auto only = [](int wanted) { return std::pair{wanted, wanted}; };
-    constexpr std::pair camps{kInfantry, kChariots}, mines{kAlloyMine, kFarm}, any{0, 999999};
+    constexpr std::pair<int, int> camps{kInfantryBarracks, kZombiePens}, mines{kAlloyMine, kFarm}, any{0, 999999};
     static constexpr struct {
         Phase phase;
         std::pair<int, int> types;
         std::string_view buttons, withHero = "";
     } rows[] = {
         // the first that fits
-        {Phase::idle, only(kMain), "2146"},
+        {Phase::idle, only(kHeadquarters), "2146"},
         {Phase::idle, camps, "2143"},
         {Phase::idle, mines, "53214"},
-        {Phase::idle, only(kResourceStore), "53214"},
-        {Phase::idle, only(kRescue), "53214"},
-        {Phase::idle, only(kForge), "2134m"},
+        {Phase::idle, only(kChipWorks), "53214"},
+        {Phase::idle, only(kRescueStation), "53214"},
+        {Phase::idle, only(kArmory), "2134m"},
         {Phase::idle, any, "21346"},
 
-        {Phase::busy, only(kMain), "5246", "h2546"},
-        {Phase::busy, only(kAllianceHall), "25346"},
-        {Phase::busy, only(kWarHall), "235", "h253"},
-        {Phase::busy, only(kResearch), "25"},
-        {Phase::busy, {kHospital, kTraps}, "25"},
+        {Phase::busy, only(kHeadquarters), "5246", "h2546"},
+        {Phase::busy, only(kEmbassy), "25346"},
+        {Phase::busy, only(kWarRoom), "235", "h253"},
+        {Phase::busy, only(kInstitute), "25"},
+        {Phase::busy, {kHospital, kTrapWorks}, "25"},
         {Phase::busy, camps, "245"},
-        {Phase::busy, only(kForge), "245"},
+        {Phase::busy, only(kArmory), "245"},
         {Phase::busy, only(kHireCamp), "245"},
-        {Phase::busy, only(kFoodShop), "25"},
-        {Phase::busy, {kResourceStore, kRescue}, "25"},
-        {Phase::busy, only(kMissiles), "25"},
+        {Phase::busy, only(kDiner), "25"},
+        {Phase::busy, {kChipWorks, kRescueStation}, "25"},
+        {Phase::busy, only(kMissileSilo), "25"},
         {Phase::busy, any, "2543"},
 
         {Phase::queue, only(kHospital), "25"},
-        {Phase::queue, only(kForge), "2534m"},
-        {Phase::queue, only(kRescue), "324"},
+        {Phase::queue, only(kArmory), "2534m"},
+        {Phase::queue, only(kRescueStation), "324"},
         {Phase::queue, only(kHireCamp), "2345"},
         {Phase::queue, any, "2543"},
     };
@@ -215,14 +214,14 @@ void FunBuildBtnsView::onShowInfo() {
     m_phase = phase();
     m_qid = m_phase == Phase::busy ? queues().getMinTimeQidByType(queueTypes::kBuilding, std::to_string(m_buildId)) : runningJob(type());
     m_qid2 = QUEUE_NONE;
-    if (std::vector<int> both; m_phase == Phase::queue && type() == kResearch && queues().getAllQidByType(queueTypes::kResearch, both) > 1)
+    if (std::vector<int> both; m_phase == Phase::queue && type() == kInstitute && queues().getAllQidByType(queueTypes::kResearch, both) > 1)
         m_qid = both[0], m_qid2 = both[1];
     const BoostRow* boost = boostRow(type());
-    m_toolItemId = m_phase != Phase::idle ? kSpeedUpItem : boost && boostLeft() == 0 ? boost->item : 0;
+    m_toolItemId = m_phase != Phase::idle ? itemIds::kSpeedUp5m : boost && boostLeft() == 0 ? boost->item : 0;
     m_buttons = wantedButtons();
     ShowBtnPos();
 
-    const bool idle = m_phase == Phase::idle, serves = type() == kFoodShop && FoodShopController::getInstance()->isInState();
+    const bool idle = m_phase == Phase::idle, serves = type() == kDiner && FoodShopController::getInstance()->isInState();
     m_toolNode->setPosition({0, m_phase == Phase::busy ? -93.6f : !idle ? -101.6f : serves ? -53.6f : -23.6f});
     const float usualHeight = m_toolNode->getPositionY();
     keepRingOnScreen(*this, *m_toolNode);
@@ -255,8 +254,8 @@ void FunBuildBtnsView::dressFunctions() {
     for (char key : {'3', '4', '6'})
         if (const Function* row = function(key))
             dress(key, *row->icon ? row->icon : CCCommonUtils::getResourceIconByType(boostRow(type())->ringIcon), lang(row->caption));
-    if (type() == kClone && lordState() == HERO_CAPTURED && data().cloneSwitch) dress('3', "icon_clone.png", lang("78000203"));
-    if (type() == kClone && lordState() == HERO_EXECUTED) dress('3', "icon_fuhuo.png", lang("78000202"));
+    if (type() == kCloneLab && lordState() == HERO_CAPTURED && data().cloneSwitch) dress('3', "icon_clone.png", lang("78000203"));
+    if (type() == kCloneLab && lordState() == HERO_EXECUTED) dress('3', "icon_fuhuo.png", lang("78000202"));
     m_IncreasedNode->setVisible(boostRow(type()));
 }
 
@@ -265,7 +264,8 @@ void FunBuildBtnsView::showBoost() {
     const auto price = info()->paraTexts.find(boostRow(type())->pricePara);
     m_IncreasedGold->setVisible(left == 0);
     m_IncreasedGlodTxt->setString(left == 0 && price != info()->paraTexts.end() ? price->second : "");
-    m_IncreasedTime->setString(type() == kRescue ? "" : CCCommonUtils::changeTimeAddUnit(left > 0 ? left : buildings().getBoostDuration()));
+    m_IncreasedTime->setString(
+        type() == kRescueStation ? "" : CCCommonUtils::changeTimeAddUnit(left > 0 ? left : buildings().getBoostDuration()));
     m_IncreasedTime->setColor(left > 0 ? Color3B(255, 255, 255) : Color3B(129, 212, 150));
     const Orb& orb = m_orbs['3'];
     orb.caption->setString(lang(left > 0 ? "102291" : "102293"));
@@ -275,7 +275,7 @@ void FunBuildBtnsView::showBoost() {
 
 void FunBuildBtnsView::onUpdateToolBtn() {
     if (!m_toolItemId) return;
-    const bool speedsUp = m_toolItemId == kSpeedUpItem;
+    const bool speedsUp = m_toolItemId == itemIds::kSpeedUp5m;
     const std::string picture = CCCommonUtils::getIcon(std::to_string(m_toolItemId));
     dress('5', picture, lang(speedsUp ? "104903" : "102293"));
     m_name5->setString(speedsUp ? "" : lang("104907", std::to_string(itemCount(m_toolItemId))));
@@ -305,15 +305,15 @@ void FunBuildBtnsView::showHighlights() {
     const bool researches = science != scienceInfo().scienceMap.end() && science->second.finishTime > data().getWorldTime();
     const QueueInfo* job = queues().getQueueInfoById(m_qid);
 
-    m_white_3->setVisible((type() == kMain && (quest == "2300102" || quest == "2300103" || quest == "2300104")) ||
+    m_white_3->setVisible((type() == kHeadquarters && (quest == "2300102" || quest == "2300103" || quest == "2300104")) ||
                           (isCamp(type()) && quest == "2200102") || (type() == kHospital && quest == "2201102"));
-    m_white_2->setVisible((type() == kResearch && quest == "2402502" && !researches) || (type() == kShooters && quest == "2203101") ||
+    m_white_2->setVisible((type() == kInstitute && quest == "2402502" && !researches) || (type() == kGunneryRange && quest == "2203101") ||
                           (isCamp(type()) && quest == "2403001") ||
                           (type() == kRadar && !settings.getStringForKey("onZombieGuide").empty()));
-    m_white->setVisible((type() == kMain && level == 3) || (type() == kWall && (level == 1 || quest == "2200602")) ||
-                        (type() == kResearch && researches) ||
-                        (type() == kShooters && level == 1 && info()->state == buildingState::upgrading) ||
-                        (type() == kInfantry && quest == "2202101" && job && QueueController::getItemId(job->key) == kFirstSoldier));
+    m_white->setVisible(
+        (type() == kHeadquarters && level == 3) || (type() == kWall && (level == 1 || quest == "2200602")) ||
+        (type() == kInstitute && researches) || (type() == kGunneryRange && level == 1 && info()->state == buildingState::upgrading) ||
+        (type() == kInfantryBarracks && quest == "2202101" && job && QueueController::getItemId(job->key) == kFirstSoldier));
 
     if (type() != kWall || m_phase != Phase::busy || data().playerInfo->isFirstJoin != 1 || data().playerInfo->isInAlliance()) return;
     if (level != (CCCommonUtils::checkIsOpenByKey("join_alliance_delay") ? 4 : 2) || !settings.getStringForKey("firstOpenAlliance").empty())
@@ -347,7 +347,7 @@ void FunBuildBtnsView::onEnterFrame() {
     const int left = job ? int(job->finishTime - data().getWorldTime()) : 0;
     if (job && job->type == queueTypes::kBuilding && left <= QJCommonUtils::getBuildingFreeTime())
         return onHideShadow(true);  // the bubble takes over
-    if (m_phase == Phase::queue && left < 1 && type() != kRescue) {
+    if (m_phase == Phase::queue && left < 1 && type() != kRescueStation) {
         onHideShadow(true);
         m_city->setUnMoveScence(false);
         return postGuideStep("BU", type(), "cd");

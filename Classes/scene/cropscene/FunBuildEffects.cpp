@@ -38,16 +38,16 @@ static VQSkeletonAnimation* skeletonIfThere(const std::string& file, const std::
 
 void FunBuild::drowEffectSpr() {
     if (getType() == kWorkshop) addEffects(m_upNode, "ArmySpray_", {1, 2, 3}, {190, 35});
-    if (getType() != kTemple) return;
+    if (getType() != kChapel) return;
     addEffects(m_upNode, "Temple_", {1, 2, 3, 4, 5, 6, 7, 8}, {100, 130});
     for (float x : {50, 150}) addEffect(m_upNode, "TempleStar", {x, 130});
 }
 
 void FunBuild::showWorkingEffects(const QueueInfo& job) {
-    if (getType() == kTraps) {
+    if (getType() == kTrapWorks) {
         addEffect(m_particles, "pic416000_2_1", {187, 205});
         addEffect(m_particles, "pic416000_2_2", {205, 195});
-    } else if (getType() == kForge) {
+    } else if (getType() == kArmory) {
         for (Vec2 chimney : {Vec2(247, 185), Vec2(265, 175)}) addEffect(m_particles, "yantongsmoke_1", chimney);
     } else if (getType() == kWorkshop) {
         addEffects(m_particles, "ManualWorkshop_", {1, 2, 3, 4}, {93, 48});
@@ -75,18 +75,18 @@ void FunBuild::showReadyEffects() {
             effect->setStartColor(brew->first);
             effect->setEndColor(brew++->second);
         }
-    } else if (getType() == kMissiles) {
+    } else if (getType() == kMissileSilo) {
         addEffects(m_particles, "daodanwancheng_", {1, 2, 3, 4, 5}, {picture.width / 2 - 10, picture.height * 0.6f + 30});
-    } else if (getType() != kForge) {
+    } else if (getType() != kArmory) {
         addEffects(m_particles, "Collection_Loop_", {1, 2, 3, 4}, {getContentSize().width / 2, 100});
     }
 }
 
 void FunBuild::onPlayParticle() {
-    if (!m_city.getZhuDaoBuild() || getType() == kForge || getType() == kWorkshop || guideStep() == "4074100") return;
+    if (!m_city.getZhuDaoBuild() || getType() == kArmory || getType() == kWorkshop || guideStep() == "4074100") return;
     const Vec2 from = m_city.onGetSceenPt(foot().x, m_corner.y + getContentSize().height);
     cityFlights::onFlyTroopParticle(m_city, from, cityFlights::powerOnly);
-    if (getType() != kTraps) m_city.onPlayMoveTroops(m_buildId);
+    if (getType() != kTrapWorks) m_city.onPlayMoveTroops(m_buildId);
 }
 
 // --- output
@@ -100,8 +100,11 @@ void FunBuild::checkIncreasedStatus() {
         m_glow = nullptr;
         return m_speParticles->removeAllChildren();
     }
-    constexpr std::pair<int, Vec2> large[] = {
-        {kTraps, {20, 10}}, {kInfantry, {20, 5}}, {kVehicles, {20, 15}}, {kShooters, {20, 10}}, {kChariots, {10, 5}}};
+    constexpr std::pair<int, Vec2> large[] = {{kTrapWorks, {20, 10}},
+                                              {kInfantryBarracks, {20, 5}},
+                                              {kVehicleFactory, {20, 15}},
+                                              {kGunneryRange, {20, 10}},
+                                              {kZombiePens, {10, 5}}};
     const auto* row = std::ranges::find(large, getType(), &std::pair<int, Vec2>::first);
     const Vec2 offset = row != std::end(large) ? row->second : Vec2();
     m_glow = Sprite::create();
@@ -289,7 +292,7 @@ bool FunBuild::isHealthTouched(Touch* touch) const {
 }
 
 void FunBuild::shakeMainCity() {
-    if (getType() != kMain) return;
+    if (getType() != kHeadquarters) return;
     std::vector<FiniteTimeAction*> steps;
     for (float x : {-4, 8, -8, 4}) steps.push_back(MoveBy::create(0.1f, {x, 0}));
     m_spr->runAction(Sequence::create(steps));

@@ -41,18 +41,18 @@ static bool hasWage() {
 }
 
 static int waitingForHelp(int type) {
-    return type == kAllianceHall && data().playerInfo->isInAlliance() ? data().playerInfo->allianceInfo->helpCount : 0;
+    return type == kEmbassy && data().playerInfo->isInAlliance() ? data().playerInfo->allianceInfo->helpCount : 0;
 }
 
 static FunBuildState::Sign newsOf(const FunBuildInfo& record) {
     constexpr int kFewestRescued = 30;
     using enum FunBuildState::Sign;
     const int type = buildingIds::typeOf(record.buildKey);
-    if (type == kAllianceHall) return hasWage() ? kWage : waitingForHelp(type) > 0 ? kHelp : kNone;
+    if (type == kEmbassy) return hasWage() ? kWage : waitingForHelp(type) > 0 ? kHelp : kNone;
     if (type == buildingTypes::kPrison) return !PrisonController::convicts().empty() ? FunBuildState::kPrison : kNone;
-    if (type == kAltar) return sacrificeInfo().canFreePray() ? kPrayer : kNone;
+    if (type == kAssistanceCentre) return sacrificeInfo().canFreePray() ? kPrayer : kNone;
     if (record.state != buildingState::idle) return kNone;
-    if (type == kRescue) {
+    if (type == kRescueStation) {
         const RescueController& rescue = *RescueController::getInstance();
         return rescue.getCanCollectNum() >= kFewestRescued && !rescue.isCollecting() ? kRescued : rescue.hasEnded() ? kRescueEnded : kNone;
     }
@@ -121,9 +121,9 @@ bool FunBuildState::init(int buildId, bool guide) {
     if (*picture) icon(m_iconNode, picture, 96);
 
     const bool low = buildingRow(type()).plot == Plot::field;
-    m_pops[kFree].node->setPositionY(low ? 175 : type() == kChariots ? 255 : 195);
+    m_pops[kFree].node->setPositionY(low ? 175 : type() == kZombiePens ? 255 : 195);
     m_pops[kHelp].node->setPositionY(low ? 115 : 195);
-    m_pops[kResource].node->setPosition(type() == kOilWell ? Vec2(30, 145) : Vec2(type() == kResourceStore ? -20 : 25, 125));
+    m_pops[kResource].node->setPosition(type() == kOilWell ? Vec2(30, 145) : Vec2(type() == kChipWorks ? -20 : 25, 125));
     if (type() == kWorkshop) m_upNode->setPositionY(m_upNode->getPositionY() - 20);
 
     if (producer(type()) && !m_building) {  // the button lets its touch through, so that the bubble can follow a swipe
@@ -154,7 +154,7 @@ Node* FunBuildState::getGuideNode(const std::string& name) const {
 std::vector<const QueueInfo*> FunBuildState::jobs() const {
     std::vector<int> ids;
     if (m_building) ids = {queues().getMinTimeQidByType(queueTypes::kBuilding, std::to_string(m_buildId))};
-    else if (type() == kResearch) queues().getAllQidByType(queueTypes::kResearch, ids);
+    else if (type() == kInstitute) queues().getAllQidByType(queueTypes::kResearch, ids);
     else ids = {runningJob(type())};
     std::vector<const QueueInfo*> found;
     for (int qid : ids)
@@ -189,13 +189,13 @@ void FunBuildState::showTimer(const QueueInfo* job, bool second) {
 
 std::string FunBuildState::jobText(const QueueInfo& job) const {
     const std::string item = m_guide ? "107300" : std::to_string(QueueController::getItemId(job.key));
-    if (type() == kHospital || type() == kRescue) return lang("102114");
-    if (type() == kMissiles) return lang(QJCommonUtils::getMissilePropById(item, "name"));
+    if (type() == kHospital || type() == kRescueStation) return lang("102114");
+    if (type() == kMissileSilo) return lang(QJCommonUtils::getMissilePropById(item, "name"));
     const std::string name = CCCommonUtils::getNameById(item);
     if (type() == kHireCamp) return fmt::format("{}   {}", name, job.armyNum);
-    if (type() != kTraps && !queueTypes::trains(job.type)) return name;
+    if (type() != kTrapWorks && !queueTypes::trains(job.type)) return name;
 
-    const auto& units = type() == kTraps ? troopState().fortMap : troopState().armyMap;
+    const auto& units = type() == kTrapWorks ? troopState().fortMap : troopState().armyMap;
     const auto unit = units.find(item);
     const int count = m_guide ? guideTrainCount() : unit != units.end() ? unit->second.train : 0;
     buildings().troopCounts[type()] = count;
@@ -205,7 +205,7 @@ std::string FunBuildState::jobText(const QueueInfo& job) const {
 // --- signs
 
 const QueueInfo* FunBuildState::freeJob() const {
-    if (!m_building && type() != kResearch) return nullptr;
+    if (!m_building && type() != kInstitute) return nullptr;
     const int free = m_building ? QJCommonUtils::getBuildingFreeTime() : QJCommonUtils::getNewScienceFreeTime();
     for (const QueueInfo* job : jobs())
         if (const int left = secondsUntil(job->finishTime); left > 0 && left <= free) return job;
@@ -261,7 +261,7 @@ void FunBuildState::showSign(Sign sign) {
         icon(pop.icon, CCCommonUtils::getResourceIconByType(boostRow(type())->resource), 56);
     } else if (sign == kCollect) {
         const QueueInfo& job = *queues().getQueueInfoById(finishedJob(type()));
-        const char* usual = job.type == queueTypes::kSynthesis ? "" : buildingRow(type()).readyIcon;
+        const char* usual = job.type == queueTypes::kMaterials ? "" : buildingRow(type()).readyIcon;
         icon(pop.icon, *usual ? usual : CCCommonUtils::getIcon(std::to_string(QueueController::getItemId(job.key))), 85);
         m_upNode->setVisible(false);
     } else if (Sprite* picture = icon(pop.icon, pictures[sign], 85); sign == kHelp && type() == kHospital && !m_building) {

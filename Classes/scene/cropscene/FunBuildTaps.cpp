@@ -67,14 +67,14 @@ void FunBuild::tapSite() {
     const int site = getSite();
     const auto* city = dynamic_cast<DozizedoScene*>(&m_city);
     const bool forVehicles = city && city->getCheBuildTileId() == site;
-    if (forVehicles && !FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(kVehicles))).isUnLock()) {
-        openDialog(Show424000TipView::create(kVehicles));
+    if (forVehicles && !FunBuildInfo(LocalController::shared()->getObjectByKey(std::to_string(kVehicleFactory))).isUnLock()) {
+        openDialog(Show424000TipView::create(kVehicleFactory));
         return GATrackingController::getInstance()->sendEvent("click", "vehicle factory");
     }
     const auto types = CCCommonUtils::splitString(buildings().getBuildByPos(site), ";");
     const bool offers = std::ranges::any_of(types, [&](const std::string& type) {
         const int most = toInt(CCCommonUtils::getPropById(type, "num"));
-        return toInt(type) > 0 && (toInt(type) == kVehicles) == forVehicles &&
+        return toInt(type) > 0 && (toInt(type) == kVehicleFactory) == forVehicles &&
                (most <= 0 || buildings().getBuildNumByType(toInt(type)) < most);
     });
     if (!offers) return CCCommonUtils::flyHint("", "", lang("E100008"));
@@ -88,9 +88,9 @@ void FunBuild::tapSite() {
 }
 
 static bool isSwitchedOff(int type) {
-    return (type == kMissiles && !CCCommonUtils::checkIsOpenByKey("zone1_missilelauncher_switch")) ||
+    return (type == kMissileSilo && !CCCommonUtils::checkIsOpenByKey("zone1_missilelauncher_switch")) ||
            (type == kHireCamp && !data().mercenaryBuildingSwitch) ||
-           (type == kAntiMissile && !CCCommonUtils::checkIsOpenByKey("zone1_antimissile_switch"));
+           (type == kAirDefence && !CCCommonUtils::checkIsOpenByKey("zone1_antimissile_switch"));
 }
 
 // A lesson that goes on in the ring must get there, whatever bubble hangs over the building.
@@ -108,7 +108,7 @@ bool FunBuild::tapBuilding(bool scripted) {
     } else if (isSwitchedOff(getType())) {
         YesNoDialog::showYesDialog(lang("E100008"));
     } else if (m_lockSpr) {
-        if (getType() == kTower) GATrackingController::getInstance()->changeScreen("Tower");
+        if (getType() == kWatchtower) GATrackingController::getInstance()->changeScreen("Tower");
         if (m_lockCanOpen) playOpenLock();
         else openDialog(Show424000TipView::create(getType()));
     } else {
@@ -139,12 +139,12 @@ bool FunBuild::openRing() {
 
     const std::string step = guideStep();
     if (step.empty() || CCCommonUtils::getPropById(step, "lag").empty()) {
-        if (getType() == kTraps && data().playerInfo->level < kTrapLevel) {
+        if (getType() == kTrapWorks && data().playerInfo->level < kTrapLevel) {
             CCCommonUtils::flyHint("", "", lang("192386", std::to_string(kTrapLevel)));
         } else {
             playShadow();
             m_city.showRange(getSite());
-            return m_city.onShowBtnsView(foot().x, foot().y + (getType() == kMain ? 100 : 0), m_buildId);
+            return m_city.onShowBtnsView(foot().x, foot().y + (getType() == kHeadquarters ? 100 : 0), m_buildId);
         }
     }
     playShadow();

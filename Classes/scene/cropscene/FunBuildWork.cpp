@@ -64,7 +64,7 @@ void FunBuild::showUping() {
     m_upCCB->setPosition(foot() - m_corner);
     m_upNode->addChild(m_upCCB);
     // A skin and the wall are drawn over all buildings, and so must their scaffolding be.
-    Node* front = getType() == kMain ? static_cast<DozizedoScene&>(m_city).getCastleSkinSpriteNode() : nullptr;
+    Node* front = getType() == kHeadquarters ? static_cast<DozizedoScene&>(m_city).getCastleSkinSpriteNode() : nullptr;
     if (getType() == kWall) m_upCCB->setNamePos(foot(), m_city.getBatchNode(), kCropsDepth + 189, m_city.getTopLayer(), 0);
     else if (front && !m_spr->isVisible()) m_upCCB->setNamePos(foot(), m_city.getBatchNode(), kCropsDepth + 189, front, 1);
     else
@@ -105,7 +105,7 @@ void FunBuild::onPlayUpEnd(bool fromCreate) {
         SoundController::sharedSound()->playEffects("ui_buildfinish");
     }
     m_celebration.once(ranOut ? 0.6f : 2.6f, [this] { onStopUpEffect(); });
-    if (getType() == kMain) FBUtilies::appEventCastleLevelUp(record->level);
+    if (getType() == kHeadquarters) FBUtilies::appEventCastleLevelUp(record->level);
     postGuideStep("BU", getType(), "cd");
     postGuideStep("MC", m_buildId, "2");
 }
@@ -147,7 +147,7 @@ void FunBuild::onUpdateUpIcon() {
 void FunBuild::addFunBuildState(bool guide) {
     if (m_stateBubble || !m_layoutNode) return;
     if (!(m_stateBubble = FunBuildState::create(m_buildId, guide))) return;
-    m_stateBubble->setPosition(foot() + Vec2(0, getType() == kMain ? 100 : 0));
+    m_stateBubble->setPosition(foot() + Vec2(0, getType() == kHeadquarters ? 100 : 0));
     m_city.getTopLayer()->addChild(m_stateBubble, m_zOrder);
 }
 
@@ -190,15 +190,15 @@ void FunBuild::followJob() {
     const Job before = std::exchange(m_job, job);
     if (job == before || getType() == kHospital) return;
     const auto& lines = buildingRow(getType()).timelines;
-    playTimeline(job == Job::running                             ? lines.start
-                 : job == Job::none                              ? lines.idle
-                 : before == Job::running || getType() == kTraps ? lines.done
-                                                                 : "TrainingLoop");
+    playTimeline(job == Job::running                                 ? lines.start
+                 : job == Job::none                                  ? lines.idle
+                 : before == Job::running || getType() == kTrapWorks ? lines.done
+                                                                     : "TrainingLoop");
     m_particles->removeAllChildren();
     if (job == Job::running) showWorkingEffects(*queue);
     if (job == Job::done) showReadyEffects();
-    if (getType() == kMissiles && job != Job::none) setMissileReady(0);
-    if (job == Job::done && getType() == kInfantry) {  // the tutorial waits for its first soldiers
+    if (getType() == kMissileSilo && job != Job::none) setMissileReady(0);
+    if (job == Job::done && getType() == kInfantryBarracks) {  // the tutorial waits for its first soldiers
         if (isInTutorial()) m_city.setUnMoveScence(false);
         postGuideStep("BU", getType(), "cd");
     }
@@ -222,8 +222,8 @@ void FunBuild::onRemoveBuildState() {
     if (m_work == Work::none) removeFunBuildState();
     m_job = Job::none;
     m_particles->removeAllChildren();
-    playTimeline(getType() == kForge && timelines()->hasSequence("Default Timeline") ? "Default Timeline" : "TrainingFadeOut");
-    if (getType() == kMissiles) setMissileReady(2);
+    playTimeline(getType() == kArmory && timelines()->hasSequence("Default Timeline") ? "Default Timeline" : "TrainingFadeOut");
+    if (getType() == kMissileSilo) setMissileReady(2);
     onPlayParticle();
 }
 
@@ -240,15 +240,15 @@ void FunBuild::quickProduceTroop(const std::string& text) {
 void FunBuild::createTips() {
     auto isIdle = [this] { return info() && info()->state == buildingState::idle && !m_lockSpr; };
     const Vec2 middle = Vec2(getContentSize()) / 2;
-    if (getType() == kResearch && getSite() != 15) {
+    if (getType() == kInstitute && getSite() != 15) {
         auto isDue = [this, isIdle] {
             return isIdle() && queues().getScienceFreeNum() > 0 && (!m_stateBubble || m_stateBubble->sign() == FunBuildState::kNone);
         };
         put(ScieneQueueTip::create(isDue), m_city.getTopLayer(), middle + Vec2(0, 100), m_zOrder);
     }
-    if (getType() == kForge && CCCommonUtils::checkIsOpenByKey("armory_workshop_switch")) {
+    if (getType() == kArmory && CCCommonUtils::checkIsOpenByKey("armory_workshop_switch")) {
         auto isDue = [isIdle] {
-            return isIdle() && PopupViewController::getInstance()->getCurrViewCount() == 0 && runningJob(kForge) == QUEUE_NONE;
+            return isIdle() && PopupViewController::getInstance()->getCurrViewCount() == 0 && runningJob(kArmory) == QUEUE_NONE;
         };
         auto open = [this] {
             m_city.lookAt(m_buildId, kMoveCentre);

@@ -77,7 +77,7 @@ void ResourceShowCell::updateResShow() {
 
 bool ResourceShowCell::takeTap(Touch* touch) {
     if (!isTouchInside(m_touchNode, touch) || isInTutorial()) return false;
-    if (m_kind == stores) openPanel(MainCityView::create(buildingIds::kMain));
+    if (m_kind == stores) openPanel(MainCityView::create(buildingIds::kHeadquarters));
     else openTroops();
     GATrackingController::getInstance()->changeScreen(m_kind == stores ? "BoardRsrc" : "BoardTroops");
     return true;

@@ -3,27 +3,30 @@
 #include "controller/lua/LuaController.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/city/buildingTypes.h"
+#include "records/items/itemIds.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/alliance/alliance.h"
 #include <algorithm>
 
+using namespace buildingTypes;
 using enum Plot;
 
 constexpr BuildingRow rows[] = {
     // type, plot, sound,            screen,             prefix,      adviser,                job icon,              ready icon, timelines
-    {400000, castle, "city_castle", "Base", "Base", "guide_allie_icon.png"},
-    {401000, inner, "city_market", "Market", "Mrkt"},
-    {402000, inner, "city_embassy", "Embassy", "Embsy"},
-    {403000, inner, "city_college", "Institute", "Insttt", "npc_kxj_icon.png", "icon_keji.png", "", {"FadeIn", "", "FadeOut"}},
-    {404000, inner, "city_depot", "Depot", "Depot", "guide_messenger_icon.png"},
-    {407000, inner, "city_hall", "Headquaters", "HQ", "hero0_bust_icon.png"},
-    {410000, field, "city_military", "Shelter", "Shelter", "guide_allie_icon.png"},
-    {411000, field, "city_hospital", "Hospital", "Hospital", "guide_allie_icon.png", "icon_hospital.png"},
-    {412000, field, "city_mithril", "Alloymine", "Alloymine"},
-    {413000, field, "city_wood", "Oilwell", "Oilwell"},
-    {414000, field, "city_iron", "Steelmill", "Steelmill"},
-    {415000, field, "city_farm", "Farm", "Farm"},
-    {416000,
+    {kHeadquarters, castle, "city_castle", "Base", "Base", "guide_allie_icon.png"},
+    {kMarket, inner, "city_market", "Market", "Mrkt"},
+    {kEmbassy, inner, "city_embassy", "Embassy", "Embsy"},
+    {kInstitute, inner, "city_college", "Institute", "Insttt", "npc_kxj_icon.png", "icon_keji.png", "", {"FadeIn", "", "FadeOut"}},
+    {kDepot, inner, "city_depot", "Depot", "Depot", "guide_messenger_icon.png"},
+    {kWarRoom, inner, "city_hall", "Headquaters", "HQ", "hero0_bust_icon.png"},
+    {kSoldierCamp, field, "city_military", "Shelter", "Shelter", "guide_allie_icon.png"},
+    {kHospital, field, "city_hospital", "Hospital", "Hospital", "guide_allie_icon.png", "icon_hospital.png"},
+    {kAlloyMine, field, "city_mithril", "Alloymine", "Alloymine"},
+    {kOilWell, field, "city_wood", "Oilwell", "Oilwell"},
+    {kSteelMill, field, "city_iron", "Steelmill", "Steelmill"},
+    {kFarm, field, "city_farm", "Farm", "Farm"},
+    {kTrapWorks,
      inner,
      "city_fortress",
      "Militaryfactory",
@@ -32,10 +35,10 @@ constexpr BuildingRow rows[] = {
      "icon_xianjing.png",
      "icon_trap.png",
      {"TrainingLoop", "FadeOut", "TrainingFadeOut"}},
-    {417000, inner, "city_watchtower", "Radar", "Radar", "guide_allie_icon.png"},
-    {418000, inner, "city_turret", "Tower", "Tower"},
-    {419000, inner, "city_walls", "Walls", "Walls", "hero0_bust_icon.png"},
-    {423000,
+    {kRadar, inner, "city_watchtower", "Radar", "Radar", "guide_allie_icon.png"},
+    {kWatchtower, inner, "city_turret", "Tower", "Tower"},
+    {kWall, inner, "city_walls", "Walls", "Walls", "hero0_bust_icon.png"},
+    {kInfantryBarracks,
      inner,
      "city_barrack",
      "Warriorcamp",
@@ -44,7 +47,7 @@ constexpr BuildingRow rows[] = {
      "icon_bubing.png",
      "shangBing.png",
      {"FadeIn", "FadeOut", "TrainingFadeOut"}},
-    {424000,
+    {kVehicleFactory,
      inner,
      "city_stable",
      "Vehiclefactory",
@@ -53,7 +56,7 @@ constexpr BuildingRow rows[] = {
      "icon_qibing.png",
      "shangBing.png",
      {"animation", "Default Timeline", "TrainingFadeOut"}},
-    {425000,
+    {kGunneryRange,
      inner,
      "city_range",
      "Shootercamp",
@@ -62,7 +65,7 @@ constexpr BuildingRow rows[] = {
      "icon_gongbing.png",
      "shangBing.png",
      {"FadeIn", "FadeOut", "TrainingFadeOut"}},
-    {426000,
+    {kZombiePens,
      inner,
      "city_chariot",
      "",
@@ -71,9 +74,9 @@ constexpr BuildingRow rows[] = {
      "icon_sangshibing.png",
      "shangBing.png",
      {"TrainingLoop", "FadeOut", "TrainingFadeOut"}},
-    {427000, inner, "city_drill", "Logisticsservice", "Lgstsvc", "hero1_bust_icon.png"},
-    {428000, inner, "city_wishing", "Assistancecenter", "Asstcntr"},
-    {429000,
+    {kLogisticsService, inner, "city_drill", "Logisticsservice", "Lgstsvc", "hero1_bust_icon.png"},
+    {kAssistanceCentre, inner, "city_wishing", "Assistancecenter", "Asstcntr"},
+    {kArmory,
      inner,
      "city_blacksmith",
      "",
@@ -82,15 +85,15 @@ constexpr BuildingRow rows[] = {
      "icon_forging02.png",
      "icon_forging01.png",
      {"TrainingLoop", "FadeOut", "TrainingFadeOut"}},
-    {430000, inner, "city_building", "", "", "", "icon_chilun.png", "", {"FadeIn", "FadeOut", "TrainingFadeOut"}},
+    {kWorkshop, inner, "city_building", "", "", "", "icon_chilun.png", "", {"FadeIn", "FadeOut", "TrainingFadeOut"}},
     {450000, inner, "city_drill"},
-    {460000, inner, "city_drill", "Cafeteria", "Caf", "guide_infantry_icon.png"},
-    {461000, inner, "", "Prison", "Prison"},
-    {462000, inner, "city_building", "", "", "", "icon_alive.png"},
-    {464000, field, "city_castle"},
-    {467000, inner, "city_building", "", "", "", "icon_bubing.png", "2_missileIcon.png"},
-    {470000, inner, "city_building", "", "", "", "icon_hospital.png", "", {"", "", "FadeOut"}},
-    {471000, inner, "city_building", "", "", "", "icon_guyongbing.png"},
+    {kDiner, inner, "city_drill", "Cafeteria", "Caf", "guide_infantry_icon.png"},
+    {kPrison, inner, "", "Prison", "Prison"},
+    {kCloneLab, inner, "city_building", "", "", "", "icon_alive.png"},
+    {kChipWorks, field, "city_castle"},
+    {kMissileSilo, inner, "city_building", "", "", "", "icon_bubing.png", "2_missileIcon.png"},
+    {kRescueStation, inner, "city_building", "", "", "", "icon_hospital.png", "", {"", "", "FadeOut"}},
+    {kHireCamp, inner, "city_building", "", "", "", "icon_guyongbing.png"},
 };
 
 const BuildingRow& buildingRow(int type) {
@@ -99,12 +102,11 @@ const BuildingRow& buildingRow(int type) {
     return row != std::end(rows) ? *row : plain;
 }
 
-// clang-format off
 constexpr BoostRow boosts[] = {
-    {412000, 1, 1, 200030, 3},   {413000, 0, 15, 200027, 3},  {414000, 2, 2, 200029, 3},
-    {415000, 3, 16, 200028, 3},  {464000, 22, 22, 200033, 3}, {470000, 0, 0, 200049, 5},
+    {kAlloyMine, 1, 1, itemIds::kAlloyMineBoost, 3},   {kOilWell, 0, 15, itemIds::kOilWellBoost, 3},
+    {kSteelMill, 2, 2, itemIds::kSteelMillBoost, 3},   {kFarm, 3, 16, itemIds::kFarmBoost, 3},
+    {kChipWorks, 22, 22, itemIds::kChipWorksBoost, 3}, {kRescueStation, 0, 0, itemIds::kRescueStationBoost, 5},
 };
-// clang-format on
 
 const BoostRow* boostRow(int type) {
     const BoostRow* row = std::ranges::find(boosts, type, &BoostRow::type);

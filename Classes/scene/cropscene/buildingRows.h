@@ -1,12 +1,6 @@
 #pragma once
 // How each type of building shows itself in the city: a row each, for the actor, its ring and its bubble.
 
-namespace buildingTypes {
-constexpr int kTrade = 401000, kDepot = 404000, kWarHall = 407000, kNoArt = 408000, kAlloyMine = 412000, kOilWell = 413000, kFarm = 415000,
-              kRadar = 417000, kTower = 418000, kTemple = 421000, kLogistics = 427000, kAltar = 428000, kPrison = 461000, kClone = 462000,
-              kAntiMissile = 468000;
-}
-
 enum class Plot { inner, field, castle };  // the size of its scaffolding, dust and celebration
 
 struct BuildingRow {

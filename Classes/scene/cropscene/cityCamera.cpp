@@ -82,7 +82,10 @@ void DozizedoBaseScene::onGoBackOldPos() {
 
 float DozizedoBaseScene::scaleForBuilding(int idOrSite, int) const {
     const int type = buildingIds::typeOf(idOrSite);
-    return type == buildingTypes::kMain || type == 408000 || type == 417000 || type == buildingTypes::kWall ? 0.8f : 1.3f;
+    return type == buildingTypes::kHeadquarters || type == buildingTypes::kNoArt || type == buildingTypes::kRadar ||
+                   type == buildingTypes::kWall
+               ? 0.8f
+               : 1.3f;
 }
 
 void DozizedoBaseScene::onMoveToBuildAndOpen(int idOrSite, int kind, float duration, bool bound) {

@@ -48,7 +48,7 @@ void cityFlights::onFlyOutPutMouthCard(DozizedoBaseScene& city, Node* source, in
 }
 
 void cityFlights::onFlyOutPutZombie(DozizedoBaseScene& city, Node* zombie, int rewardType, int amount) {
-    const bool gold = rewardType == 406000;
+    const bool gold = rewardType == kHundredthsOfGold;
     const auto* producer = buildingTypes::producer(rewardType);
     floatAmount(zombie, gold ? amount / 100 : amount);
     flyIcons(inHud(city, zombie->getPosition()), gold ? kGold : producer ? producer->resource : -1, std::clamp(amount / 100, 1, 5));
@@ -169,7 +169,7 @@ CityGains::CityGains(DozizedoScene& city) : CityPart(city) {
     m_observers.on("msg_change_scence_and_show_harvest", [this] { showHarvestEffect(); });
     m_observers.on("msg_science_power_add", [this] {
         if (const FunBuild* institute =
-                m_city.getFunBuildByBuild(FunBuildController::getInstance()->getMaxLvBuildByType(buildingTypes::kResearch)))
+                m_city.getFunBuildByBuild(FunBuildController::getInstance()->getMaxLvBuildByType(buildingTypes::kInstitute)))
             cityFlights::onFlyTroopParticle(m_city, m_city.onGetSceenPt(institute->centre().x, institute->centre().y),
                                             cityFlights::powerOnly);
     });

@@ -15,7 +15,8 @@ private:
 
 namespace cityFlights {
 void onFlyOutPutMouthCard(DozizedoBaseScene& city, Node* source, int gold, bool fromNode);
-void onFlyOutPutZombie(DozizedoBaseScene& city, Node* zombie, int rewardType, int amount);  // a mine's type; 406000: hundredths of gold
+void onFlyOutPutZombie(DozizedoBaseScene& city, Node* zombie, int rewardType, int amount);  // a mine's type, or:
+constexpr int kHundredthsOfGold = 406000;
 void onFlyTDBattleReward(DozizedoBaseScene& city, const Dictionary& reply);
 void onAnimTDBattleReward(Node* layer, Vec2 point, const std::string& picture, int index);
 void flyOutPut(DozizedoBaseScene& city, int id, int kind, int direction);  // 1 money, 2 wood, 3 iron; one piece hops away

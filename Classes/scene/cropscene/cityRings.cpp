@@ -39,13 +39,13 @@ void DozizedoBaseScene::showBuildBtns(int id) {
 
 // A beginner is told of items that help, and is spared the ring.
 void DozizedoScene::showBuildBtns(int id) {
-    constexpr int kVipCard = 200374, kBuilderCard = 200102, kRingLevel = 6;
+    constexpr int kRingLevel = 6;
     const int level = buildings().getMainCityLv(), now = data().getWorldTime();
     const QueueInfo* second = QueueController::getInstance()->getQueueInfoById(BuildQueueCell::kSecond);
     int item = 0;
-    if (level == 2 && data().playerInfo->vipEndTime <= now && data().newbieMailOptimize) item = kVipCard;
-    if (level == 3 && second && second->endTime != 0 && second->endTime <= now) item = kBuilderCard;
-    if (id == buildingIds::kMain && item && ToolController::getInstance()->isHaveToolByID(item))
+    if (level == 2 && data().playerInfo->vipEndTime <= now && data().newbieMailOptimize) item = itemIds::kVip1d;
+    if (level == 3 && second && second->endTime != 0 && second->endTime <= now) item = itemIds::kSecondBuilderVoucher;
+    if (id == buildingIds::kHeadquarters && item && ToolController::getInstance()->isHaveToolByID(item))
         postNotification("guide.prop.use", Integer::create(item));
     if (level >= kRingLevel) DozizedoBaseScene::showBuildBtns(id);
 }
@@ -76,7 +76,7 @@ void DozizedoBaseScene::onShowBuildBtnsView(int idOrSite) {
     FunBuild* actor = idOrSite > 0 ? actorOf(idOrSite) : nullptr;
     if (!actor || actor->isSite()) return;
     m_lastTarget = actor->centre();
-    if (onShowBtnsView(m_lastTarget.x, actor->foot().y + (actor->getType() == buildingTypes::kMain ? 100 : 0), actor->getBuildId()))
+    if (onShowBtnsView(m_lastTarget.x, actor->foot().y + (actor->getType() == buildingTypes::kHeadquarters ? 100 : 0), actor->getBuildId()))
         getBtnsView().onShowSpeedParticle();
 }
 

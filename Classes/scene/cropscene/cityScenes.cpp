@@ -62,13 +62,13 @@ static void backKey() {
 }
 
 static void backKeyOnIsland() {
-    if (!stepBack()) SceneController::getInstance()->gotoScene(1);
+    if (!stepBack()) goToCity();
 }
 
 constexpr SceneRow scenes[] = {
-    {1, makeCity, true, true, backKey},
-    {10, makeCity, true, true, backKey},
-    {DozizedoSceneEx::kSceneId, makeIsland, true, true, backKeyOnIsland},
+    {kCityScene, makeCity, true, true, backKey},
+    {kSecondCityScene, makeCity, true, true, backKey},
+    {kIslandScene, makeIsland, true, true, backKeyOnIsland},
 };
 
 static Node* findSpecial(const DozizedoBaseScene& city, int id) {

@@ -355,4 +355,4 @@ void TDStageSelectScene::showWantedStage() {
     if (stages().progressOf(*stage) != kStageLocked) openStageDetail(stage->id);
 }
 
-void TDStageSelectScene::closeSelf() { SceneController::getInstance()->gotoScene(1); }
+void TDStageSelectScene::closeSelf() { goToCity(); }

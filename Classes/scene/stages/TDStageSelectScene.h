@@ -4,8 +4,6 @@
 #include "engine/ui/scroll_view.h"
 #include "view/kit/kit.h"
 
-constexpr int kStageMapScene = 14;
-
 class TDDozizedoScene;
 class TDStageSelectFrameView;
 

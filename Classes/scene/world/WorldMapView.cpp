@@ -164,7 +164,7 @@ void WorldMapView::update(float) {
 
 void WorldMapView::leaveWorld() {
     SceneController* scenes = SceneController::getInstance();
-    scenes->gotoScene(scenes->getPreSceneId() == 13 ? 13 : 1);
+    scenes->gotoScene(scenes->getPreSceneId() == kIslandScene ? kIslandScene : kCityScene);
 }
 
 void WorldMapView::clearPopupView() {

@@ -14,7 +14,7 @@
 #include "view/hud/UIComponent.h"
 #include "view/tutorial/tutorial.h"
 
-constexpr int kRenameItem = 200021, kLongest = 16, kShortest = 3;  // the last in bytes: two Chinese characters are a name
+constexpr int kLongest = 16, kShortest = 3;  // the last in bytes: two Chinese characters are a name
 constexpr const char* kRenamingQuest = "2403002";
 
 enum class Naming { player, hero, first };  // the first name isn't sent, only told
@@ -37,8 +37,8 @@ public:
     }
 
 private:
-    static ToolInfo& item() { return ToolController::getInstance()->getToolInfoById(kRenameItem); }
-    static int price() { return CCCommonUtils::getGoldBuyItem(std::to_string(kRenameItem)); }
+    static ToolInfo& item() { return ToolController::getInstance()->getToolInfoById(itemIds::kNameCard); }
+    static int price() { return CCCommonUtils::getGoldBuyItem(std::to_string(itemIds::kNameCard)); }
     bool costsGold() const { return m_naming == Naming::hero || (m_naming == Naming::player && item().getCNT() == 0); }
     int bytes() const { return int(m_nameEdit->getText().size()); }
 
@@ -92,7 +92,7 @@ private:
     }
 
     CommandBase* renaming(const std::string& name) const {
-        if (m_naming == Naming::player) return ToolController::getInstance()->useItemChnageName(kRenameItem, name);
+        if (m_naming == Naming::player) return ToolController::getInstance()->useItemChnageName(itemIds::kNameCard, name);
         const auto hero = heroState().heroMap.find(m_heroKey);
         if (hero == heroState().heroMap.end()) return nullptr;
         CommandBase* request = autoreleased(new ChangeHeroName(hero->second.heroUid, hero->second.heroId, name));

@@ -35,7 +35,6 @@ public:
 
 private:
     static constexpr const char* portraitNames[] = {"g044", "g026", "g061", "g062", "g063"};
-    static constexpr int kPortraitCard = 200026;
 
     static std::string current() { return CCCommonUtils::splitString(data().playerInfo->getPic(), ".")[0]; }
 
@@ -52,7 +51,7 @@ private:
         closeSelf();
         if (chosen == current()) return toast("105228");
         if (chosen.empty()) return;
-        if (items.getToolInfoById(kPortraitCard).getCNT() > 0) return void(items.useItemChnagePic(kPortraitCard, chosen));
+        if (items.getToolInfoById(itemIds::kPortraitCard).getCNT() > 0) return void(items.useItemChnagePic(itemIds::kPortraitCard, chosen));
         Dictionary* params = Dictionary::create();
         params->set("pic", chosen);
         openUseTool("change.pic", params);

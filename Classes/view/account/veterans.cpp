@@ -5,14 +5,13 @@
 #include "accountWindows.h"
 #include "records/account/AccountStore.h"
 #include "records/core/EffectState.h"
+#include "records/core/effectIds.h"
 #include "records/data.h"
 #include "view/hud/hudIcons.h"
 #include "view/payment/paymentWindows.h"
 
-constexpr int kVeteranState = 503219;
-
 static double veteranEnd() {  // world seconds; 0: he is none
-    return valueIn(effectState().stateEndTimeMap, kVeteranState);
+    return valueIn(effectState().stateEndTimeMap, stateIds::kDoubleGold);
 }
 
 class VeteranPlayerImportPopUp : public PopupBaseView {

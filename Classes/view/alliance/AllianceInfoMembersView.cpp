@@ -328,7 +328,7 @@ PopupBaseView* openMemberInvitation(int tile) {
 }
 
 PopupBaseView* openAllianceMarket() {
-    if (buildings().getMaxLvBuildByType(tradeRules::kMarket)) return openAllianceMembers(myself().getAllianceId());
+    if (buildings().getMaxLvBuildByType(buildingTypes::kMarket)) return openAllianceMembers(myself().getAllianceId());
     hintOfKind(lang("115075"), 2);
     return nullptr;
 }

@@ -4,6 +4,7 @@
 #include "allianceKit.h"
 #include "controller/Features.h"
 #include "controller/lua/luaHooks.h"
+#include "records/items/itemIds.h"
 #include "view/store/store.h"
 
 constexpr const char* kSampleAlliances = R"({"list": [
@@ -76,5 +77,5 @@ void registerAlliance() {
     };
     addItemWay({.type = 32, .use = [](int item) { useOnMember(item, MemberListUse::kBounty); }});
     addItemWay({.type = 36, .use = [](int item) { useOnMember(item, MemberListUse::kShield); }});
-    addItemWay({.id = 208019, .use = [](int item) { useOnMember(item, MemberListUse::kMonthCard); }});
+    addItemWay({.id = itemIds::kPresentForAlly, .use = [](int item) { useOnMember(item, MemberListUse::kMonthCard); }});
 }

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int kWorldScene = 11;
 using MemberRef = CCSafeObject<AllianceInfoMember>;
 
 enum { kFuel, kAlloy, kSteel, kFood };
@@ -99,14 +98,14 @@ private:
     void readMarket() {
         constexpr int kLimitWithout = 1000, kTaxWithout = 22;
         m_limit = kLimitWithout, m_tax = kTaxWithout;
-        const FunBuildInfo* market = buildings().getFunbuildById(buildings().getMaxLvBuildByType(tradeRules::kMarket));
+        const FunBuildInfo* market = buildings().getFunbuildById(buildings().getMaxLvBuildByType(buildingTypes::kMarket));
         if (!market) return;
         const auto para = [market](int number) {
             const auto found = market->paraTexts.find(number);
             return found == market->paraTexts.end() ? 0. : std::atof(found->second.c_str());
         };
-        m_limit = tradeRules::loadLimit(para(1), CCCommonUtils::getEffectValueByNum(tradeRules::kMoreLoad));
-        m_tax = tradeRules::taxPercent(para(2), CCCommonUtils::getEffectValueByNum(tradeRules::kLowerTax));
+        m_limit = tradeRules::loadLimit(para(1), CCCommonUtils::getEffectValueByNum(effectIds::kTradeLoad));
+        m_tax = tradeRules::taxPercent(para(2), CCCommonUtils::getEffectValueByNum(effectIds::kLowerTradeTax));
     }
 
     long long loadWithout(size_t row) const {
@@ -155,7 +154,7 @@ private:
             ->then(this,
                    [] {
                        closeAllWindows();
-                       if (!::world().isInWorldScene()) SceneController::getInstance()->gotoScene(kWorldScene, false, true, -1, -1, 0);
+                       goToWorld();
                    })
             ->orElse(this, [this] { m_isAsking = false, showTotal(); })
             ->sendAndRelease();
@@ -227,7 +226,7 @@ private:
 PopupBaseView* openTradingPartners() { return asPanel(AllianceMarketView::create()); }
 
 PopupBaseView* openAllianceTrade(AllianceInfoMember* receiver) {
-    if (buildings().getMaxLvBuildByType(tradeRules::kMarket)) return asPanel(AllianceResourceTradeView::create(receiver));
+    if (buildings().getMaxLvBuildByType(buildingTypes::kMarket)) return asPanel(AllianceResourceTradeView::create(receiver));
     flyHintOf(lang("115075"));
     return nullptr;
 }

@@ -50,7 +50,6 @@ private:
         showAmounts();
     }
     void showAmounts() {
-        constexpr int kGathering = 65;
         const WorldCityInfo* tile = ::world().getWorldCityInfo(m_index);
         if (!tile || tile->type != kTerritoryMineTile) return closeSelf();
         const auto& mine = tile->territoryMine;
@@ -62,7 +61,7 @@ private:
         const double gathered = std::clamp((now - m_start) * m_speed, 0., m_most);
         m_alreadyGetText->setString(lang("108868", written::count((long long)gathered)));
         const long long speed = std::llround(m_speed * 3600),
-                        bonus = speed - std::llround(double(speed) / (1 + CCCommonUtils::getEffectValueByNum(kGathering) / 100));
+                        bonus = speed - std::llround(double(speed) / (1 + CCCommonUtils::getEffectValueByNum(effectIds::kGathering) / 100));
         m_speedText->setString(lang("108869", written::count(speed - bonus)));
         m_speedAddText->setString(bonus > 0 ? "+ " + written::perHour(bonus) : "");
     }

@@ -54,10 +54,9 @@ class YuanJunDetailView : public PopupBaseView {
 public:
     static YuanJunDetailView* create() { return make<YuanJunDetailView>(); }
     bool init() override {
-        constexpr int kEmbassy = 402000, kMoreRoom = 141;
         if (!load("YuanJunDetailView")) return false;
-        if (const FunBuildInfo* embassy = buildings().getFunbuildById(buildings().getMaxLvBuildByType(kEmbassy)))
-            m_capacity = embassy->para3 + int(CCCommonUtils::getEffectValueByNum(kMoreRoom));
+        if (const FunBuildInfo* embassy = buildings().getFunbuildById(buildings().getMaxLvBuildByType(buildingTypes::kEmbassy)))
+            m_capacity = embassy->para3 + int(CCCommonUtils::getEffectValueByNum(effectIds::kReinforcementRoom));
         m_list.make(m_infoList, [](const TroopRowData&) {});
         m_tip->setVisible(false);
         showCount();

@@ -7,10 +7,11 @@
 #include "controller/marches/WorldController.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/AllianceTeamInfo.h"
+#include "records/core/effectIds.h"
 #include "records/data.h"
 #include "view/kit/kit.h"
 
-inline int baseRallySize() { return data().worldAllianceWar[1] + int(CCCommonUtils::getEffectValueByNum(143)); }
+inline int baseRallySize() { return data().worldAllianceWar[1] + int(CCCommonUtils::getEffectValueByNum(effectIds::kRallySize)); }
 std::string cutToBytes(const std::string& text, size_t most);  // longer ones lose their end: measured in bytes, cut in letters
 void hintOfWar(const std::string& key, const std::string& argument = "");
 

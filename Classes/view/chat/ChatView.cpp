@@ -14,8 +14,6 @@
 #include "view/hud/UIComponent.h"
 #include "view/lord/lord.h"
 
-constexpr int kHornItem = 200011;
-
 // One line with the date above it, if there is one. From the top down: date, name, bubble, what belongs to the line below it.
 struct ChatRow {
     CCSafeObject<ChatInfo> line;
@@ -259,7 +257,7 @@ private:
 
     bool isReader() const { return m_channel == chatChannel::country || chatReader().isInAlliance(); }
     bool usesHorn() const { return m_hornMode && m_channel == chatChannel::country; }
-    static std::string hornName() { return ToolController::getInstance()->getToolInfoById(kHornItem).getName(); }
+    static std::string hornName() { return ToolController::getInstance()->getToolInfoById(itemIds::kLoudspeaker).getName(); }
 
     // --- channels
 
@@ -368,8 +366,8 @@ private:
             return;
         }
         if (text.empty()) return;
-        const bool hasHorn = ToolController::getInstance()->getToolInfoById(kHornItem).getCNT() > 0;
-        const auto blow = live([this, text, hasHorn] { follow(chats().sendNotice(text, kHornItem, !hasHorn), text); });
+        const bool hasHorn = ToolController::getInstance()->getToolInfoById(itemIds::kLoudspeaker).getCNT() > 0;
+        const auto blow = live([this, text, hasHorn] { follow(chats().sendNotice(text, itemIds::kLoudspeaker, !hasHorn), text); });
         if (hasHorn) askText(lang("104955", hornName()), blow);
         else if (chatReader().gold < chats().noticePrice) YesNoDialog::gotoPayTips();
         else askText(lang("105333", hornName()), blow, chats().noticePrice);

@@ -7,7 +7,6 @@
 #include "engine/ui/edit_box.h"
 #include "records/payment/StoreState.h"
 
-constexpr int kRedPacket = 208016;
 enum PacketRange { kPacketToState, kPacketToAlliance };
 
 class HongBaoUseBuyCell : public LayoutCell<HongBaoUseBuyCell> {
@@ -67,11 +66,11 @@ private:
     BIND_ALL(m_tabNode, m_cashNode, m_container, m_confirmBtn, m_inputNode, m_goldGetTxt, m_goldNumTxt, m_totalBox, m_countBox, m_msgBox,
              m_rangeNode, m_downBtn, onConfirmClick, onInfoBtnClick, onDownBtnClick);
 
-    static int held() { return ToolController::getInstance()->getToolInfoById(kRedPacket).getCNT(); }
+    static int held() { return ToolController::getInstance()->getToolInfoById(itemIds::kRedPacket).getCNT(); }
 
     // "least gold;most gold;fewest shares;most shares"
     void readLimits() {
-        const std::string text = CCCommonUtils::getPropById(std::to_string(kRedPacket), "para1");
+        const std::string text = CCCommonUtils::getPropById(std::to_string(itemIds::kRedPacket), "para1");
         const auto limits = splitText(text, ";");
         if (limits.size() == 4) m_mostGold = toInt(limits[1]), m_fewest = toInt(limits[2]), m_most = toInt(limits[3]);
     }
@@ -145,20 +144,20 @@ private:
         if (const std::string fault = whyNotTotal(); !fault.empty()) return void(YesNoDialog::showYesDialog(fault));
         if (!m_forGold) return buy();
         if (held() < 1) return void(YesNoDialog::showYesDialog(lang("79010903") + lang("102198")));
-        askText(lang("79010968", total(), CCCommonUtils::getPropById(std::to_string(kRedPacket), "para2")), [this] { send(); });
+        askText(lang("79010968", total(), CCCommonUtils::getPropById(std::to_string(itemIds::kRedPacket), "para2")), [this] { send(); });
     }
 
     void send() {
         const int toRange = range(), gold = total(), shares = count();
         const std::string words = message();
         closeSelf();
-        ToolController::getInstance()->stratSendRedPacket(toRange, gold, shares, std::to_string(kRedPacket), words, true);
+        ToolController::getInstance()->stratSendRedPacket(toRange, gold, shares, std::to_string(itemIds::kRedPacket), words, true);
     }
 
     void buy() {
         if (m_chosen < 0) return;
         PayController& billing = *PayController::getInstance();
-        billing.pendingRedPacket = {range(), total(), count(), std::to_string(kRedPacket), message()};
+        billing.pendingRedPacket = {range(), total(), count(), std::to_string(itemIds::kRedPacket), message()};
         billing.callPayment(m_packages[m_chosen], "HongBaoUseView");
     }
 

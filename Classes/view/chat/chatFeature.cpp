@@ -14,6 +14,7 @@
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "records/fillRecord.h"
+#include "records/items/itemIds.h"
 #include "view/dailyrewards/dailyrewards.h"
 #include "view/lord/lord.h"
 #include "view/lottery/lottery.h"
@@ -164,7 +165,7 @@ void registerChat() {
     features::add(chatWindowRows);
     features::add(chatShows);
     JNIScheduleObject::addActions(moduleChoices);
-    addItemWay({.id = 200011, .use = [](int) { openChat(chatChannel::country, true); }});
-    addItemWay({.id = 208016, .use = [](int) { openRedPacketSender(true); }});
+    addItemWay({.id = itemIds::kLoudspeaker, .use = [](int) { openChat(chatChannel::country, true); }});
+    addItemWay({.id = itemIds::kRedPacket, .use = [](int) { openRedPacketSender(true); }});
     fillToolkitHooks();
 }

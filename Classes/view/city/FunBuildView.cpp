@@ -57,12 +57,12 @@ CancelTexts cancelTexts(const QueueInfo& queue, const FunBuildInfo& building) {
 
 // The building's own job, else what it makes. At the institute research comes first.
 const QueueInfo* jobOf(const FunBuildInfo& building) {
-    constexpr int keepTheirJobs[] = {buildingTypes::kForge, buildingTypes::kWorkshop, buildingTypes::kRescue};
+    constexpr int keepTheirJobs[] = {buildingTypes::kArmory, buildingTypes::kWorkshop, buildingTypes::kRescueStation};
     const QueueInfo* own = queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(building.buildKey)));
     if (std::ranges::count(keepTheirJobs, building.type)) return own;
     const QueueInfo* making = queues().getQueueInfoById(queues().getMinTimeQidByType(queueTypes::ofBuilding(building.type)));
     if (making && !making->isBusy(GlobalData::shared()->getWorldTime())) making = nullptr;
-    return making && (!own || building.type == buildingTypes::kResearch) ? making : own;
+    return making && (!own || building.type == buildingTypes::kInstitute) ? making : own;
 }
 }
 
@@ -89,9 +89,9 @@ bool FunBuildView::init(int buildingId) {
     m_nameLabel->setString(lang(record->name));
     m_lvLabel->setString(levelText(*record));
     m_nextMsgLabel->setString(lang(record->description));
-    if (record->type == 404000) m_requestLabel->setString(lang("102497"));
+    if (record->type == buildingTypes::kDepot) m_requestLabel->setString(lang("102497"));
     showFacts();
-    if (record->type == buildingTypes::kFoodShop) m_tick.every(1, [this] { showFacts(); });
+    if (record->type == buildingTypes::kDiner) m_tick.every(1, [this] { showFacts(); });
     m_mainNode->setCascadeOpacityEnabled(true);
     m_mainNode->setOpacity(0);
     m_mainNode->runAction(FadeIn::create(0.5f));
@@ -130,9 +130,9 @@ void FunBuildView::showAction() {
     const bool isIdle = record && record->state == buildingState::idle;
     if (!record || record->type == buildingTypes::kHireCamp) m_action = Action::none;
     else if (job && job->isBusy(GlobalData::shared()->getWorldTime())) m_action = Action::cancel;
-    else if (record->num > 1 && record->type != buildingTypes::kResourceStore) m_action = Action::demolish;
-    else if (record->type == buildingTypes::kMain && isIdle &&
-             ToolController::getInstance()->getToolInfoById(MoveBuildView::kPermit).price > 0)
+    else if (record->num > 1 && record->type != buildingTypes::kChipWorks) m_action = Action::demolish;
+    else if (record->type == buildingTypes::kHeadquarters && isIdle &&
+             ToolController::getInstance()->getToolInfoById(itemIds::kMovingPermit).price > 0)
         m_action = Action::move;
     else m_action = Action::none;
 

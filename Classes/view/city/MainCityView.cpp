@@ -118,7 +118,7 @@ private:
     }
 
     void onTouchEnded(Touch* touch, Event*) override {
-        const int diner = buildings().getMaxLvBuildByType(buildingTypes::kFoodShop);
+        const int diner = buildings().getMaxLvBuildByType(buildingTypes::kDiner);
         if (diner && m_info2Node->isVisible() && isTouchInside(m_info4Label, touch)) goToBuilding(diner);
         else if (!m_lockNode->isVisible()) onClickMoreBtn();
     }

@@ -15,12 +15,12 @@ void MoveBuildView::bindLayout(const Layout& layout) {
 
 bool MoveBuildView::init() {
     if (!load("MoveBuildView", {itemIcons()})) return false;
-    const ToolInfo& permit = ToolController::getInstance()->getToolInfoById(kPermit);
+    const ToolInfo& permit = ToolController::getInstance()->getToolInfoById(itemIds::kMovingPermit);
     const bool isHeld = permit.getCNT() > 0;
     m_gold = isHeld ? 0 : int(permit.price);
     m_toolNode->setVisible(isHeld);
     m_goldNode->setVisible(!isHeld);
-    if (isHeld) icon(m_iconNode, CCCommonUtils::getIcon(std::to_string(kPermit)), 60);
+    if (isHeld) icon(m_iconNode, CCCommonUtils::getIcon(std::to_string(itemIds::kMovingPermit)), 60);
     m_inBtnGoldNum->setString(CC_CMDITOA(m_gold));
     if (m_gold > GlobalData::shared()->playerInfo->gold) m_inBtnGoldNum->setColor(kBadColor);
     closeOutside(m_touchNode);

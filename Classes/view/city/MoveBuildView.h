@@ -4,7 +4,6 @@
 
 class MoveBuildView : public PopupBaseView {
 public:
-    static constexpr int kPermit = 200032;
     static MoveBuildView* create() { return make<MoveBuildView>(); }
     bool init() override;
 

@@ -11,6 +11,7 @@
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 
+using namespace buildingTypes;
 using namespace CCCommonUtils;
 using Building = const FunBuildInfo&;
 using Facts = std::vector<BuildingFact>;
@@ -46,7 +47,8 @@ static Facts depot(Building b) {
     } kept[] = {{0, 1, 0}, {3, 4, 0}, {2, 3, buildings().getIronOpenLv()}, {1, 2, buildings().getStoneOpenLv()}};
     Facts facts;
     for (auto& row : kept) {
-        const double amount = para(b, row.para), more = (amount + int(effect(72))) * (100. + effect(38)) / 100 - amount;
+        const double amount = para(b, row.para),
+                     more = (amount + int(effect(effectIds::kHidden))) * (100. + effect(effectIds::kHiddenPercent)) / 100 - amount;
         if (level >= row.opens)
             facts.push_back(of(row.resource, {getResourceNameByType(row.resource), CC_CMDITOA(int(amount)), plus(more)}));
     }
@@ -64,13 +66,13 @@ static Facts tower(Building b) {
 
 static Facts mine(Building b) {
     const auto* producer = buildingTypes::producer(b.type);
-    const int resource = b.type == buildingTypes::kSteelPlant ? 4 : producer->resource < 0 ? 22 : producer->resource;
+    const int resource = b.type == kSilverMine ? 4 : producer->resource < 0 ? 22 : producer->resource;
     const long long times = b.effectTime > GlobalData::shared()->getWorldTime() ? 2 : 1;
     const long long hourly = times * para(b, 1),
                     more = producer && producer->effect ? saturated(hourly * double(effect(producer->effect)) / 100) : 0;
     const long long store = para(b, 2);  // a boost fills it sooner, but makes it no larger
     return {of(resource, figure("102122", hourly, plus(more))),
-            of(resource, figure("102123", store, plus(store * double(effect(132)) / 100), "102111"))};
+            of(resource, figure("102123", store, plus(store * double(effect(effectIds::kStorage)) / 100), "102111"))};
 }
 
 static Facts hospital(Building b) {
@@ -86,8 +88,9 @@ static Facts rescue(Building b) {
         return BuildingFact{lang(name), percent(paraText(b, number)), written::percentChange(std::round(effect(bonus))), "102166"};
     };
     const int places = para(b, 1);
-    return {figure("102215", places, plus(int((places + effect(254)) * (effect(254) / 100 + 1)) - places)), share("190031", 2, 256),
-            share("190032", 3, 257), share("190033", 4, 258)};
+    return {figure("102215", places,
+                   plus(int((places + effect(effectIds::kRescueRoom)) * (effect(effectIds::kRescueRoom) / 100 + 1)) - places)),
+            share("190031", 2, 256), share("190032", 3, 257), share("190033", 4, 258)};
 }
 
 static Facts diner(Building b) {
@@ -103,15 +106,14 @@ static Facts diner(Building b) {
 // What the nearest level that opens something opens: "open_arms" is "4;107001|7;107002,107102".
 static Facts nextUnits(Building b) {
     Facts facts;
-    int nearest = b.type == buildingTypes::kHireCamp ? INT_MAX : 31;
+    int nearest = b.type == kHireCamp ? INT_MAX : 31;
     for (auto& entry : splitString(b.openArms, "|")) {
         const auto parts = splitString(entry, ";");
         if (parts.size() != 2 || toInt(parts[0]) <= b.level || toInt(parts[0]) >= nearest) continue;
         nearest = toInt(parts[0]);
         facts.clear();
         for (auto& id : splitString(parts[1], ",")) {
-            const std::string name =
-                b.type == buildingTypes::kMissiles ? lang(QJCommonUtils::getMissilePropById(id, "name")) : getNameById(id);
+            const std::string name = b.type == kMissileSilo ? lang(QJCommonUtils::getMissilePropById(id, "name")) : getNameById(id);
             if (!name.empty()) facts.push_back({lang("102262", nearest, name)});
         }
     }
@@ -135,55 +137,64 @@ constexpr struct {
     int type;
     Facts (*facts)(Building);
 } kinds[] = {
-    {401000,
+    {kMarket,
      [](Building b) -> Facts {
-         return {figure("102219", para(b, 1), plus(effect(140))),
-                 {lang("102220"), percent(paraText(b, 2)), written::percentChange(-int(effect(139))), "102166"}};
+         return {figure("102219", para(b, 1), plus(effect(effectIds::kTradeLoad))),
+                 {lang("102220"), percent(paraText(b, 2)), written::percentChange(-int(effect(effectIds::kLowerTradeTax))), "102166"}};
      }},
-    {402000,
+    {kEmbassy,
      [](Building b) -> Facts {
-         return {figure("102218", para(b, 1)), figure("102221", para(b, 2), plus(effect(142) + effect(504) * 0.01 * para(b, 2))),
-                 figure("102258", para(b, 3), plus(effect(141)))};
+         return {figure("102218", para(b, 1)),
+                 figure("102221", para(b, 2), plus(effect(effectIds::kHelpSeconds) + effect(504) * 0.01 * para(b, 2))),
+                 figure("102258", para(b, 3), plus(effect(effectIds::kReinforcementRoom)))};
      }},
-    {404000, depot},
-    {407000, [](Building b) -> Facts { return {figure("102311", para(b, 1), plus(effect(144)))}; }},
-    {409000, mine},
-    {410000,
+    {kDepot, depot},
+    {kWarRoom, [](Building b) -> Facts { return {figure("102311", para(b, 1), plus(effect(144)))}; }},
+    {kSilverMine, mine},
+    {kSoldierCamp,
      [](Building b) -> Facts {
          return {figure("102213", para(b, 1)), figure("102214", armies().getMaxNumByType(ArmyController::kBatch, true), "", "102181")};
      }},
-    {411000, hospital},
-    {412000, mine},
-    {413000, mine},
-    {414000, mine},
-    {415000, mine},
-    {416000, nextUnits},
-    {418000, tower},
-    {419000,
+    {kHospital, hospital},
+    {kAlloyMine, mine},
+    {kOilWell, mine},
+    {kSteelMill, mine},
+    {kFarm, mine},
+    {kTrapWorks, nextUnits},
+    {kWatchtower, tower},
+    {kWall,
      [](Building b) -> Facts {
          const int room = armies().getMaxNumByType(ArmyController::kTrapRoom, false, heroIn(b));
-         return {figure("102223", para(b, 1), plus(room - para(b, 1))), figure("102206", para(b, 2), plus(effect(125)))};
+         return {figure("102223", para(b, 1), plus(room - para(b, 1))), figure("102206", para(b, 2), plus(effect(effectIds::kDefence)))};
      }},
-    {423000, nextUnits},
-    {424000, nextUnits},
-    {425000, nextUnits},
-    {426000, nextUnits},
-    {427000, logistics},
-    {428000, wishes},
-    {429000, [](Building b) -> Facts { return {{lang("78000310"), percent(CC_ITOA(b.para1))}}; }},
-    {460000, diner},
-    {464000, mine},
-    {467000, nextUnits},
-    {470000, rescue},
-    {471000, nextUnits},
+    {kInfantryBarracks, nextUnits},
+    {kVehicleFactory, nextUnits},
+    {kGunneryRange, nextUnits},
+    {kZombiePens, nextUnits},
+    {kLogisticsService, logistics},
+    {kAssistanceCentre, wishes},
+    {kArmory, [](Building b) -> Facts { return {{lang("78000310"), percent(CC_ITOA(b.para1))}}; }},
+    {kDiner, diner},
+    {kChipWorks, mine},
+    {kMissileSilo, nextUnits},
+    {kRescueStation, rescue},
+    {kHireCamp, nextUnits},
 };
 
 // Lines that have no picture of their own show what the building is for.
 static Facts withIcon(Facts facts, int type) {
     constexpr std::pair<int, const char*> icons[] = {
-        {401000, "alliances_trade.png"}, {402000, "alliances_help.png"}, {407000, "jijie.png"},       {411000, "hospital_icon.png"},
-        {416000, "icon_trap.png"},       {419000, "cityDef_icon.png"},   {427000, "march_icon.png"},  {428000, "icon_sacrifice.png"},
-        {429000, "icon_forging01.png"},  {467000, "2_missileIcon.png"},  {470000, "rescue_icon.png"},
+        {kMarket, "alliances_trade.png"},
+        {kEmbassy, "alliances_help.png"},
+        {kWarRoom, "jijie.png"},
+        {kHospital, "hospital_icon.png"},
+        {kTrapWorks, "icon_trap.png"},
+        {kWall, "cityDef_icon.png"},
+        {kLogisticsService, "march_icon.png"},
+        {kAssistanceCentre, "icon_sacrifice.png"},
+        {kArmory, "icon_forging01.png"},
+        {kMissileSilo, "2_missileIcon.png"},
+        {kRescueStation, "rescue_icon.png"},
     };
     const auto* own = std::ranges::find(icons, type, &std::pair<int, const char*>::first);
     for (BuildingFact& fact : facts)
@@ -199,7 +210,7 @@ Facts detailsOf(Building b) {
 
 std::string buildingNote(int type) {
     constexpr std::pair<int, const char*> notes[] = {
-        {400000, "102025"}, {403000, "102078"}, {405000, "108648"}, {417000, "102255"}, {462000, "78000201"}};
+        {kHeadquarters, "102025"}, {kInstitute, "102078"}, {kHeroHall, "108648"}, {kRadar, "102255"}, {kCloneLab, "78000201"}};
     for (auto [which, key] : notes)
         if (which == type) return lang(key);
     return std::ranges::any_of(kinds, [type](auto& kind) { return kind.type == type; }) ? "" : lang("78000106");

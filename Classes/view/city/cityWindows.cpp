@@ -37,7 +37,7 @@ private:
         layout.bind(*this, table);
         BuildingTimer::bindLayout(layout);
     }
-    static const FunBuildInfo* diner() { return FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kFoodShop); }
+    static const FunBuildInfo* diner() { return FunBuildController::getInstance()->getBuildingInforByItemID(buildingTypes::kDiner); }
 
     void refreshState() override {
         BuildingTimer::refreshState();
@@ -57,15 +57,15 @@ private:
 };
 }
 
-static int farm() { return FunBuildController::getInstance()->getMaxLvBuildByType(415000); }
+static int farm() { return FunBuildController::getInstance()->getMaxLvBuildByType(buildingTypes::kFarm); }
 
 constexpr WindowRow windows[] = {
     {"BuildMoreInfoView", [] { return asDialog(BuildMoreInfoView::create(farm())); }},
     {"CityDefenseView", [] { return asPanel(CityDefenseView::create(buildingIds::kWall)); }},
     {"FunBuildView", [] { return asPanel(FunBuildView::create(farm())); }},
-    {"FunBuildView.main", [] { return asPanel(FunBuildView::create(buildingIds::kMain)); }},
-    {"MainCityMoreView", [] { return asPanel(MainCityMoreView::create(buildingIds::kMain, 3)); }},
-    {"MainCityView", [] { return asPanel(MainCityView::create(buildingIds::kMain)); }},
+    {"FunBuildView.main", [] { return asPanel(FunBuildView::create(buildingIds::kHeadquarters)); }},
+    {"MainCityMoreView", [] { return asPanel(MainCityMoreView::create(buildingIds::kHeadquarters, 3)); }},
+    {"MainCityView", [] { return asPanel(MainCityView::create(buildingIds::kHeadquarters)); }},
     {"MoveBuildView", [] { return asDialog(MoveBuildView::create()); }},
 };
 

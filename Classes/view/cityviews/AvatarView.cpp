@@ -17,7 +17,6 @@
 #include "view/payment/paymentWindows.h"
 #include "view/store/storeKit.h"
 
-constexpr int kCastle = 400000000;
 static AvatarController& looks() { return *AvatarController::getInstance(); }
 static void tryOn(int itemId) { postNotification("MSG_TMP_SKIN_CHANGE", String::create(std::to_string(itemId))); }
 
@@ -26,7 +25,7 @@ struct Look {
     AvatarController::Piece piece;
     bool isForSale = false;
     int itemId() const { return piece.look ? piece.look->itemId : kPlainCityItem; }
-    int statusId() const { return piece.look ? piece.look->statusId : kPlainCityState; }
+    int statusId() const { return piece.look ? piece.look->statusId : stateIds::kPlainCity; }
     bool isWorn() const { return !isForSale && !piece.isInBag && statusId() == looks().getActiveStatus(); }
     bool operator==(const Look& other) const {
         return itemId() == other.itemId() && isForSale == other.isForSale && piece.isInBag == other.piece.isInBag;
@@ -339,7 +338,7 @@ void AvatarView::changeSize() {
     m_coverSpr->setScaleY(m_dozizedoTouchNode->getContentSize().height / m_coverSpr->getContentSize().height);
     if (m_map) m_map->setPositionY(m_isWide ? 400 : 557);
     if (DozizedoBaseScene* city = DozizedoBaseScene::shown())
-        city->onMoveToBuildAndOpen(kCastle, m_isWide ? kWideView : kCloseView, 0.25f, false);
+        city->onMoveToBuildAndOpen(buildingIds::kHeadquarters, m_isWide ? kWideView : kCloseView, 0.25f, false);
 }
 
 PopupBaseView* openSkins() { return asPanel(AvatarView::create()); }

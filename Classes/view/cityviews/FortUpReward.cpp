@@ -117,8 +117,7 @@ static void recallLevelNews() {
 }
 
 void tellLevelNews() {
-    constexpr int kCity = 1;
-    if (SceneController::getInstance()->currentSceneId != kCity) return;
+    if (SceneController::getInstance()->currentSceneId != kCityScene) return;
     recallLevelNews();
     const int level = data().fortUpRewardLevel;
     if (level <= 0 || newsOf(level).empty()) return;

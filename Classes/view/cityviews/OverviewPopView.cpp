@@ -27,8 +27,6 @@
 #include "view/quests/quests.h"
 
 namespace {
-constexpr int kInstitute = 403000, kWell = 428000, kWorldScene = 11;
-
 struct Row {  // as it is now
     std::string time = {}, note = {};
     float done = -1;  // below 0: no bar
@@ -55,7 +53,7 @@ void visit(int type) {
 // Of the headquarters, for a building: its first condition is theirs.
 int openingLevel(int type) {
     for (auto& need : CCCommonUtils::splitString(CCCommonUtils::getPropById(std::to_string(type), "building"), "|"))
-        if (const auto parts = CCCommonUtils::splitString(need, ";"); parts.size() == 2 && toInt(parts[0]) == buildingTypes::kMain)
+        if (const auto parts = CCCommonUtils::splitString(need, ";"); parts.size() == 2 && toInt(parts[0]) == buildingTypes::kHeadquarters)
             return toInt(parts[1]);
     return 0;
 }
@@ -104,13 +102,14 @@ Row troopRow(int type) {
 
 Row researchRow(int qid) {
     constexpr int kSecond = 3702, kResearchItems = 6;
-    if (buildings().getMaxLvBuildByType(kInstitute) <= 0) return missing(kInstitute);
+    if (buildings().getMaxLvBuildByType(buildingTypes::kInstitute) <= 0) return missing(buildingTypes::kInstitute);
     if (qid == kSecond && !jobs().get2ScienceIsEnable())
         return {.button = Row::open, .caption = "115052", .act = [] { CCCommonUtils::checkMonthCardStates(2, true); }};
     const QueueInfo* queue = jobs().getQueueInfoById(qid);
-    if (!queue || !queue->isBusy(data().getWorldTime())) return {.button = Row::go, .act = [] { visit(kInstitute); }};
+    if (!queue || !queue->isBusy(data().getWorldTime())) return {.button = Row::go, .act = [] { visit(buildingTypes::kInstitute); }};
     return running(*queue, {.button = Row::speedUp, .act = [qid] {
-                                openPanel(AcceleratePropsView::create(kResearchItems, buildings().getMaxLvBuildByType(kInstitute), qid));
+                                openPanel(AcceleratePropsView::create(kResearchItems,
+                                                                      buildings().getMaxLvBuildByType(buildingTypes::kInstitute), qid));
                             }});
 }
 
@@ -122,7 +121,7 @@ Row marchRow(int slot) {
         return {
             .time = progress.place.empty() ? CC_SECTOA(progress.secondsLeft) : progress.place, .note = queue.key, .done = progress.done};
     }
-    return {.button = Row::go, .act = [] { SceneController::getInstance()->gotoScene(kWorldScene); }};
+    return {.button = Row::go, .act = [] { goToWorld(); }};
 }
 
 Row allianceRow(int duty) {
@@ -139,7 +138,7 @@ Row allianceRow(int duty) {
 }
 
 Row rescueRow(int) {
-    constexpr int kOpensAt = 4, kGrounds = 9990012;
+    constexpr int kOpensAt = 4;
     if (buildings().getMainCityLv() < kOpensAt) return {.note = lang("102299", kOpensAt), .isWarning = true};
     if (data().receiveStat <= 1) return {.time = lang("200536"), .button = Row::go, .act = [] { openSecondDay(); }};
     if (const int left = helicopter().secondsLeft(); left > 0)
@@ -147,7 +146,7 @@ Row rescueRow(int) {
                 .note = lang("77775034"),
                 .done = std::min(1.f, float(left / std::max(1., helicopter().getCDTime())))};  // it empties, unlike the others
     return {.time = lang("77004103", exploreQuests().taskLimit - exploreQuests().taskCount), .button = Row::go, .act = [] {
-                if (DozizedoScene* city = DozizedoScene::shown()) city->onMoveToSpeBuildAndPlay(kGrounds, true);
+                if (DozizedoScene* city = DozizedoScene::shown()) city->onMoveToSpeBuildAndPlay(specialIds::kHelicopter, true);
             }};
 }
 
@@ -177,18 +176,18 @@ std::vector<Group> groupsNow() {
         {"_over_0", "133124", {{1101, "over_0_1", "83000226"}, {1102, "over_0_2", "83000227"}}, builderRow},
         {"_over_1",
          "83000209",
-         {{423000, "over_1_1", "102020"},
-          {425000, "over_1_3", "102022"},
-          {424000, "over_1_2", "102021"},
-          {426000, "over_1_4", "102600"},
-          {416000, "over_1_5", "102014"}},
+         {{buildingTypes::kInfantryBarracks, "over_1_1", "102020"},
+          {buildingTypes::kGunneryRange, "over_1_3", "102022"},
+          {buildingTypes::kVehicleFactory, "over_1_2", "102021"},
+          {buildingTypes::kZombiePens, "over_1_4", "102600"},
+          {buildingTypes::kTrapWorks, "over_1_5", "102014"}},
          troopRow},
         {"_over_2", "656007", {{3701, "over_2_1", "83000226"}, {3702, "over_2_2", "83000227"}}, researchRow},
         {"_over_3", "77770061", marches, marchRow},
         {"_over_4", "80000763", {{1, "over_8_1", "170682"}, {2, "over_4_1", "134002"}}, rewardRow},
         {"_over_5", "101010", {{1, "over_5_1", "133130"}, {2, "over_5_1", "5000105"}}, allianceRow},
         {"_over_6", "77004098", {{-1, "over_6_1", "108731"}}, rescueRow},
-        {"_over_7", "87002003", {{kWell, "over_7_1", "102319"}}, wellRow},
+        {"_over_7", "87002003", {{buildingTypes::kAssistanceCentre, "over_7_1", "102319"}}, wellRow},
     };
 }
 }

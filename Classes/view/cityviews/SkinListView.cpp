@@ -3,6 +3,7 @@
 #include "cityviews.h"
 #include "controller/cityviews/AvatarController.h"
 #include "controller/items/ToolController.h"
+#include "records/city/buildingTypes.h"
 #include "records/data.h"
 #include "scene/cropscene/DozizedoBaseScene.h"
 #include "view/kit/kit.h"
@@ -139,7 +140,7 @@ void SkinListView::onShown() {
     refresh(m_index);
     if (DozizedoBaseScene* city = DozizedoBaseScene::shown()) {
         city->setUnMoveScence(false);
-        city->onMoveToBuildAndOpen(400000000, 5, 0.25f, false);
+        city->onMoveToBuildAndOpen(buildingIds::kHeadquarters, 5, 0.25f, false);
     }
 }
 

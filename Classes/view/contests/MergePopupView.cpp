@@ -20,7 +20,7 @@ public:
         m_itemName0->setString(tools().getToolInfoById(offer.itemID).getName());
         m_priceNum0->setString(CC_CMDITOA(offer.price));
         ItemCell::in(m_itemPic0, Reward::item(offer.itemID), 96, {.counted = false, .tip = false});
-        ItemCell::in(m_tokenNode, Reward::item(MergeShopInfo::kCurrency), 32, {.counted = false, .tip = false});
+        ItemCell::in(m_tokenNode, Reward::item(itemIds::kMergerToken), 32, {.counted = false, .tip = false});
     }
 
 private:
@@ -37,7 +37,7 @@ public:
         m_event = eventNamed(kMerger);
         if (!m_event || !load("MergeSeverView", {common(19), common(108), itemIcons()})) return false;
         if (Node* figure = CCCommonUtils::getFigureSpine("General_102")) m_spineNode->addChild(figure);
-        ItemCell::in(m_tokenNode, Reward::item(MergeShopInfo::kCurrency), 44, {.counted = false});
+        ItemCell::in(m_tokenNode, Reward::item(itemIds::kMergerToken), 44, {.counted = false});
         tools().initMergeShop();
         m_list.make(m_infoList, {m_infoList->getContentSize().width / 2, 186}, [this](int place) { buy(place); }, {.columns = 2});
         m_tabs.use({m_ActivityBtn, m_StrongerBtn, m_storeBtn}, [this](int page) { showPage(page); });
@@ -93,7 +93,7 @@ private:
             m_list.show(tools().mergeShopList);
         }
     }
-    void showTokens() { m_itemLab->setString(CC_CMDITOA(tools().getToolInfoById(MergeShopInfo::kCurrency).getCNT())); }
+    void showTokens() { m_itemLab->setString(CC_CMDITOA(tools().getToolInfoById(itemIds::kMergerToken).getCNT())); }
     void showLeader() {
         const Array* leaders = scores().rankFirstKingdom;
         const Dictionary* first = leaders ? leaders->getDictionary(0) : nullptr;
@@ -109,7 +109,7 @@ private:
                          .title = rewardName(goods),
                          .description = rewardDescription(goods),
                          .unitPrice = offer.price,
-                         .costType = MergeShopInfo::kCurrency,
+                         .costType = itemIds::kMergerToken,
                          .from = cell,
                          .buy = [offer](int) -> CommandBase* {
                              auto* request = new ToolMergeBuyCommand(CC_ITOA(offer.id), 1, offer.price);

@@ -2,6 +2,7 @@
 #include "contestRules.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/actions.h"
+#include "records/items/itemIds.h"
 
 namespace {
 
@@ -160,5 +161,6 @@ void CrateSection::openCrate(int place) {
 }
 
 PopupBaseView* openCrateSample() {
-    return asDialog(SingleScoreRwdPopView::create({{Reward::kGold, 0, 120}, Reward::item(200202, 3)}, 12000, 300, true, lang("150437")));
+    return asDialog(
+        SingleScoreRwdPopView::create({{Reward::kGold, 0, 120}, Reward::item(itemIds::kSpeedUp1h, 3)}, 12000, 300, true, lang("150437")));
 }

@@ -79,7 +79,6 @@ void UpdatePopUp::watchQueue() {
 }
 
 void UpdatePopUp::onCloseClick() {
-    constexpr int kIslandScene = 13;
     closeSelf();
     if (packs()->getNeedDownLoadFileNume(m_downloadType) > 0) return;
     if (m_targetIndex == -1 && m_downloadType == kIslandPacks) SceneController::getInstance()->gotoScene(kIslandScene);

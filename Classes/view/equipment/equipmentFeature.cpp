@@ -25,12 +25,12 @@ constexpr PushRow equipmentPushes[] = {
 };
 constexpr LogoutRow equipmentLogout[] = {{50, QJEquipmentController::purgeData}};
 
-constexpr int kHammer = 1201210, kPlate = 220010;
+constexpr int kHammer = 1201210;
 constexpr const char* kWorn = "server as me user.equip {\"method\": 20, \"suitId\": 2999001, \"heroId\": 1}; login";
 constexpr const char* kForging =
     "server as me user.equip {\"method\": 1, \"makeId\": 1209021, \"mataerialIds\": [220010, 220011, 220020]}; "
     "server as me user.equip {\"method\": 22, \"itemId\": \"220010|220020\", \"suitId\": \"2999001\"}; login";
-static int sampleArmory() { return buildings().getMaxLvBuildByType(buildingTypes::kForge); }
+static int sampleArmory() { return buildings().getMaxLvBuildByType(buildingTypes::kArmory); }
 static std::string samplePiece(int position) {
     const auto pieces = equipment().findEquipmentsByType(position);
     return pieces.empty() ? "" : pieces.front();
@@ -40,14 +40,14 @@ constexpr WindowRow equipmentWindows[] = {
     {"EquipListView", [] { return openEquipmentList(1); }},
     {"EquipListView.suit", [] { return openSuitEquipmentList("2999001"); }},
     {"EquipMaterialsPlugInRandomListView", [] { return openSupply(Supply::materials); }},
-    {"EquipMaterialsPlugInRandomListView.item", [] { return openSupply(Supply::item, 200050); }},
+    {"EquipMaterialsPlugInRandomListView.item", [] { return openSupply(Supply::item, itemIds::kForgingOil); }},
     {"EquipWareroomView", [] { return openWardrobe(1); }},
     {"EquipWareroomView.worn", [] { return openWardrobe(5); }, kWorn, 25},
     {"EquipmentInfoPromptView", [] { return openPiece(samplePiece(2)); }},
     {"EquipmentManufactureView", [] { return openForge(kHammer + 5); }},
     {"EquipmentSplitInfoPromptView", [] { return openScrapping(samplePiece(2)); }},
-    {"EquipmentSynthesisGemView", [] { return openMerging(9, 221010); }},
-    {"EquipmentSynthesisView", [] { return openMerging(7, kPlate); }},
+    {"EquipmentSynthesisGemView", [] { return openMerging(9, itemIds::kGem); }},
+    {"EquipmentSynthesisView", [] { return openMerging(7, itemIds::kSteelPlate); }},
     {"GainEquipPopupView", [] { return openNewPiece(samplePiece(3)); }},
     {"MaterialSynthesisView", [] { return openMaterialMaking(); }},
     {"MaterialSynthesisView.busy", [] { return openMaterialMaking(); }, kForging},

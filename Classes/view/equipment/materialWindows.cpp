@@ -303,7 +303,7 @@ private:
 };
 
 bool MaterialSynthesisView::init(bool speedUp) {
-    m_armory = buildings().getMaxLvBuildByType(buildingTypes::kForge);
+    m_armory = buildings().getMaxLvBuildByType(buildingTypes::kArmory);
     if (!buildings().getFunbuildById(m_armory) || !load("MaterialSynthesisView", {common(26), equipIcons(), itemIcons()})) return false;
     for (Dictionary* suit : equipment().getSuitEquipDataList())
         if (!suit->getString("materialSeriesId").empty() && CCCommonUtils::isOnlineServerId(suit->getString("is_visible")))
@@ -362,7 +362,7 @@ void MaterialSynthesisView::showMaterials() {
 }
 
 void MaterialSynthesisView::showQueue() {
-    m_qid = QueueController::getInstance()->getMinTimeQidByType(queueTypes::kSynthesis);
+    m_qid = QueueController::getInstance()->getMinTimeQidByType(queueTypes::kMaterials);
     const QueueInfo* queue = QueueController::getInstance()->getQueueInfoById(m_qid);
     m_orders.clear();
     if (queue)

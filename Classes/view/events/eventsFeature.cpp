@@ -57,7 +57,7 @@ void registerEvents() {
     constexpr int kListIcon = 14;
     hudIcons()[kListIcon] = {.make = [] { return makeDailyIcon("TheActivity", "TheActivityIcon", "133103"); },
                              .tap = [] { openEventList(); },
-                             .isOn = [] { return SceneController::getInstance()->currentSceneId == 1; }};
+                             .isOn = [] { return SceneController::getInstance()->currentSceneId == kCityScene; }};
     constexpr int kScientistIcon = 3;
     hudIcons()[kScientistIcon] = {.make = makeScientistIcon,
                                   .tap = [] { openScientist(); },

@@ -3,6 +3,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "controller/research/ScienceController.h"
 #include "events.h"
+#include "records/city/buildingTypes.h"
 #include "records/data.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "view/kit/kit.h"
@@ -18,10 +19,9 @@ VisitPhase visitPhase() {
 }
 
 void lightInstitute(bool on) {
-    constexpr int kInstitute = 403000;
     constexpr const char* name = "scientist's light";
     DozizedoScene* city = DozizedoScene::shown();
-    Node* institute = city ? city->getBuildById(kInstitute, false) : nullptr;
+    Node* institute = city ? city->getBuildById(buildingTypes::kInstitute, false) : nullptr;
     if (!institute) return;
     Node* light = institute->getChildByName(name);
     if (on == (light != nullptr)) return;

@@ -158,7 +158,7 @@ void CloneView::showCosts() {
         const int amount = costs()[size_t(resource)];
         if (amount <= 0) continue;
         UpgradeCell* row = UpgradeCell::create(Need::resource, resource, amount);
-        row->setTouchNode(m_cloneInfoList, 462000);
+        row->setTouchNode(m_cloneInfoList, buildingTypes::kCloneLab);
         row->setPosition(45, std::exchange(y, y - 55));
         m_cloneInfoList->addChild(row);
     }

@@ -12,6 +12,7 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "exploration.h"
+#include "records/city/buildingTypes.h"
 #include "records/data.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "scene/cropscene/cityFlights.h"
@@ -327,9 +328,9 @@ void ZombieManager::kill(CityZombie* zombie) {
         DozizedoScene* city = DozizedoScene::shown();
         if (city && reward->type != Reward::kGoods)
             cityFlights::onFlyOutPutZombie(*city, zombie,
-                                           reward->type == Reward::kGold   ? 406000
-                                           : reward->type == Reward::kFood ? 415000
-                                                                           : 413000,
+                                           reward->type == Reward::kGold   ? cityFlights::kHundredthsOfGold
+                                           : reward->type == Reward::kFood ? buildingTypes::kFarm
+                                                                           : buildingTypes::kOilWell,
                                            int(reward->count) * (reward->type == Reward::kGold ? 100 : 1));
     }
     SoundController::sharedSound()->playEffects("zombie_die");

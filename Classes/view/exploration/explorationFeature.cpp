@@ -28,12 +28,12 @@ constexpr InitRow explorationInit[] = {
 constexpr MailWindowRow explorationMails[] = {{mailType::expedition, makeExpeditionReport}};
 
 constexpr WindowRow explorationWindows[] = {
-    {"CloneView", [] { return openClone(buildings().getMaxLvBuildByType(462000)); }, "server execute 240031; server capture 240033; wait 1",
-     16, true},
+    {"CloneView", [] { return openClone(buildings().getMaxLvBuildByType(buildingTypes::kCloneLab)); },
+     "server execute 240031; server capture 240033; wait 1", 16, true},
     {"ExplorePopUpView", openSampleMail<mailType::expedition, makeExpeditionReport>,
      "server lord Anna 12; server report explore 1 Anna; wait 1"},
     {"ExploreQuestNewView", openMissions},
-    {"PrisonView", [] { return openPrison(buildings().getMaxLvBuildByType(461000)); }, "", 16, true},
+    {"PrisonView", [] { return openPrison(buildings().getMaxLvBuildByType(buildingTypes::kPrison)); }, "", 16, true},
     {"QJDiscoverLayer", [] { return openSampleDiscovery(true); }},
     {"QJDiscoverSmallLayer", [] { return openSampleDiscovery(false); }},
     {"RescuePopUpView", openHeroRescue},
@@ -44,7 +44,9 @@ constexpr ShowRow explorationShows[] = {{"QJMusicZombieIcon", showMusicZombie}};
 Node* makeHeroTimer(int buildingType) {
     constexpr BuildingTimerLook prison{"PrisonState", [] { return PrisonController::getInstance()->getCountDownTime(); }},
         lab{"CloneState", clones::getCountDownTime, clones::partDone};
-    return buildingType == 461000 ? BuildingTimer::create(prison) : buildingType == 462000 ? BuildingTimer::create(lab) : nullptr;
+    return buildingType == buildingTypes::kPrison     ? BuildingTimer::create(prison)
+           : buildingType == buildingTypes::kCloneLab ? BuildingTimer::create(lab)
+                                                      : nullptr;
 }
 
 void registerExploration() {

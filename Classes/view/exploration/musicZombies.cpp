@@ -26,7 +26,7 @@ public:
     bool onTouchBegan(Touch* touch, Event*) override {
         const UIComponent* hud = UIComponent::getInstance();
         return !hud::isWindowOpen() && !(hud && hud->getSanBuQuShowed()) && CCCommonUtils::isTotalVisible(this) &&
-               hud::sceneId() != hud::kWorld && isTouchInside(m_icon, touch);
+               hud::sceneId() != kWorldScene && isTouchInside(m_icon, touch);
     }
     void onTouchEnded(Touch* touch, Event*) override {
         if (isTouchInside(m_icon, touch)) onClickNode();

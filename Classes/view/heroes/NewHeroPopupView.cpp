@@ -64,7 +64,7 @@ private:
         if (!hero() || hero()->getHeroState() == HERO_MARCH) return toast("77100080");
         if (slot == 8 && !equipment.isEighthOpen) return toast("77100000");
         if (equipment.findEquipmentsByType(std::min(slot, 5)).empty())
-            ask(std::to_string(77100089 + std::min(slot, 5)), [] { goToBuildingOf(buildingTypes::kForge); });
+            ask(std::to_string(77100089 + std::min(slot, 5)), [] { goToBuildingOf(buildingTypes::kArmory); });
         else openWardrobe(slot);
     }
 

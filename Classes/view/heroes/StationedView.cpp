@@ -66,7 +66,7 @@ private:
     BIND_ALL(m_nameLabel, m_prenum, m_capacityLab, m_tabNode, m_scrollNode, m_select_btn, onSelectReset);
 
     const FunBuildInfo* info() const { return buildings().getFunbuildById(m_buildingId); }
-    bool isWall() const { return m_buildingId / 1000 == 419000; }
+    bool isWall() const { return m_buildingId / 1000 == buildingTypes::kWall; }
     std::string posted() const { return buildings().getHeroIDByBuildId(m_buildingId); }
 
     std::string firstChoice() const {

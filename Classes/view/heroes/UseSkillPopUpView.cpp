@@ -257,8 +257,7 @@ private:
         CommandBase* request = HeroCommand::useSkill(heroes().getOfficerIdByOfficerSkillId(skill), skill);
         request->then(holding(skill, [](const std::string& skill, const Dictionary&) {
             toast("118001");
-            if (skill == kGatherFaster && !::world().isInWorldScene())
-                SceneController::getInstance()->gotoScene(11, false, true, -1, -1, 0);
+            if (skill == kGatherFaster && !::world().isInWorldScene()) goToWorld();
         }));
         return request->then(this, [this] { closeSelf(); });
     }

@@ -22,7 +22,7 @@ static PopupBaseView* openStake(const char* state) { return openInvestment(*CCJS
 constexpr const char* kHeroes = "server hero 240040 8 2 1; server hero 240049 5 0; server item 210032 40; server item 210034 3";
 
 constexpr WindowRow heroWindows[] = {
-    {"HeroAdvanceItemsAchieveView", [] { return openItemSources(210201, 3); }},
+    {"HeroAdvanceItemsAchieveView", [] { return openItemSources(itemIds::kWornBlade, 3); }},
     {"HeroAdvanceItemsAchieveView.shard", [] { return openSourcesOf("240031"); }},
     {"HeroAdvanceItemsAchieveView.stars", [] { return openSourcesOf("240032"); }},
     {"HeroAdvanceItemsAchieveView.store", [] { return openSourcesOf("240037"); }},
@@ -39,7 +39,7 @@ constexpr WindowRow heroWindows[] = {
     {"NewHeroPopupView.property", [] { return openHero("240040", HeroTab::property); }, kHeroes},
     {"RecruitCommanderView", openRecruitCommander},
     {"ShowHeroGiftDetailView", [] { return openHeroGift("9131", "240039"); }},
-    {"StationedView", [] { return openStationed(419000001); }},
+    {"StationedView", [] { return openStationed(buildingIds::kWall); }},
     {"TDUnlockNewCardView", [] { return openNewHeroCard("240036"); }},
     {"UseExpView", [] { return openUseExp(kLordHero); }},
     {"UseSkillPopUpView", openUseSkill},

@@ -46,7 +46,7 @@ void goToHordes(bool findsThem) {
         return;
     }
     data().findMonsterOnWorldEnter = findsThem;
-    SceneController::getInstance()->gotoScene(WorldMap::kScene, false, true, -1, -1, 0);
+    goToWorld();
 }
 }
 

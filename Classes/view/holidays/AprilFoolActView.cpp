@@ -9,7 +9,7 @@
 
 namespace {
 AprilFoolActController& exchange() { return *AprilFoolActController::getInstance(); }
-int tokensHeld() { return ToolController::getInstance()->getToolInfoById(AprilFoolActController::kToken).getCNT(); }
+int tokensHeld() { return ToolController::getInstance()->getToolInfoById(itemIds::kJesterToken).getCNT(); }
 
 class AprilFoolActCell : public LayoutCell<AprilFoolActCell> {
 public:
@@ -47,7 +47,7 @@ public:
     static AprilFoolActView* create() { return make<AprilFoolActView>(); }
     bool init() override {
         if (!load("AprilFoolActView", {itemIcons()})) return false;
-        icon(m_iconNode, CCCommonUtils::getIcon(std::to_string(AprilFoolActController::kToken)), 44);
+        icon(m_iconNode, CCCommonUtils::getIcon(std::to_string(itemIds::kJesterToken)), 44);
         m_list.make(m_infoList, AprilFoolActCell::kSize);
         m_observers.on("APRILFOOL_REFRESHDATA", [this] { showLevels(); });
         m_observers.on("msg.tool.change", [this] { m_numTTF->setString(CC_CMDITOA(tokensHeld())); });
@@ -73,7 +73,7 @@ private:
             exchange().startExchangeData()->fills(m_list)->orElse(this, [this] { m_tick.stop(); })->send();
     }
     void onAskClick() { openDialog(TipsView::create(lang("133074"))); }
-    void onBuyClick() { openBatchBuy(AprilFoolActController::kToken, 0); }
+    void onBuyClick() { openBatchBuy(itemIds::kJesterToken, 0); }
 
     CCSafeObject<Node> m_infoList, m_iconNode;
     CCSafeObject<CCLabelVQ> m_numTTF, m_timeTTF;

@@ -54,10 +54,7 @@ private:
     void onJumpClick() {
         m_isSent = true;
         m_jumpBtn->setEnabled(false);
-        Request::make("al.march.start")
-            ->then([](const Dictionary&) { SceneController::getInstance()->gotoScene(WorldMap::kScene); })
-            ->orElse(this, [this] { m_isSent = false; })
-            ->send();
+        Request::make("al.march.start")->then([](const Dictionary&) { goToWorld(); })->orElse(this, [this] { m_isSent = false; })->send();
     }
     void onCloseClick() { closeSelf(); }
 

@@ -12,16 +12,14 @@
 
 using namespace hud;
 
-constexpr int kTroops = 0, kZombies = 9;  // types of marches
-
 static bool isHostile(const EnemyInfo& march) {
-    constexpr int hostile[] = {kTroops, 1, 2, 4, 6, 8, kZombies, 13};
-    return std::ranges::count(hostile, march.type) && !(march.type == kTroops && EnemyInfoController::isFriend(march));
+    constexpr int hostile[] = {kAttackMarch, kScoutMarch, 2, kRallyMarch, kHuntMarch, kKnightMarch, kZombieMarch, kMissileMarch};
+    return std::ranges::count(hostile, march.type) && !(march.type == kAttackMarch && EnemyInfoController::isFriend(march));
 }
 
 static bool guidesThroughZombies() {
     const auto& marches = enemyInfo().enemies;
-    return !marches.empty() && marches[0].type == kZombies && !settings().getStringForKey("zombieGuide").empty();
+    return !marches.empty() && marches[0].type == kZombieMarch && !settings().getStringForKey("zombieGuide").empty();
 }
 
 static void showCount(Node* badge, Label* label, int count) {
@@ -84,7 +82,7 @@ void HudAlerts::updateTime() {
 }
 
 void HudAlerts::checkCityFire() {
-    const bool burns = sceneId() == kCity && data().getExactTimeStamp() * 1000 < data().cityFireTime;
+    const bool burns = sceneId() == kCityScene && data().getExactTimeStamp() * 1000 < data().cityFireTime;
     showNode(burns, m_fireNode);
     if (!burns) m_fireGlow->removeAllChildren();
     else if (!m_fireGlow->getChildrenCount()) ParticleController::burst(m_fireGlow, "CombustionUI_", 2, {-320, 0}, 0, false);
@@ -94,12 +92,12 @@ void HudAlerts::checkWatchInfo() {
     bool red = false;
     m_marchComes = false;
     std::vector<const char*> odds;
-    if (sceneId() == kCity || sceneId() == kWorld) {
+    if (sceneId() == kCityScene || sceneId() == kWorldScene) {
         for (const EnemyInfo& march : enemyInfo().enemies) {
             if (enemyInfo().isIgnored(march.uuid)) continue;
             m_marchComes = true;
             red |= isHostile(march);
-            if (march.type != kZombies) continue;
+            if (march.type != kZombieMarch) continue;
             const double army = player().getArmyPower();
             odds.push_back(army > 1.2 * march.zombieTotalPower ? "icon_green.png"
                            : army < march.zombieTotalPower     ? "icon_red.png"
@@ -131,7 +129,7 @@ void HudAlerts::showZombieOdds(const std::vector<const char*>& icons) {
 // Whoever announces the zombies arms the warning; it comes once, in their last ten seconds.
 void HudAlerts::checkZombieAttack() {
     for (const EnemyInfo& march : enemyInfo().enemies) {
-        if (march.type != kZombies) continue;
+        if (march.type != kZombieMarch) continue;
         const double left = march.arrival - data().getWorldTime();
         const bool warns = left >= 1 && left <= 10 && settings().getStringForKey("ZombieAttack") == "1";
         settings().setStringForKey("ZombieAttackWin", warns ? "1" : "0");
@@ -162,7 +160,7 @@ void HudAlerts::calmZombieAlarm() {
 
 void HudAlerts::onWatchClick() {
     calmZombieAlarm();
-    if (m_marchComes || !isDefenceRunning() || sceneId() != kCity)
+    if (m_marchComes || !isDefenceRunning() || sceneId() != kCityScene)
         return void(guidesThroughZombies() ? openMonsterAttackUp() : openWatchtower());
     if (!showNewestZombie()) hint(lang("191002"));
     tellGuide("UI_watchNode");

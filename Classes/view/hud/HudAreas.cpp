@@ -54,7 +54,7 @@ bool hasPlainQuests() { return hasQuests() && !quests().inChapter; }
 bool hasOffers() { return !isWindowOpen(); }
 
 void switchScene(W& hud, Touch*) {
-    if (sceneId() == kCity || sceneId() == kIsland) return hud.enterWorldMap();
+    if (sceneId() == kCityScene || sceneId() == kIslandScene) return hud.enterWorldMap();
     hud.OnHomeBackBtnClick();
     reportScreen("Home");
 }
@@ -163,8 +163,8 @@ void HudAreas::setCanTouch(bool can) {
 
 bool HudAreas::press(Touch* touch) {
     postNotification("msg_quest_vaz_cancel");
-    if (sceneId() == kCity) hideCityArrows();
-    if (sceneId() == kWorld && mapTakesTouch(touch)) return false;
+    if (sceneId() == kCityScene) hideCityArrows();
+    if (sceneId() == kWorldScene && mapTakesTouch(touch)) return false;
 
     bool covered = false;  // what lies under a display is not meant
     for (size_t i = 0; i < std::size(areas); ++i) {
@@ -202,7 +202,7 @@ void HudAreas::lift(Touch* touch, bool cancelled) {
 
 void HudAreas::enterWorldMap() {
     closeAllWindows();
-    SceneController::getInstance()->gotoScene(kWorld);
+    goToWorld();
     tellGuide("UI_world_go");
     m_hud.hideFlyArrow();
     m_hud.calmZombieAlarm();
@@ -220,7 +220,7 @@ void HudAreas::goTofudao() {
     if (const int needed = FunBuildController::getInstance()->getFuDaoOpenLv(); mainLevel() < needed) return hint(lang("102118", needed));
     auto* packs = DynamicResourceFuDaoController::getInstance();
     if (packs->getNeedDownLoadFileNume(kIslandPacks) > 0) return void(packs->onCheckResReady(kIslandPacks));
-    SceneController::getInstance()->setPreSceneId(kIsland);
+    SceneController::getInstance()->setPreSceneId(kIslandScene);
     OnHomeBackBtnClick();
 }
 

@@ -59,7 +59,9 @@ constexpr Bar bars[] = {
 // clang-format on
 constexpr int kHiddenColumn = 5;
 
-int sceneColumn(int scene) { return scene == kCity ? 0 : scene == kIsland ? 1 : scene == kWorld ? 2 : scene == 2 ? 3 : 4; }
+int sceneColumn(int scene) {
+    return scene == kCityScene ? 0 : scene == kIslandScene ? 1 : scene == kWorldScene ? 2 : scene == kReplayScene ? 3 : 4;
+}
 
 // -1: a mode that nobody knows leaves all as in the scene.
 int modeColumn(HudMode mode) {
@@ -174,8 +176,8 @@ void HudBars::onSceneChanged() {
     m_hidden = false;
     m_node->setVisible(true);
     showBars();
-    if ((sceneId() == kCity || sceneId() == kWorld) && data().gameUiVisible) showGameUIButton();
-    if (sceneId() != kWorld) return;
+    if ((sceneId() == kCityScene || sceneId() == kWorldScene) && data().gameUiVisible) showGameUIButton();
+    if (sceneId() != kWorldScene) return;
     const std::string visited = player().uid + "isFirstPop";
     if (!isInTutorial() && settings().getIntegerForKey(visited) == 0) {
         confirmSound();

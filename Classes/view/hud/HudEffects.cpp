@@ -151,7 +151,7 @@ void HudEffects::showFlyCBView(int exp, int power) {
 
 void HudEffects::showCreateSoldierPowerAni(int power) {
     showFlyCBView(0, power);
-    if (sceneId() == kCity) flyPowerInCity(Vec2(m_node->getContentSize()) / 2);
+    if (sceneId() == kCityScene) flyPowerInCity(Vec2(m_node->getContentSize()) / 2);
 }
 
 // `besideItems`: resources fall apart when items come with them; else when they come alone.
@@ -193,7 +193,7 @@ void HudEffects::onFlyOutPut(int resource) {
 
 // It hangs in the running scene and outlives this HUD, should a battle begin meanwhile.
 void HudEffects::flyToHud(const std::string& icon, Node* landing, std::function<void(UIComponent*)> then, float darkAfter) {
-    if (sceneId() == kCity) showCityFlag();
+    if (sceneId() == kCityScene) showCityFlag();
     Director* director = Director::getInstance();
     Node* dark = LayerColor::create({0, 0, 0, 140});
     dark->setName("flight");

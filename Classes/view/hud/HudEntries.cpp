@@ -56,7 +56,7 @@ void HudEntries::start() {
     const auto showScientist = [this] {
         ScienceController& research = *ScienceController::getInstance();
         setCrazyScientistShow(research.showsScientist());
-        if (sceneId() == kCity && !isInNewGuide() && research.takeScientistNews()) openScientistTalk();
+        if (sceneId() == kCityScene && !isInNewGuide() && research.takeScientistNews()) openScientistTalk();
     };
     m_observers.on(scienceNotices::kScientist, showScientist);
     showScientist();
@@ -91,7 +91,7 @@ void HudEntries::setCrazyScientistShow(bool show) {
 }
 
 void HudEntries::onUpdateKingScore() {
-    if (isInNewGuide() || sceneId() != kCity || isWindowOpen()) return;
+    if (isInNewGuide() || sceneId() != kCityScene || isWindowOpen()) return;
     const ActivityEventObj* event = events().firstOfType(kCrossServerEvent);
     m_icons->updateData(kCrossServerIcon, event && event->startTime < data().getWorldTime() && data().getWorldTime() < event->endTime);
 }
@@ -108,7 +108,7 @@ void HudEntries::updateVeteranPlayerImport(int state) {
 void HudEntries::onUpdateSingleScore() {
     const int least = std::max(data().eventPopK3 ? data().eventPopK3 : 6, data().heroActivityBuildingLevel);
     const CCSafeObject<ActivityEventObj> event = events().firstOfType(kScoreEvent);
-    if (!event || isInNewGuide() || sceneId() == kWorld || mainLevel() < least) return;
+    if (!event || isInNewGuide() || sceneId() == kWorldScene || mainLevel() < least) return;
     const double now = data().getWorldTime();
     if (now < event->endTime) {
         const bool waits = now < event->startTime;
@@ -178,7 +178,7 @@ Node* HudEntries::createButtonGoldExchange(const std::string& itemId, Node* pare
 void HudEntries::leaveCKFconfirm() { leaveCrossServer(); }
 
 void HudEntries::showOverview() {
-    if (sceneId() != kCity || mainLevel() <= 1) return m_overNode->removeAllChildren();
+    if (sceneId() != kCityScene || mainLevel() <= 1) return m_overNode->removeAllChildren();
     if (m_overNode->getChildrenCount() || !CCCommonUtils::checkIsOpenByKey("overview_switch") || isInTutorial()) return;
     Node* overview = makeOverview();
     if (!overview) return;

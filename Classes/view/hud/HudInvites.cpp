@@ -17,7 +17,6 @@ using namespace hud;
 
 constexpr int kInvitation = 17, kAccepted = 1;  // type of a mail, and its "deal"
 constexpr int kUnknown = -1, kAsked = -2;       // the leader's tile
-constexpr int kRenameItem = 200021, kMoveItem = 200008;
 constexpr const char *kLastTime = "last_alliance_invite_time", *kCount = "last_alliance_invite_count";
 constexpr Vec2 kAway{-130, 5}, kOut{-250, 5};
 
@@ -123,7 +122,7 @@ bool HudInvites::checkAllInviteCondition() {
 }
 
 void HudInvites::checkBanner() {
-    if (sceneId() != kCity || stage() <= 0 || m_out || isWindowOpen() || !checkAllInviteCondition()) return;
+    if (sceneId() != kCityScene || stage() <= 0 || m_out || isWindowOpen() || !checkAllInviteCondition()) return;
     if (stage() == 1) return offerInvitation();
     const AllianceInfo& alliance = *player().allianceInfo;
     if (!player().isInAlliance() || (stage() == 3 && alliance.leaderWorldPoint < 0)) return;
@@ -132,7 +131,7 @@ void HudInvites::checkBanner() {
                    delay);
     };
     if (stage() == 3) return fromLeader("77000065", "77000066", 2);
-    if (!offersRenaming() || ToolController::getInstance()->getToolInfoById(kRenameItem).getCNT() < 1)
+    if (!offersRenaming() || ToolController::getInstance()->getToolInfoById(itemIds::kNameCard).getCNT() < 1)
         return fromLeader("77000051", "77000052", 5);
     renameStage() = 1;
     fromLeader("170334", "170335", 5);
@@ -198,7 +197,8 @@ void HudInvites::onJoinAllianceBtnClick() {
         } else sayHello();
         saveSanBuQuStage(2);
     } else if (stage() == 3) {
-        if (ToolController::getInstance()->getToolInfoById(kMoveItem).getCNT() > 0) (new QJAlPointFindCommand(0))->sendAndRelease();
+        if (ToolController::getInstance()->getToolInfoById(itemIds::kAllianceRelocation).getCNT() > 0)
+            (new QJAlPointFindCommand(0))->sendAndRelease();
         else if (const int point = player().allianceInfo->leaderWorldPoint; point >= 0)
             showOnWorldMap(point, world().getSelfServerId(), true);
         saveSanBuQuStage(3);

@@ -90,7 +90,7 @@ void HudQuestLine::showButtons(bool complete) {
 void HudQuestLine::pointToQuest() {
     const QuestInfo& quest = *m_recommendQuest;
     if (const std::string key = quest.id + (isComplete() ? "1" : "0"); !settings().getBoolForKey(key)) {
-        if (sceneId() == kCity) setCityQuestArrowCountdown(-1000);
+        if (sceneId() == kCityScene) setCityQuestArrowCountdown(-1000);
         settings().setBoolForKey(key, true);
         postNotification("msg_show_quest_finger");
     }

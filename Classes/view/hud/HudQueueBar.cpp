@@ -52,7 +52,7 @@ void HudQueueBar::updateBuildState(bool shown, int) {
     std::vector<int> research;
     queues->getAllQidByTypeAll(queueTypes::kResearch, research);
     research.resize(2, QUEUE_NONE);
-    const bool researches = shown && FunBuildController::getInstance()->getBuildNumByType(buildingTypes::kResearch) > 0;
+    const bool researches = shown && FunBuildController::getInstance()->getBuildNumByType(buildingTypes::kInstitute) > 0;
     fill(0, shown ? BuildQueueCell::kFirst : 0);
     fill(1, shown && mainLevel() >= 3 && queues->getQueueInfoById(BuildQueueCell::kSecond) ? BuildQueueCell::kSecond : 0);
     fill(2, researches ? research[0] : 0);

@@ -22,10 +22,10 @@ struct StoreRow {
 };
 // clang-format off
 constexpr StoreRow storeRows[] = {  // by resource
-    {"m_woodBarNode",  "m_woodIcon",  "m_wood",  "m_woodbg",  "m_woodPos",  413000},
-    {"m_stoneBarNode", "m_stoneIcon", "m_stone", "m_stonebg", "m_stonePos", 412000, &FunBuildController::getStoneOpenLv},
-    {"m_ironBarNode",  "m_ironIcon",  "m_iron",  "m_ironbg",  "m_ironPos",  414000, &FunBuildController::getIronOpenLv},
-    {"m_foodBarNode",  "m_foodIcon",  "m_food",  "m_foodbg",  "m_foodPos",  415000},
+    {"m_woodBarNode",  "m_woodIcon",  "m_wood",  "m_woodbg",  "m_woodPos",  buildingTypes::kOilWell},
+    {"m_stoneBarNode", "m_stoneIcon", "m_stone", "m_stonebg", "m_stonePos", buildingTypes::kAlloyMine, &FunBuildController::getStoneOpenLv},
+    {"m_ironBarNode",  "m_ironIcon",  "m_iron",  "m_ironbg",  "m_ironPos",  buildingTypes::kSteelMill, &FunBuildController::getIronOpenLv},
+    {"m_foodBarNode",  "m_foodIcon",  "m_food",  "m_foodbg",  "m_foodPos",  buildingTypes::kFarm},
 };
 // clang-format on
 constexpr int kGold = 5, kUnderlineTag = 110;

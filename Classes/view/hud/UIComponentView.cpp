@@ -82,7 +82,7 @@ bool UIComponentView::init(Node* holder, Node* arrow) {
 bool UIComponentView::isListed(int type) const {
     auto row = hudIcons().find(type);
     if (row == hudIcons().end() || !row->second.make || !row->second.isOn()) return false;
-    if (type == 4 || type == 7 || (sceneId() == kWorld && (type == kGuideTip || type == kStages))) return false;
+    if (type == 4 || type == 7 || (sceneId() == kWorldScene && (type == kGuideTip || type == kStages))) return false;
     if (type == kHeroSale && (!m_heroSale || mainLevel() < data().heroEntry)) return false;
     auto told = m_listed.find(type);
     return told != m_listed.end() ? told->second : row->second.isListed();

@@ -17,8 +17,6 @@
 namespace hud {
 using W = UIComponent;
 
-constexpr int kCity = 1, kWorld = 11, kIsland = 13;
-
 inline PlayerInfo& player() { return *data().playerInfo; }
 inline PopupViewController& popups() { return *PopupViewController::getInstance(); }
 inline int mainLevel() { return FunBuildController::getInstance()->getMainCityLv(); }

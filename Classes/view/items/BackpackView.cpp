@@ -55,9 +55,8 @@ private:
     }
 
     void use(int itemId) {
-        constexpr int kRelocation = 200001;
         if (itemId == BackpackCell::kEmpty) return;
-        if (itemId != kRelocation) useFromBag(itemId, nullptr);
+        if (itemId != itemIds::kRandomRelocation) useFromBag(itemId, nullptr);
         else if (moveCityByItem(0, itemId)) closeAllWindows();
     }
 

@@ -40,10 +40,9 @@ public:
     static BatchBuyItemView* create(int itemId, int needed) { return make<BatchBuyItemView>(itemId, needed); }
     using PopupBaseView::init;
     bool init(int itemId, int needed) {
-        constexpr int kJesterToken = 209174;  // nothing needs it
         if (!load("BatchBuyItemView", {itemIcons()})) return false;
         m_itemId = itemId, m_needed = needed;
-        if (itemId == kJesterToken) {
+        if (itemId == itemIds::kJesterToken) {  // nothing needs it
             Node* heading = m_nameLabel->getParent();
             heading->setVisible(false);
             const Size list = m_infoList->getContentSize();

@@ -32,11 +32,12 @@ constexpr const char* kSampleChest = R"({"itemEffectObj": {"reward": [{"type": 5
 
 constexpr WindowRow itemWindowRows[] = {
     {"BackpackView", [] { return openBackpack(2); }},
-    {"BatchBuyItemView", [] { return openBatchBuy(200048, 12); }},
+    {"BatchBuyItemView", [] { return openBatchBuy(itemIds::kBlueprint, 12); }},
     {"CDkeyPopUpView", openGiftCode},
-    {"ChestRDView", [] { return openRewardPreview({{Reward::kGold, 0, 2000}, Reward::item(200205, 2), {Reward::kWood, 0, 1000000}}); }},
+    {"ChestRDView",
+     [] { return openRewardPreview({{Reward::kGold, 0, 2000}, Reward::item(itemIds::kSpeedUp1d, 2), {Reward::kWood, 0, 1000000}}); }},
     {"ChestUseView", [] { return openChest(*CCJSONConverter::sharedConverter()->dictionaryFrom(kSampleChest)); }},
-    {"ComposeView", [] { return openFusion(200603); }},
+    {"ComposeView", [] { return openFusion(itemIds::kToolkit); }},
 };
 
 void registerItems() {

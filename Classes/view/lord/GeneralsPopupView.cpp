@@ -304,7 +304,7 @@ private:
         if (slot == kLast) return toast("115359");
         const int position = std::min(slot, kAccessory);
         if (!QJEquipmentController::getInstance()->findEquipmentsByType(position).empty()) return void(openWardrobe(slot));
-        confirm(lang(questions[position - 1]), [] { goToBuildingOf(buildingTypes::kForge); });
+        confirm(lang(questions[position - 1]), [] { goToBuildingOf(buildingTypes::kArmory); });
     }
 
     static Node* addPicture(Node* holder, const std::string& frame, float size) {

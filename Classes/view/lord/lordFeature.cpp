@@ -21,6 +21,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/heroes/HeroState.h"
+#include "records/items/itemIds.h"
 #include "records/lord/AnniversaryState.h"
 #include "records/lord/SkillCDInfo.h"
 #include "view/account/account.h"
@@ -154,8 +155,8 @@ void registerLord() {
     hudIcons()[kHistoryIcon] = {.make = [] { return makeDailyIcon("history", "PlayerCourseIcon", "79010427"); },
                                 .tap = [] { openHistory(); },
                                 .isOn = [] { return yearStory() != nullptr; }};
-    addItemWay({.id = 200021, .use = [](int) { openRenaming(); }});
-    addItemWay({.id = 200026, .use = [](int) { openPortraitChoice(); }});
+    addItemWay({.id = itemIds::kNameCard, .use = [](int) { openRenaming(); }});
+    addItemWay({.id = itemIds::kPortraitCard, .use = [](int) { openPortraitChoice(); }});
     addItemWay({.type = 3, .type2 = 16, .use = [](int) { openProfile(); }});
     features::add(lordPushes);
     features::add(lordInit);

@@ -21,7 +21,6 @@ constexpr Portrait portraits[] = {{"g044", "guide_infantry.png"},
                                   {"g061", "portrait_g061.png"},
                                   {"g062", "portrait_g062.png"},
                                   {"g063", "portrait_g063.png"}};
-constexpr int kPortraitCard = 200026;
 
 class GeneralPicCell : public TableViewCell {  // a page
 public:
@@ -82,7 +81,7 @@ public:
         CCCommonUtils::addGAEvent("GaEventChangeImage", fmt::format("dhb_change_image_{}", m_index + 1), "");
         const std::string pic = portraits[m_index].pic;
         if (pic == ownPic() || hasCard()) return send(pic);
-        const int price = CCCommonUtils::getGoldBuyItem(std::to_string(kPortraitCard));
+        const int price = CCCommonUtils::getGoldBuyItem(std::to_string(itemIds::kPortraitCard));
         askText(
             lang("105225", price),
             [this, pic, price] {
@@ -108,7 +107,7 @@ private:
     }
 
     static std::string ownPic() { return CCCommonUtils::splitString(data().playerInfo->getPic(), ".")[0]; }
-    static bool hasCard() { return ToolController::getInstance()->isHaveToolByID(kPortraitCard); }
+    static bool hasCard() { return ToolController::getInstance()->isHaveToolByID(itemIds::kPortraitCard); }
 
     void turnTo(int index) {
         m_index = std::clamp(index, 0, int(std::size(portraits)) - 1);
@@ -136,7 +135,7 @@ private:
         m_btnText->setString(lang("104249"));
         m_goldNum->setVisible(costs);
         m_goldIcon->setVisible(costs);
-        m_goldNum->setString(CC_CMDITOA(CCCommonUtils::getGoldBuyItem(std::to_string(kPortraitCard))));
+        m_goldNum->setString(CC_CMDITOA(CCCommonUtils::getGoldBuyItem(std::to_string(itemIds::kPortraitCard))));
         m_btnText->setPositionY(m_resetPicBtn->getContentSize().height / 2 + (costs ? 14 : 0));
     }
 
@@ -144,7 +143,7 @@ private:
         const bool usesCard = pic != ownPic() && hasCard();
         (new ChangePicCommand(pic))
             ->then([usesCard](const Dictionary&) {
-                if (usesCard) ToolController::getInstance()->useTool(kPortraitCard, 1, false);
+                if (usesCard) ToolController::getInstance()->useTool(itemIds::kPortraitCard, 1, false);
             })
             ->sendAndRelease();
     }

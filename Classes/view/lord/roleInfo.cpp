@@ -16,6 +16,7 @@
 #include "records/alliance/AllianceInfo.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "records/data.h"
+#include "records/equipment/forging.h"
 #include "view/account/account.h"
 #include "view/quests/achievements.h"
 
@@ -106,7 +107,6 @@ private:
 
     // What the worn pieces give; of several effects with one name the first.
     void listEquipment() {
-        constexpr int kCounts[] = {88, 131};  // the others are per cent
         QJEquipmentController& equipment = *QJEquipmentController::getInstance();
         std::set<std::string> names;
         for (int effect : equipment.getEquipAllEffectID()) {
@@ -114,8 +114,7 @@ private:
             const float value = equipment.getEquipEffect(effect);
             if (!names.insert(name).second) continue;
             if (names.size() == 1) m_list.add<HeadingRow>(44, lang("77100074"));
-            m_list.add<RoleCell>(40, name,
-                                 std::ranges::count(kCounts, effect) ? fmt::format("+{:.0f}", value) : fmt::format("{:.2f}%", value));
+            m_list.add<RoleCell>(40, name, forging::isPlainNumber(effect) ? fmt::format("+{:.0f}", value) : fmt::format("{:.2f}%", value));
         }
     }
 

@@ -161,13 +161,13 @@ public:
     }
 
     void onSkillReset() {
-        const bool hasItem = ToolController::getInstance()->isHaveToolByID(kFreshStart);
+        const bool hasItem = ToolController::getInstance()->isHaveToolByID(itemIds::kFreshStart);
         YesNoDialog::show(lang("105453"), live([this] { reset(); }), hasItem ? 0 : resetPrice(), lang("105447").c_str());
     }
 
     // Hordes bring turret points, the stages of the last line hero points.
     void onGetPointBtnClick() {
-        constexpr int kWorldScene = 11, kStageMapScene = 14, kStagesToBegin = 5;
+        constexpr int kStagesToBegin = 5;
         const bool needsStages = m_ability == abilityGroups::kHeroes;
         const int scene = needsStages ? kStageMapScene : kWorldScene;
         if (SceneController::getInstance()->currentSceneId == scene) return closeSelf();
@@ -298,13 +298,13 @@ private:
                                                            : lang(m_ability == abilityGroups::kHeroes ? "192397" : "192389"));
         m_expNum->setString(CC_CMDITOA(m_tree.freePoints(m_ability)));
         m_skillResetBtn->setEnabled(m_tree.hasPoints(m_ability));
-        const bool hasItem = ToolController::getInstance()->isHaveToolByID(kFreshStart);
-        icon(m_resetNode, hasItem ? CCCommonUtils::getIcon(std::to_string(kFreshStart)) : "ui_gold.png", 34);
+        const bool hasItem = ToolController::getInstance()->isHaveToolByID(itemIds::kFreshStart);
+        icon(m_resetNode, hasItem ? CCCommonUtils::getIcon(std::to_string(itemIds::kFreshStart)) : "ui_gold.png", 34);
         m_btnReseValue->setString(hasItem ? "1" : CC_CMDITOA(resetPrice()));
     }
 
     void reset() {
-        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(kFreshStart);
+        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(itemIds::kFreshStart);
         const std::string uuid = item.getCNT() > 0 ? item.uuid : "";
         if (uuid.empty() && data().playerInfo->gold < resetPrice()) return void(YesNoDialog::gotoPayTips());
         m_skillResetBtn->setEnabled(false);

@@ -115,7 +115,7 @@ public:
 
     void onResetClick() {
         save();
-        const bool hasItem = ToolController::getInstance()->isHaveToolByID(kFreshStart);
+        const bool hasItem = ToolController::getInstance()->isHaveToolByID(itemIds::kFreshStart);
         YesNoDialog::show(lang("105453"), live([this] { reset(); }), hasItem ? 0 : price(), lang("105447").c_str());
     }
 
@@ -127,7 +127,7 @@ private:
         if (CommandBase* request = talentsOfLord().saveTalentData()) request->sendAndRelease();
     }
     void reset() {
-        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(kFreshStart);
+        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(itemIds::kFreshStart);
         const std::string uuid = item.getCNT() > 0 ? item.uuid : "";
         if (uuid.empty() && data().playerInfo->gold < price()) return void(YesNoDialog::gotoPayTips());
         CommandBase* request = talentsOfLord().reSetTalentData(uuid);
@@ -155,10 +155,10 @@ private:
             m_scroll->addChild(cell, 2);
         }
         m_scroll->setContentOffset(m_scroll->clampedOffset(keepPlace ? offset : Vec2(0, m_scroll->getViewSize().height - height)));
-        const bool hasItem = ToolController::getInstance()->isHaveToolByID(kFreshStart);
+        const bool hasItem = ToolController::getInstance()->isHaveToolByID(itemIds::kFreshStart);
         m_pointLabel->setString(written::titled(lang("105031"), std::to_string(talentsOfLord().freePoints)));
         m_resetBtn->setEnabled(std::ranges::any_of(all, [](auto& entry) { return entry.second.level > 0; }));
-        icon(m_priceNode, hasItem ? CCCommonUtils::getIcon(std::to_string(kFreshStart)) : "ui_gold.png", 34);
+        icon(m_priceNode, hasItem ? CCCommonUtils::getIcon(std::to_string(itemIds::kFreshStart)) : "ui_gold.png", 34);
         m_priceLabel->setString(hasItem ? "1" : CC_CMDITOA(price()));
     }
 

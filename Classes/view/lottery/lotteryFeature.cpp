@@ -5,6 +5,7 @@
 #include "controller/events/ActivityController.h"
 #include "controller/lottery/QJLotteryController.h"
 #include "controller/lottery/ShootingRewardController.h"
+#include "records/items/itemIds.h"
 #include "view/kit/rewardViews.h"
 
 static void readRules(Ref* config, Dictionary*) {
@@ -25,11 +26,11 @@ static PopupBaseView* openSampleShooting() {
 static PopupBaseView* openSampleRewards() {
     ShootingRewardController& contest = *ShootingRewardController::getInstance();
     contest.shootingTotal = 420;
-    contest.stages = {{"1", 100, {Reward::item(200200, 5), Reward::item(200302)}},
-                      {"2", 300, {Reward::item(200201, 3), {Reward::kGold, 0, 50}}},
-                      {"3", 700, {Reward::item(200202, 3), Reward::item(200312, 3), {Reward::kGold, 0, 100}}},
-                      {"4", 1500, {Reward::item(200203, 3)}},
-                      {"5", 3000, {Reward::item(200204, 3), Reward::item(200403)}}};
+    contest.stages = {{"1", 100, {Reward::item(itemIds::kSpeedUp5m, 5), Reward::item(itemIds::kFuel50k)}},
+                      {"2", 300, {Reward::item(itemIds::kSpeedUp15m, 3), {Reward::kGold, 0, 50}}},
+                      {"3", 700, {Reward::item(itemIds::kSpeedUp1h, 3), Reward::item(itemIds::kFood50k, 3), {Reward::kGold, 0, 100}}},
+                      {"4", 1500, {Reward::item(itemIds::kSpeedUp3h, 3)}},
+                      {"5", 3000, {Reward::item(itemIds::kSpeedUp8h, 3), Reward::item(200403)}}};
     return openShootingRewards();
 }
 

@@ -61,7 +61,6 @@ static std::string expeditionSummaryOf(const MailInfo& mail) {
 // "" leaves the sender and the title.
 static mailContents::Headline summaryOf(MailInfo& mail) {
     using mailContents::byPlace;
-    constexpr int kTerritoryPlace = 14;
     switch (mail.type) {
         case mailType::battle: {
             auto* waves = dynamic_cast<MailHeiqishiCellInfo*>(&mail);
@@ -79,7 +78,7 @@ static mailContents::Headline summaryOf(MailInfo& mail) {
         }
         case mailType::scouting:
             if (mail.pointType == mailContents::kScoutingFailed) return {mail.title, mail.showContent};
-            return {lang(mail.pointType == kTerritoryPlace ? "115356" : byPlace(mail, "105708", "105709", "105527")),
+            return {lang(mail.pointType == kTerritoryTile ? "115356" : byPlace(mail, "105708", "105709", "105527")),
                     lang("114101", scoutedLordOf(mail))};
         case mailType::camp: {
             const Vec2 place = mailContents::pointOf(mail.occupyPointId);

@@ -43,7 +43,7 @@ private:
         std::vector<int> items = bag.bagList;
         std::ranges::stable_sort(items, {}, [](int id) { return giftItem(id).orderNum; });
         std::ranges::copy_if(bag.giftItemList, std::back_inserter(items), [&](int id) { return std::ranges::count(bag.bagList, id) == 0; });
-        std::erase_if(items, [](int id) { return id == kGiftWrap || giftItem(id).getCNT() < 1 || !giftItem(id).notGift; });
+        std::erase_if(items, [](int id) { return id == itemIds::kGiftBox || giftItem(id).getCNT() < 1 || !giftItem(id).notGift; });
         return items;
     }
 
@@ -63,7 +63,8 @@ public:
     using Node::init;
     bool init(int itemId) {
         if (!load("MailGiftCell", {itemIcons()})) return false;
-        TapArea::over(m_sprChoose, [] { giftItem(kGiftWrap).getCNT() > 0 ? void(openDialog(makeGiftPicker())) : toast("2210047"); });
+        TapArea::over(m_sprChoose,
+                      [] { giftItem(itemIds::kGiftBox).getCNT() > 0 ? void(openDialog(makeGiftPicker())) : toast("2210047"); });
         for (const char* effect : {"xinfengup_1", "xinfeng_1"})
             for (float y : {60.f, -60.f}) {
                 Node* particles = ParticleController::createParticle(effect);
@@ -77,7 +78,7 @@ public:
     int getItemID() const { return m_itemId; }
     void refreshData(int itemId) {
         m_itemId = itemId;
-        m_lblDes->setString(lang("101382", giftItem(kGiftWrap).getCNT()));
+        m_lblDes->setString(lang("101382", giftItem(itemIds::kGiftBox).getCNT()));
         m_lblInfo->setString(itemId > 0 ? giftItem(itemId).getName() : lang("101381"));
         if (itemId > 0) ItemCell::in(m_headNode, Reward::item(itemId), 112, {.counted = false, .tip = false});
     }
@@ -189,7 +190,7 @@ private:
 
     void onSendGift() {
         if (!m_isSending)
-            await(sentNow(new MailGiftSendCommand(m_nameInput->getText(), kGiftWrap, m_gift->getItemID(),
+            await(sentNow(new MailGiftSendCommand(m_nameInput->getText(), itemIds::kGiftBox, m_gift->getItemID(),
                                                   std::string(trimmed(m_contentInput->getText())))));
     }
     void onCloseClick() { closeSelf(); }

@@ -8,6 +8,7 @@
 #include "mail.h"
 #include "mailWindows.h"
 #include "sampleMail.h"
+#include "records/items/itemIds.h"
 #include "view/store/store.h"
 
 void openMailbox() {
@@ -81,7 +82,7 @@ constexpr WindowRow mailWindowRows[] = {
     {"MailReadPopUpView.studio", openSampleMail<mailType::studio, makeMailReader>},
     {"MailSystemListPopUp", [] { return asPanel(makeMailFolder(mailFolder::notices)); }},
     {"MailWritePopUpView", [] { return asPanel(makeMailWriter("")); }},
-    {"MailWritePopUpView.gift", [] { return asPanel(makeGiftWriter("Anna", 200201)); }},
+    {"MailWritePopUpView.gift", [] { return asPanel(makeGiftWriter("Anna", itemIds::kSpeedUp15m)); }},
 };
 
 void registerMail() {
@@ -90,6 +91,6 @@ void registerMail() {
     features::add(mailLogouts);
     features::add(mailWindowRows);
     MailController::addWindows(windowsByMailType);
-    addItemWay({.id = kGiftWrap, .use = [](int) { openGiftWriter(); }});
+    addItemWay({.id = itemIds::kGiftBox, .use = [](int) { openGiftWriter(); }});
     uiHooks().newMailList = [] { return mails().getIsNewMailListEnable(); };
 }

@@ -15,7 +15,6 @@
 #include "records/allianceevents/LaunchCentre.h"
 
 namespace {
-constexpr int kMoveItem = 200002, kFreeMoveItem = 200005, kMergeMoveItem = 200453, kLeaderMoveItem = 200008;
 
 bool isAbroad() { return !world().isInSelfServer(world().getCurrentServerId()); }
 bool holdsItem(int id) { return ToolController::getInstance()->isHaveToolByID(id); }
@@ -33,7 +32,7 @@ bool isCanRelocationTile(worldGrid::Tile place) {
 
 int secondsUntilLeaderMove() {
     const auto& ends = ToolController::getInstance()->cdTimeMap;
-    return ends.contains(kLeaderMoveItem) ? std::max(0, int(ends.at(kLeaderMoveItem) - worldNow() / 1000)) : 0;
+    return ends.contains(itemIds::kAllianceRelocation) ? std::max(0, int(ends.at(itemIds::kAllianceRelocation) - worldNow() / 1000)) : 0;
 }
 
 struct Relocation {
@@ -54,10 +53,11 @@ void moveAbroad(const Relocation& move) {
     const int ticket = type == Move::kToLaunchCentre ? launchCentre().crossTicket : 0;
     if (ticket && !holdsItem(ticket)) return toast("171777");
     auto send = [=] {
-        (new Move(move.index, uuidOf(move.item ? move.item : kMoveItem), kingdom, type, ticket ? uuidOf(ticket) : ""))->sendAndRelease();
+        (new Move(move.index, uuidOf(move.item ? move.item : itemIds::kRelocation), kingdom, type, ticket ? uuidOf(ticket) : ""))
+            ->sendAndRelease();
     };
     if (move.item) send();
-    else ToolController::getInstance()->buyTool(kMoveItem, 1, send, 0, true);
+    else ToolController::getInstance()->buyTool(itemIds::kRelocation, 1, send, 0, true);
 }
 
 void relocate(const Relocation& move) {
@@ -122,7 +122,7 @@ private:
 
     // To the leader's side, or onto land around an alliance's building.
     bool takesLeaderMove() const {
-        if (isAbroad() || !holdsItem(kLeaderMoveItem)) return false;
+        if (isAbroad() || !holdsItem(itemIds::kAllianceRelocation)) return false;
         const bool isLeader = data().playerInfo->allianceInfo->leaderUid == data().playerInfo->uid;
         return countTiles([isLeader](const WorldCityInfo& tile) {
                    return (!isLeader && ::world().isInALeaderRang(tile.index)) || territoryAround(tile.index);
@@ -134,17 +134,17 @@ private:
         const int wait = isNearLeader ? secondsUntilLeaderMove() : 0;
         m_timerLabel->setString(wait > 0 ? lang("104409") + " " + written::countdown(wait) : "");
         const std::pair<int, bool> payments[] = {
-            {kLeaderMoveItem, isNearLeader && wait == 0},
-            {kMergeMoveItem, QJCommonUtils::isInMergeServer()},
-            {kFreeMoveItem, true},
-            {kMoveItem, true},
+            {itemIds::kAllianceRelocation, isNearLeader && wait == 0},
+            {itemIds::kMergerRelocation, QJCommonUtils::isInMergeServer()},
+            {itemIds::kRelocationVoucher, true},
+            {itemIds::kRelocation, true},
         };
         const auto payment = std::ranges::find_if(payments, [](auto& each) { return each.second && holdsItem(each.first); });
         m_move.item = payment == std::end(payments) ? 0 : payment->first;
         icon(m_iconNode, m_move.item ? CCCommonUtils::getIcon(std::to_string(m_move.item)) : "ui_gold.png", 34);
         m_countLabel->setString(written::count(m_move.item ? 1 : goldPrice()));
     }
-    static int goldPrice() { return CCCommonUtils::getGoldBuyItem(std::to_string(kMoveItem)); }
+    static int goldPrice() { return CCCommonUtils::getGoldBuyItem(std::to_string(itemIds::kRelocation)); }
 
     void onCancelClick() { closeSelf(); }
     void onMoveCityClick() {

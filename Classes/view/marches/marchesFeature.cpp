@@ -42,7 +42,7 @@ struct MarchNewsWatch : Ref {
     void onResearchWanted(Ref* science) {
         const FunBuildInfo* institute = buildings().getFunbuildById(ScienceController::instituteId());
         if (institute && institute->state == buildingState::idle) return goToScience(static_cast<Integer*>(science)->getValue());
-        if (!institute) SceneController::getInstance()->gotoScene(1);  // where it can be built
+        if (!institute) goToCity();  // where it can be built
         toast(institute ? "121988" : "108866");
     }
     void onVipLesson(Ref*) { openVip(true); }

@@ -5,6 +5,7 @@
 #include "controller/payment/PayController.h"
 #include "engine/base/convert.h"
 #include "records/core/EffectState.h"
+#include "records/core/effectIds.h"
 #include "records/data.h"
 #include "view/lua/services.h"
 
@@ -73,11 +74,10 @@ std::string descriptionOf(const GoldExchangeItem& package) {
 }
 
 int goldFactor() {
-    constexpr int kDoubleGold = 503219, kGoldFactor = 243;
     const EffectState& states = effectState();
-    if (!states.statusEffectMap.contains(kGoldFactor) || !states.stateEndTimeMap.contains(kDoubleGold)) return 1;
-    for (const stateEffect& effect : states.statusEffectMap.at(kGoldFactor))
-        if (effect.stateId == kDoubleGold && states.stateEndTimeMap.at(kDoubleGold) > data().getWorldTime())
+    if (!states.statusEffectMap.contains(effectIds::kGoldFactor) || !states.stateEndTimeMap.contains(stateIds::kDoubleGold)) return 1;
+    for (const stateEffect& effect : states.statusEffectMap.at(effectIds::kGoldFactor))
+        if (effect.stateId == stateIds::kDoubleGold && states.stateEndTimeMap.at(stateIds::kDoubleGold) > data().getWorldTime())
             return std::max(1, effect.effVal / 100);
     return 1;
 }

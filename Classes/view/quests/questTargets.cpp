@@ -30,26 +30,24 @@
 #include "view/tutorial/tutorial.h"
 
 namespace {
-constexpr int kCityScene = 1;
-
 FunBuildController& buildings() { return *FunBuildController::getInstance(); }
 
 void goToMap() {
     closeAllWindows();
-    if (!WorldMap::shown()) SceneController::getInstance()->gotoScene(WorldMap::kScene, false, true);
+    goToWorld();
 }
 
-void goToCity() {
+void backToCity() {
     closeAllWindows();
     if (WorldMap* map = WorldMap::shown()) map->leaveWorld();
-    else SceneController::getInstance()->gotoScene(kCityScene);
+    else goToCity();
 }
 
 // The city, or null: then the target is remembered, and reached when the city stands.
 DozizedoScene* cityFor(const QuestInfo& quest) {
     if (DozizedoScene* city = DozizedoScene::shown()) return city;
     quests().targetOnEntry = quest.id;
-    goToCity();
+    backToCity();
     return nullptr;
 }
 
@@ -81,7 +79,7 @@ void offerDistrict() {
 
 // The site itself when it is free, else any on which such a building may stand; type 0: any building.
 bool goToFreeSite(DozizedoScene& city, int type, int wanted = 0) {
-    const bool isKept = type == buildingTypes::kVehicles && city.getCheBuildTileId() >= 0;
+    const bool isKept = type == buildingTypes::kVehicleFactory && city.getCheBuildTileId() >= 0;
     const int site = isKept ? city.getCheBuildTileId() : city.findCanBuildTile(wanted, type ? std::to_string(type) : "");
     if (site < 0) return offerDistrict(), false;
     quests().buildingToChoose = type;
@@ -134,7 +132,7 @@ bool goToField(const QuestInfo& quest) {
 }
 
 // To the next horde that he can beat, or just to the map.
-bool goToWorld(const QuestInfo& quest) {
+bool huntHordes(const QuestInfo& quest) {
     constexpr int kHordes = 1;
     worldLesson().huntsMonster = quest.go == kHordes;
     goToMap();
@@ -144,7 +142,7 @@ bool goToWorld(const QuestInfo& quest) {
 bool chooseName(const QuestInfo&) { return openRenaming(), true; }
 
 bool research(const QuestInfo& quest) {
-    constexpr int kInstitute = buildingTypes::kResearch;
+    constexpr int kInstitute = buildingTypes::kInstitute;
     if (buildings().getMaxLvBuildByType(kInstitute) > 0) return goToScience(quest.go), true;
     DozizedoScene* city = cityFor(quest);
     return !city || goToFreeSite(*city, kInstitute);
@@ -166,7 +164,7 @@ constexpr struct {
     bool (*go)(const QuestInfo& quest);
 } targets[] = {
     {1, goToSite},        {2, goToBuilding},    {3, startLesson},  {4, goToField},        {5, chooseName},
-    {6, research},        {7, goToDistrict},    {8, goToLastLine}, {9, goToWorld},        {10, goToAlliance},
+    {6, research},        {7, goToDistrict},    {8, goToLastLine}, {9, huntHordes},       {10, goToAlliance},
     {11, pointAtHud<11>}, {12, pointAtHud<12>}, {13, callZombies}, {14, pointAtBuilders},
 };
 }
@@ -228,7 +226,7 @@ void goToAwaitedTarget() {
 void goToBuildingOf(int type) {
     buildings().typeToShow = type;
     const DozizedoScene* city = DozizedoScene::shown();
-    if (!city) return goToCity();
+    if (!city) return backToCity();
     closeAllWindows();
     if (city->isCanMove()) goToAwaitedTarget();  // else with the city's next tick
 }

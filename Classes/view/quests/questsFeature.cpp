@@ -13,6 +13,7 @@
 #include "quests.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
+#include "records/items/itemIds.h"
 #include "view/alliance/alliance.h"
 #include "view/allianceservices/allianceservices.h"
 
@@ -97,7 +98,8 @@ constexpr WindowRow questWindowRows[] = {
     {"AchievementNewPopUpView", openShortQuestList},
     {"FreeBuildChapterRewardView",
      [] {
-         return openChapterReward({{Reward::kWood, 0, 3000}, {Reward::kFood, 0, 3000}, {Reward::kGold, 0, 80}, Reward::item(200310, 2)});
+         return openChapterReward(
+             {{Reward::kWood, 0, 3000}, {Reward::kFood, 0, 3000}, {Reward::kGold, 0, 80}, Reward::item(itemIds::kFood1k, 2)});
      },
      "", 5},
     {"FreeBuildChapterTaskPicture", openChapterPicture, "", 5},

@@ -165,7 +165,7 @@ void BuildQueueCell::unfoldForLocked() {
     if (!first || std::exchange(m_firstSeen, first->m_currState) == first->m_currState) return;
     if (m_firstSeen == kWorking) {
         setVisible(true);
-        if (ToolController::getInstance()->isHaveToolByID(HireWorkerView::kHireCard) && !std::exchange(queues().hireCardMentioned, true))
+        if (ToolController::getInstance()->isHaveToolByID(itemIds::kSecondBuilder) && !std::exchange(queues().hireCardMentioned, true))
             showBubble(10);
     }
     if (m_firstSeen == kIdle || m_firstSeen == kWorking) postNotification(kUnfold);

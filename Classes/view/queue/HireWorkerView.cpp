@@ -29,14 +29,14 @@ bool HireWorkerView::init(std::function<void()> onRent) {
     return true;
 }
 
-void HireWorkerView::onUpdateInfo() { m_btnUseCard->setEnabled(ToolController::getInstance()->isHaveToolByID(kHireCard)); }
+void HireWorkerView::onUpdateInfo() { m_btnUseCard->setEnabled(ToolController::getInstance()->isHaveToolByID(itemIds::kSecondBuilder)); }
 
 void HireWorkerView::onBtnUseDiamondClicked() {
     closeSelf();
     if (m_onRent) m_onRent();
 }
 
-void HireWorkerView::onBtnUseCardClicked() { ToolController::getInstance()->useTool(kHireCard, 1); }
+void HireWorkerView::onBtnUseCardClicked() { ToolController::getInstance()->useTool(itemIds::kSecondBuilder, 1); }
 
 // The popup may outlive who opened it: the HUD makes its cells anew at each notice of a queue.
 void offerHire(int qid) {

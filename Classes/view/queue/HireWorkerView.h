@@ -7,7 +7,6 @@ void offerHire(int qid);
 
 class HireWorkerView : public PopupBaseView {
 public:
-    static constexpr int kHireCard = 200101;
     static HireWorkerView* create(std::function<void()> onRent) { return make<HireWorkerView>(std::move(onRent)); }
     using PopupBaseView::init;
     bool init(std::function<void()> onRent);

@@ -16,7 +16,7 @@ static std::vector<std::pair<int, int>> sciencePairs(const std::string& list) {
 }
 
 ScienceNeeds needsOf(const ScienceItemInfo& science) {
-    constexpr int kScientistTime = 281, kScientistCosts = 199;
+    constexpr int kScientistTime = 281;
     const ScienceController& sciences = *ScienceController::getInstance();
     const auto effect = [](int number) { return CCCommonUtils::getEffectValueByNum(number); };
     ScienceNeeds needs;
@@ -36,7 +36,8 @@ ScienceNeeds needsOf(const ScienceItemInfo& science) {
     });
     for (auto [type, plain] : resources) {
         if (plain <= 0) continue;
-        const int amount = int(researchRules::amount(type, plain, effect) * (1 + sciences.getCrazyScientistValue(kScientistCosts) / 100.));
+        const int amount =
+            int(researchRules::amount(type, plain, effect) * (1 + sciences.getCrazyScientistValue(effectIds::kScientistCosts) / 100.));
         add(Need::resource, type, amount, true, false);
         const int missing = amount - CCCommonUtils::getCurResourceByType(type);
         if (missing <= 0 || type < 0 || type > 3) continue;

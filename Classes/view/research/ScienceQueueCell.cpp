@@ -85,6 +85,6 @@ void ScienceQueueCell::onTouchEnded(Touch* touch, Event*) {
     } else if (isSecond() && !queues().get2ScienceIsEnable()) {
         CCCommonUtils::checkMonthCardStates(kSecondLineCard, true);
     } else if (DozizedoScene* city = DozizedoScene::shown()) {
-        city->onMoveToBuild(buildingTypes::kResearch);
+        city->onMoveToBuild(buildingTypes::kInstitute);
     }
 }

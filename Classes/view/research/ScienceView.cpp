@@ -9,6 +9,7 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/nine_slice.h"
 #include "records/city/FunBuildInfo.h"
+#include "records/city/buildingTypes.h"
 #include "records/research/ScienceField.h"
 #include "research.h"
 #include <numbers>
@@ -135,7 +136,8 @@ void goToScience(int scienceId) {
     if (!science) return;
     auto* tree = dynamic_cast<ScienceView*>(PopupViewController::getInstance()->getCurrentPopupView());
     if (tree && tree->fieldId() == science->tab) return postNotification(kGoToScience, Integer::create(scienceId));
-    constexpr int kInstituteOnItsSite = 403000006;  // while there is none, the popup's row leads to building it
+    constexpr int kInstituteOnItsSite =
+        buildingIds::of(buildingTypes::kInstitute, 6);  // while there is none, the popup's row leads to building it
     const int institute = ScienceController::instituteId();
     openPanel(ScienceView::create(institute ? institute : kInstituteOnItsSite, science->tab, ScienceView::kAtTop, -1, scienceId, true));
 }

@@ -11,7 +11,7 @@
 
 // One that was completed while the player was away is told of behind the login, and waits for the city.
 static void celebrateField(int fieldId) {
-    if (SceneController::getInstance()->currentSceneId != 0) return void(openDialog(makeScienceMaxView(fieldId)));
+    if (SceneController::getInstance()->currentSceneId != kLoadingScene) return void(openDialog(makeScienceMaxView(fieldId)));
     static int tries = 0;
     Scheduler::getInstance().schedule(
         ScienceController::getInstance(), fmt::format("celebrate {}", ++tries), [fieldId](float) { celebrateField(fieldId); }, 0, 0, 1);

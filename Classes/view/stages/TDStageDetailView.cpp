@@ -62,7 +62,7 @@ private:
     void onGo() {
         if (!victory() && buildings().getMainCityLv() < m_stage.baseLevel)
             return ask("192069", [] {
-                buildings().buildingToOpen = buildingIds::kMain;
+                buildings().buildingToOpen = buildingIds::kHeadquarters;
                 TDStageSelectScene::closeSelf();
             });
         TDStageSelectScene* map = TDStageSelectScene::getInstance();

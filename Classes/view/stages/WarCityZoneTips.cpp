@@ -209,7 +209,8 @@ private:
     BIND_ALL(m_gotoType1, m_gotoType2, m_gotoType3, m_gotoType4, m_titleText1, m_titleText2, m_titleText3, m_titleText4, onGotoType1,
              onGotoType2, onGotoType3, onGotoType4);
     static int barracks(int kind) {
-        constexpr int types[] = {423000, 424000, 425000, 426000};
+        constexpr int types[] = {buildingTypes::kInfantryBarracks, buildingTypes::kVehicleFactory, buildingTypes::kGunneryRange,
+                                 buildingTypes::kZombiePens};
         return buildings().getMaxLvBuildByType(types[kind]);
     }
     void go(int kind) { openTraining(barracks(kind)); }

@@ -57,7 +57,7 @@ PopupBaseView* openDefenceStart() { return asDialog(StartQHTDBattleView::create(
 void goToDefence() {
     if (DozizedoScene::shown()) return void(openDefenceStart());
     cityDefenceGame().isWanted = true;
-    SceneController::getInstance()->gotoScene(1);
+    goToCity();
 }
 
 // --- what it paid
@@ -171,7 +171,7 @@ private:
     BIND_ALL(m_mainNode, m_wallSpr, m_bNode, m_defMsgLabel, m_defMsgLabel2, m_defbarLabel, m_defBtn, m_fireLabel, m_defLabel, m_defbar,
              m_fullbar, m_middleNode, m_fufeiBtn, m_fuFeiValue, m_fullTip, m_strengthNode, m_heroListBg, m_buildDefenseBg, m_campBg,
              onClickAddDefense, onFuFeiClick, onHelpClick);
-    static constexpr int kTower = 418000002;  // one of the gate's two
+    static constexpr int kTower = buildingIds::of(buildingTypes::kWatchtower, 2);  // one of the gate's two
 
     static int health() { return stageState().towerDefenseInfo.healthValue; }
 

@@ -1,4 +1,5 @@
 // How this feature plugs in: its scene and windows, and what others ask of it.
+#include "Ext/sceneIds.h"
 #include "Ext/utils/utilHooks.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
@@ -7,6 +8,7 @@
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/core/gameHooks.h"
+#include "records/items/itemIds.h"
 #include "scene/stages/TDDozizedoScene.h"
 #include "scene/stages/TDStageSelectScene.h"
 #include "stageWindows.h"
@@ -51,7 +53,7 @@ constexpr SceneRow stageScenes[] = {
     {kStageMapScene, [](const SceneRequest&) -> Node* { return TDStageSelectScene::create(); }, false, true, goBack}};
 
 static PopupBaseView* openSampleSweep() {
-    stages().lastRewards = {Reward::item(210031, 8), Reward::item(210104, 8)};
+    stages().lastRewards = {Reward::item(itemIds::kFieldNotes, 8), Reward::item(210104, 8)};
     return openSweepResult(101);
 }
 

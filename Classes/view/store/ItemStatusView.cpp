@@ -69,10 +69,9 @@ std::vector<int> goodsOfStatus(int key) {
 
 // Such as a missile's: they have no items.
 std::vector<int> configuredStatuses() {
-    constexpr int kDoubleGold = 503219;
     std::vector<int> keys;
     for (auto& [key, state] : toolBox().stateMap)
-        if (key >= kFirstConfiguredStatus && state.stateId != kDoubleGold && stateRuns(state.stateId)) keys.push_back(key);
+        if (key >= kFirstConfiguredStatus && state.stateId != stateIds::kDoubleGold && stateRuns(state.stateId)) keys.push_back(key);
     std::ranges::stable_sort(keys, {}, [](int key) { return toInt(aboutStatus(key, "order")); });
     return keys;
 }
@@ -83,7 +82,7 @@ std::vector<int> listedStatuses() {
         keys.insert(keys.begin(), kSkinStatus);
     for (int key : {1, 2, 3, 4, 6, 7, 8, kMarchSizeStatus, kResourceShieldStatus})
         if (!goodsOfStatus(key).empty()) keys.push_back(key);
-    for (auto [state, key] : {std::pair(501051, 15), {501050, 16}})
+    for (auto [state, key] : {std::pair(stateIds::kNoPlunder, 15), {501050, 16}})
         if (stateRuns(state)) keys.push_back(key);
     if (toolBox().runningState(kPrankStatus)) keys.push_back(kPrankStatus);
     return keys;

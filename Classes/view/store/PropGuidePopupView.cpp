@@ -22,14 +22,13 @@ private:
     BIND_ALL(m_touchNode, m_title, m_advText, m_picNode, m_picNode_1, m_nameLabel, m_desLabel, m_effetDes, m_nowValue, m_nextValue,
              m_btnUse, onClickUseBtn);
     void showGuide(const PropGuideInfo& guide) {
-        constexpr int kVipCard = 200374, kBuilderCard = 200102;
         m_title->setString(lang(guide.title));
         m_advText->setString(lang(guide.advertise));
         m_effetDes->setString(lang(guide.describe));
         icon(m_picNode_1, guide.icon + ".png", 100);
-        if (m_itemId != kVipCard && m_itemId != kBuilderCard) return;
+        if (m_itemId != itemIds::kVip1d && m_itemId != itemIds::kSecondBuilderVoucher) return;
         const auto [now, next] =
-            m_itemId == kVipCard ? std::pair(5, VipUtil::valueAtLevel(VipUtil::ownLevel(), "speedup")) : std::pair(1, 2);
+            m_itemId == itemIds::kVip1d ? std::pair(5, VipUtil::valueAtLevel(VipUtil::ownLevel(), "speedup")) : std::pair(1, 2);
         const std::string unit = guide.unit == 1 ? "%" : guide.unit == 2 ? lang("103033") : "";
         m_nowValue->setString(CC_ITOA(now) + unit);
         m_nextValue->setString(CC_ITOA(next) + unit);

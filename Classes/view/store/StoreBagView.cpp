@@ -87,8 +87,7 @@ void StoreBagCell::showButtons(const ToolInfo& item) {
 }
 
 void StoreBagCell::showValidity(const ToolInfo& item) {
-    constexpr int kNewcomersMove = 200009;
-    const bool isNewcomers = item.itemId == kNewcomersMove, expires = !isNewcomers && item.vanishTime > 0;
+    const bool isNewcomers = item.itemId == itemIds::kStateRelocation, expires = !isNewcomers && item.vanishTime > 0;
     m_leftTimeLabel->setVisible(isNewcomers);
     m_timeLabel->setVisible(expires);
     if (isNewcomers)

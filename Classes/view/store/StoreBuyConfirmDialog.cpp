@@ -111,10 +111,9 @@ void StoreBuyConfirmDialog::keyPressedBtnOk() {
 }
 
 void StoreBuyConfirmDialog::tellShortage() {
-    constexpr int kMergerToken = 209701;
     const int type = m_purchase.costType;
     closeSelf();
-    if (type == kMergerToken) return toast("79001068");
+    if (type == itemIds::kMergerToken) return toast("79001068");
     if (type > Purchase::kStorePoints) return void(YesNoDialog::showYesDialog(lang("104957", toolOf(type).getName(), m_purchase.title)));
     const std::string name = CCCommonUtils::getResourceNameByType(type);
     auto* yes = CallFunc::create([type, price = int(std::min<long long>(total(), INT_MAX))] { topUp(type, price); });

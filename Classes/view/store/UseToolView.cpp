@@ -36,13 +36,13 @@ CommandBase* changePicture(const ToolTask& task) { return toolBox().useItemChnag
 
 // clang-format off
 constexpr Purpose purposes[] = {
-    {"change.pic",         "104903", 200026, 0, 0,  Purpose::atOnce,        true,  changePicture},
-    {"march.cancel",       "104039", 200004, 0, 0,  Purpose::afterQuestion, true,  recallMarch},
-    {"march.cancel.rally", "115191", 200006, 0, 0,  Purpose::afterQuestion, true,  recallMarch},
-    {"qj.lottery.buy",     "170098", 0,      3, 7,  Purpose::afterQuestion, false, useOnePiece},
-    {"use.vip",            "103002", 0,      6, 11, Purpose::inQuantity,    false, useAllPieces},
-    {"use.vip.activity",   "103004", 0,      3, 12, Purpose::inQuantity,    false, useAllPieces},
-    {"use.vip.guide",      "103004", 0,      3, 12, Purpose::afterQuestion, false, useOnePiece},
+    {"change.pic",         "104903", itemIds::kPortraitCard, 0, 0,  Purpose::atOnce,        true,  changePicture},
+    {"march.cancel",       "104039", itemIds::kRecallOrder,  0, 0,  Purpose::afterQuestion, true,  recallMarch},
+    {"march.cancel.rally", "115191", itemIds::kRallyRecall,  0, 0,  Purpose::afterQuestion, true,  recallMarch},
+    {"qj.lottery.buy",     "170098", 0,                      3, 7,  Purpose::afterQuestion, false, useOnePiece},
+    {"use.vip",            "103002", 0,                      6, 11, Purpose::inQuantity,    false, useAllPieces},
+    {"use.vip.activity",   "103004", 0,                      3, 12, Purpose::inQuantity,    false, useAllPieces},
+    {"use.vip.guide",      "103004", 0,                      3, 12, Purpose::afterQuestion, false, useOnePiece},
 };
 // clang-format on
 
@@ -111,8 +111,7 @@ std::vector<int> UseToolView::listedItems() {
 }
 
 void UseToolView::dress(UseToolCell& cell, int itemId) {
-    constexpr int kDayCard = 200374;
-    if (isFor("use.vip.guide") && itemId == kDayCard && cell.useButton()->isVisible() && !VipUtil::wasEverActive())
+    if (isFor("use.vip.guide") && itemId == itemIds::kVip1d && cell.useButton()->isVisible() && !VipUtil::wasEverActive())
         fireBorder(cell.useButton());
 }
 

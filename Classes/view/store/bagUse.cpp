@@ -64,7 +64,6 @@ void moveToAllies(const BagUse&) {
 }
 
 void moveBuilding(const BagUse&) {
-    constexpr int kWorldScene = 11;
     if (SceneController::getInstance()->currentSceneId == kWorldScene) return hintOfBag(lang("108895"));
     closeAllWindows();
     buildings().OpenMoveBuild();
@@ -75,11 +74,11 @@ struct ConfirmedUse {
     void (*run)(const BagUse&);
 };
 constexpr ConfirmedUse confirmedUses[] = {
-    {{200001}, moveAnywhere},
-    {{200008}, moveToAllies},
-    {{200021}, goByWay},  // a new name
-    {{200026}, goByWay},  // a new picture
-    {{200032}, moveBuilding},
+    {{itemIds::kRandomRelocation}, moveAnywhere},
+    {{itemIds::kAllianceRelocation}, moveToAllies},
+    {{itemIds::kNameCard}, goByWay},      // a new name
+    {{itemIds::kPortraitCard}, goByWay},  // a new picture
+    {{itemIds::kMovingPermit}, moveBuilding},
     {{.type = 32}, [](const BagUse& use) { goByWayOfAllies(use, "79011202", 2); }},
     {{.type = 36}, [](const BagUse& use) { goByWayOfAllies(use, "79011200", 2); }},
 };
@@ -104,7 +103,8 @@ void giveRedPacket(const BagUse& use) {
 }
 
 int boostedTypeOf(int itemId) {
-    constexpr int kFirstBoost = 200027, types[] = {413000, 415000, 414000, 412000};
+    constexpr int kFirstBoost = itemIds::kOilWellBoost,
+                  types[] = {buildingTypes::kOilWell, buildingTypes::kFarm, buildingTypes::kSteelMill, buildingTypes::kAlloyMine};
     return itemId >= kFirstBoost && itemId < kFirstBoost + 4 ? types[itemId - kFirstBoost] : 0;
 }
 
@@ -147,15 +147,15 @@ bool isShield(const ToolInfo& item) { return toolBox().isProtectTool(item.itemId
 // clang-format off
 constexpr BagRule bagRules[] = {
     {[](auto& item) { return isShield(item) && QueueController::checkMarchStatus(); }, [](auto&) { hintOfBag(lang("101439")); }},
-    {[](auto& item) { return item.itemId == 200011 && !chats().isNoticeOpen; }, [](auto&) {}},
-    {isItem<200011>,                                                  goByWay},  // a word to the whole state
-    {isItem<200010>,                                                  goByWay},  // a gift by mail
-    {isItem<208016>,                                                  giveRedPacket},
+    {[](auto& item) { return item.itemId == itemIds::kLoudspeaker && !chats().isNoticeOpen; }, [](auto&) {}},
+    {isItem<itemIds::kLoudspeaker>,                                   goByWay},  // a word to the whole state
+    {isItem<itemIds::kGiftBox>,                                       goByWay},  // a gift by mail
+    {isItem<itemIds::kRedPacket>,                                     giveRedPacket},
     {[](auto& item) { return item.useall == 1 && item.getCNT() > 0; }, useInQuantity},
-    {isItem<200590>,                                                  sureToUseTool},  // the tutorial's
-    {[](auto& item) { return item.itemId == 200008 && !isAllied(); }, [](auto&) { hintOfBag(lang("170441"), 0); }},
-    {isItem<200008>,                                                  [](auto& use) { askToUse(use, "170338"); }},
-    {isItem<208019>,                                                  [](auto& use) { goByWayOfAllies(use, "79011086", 0); }},
+    {isItem<itemIds::kWelcomeCrate>,                                  sureToUseTool},  // the tutorial's
+    {[](auto& item) { return item.itemId == itemIds::kAllianceRelocation && !isAllied(); }, [](auto&) { hintOfBag(lang("170441"), 0); }},
+    {isItem<itemIds::kAllianceRelocation>,                            [](auto& use) { askToUse(use, "170338"); }},
+    {isItem<itemIds::kPresentForAlly>,                                [](auto& use) { goByWayOfAllies(use, "79011086", 0); }},
     {[](auto& item) { return isShield(item) && holdsPrisoners(); },   [](auto& use) { askToUse(use, "78000190"); }},
     {[](auto& item) { return boostedTypeOf(item.itemId) > 0; },       offerBoost},
     {isForHeroOrLord,                                                 goByWay},

@@ -23,8 +23,8 @@ static void readVipPush(Dictionary* params) {
 constexpr PushRow storePushes[] = {{"push.vip.info", readVipPush}};
 
 static PopupBaseView* openSamplePurchase() {
-    Purchase purchase = Purchase::ofItem(200202);
-    purchase.buy = [](int count) { return toolBox().buyTool(200202, count); };
+    Purchase purchase = Purchase::ofItem(itemIds::kSpeedUp1h);
+    purchase.buy = [](int count) { return toolBox().buyTool(itemIds::kSpeedUp1h, count); };
     return confirmPurchase(std::move(purchase));
 }
 
@@ -51,14 +51,14 @@ constexpr WindowRow storeWindows[] = {
     {"MonthCardBrandPopUp", [] { return openMonthCardBrand(true); }},
     {"MonthCardMainView", [] { return openMonthCard(); }},
     {"PointMallWebView", openPointMall},
-    {"PropGuidePopupView", [] { return openPropGuide(200374); }, kStockedBag},
-    {"PropNewUseChestsView", [] { return openChestUse(200741); }, kStockedBag},
-    {"PropUseChestsView", [] { return openChestUse(200501); }, kStockedBag},
+    {"PropGuidePopupView", [] { return openPropGuide(itemIds::kVip1d); }, kStockedBag},
+    {"PropNewUseChestsView", [] { return openChestUse(itemIds::kSealedArmyChest); }, kStockedBag},
+    {"PropUseChestsView", [] { return openChestUse(itemIds::kSmallCrate); }, kStockedBag},
     {"RepayView", openRepay, kRunningRepay},
     {"StoreBuyConfirmDialog", openSamplePurchase, kStockedBag},
     {"StoreView", [] { return openStore(StoreTab::mall); }, kStockedBag},
     {"StoreView.bag", [] { return openStore(StoreTab::bag); }, kStockedBag},
-    {"ToolNumSelectView", [] { return openToolNumSelect(200311, 3); }, kStockedBag},
+    {"ToolNumSelectView", [] { return openToolNumSelect(itemIds::kFood10k, 3); }, kStockedBag},
     {"UseCDToolView", openFirstMarch, kFarMarch},
     {"UseItemStatusView", [] { return openItemStatus(2); }, kStockedBag},
     {"UseItemStatusView.march", [] { return openItemStatus(14); }, kStockedBag},

@@ -33,6 +33,8 @@
 #include "engine/scene/director.h"
 #include "engine/text/rich_label.h"
 #include "records/GlobalData.h"
+#include "records/city/buildingTypes.h"
+#include "records/items/itemIds.h"
 
 static std::string sampleText() { return lang("77100052"); }
 
@@ -86,7 +88,7 @@ static PopupBaseView* openGains() {
 static PopupBaseView* openRewards() {
     Dictionary* reply = Dictionary::create();
     Array* list = Array::create();
-    for (int item : {200200, 200201, 200300}) {
+    for (int item : {itemIds::kSpeedUp5m, itemIds::kSpeedUp15m, itemIds::kFuel1k}) {
         Dictionary *entry = Dictionary::create(), *value = Dictionary::create();
         value->set("itemId", item);
         value->set("rewardAdd", item % 1000);
@@ -204,9 +206,10 @@ static PopupBaseView* openCarousels() {
     heading->updateTitelText(lang("102163"));
     return shownTogether({
         {heading, {10, 20}},
-        {ArmyScrollView::create(carouselItems<Army>("icon_xianjing.png"), 2, 2, 416000000), {320, 170}},
+        {ArmyScrollView::create(carouselItems<Army>("icon_xianjing.png"), 2, 2, buildingIds::of(buildingTypes::kTrapWorks, 0)), {320, 170}},
         {ArcScrollView::create(carouselItems<ArcInfo>("building_icon.png"), 2, 2, kBuildCells), {320, 700}},
-        {ArmyScrollView::create(carouselItems<Army>("ico107000_small.png"), 2, 2, 423000000), {320, 400}},
+        {ArmyScrollView::create(carouselItems<Army>("ico107000_small.png"), 2, 2, buildingIds::of(buildingTypes::kInfantryBarracks, 0)),
+         {320, 400}},
     });
 }
 

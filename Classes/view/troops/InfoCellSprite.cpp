@@ -2,6 +2,7 @@
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/written.h"
+#include "records/city/buildingTypes.h"
 #include "view/upgrade/UnlockViews.h"
 
 bool InfoCellSprite::init(int level, const std::string& unitId, const std::string& countText, bool locked, bool touchable,
@@ -27,11 +28,11 @@ bool InfoCellSprite::init(int level, const std::string& unitId, const std::strin
 }
 
 void InfoCellSprite::addFigure(const Dictionary& unit, bool locked) {
-    constexpr int kTrapWorks = 416000, kVehicles = 2;
+    constexpr int kVehicles = 2;
     const std::string picture = unit.getString("icon");
     if (picture.empty()) return;
     Node* figure = Node::create();
-    if (const bool isTrap = unit.getInt("buildId") == kTrapWorks; isTrap || unit.getInt("isExtra") == 1) {
+    if (const bool isTrap = unit.getInt("buildId") == buildingTypes::kTrapWorks; isTrap || unit.getInt("isExtra") == 1) {
         icon(figure, picture + ".png", isTrap ? 150 : 176);
         figure->setPositionY(82);
     } else if (Node* soldier = CCCommonUtils::getIcoSoldierSpine(picture)) {

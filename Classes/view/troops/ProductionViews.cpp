@@ -341,14 +341,13 @@ private:
 
     void onFortHelpClick() { openDialog(TipsView::create(lang("102466"))); }
 
-    static constexpr int kInfantry = 423000, kGunners = 425000;
     static constexpr const char *kGunnersQuest = "2203101", *kInfantryQuest = "2202101";
 
     std::string rememberedKey() const { return settings().getStringForKey("game_uid") + std::to_string(m_buildingId); }
     bool followsQuest(int building, const char* quest) const { return m_trainer->building == building && recommendedQuestId() == quest; }
 
     int preferredIndex() const override {
-        if (followsQuest(kGunners, kGunnersQuest)) return std::clamp(int(m_ids.size()) - 1, 0, 10);
+        if (followsQuest(buildingTypes::kGunneryRange, kGunnersQuest)) return std::clamp(int(m_ids.size()) - 1, 0, 10);
         const int remembered = indexIn(m_ids, settings().getStringForKey(rememberedKey()));
         // A lesson goes on with a type that can be made: barracks that stood here before may have been higher.
         const bool fits = remembered >= 0 && (!isInTutorial() || canBeMade(*armies().getUnit(m_ids[remembered])));
@@ -359,12 +358,15 @@ private:
     }
 
     int firstNumber(const ArmyInfo& type) const override {
-        return followsQuest(kInfantry, kInfantryQuest) ? 15 : followsQuest(kGunners, kGunnersQuest) ? 10 : getTrainMax(type);
+        return followsQuest(buildingTypes::kInfantryBarracks, kInfantryQuest) ? 15
+               : followsQuest(buildingTypes::kGunneryRange, kGunnersQuest)    ? 10
+                                                                              : getTrainMax(type);
     }
 
     bool isWantedByQuest() const override {
         const std::string quest = quests().guidedQuest();
-        return (m_trainer->building == kInfantry && quest == "2403001") || (m_trainer->building == kGunners && quest == kGunnersQuest);
+        return (m_trainer->building == buildingTypes::kInfantryBarracks && quest == "2403001") ||
+               (m_trainer->building == buildingTypes::kGunneryRange && quest == kGunnersQuest);
     }
 
     void showOwnParts(const ArmyInfo& type) override {
@@ -394,10 +396,9 @@ private:
     static std::string scienceOf(const ArmyInfo& type) { return CCCommonUtils::getPropById(type.armyId, "science"); }
 
     void onGoScience() {
-        constexpr int kInstitute = 403000;
         const ArmyInfo* type = getCurArmy();
         if (!type) return;
-        if (!buildings().getBuildingInforByItemID(kInstitute)) return CCCommonUtils::flyText(lang("108866"));
+        if (!buildings().getBuildingInforByItemID(buildingTypes::kInstitute)) return CCCommonUtils::flyText(lang("108866"));
         goToScience(toInt(scienceOf(*type)));
     }
 
@@ -596,7 +597,7 @@ private:
 }
 
 PopupBaseView* openTraining(int buildingId, int guideValue, bool guideHighlight) {
-    if (buildingIds::typeOf(buildingId) == buildingTypes::kTraps)
+    if (buildingIds::typeOf(buildingId) == buildingTypes::kTrapWorks)
         return asPanel(ProductionFortView::create(buildingId, guideValue, guideHighlight));
     return asPanel(ProductionSoldiersView::create(buildingId, guideValue, guideHighlight));
 }

@@ -50,9 +50,9 @@ private:
              m_alreadyLabel, m_beforelevel, m_afterlevel, m_speed_bar, m_barParticle, m_progress, m_getNumText, m_tool, m_neednum, m_allnum,
              m_trainBtn, m_particleNode, onTrainBtnClick, onInfoBtnClick);
 
-    static constexpr int kPart = 200043, kIcons = 6, kValueIcons = 4, kLastOfFirstGroup = 10, kGuideParticles = 77;
+    static constexpr int kIcons = 6, kValueIcons = 4, kLastOfFirstGroup = 10, kGuideParticles = 77;
     static int iconOf(int point) { return point <= kValueIcons ? point : point <= kLastOfFirstGroup ? 5 : 6; }
-    static int partsHeld() { return ToolController::getInstance()->getToolInfoById(kPart).getCNT(); }
+    static int partsHeld() { return ToolController::getInstance()->getToolInfoById(itemIds::kRefitParts).getCNT(); }
     const TransfromEventObj* refit() const { return refits().getTransfromEventObj(m_class); }
 
     Node* part(const char* name, int number) {

@@ -32,11 +32,6 @@
 
 namespace {
 
-void goToWorld() {
-    constexpr int kWorldScene = 11;
-    if (!world().isInWorldScene()) SceneController::getInstance()->gotoScene(kWorldScene, false, true, -1, -1, 0);
-}
-
 // In seconds, at the pace of the slowest who is chosen.
 int marchSeconds(int target, WorldCityType targetType, MarchMethodType method) {
     const float usual = std::exchange(world().troopSpeed, marchTroops().slowestSpeed());
@@ -149,9 +144,8 @@ private:
     }
 
     void showBonuses() {
-        constexpr int kSizePercent = 8;
         std::vector<const char*> pictures;
-        if (CCCommonUtils::getEffectValueByNum(kSizePercent) > 0) pictures.push_back("army_max.png");
+        if (CCCommonUtils::getEffectValueByNum(effectIds::kMarchSizePercent) > 0) pictures.push_back("army_max.png");
         if (marchTroops().getSelectArmyMaxItem() > 0) pictures.push_back("recruitment.png");
         Node* const places[] = {m_armyNode1, m_armyNode2};
         for (size_t i = 0; i < std::size(places); ++i)

@@ -2,6 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/Features.h"
 #include "controller/marches/WorldController.h"
+#include "records/items/itemIds.h"
 #include "records/troops/UnitCost.h"
 #include "troops.h"
 #include "troopsWindows.h"
@@ -9,7 +10,10 @@
 void registerTroopData();
 
 // The buildings are those of the sample city.
-constexpr int kSampleBarracks = 423000010, kSampleFactory = 424000008, kSampleTrapWorks = 416000016, kSampleHospital = 411000019;
+constexpr int kSampleBarracks = buildingIds::of(buildingTypes::kInfantryBarracks, 10),
+              kSampleFactory = buildingIds::of(buildingTypes::kVehicleFactory, 8),
+              kSampleTrapWorks = buildingIds::of(buildingTypes::kTrapWorks, 16),
+              kSampleHospital = buildingIds::of(buildingTypes::kHospital, 19);
 constexpr const char* kBatchesRun = "server as me army.add {\"id\": \"107002\", \"num\": 120}; "
                                     "server as me fort.build {\"id\": \"108001\", \"num\": 50}; "
                                     "server as me hospital.cure {\"107000\": 300}; login";
@@ -20,7 +24,7 @@ static MarchSetUp sampleSetUp(int method, int targetType, int room = 0) {
             .troopLimit = room,
             .method = method,
             .targetType = targetType,
-            .bountyItem = 200432};
+            .bountyItem = itemIds::kEscortContract};
 }
 
 constexpr WindowRow troopWindows[] = {

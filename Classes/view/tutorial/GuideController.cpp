@@ -109,7 +109,7 @@ std::string GuideController::resumeStep() const {
     constexpr int kBuilderQueue = 1101, kTamedZombies = 794100;
     if (ofStep(saved, "checkScienceLv") == "1" && ScienceController::getInstance()->getScienceLevel(kTamedZombies) > 0) return "6570000";
     const auto queue = queueState().queueMap.find(kBuilderQueue);
-    const bool raisesHeadquarters = queue != queueState().queueMap.end() && queue->second.itemId == buildingTypes::kMain;
+    const bool raisesHeadquarters = queue != queueState().queueMap.end() && queue->second.itemId == buildingTypes::kHeadquarters;
     if (ofStep(saved, "mainCityGuideFinished") == "1" && buildings().getMainCityLv() == 1 && raisesHeadquarters) return "15010100";
     return saved;
 }
@@ -119,7 +119,7 @@ constexpr const char *kTruck = "6120300", *kTruckIsOurs = "6120399", *kHasTruck 
 static bool isTruckDue() {
     constexpr int kLatest = 3;
     return !settings().getBoolForKey(ownKey(kHasTruck)) && buildings().getMainCityLv() <= kLatest &&
-           buildings().getBuildLevelById(buildingTypes::kInfantry) > 0;
+           buildings().getBuildLevelById(buildingTypes::kInfantryBarracks) > 0;
 }
 
 bool GuideController::start() {

@@ -102,7 +102,7 @@ void GuideController::buildingUpdate(int id) {
         if (lesson.getInt("open") != 1 || lesson.getInt("para1") != type + building->level) continue;
         const std::string step = lesson.getString("id");
         if (isPointless(step)) return;
-        if (type == buildingTypes::kTraps) startFortGuide(step);
+        if (type == buildingTypes::kTrapWorks) startFortGuide(step);
         else setGuide(step);
         return;
     }
@@ -111,7 +111,7 @@ void GuideController::buildingUpdate(int id) {
 // It is about the trap works: whoever has none is led there first.
 bool GuideController::startFortGuide(const std::string& step) {
     constexpr const char* kDone = "key_fort_zombie";
-    if (step.empty() || !mayGuide() || settings().getBoolForKey(kDone) || !buildings().getBuildLevelById(buildingTypes::kTraps))
+    if (step.empty() || !mayGuide() || settings().getBoolForKey(kDone) || !buildings().getBuildLevelById(buildingTypes::kTrapWorks))
         return false;
     settings().setBoolForKey(kDone, true);
     auto* request = new QuietCommand("get.zombie");

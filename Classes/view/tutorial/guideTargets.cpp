@@ -54,7 +54,7 @@ struct Key {
 };
 
 int sceneNow() { return SceneController::getInstance()->currentSceneId; }
-DozizedoScene* cityShown() { return sceneNow() == kCity ? DozizedoScene::shown() : nullptr; }
+DozizedoScene* cityShown() { return sceneNow() == kCityScene ? DozizedoScene::shown() : nullptr; }
 PopupBaseView* topWindow() {  // the topmost, once it has come
     PopupBaseView* top = PopupViewController::getInstance()->getCurrentPopupView();
     return top && top->isAniComplete() ? top : nullptr;
@@ -62,7 +62,7 @@ PopupBaseView* topWindow() {  // the topmost, once it has come
 template <class View> View* open() { return dynamic_cast<View*>(topWindow()); }
 
 Node* ofHud(const Key& key) {
-    return sceneNow() != 2 && UIComponent::getInstance() ? UIComponent::getInstance()->getNodeByIndex(key.all) : nullptr;
+    return sceneNow() != kReplayScene && UIComponent::getInstance() ? UIComponent::getInstance()->getNodeByIndex(key.all) : nullptr;
 }
 Node* ofCity(int id) { return cityShown() ? cityShown()->getBuildById(id, true) : nullptr; }
 Node* ofRing(const Key& key) {
@@ -74,7 +74,7 @@ Node* ofTroops(const Key& key) {
     return troops ? troops->getGuideNode(key.parts.back()) : nullptr;  // "train", "immediate", "attack", "quick", "cure"
 }
 Node* ofMap(const Key& key) {
-    return sceneNow() == kWorld && WorldMapView::instance() ? WorldMapView::instance()->guide().getNodeByType(key.name()) : nullptr;
+    return sceneNow() == kWorldScene && WorldMapView::instance() ? WorldMapView::instance()->guide().getNodeByType(key.name()) : nullptr;
 }
 Node* ofHelicopter(const Key& key) {
     if (!cityShown()) return nullptr;
@@ -129,7 +129,7 @@ constexpr Source sources[] = {
     {"EQUIP2",    [](const Key& key) { return equipmentListGuideNode(topWindow(), key.name()); }},
     {"EQUIP3",    [](const Key&) { return forgeGuideNode(topWindow()); }},
     {"GD",        [](const Key& key) { return storeGuideNode(topWindow(), key.all); }},
-    {"Guide_Cure", [](const Key&) { return ofCity(411000); }},
+    {"Guide_Cure", [](const Key&) { return ofCity(buildingTypes::kHospital); }},
     {"HG_BTN",    [](const Key&) -> Node* { auto* hud = UIComponent::getInstance(); return hud ? hud->m_newuserHelpNode.get() : nullptr; }},
     {"HG_TRAIN",  [](const Key&) -> Node* { auto* view = open<HelpPopupView>(); return view ? view->getGuideNode() : nullptr; }},
     {"LI",        [](const Key& key) -> Node* { auto* view = open<BuildListView>(); return view ? view->getGuideNode(key.name()) : nullptr; }},

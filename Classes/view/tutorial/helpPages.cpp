@@ -27,11 +27,12 @@
 namespace {
 enum Item { kBuild = 1000, kGather, kTrain, kResearch, kHordes, kAlliance, kRename, kMoveCity };
 
-DozizedoScene* cityNow() { return SceneController::getInstance()->currentSceneId == kCity ? DozizedoScene::shown() : nullptr; }
+DozizedoScene* cityNow() { return SceneController::getInstance()->currentSceneId == kCityScene ? DozizedoScene::shown() : nullptr; }
 
 std::vector<int> idleBarracks() {
     std::vector<int> types;
-    for (int type : {423000, 424000, 425000, 426000})
+    for (int type :
+         {buildingTypes::kInfantryBarracks, buildingTypes::kVehicleFactory, buildingTypes::kGunneryRange, buildingTypes::kZombiePens})
         if (queues().checkIsExistAndCanMake(type) && buildings().isNormalStateBuildByType(type)) types.push_back(type);
     return types;
 }
@@ -47,8 +48,8 @@ bool canDo(int item) {
         case kHordes: return hasMarchLeft();
         case kTrain: return !idleBarracks().empty();
         case kResearch:
-            if (!buildings().getMaxLvBuildByType(buildingTypes::kResearch)) return buildings().getMainCityLv() > 1;
-            return queues().canMakeItemByType(kStudies, 1) != QUEUE_NONE && buildings().isNormalStateBuildByType(buildingTypes::kResearch);
+            if (!buildings().getMaxLvBuildByType(buildingTypes::kInstitute)) return buildings().getMainCityLv() > 1;
+            return queues().canMakeItemByType(kStudies, 1) != QUEUE_NONE && buildings().isNormalStateBuildByType(buildingTypes::kInstitute);
         case kAlliance: return !data().playerInfo->isInAlliance();
         case kRename: return data().playerInfo->chNameCount == 0;
         case kMoveCity: return offersMove();
@@ -108,27 +109,27 @@ int freeSiteFor(int type) {  // in the inner city; -1: none
 void goToMap(bool WorldLesson::* wish) {
     worldLesson().*wish = true;
     closeAllWindows();
-    SceneController::getInstance()->gotoScene(kWorld);
+    goToWorld();
     tellGuide("UI_world_go");
 }
 void goTrain() {
     const std::vector<int> types = idleBarracks();
     if (!cityNow() || types.empty()) return;
-    const int type = guide().isInTutorial() && !isInNewGuide() ? 425000 : types[randomInt(0, int(types.size()) - 1)];
+    const int type = guide().isInTutorial() && !isInNewGuide() ? buildingTypes::kGunneryRange : types[randomInt(0, int(types.size()) - 1)];
     closeAllWindows();
     cityNow()->onMoveToBuildAndPlay(buildings().getMaxLvBuildByType(type), false, false, false);
 }
 void goResearch() {
     if (!cityNow()) return;
-    if (const int institute = buildings().getMaxLvBuildByType(buildingTypes::kResearch)) {
+    if (const int institute = buildings().getMaxLvBuildByType(buildingTypes::kInstitute)) {
         closeAllWindows();
         return cityNow()->onMoveToBuildAndPlay(institute, false, false, false);
     }
     if (buildings().getMainCityLv() <= 1) return CCCommonUtils::flyHint("", "", lang("170667", 2), 0, 3);
-    const int site = freeSiteFor(buildingTypes::kResearch);
+    const int site = freeSiteFor(buildingTypes::kInstitute);
     if (site < 0) return;
     closeAllWindows();
-    guide().setWillBuildItemId(buildingTypes::kResearch);
+    guide().setWillBuildItemId(buildingTypes::kInstitute);
     cityNow()->onMoveToBuildAndPlay(site, false, false, false);
 }
 

@@ -15,8 +15,6 @@
 #include "tutorialParts.h"
 #include "view/kit/kit.h"
 
-constexpr int kHelicopterScene = 16;
-
 class GuideMangaScene : public Touchable<Layer>, public LayoutView {
 public:
     GuideMangaScene() : Touchable(true) {}

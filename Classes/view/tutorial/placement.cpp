@@ -9,6 +9,7 @@
 #include "controller/platform/loadingRecords.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
+#include "records/city/buildingTypes.h"
 #include "records/data.h"
 #include "records/world/worldState.h"
 #include "scene/cropscene/DozizedoScene.h"
@@ -77,7 +78,7 @@ void GuideController::found(const std::string& key) {
     } else if (isOnLand(key)) placeAfter(1.1f);
     else if (key == "helicopter_sos") placeAfter(1);
     else if (key == "Guide_Cure") {  // the hospital is only shown
-        if (city) city->onMoveToBuild(411000, true);
+        if (city) city->onMoveToBuild(buildingTypes::kHospital, true);
         if (m_view) m_view->hold(true);
         nextAfter(1);
     } else if (city && m_view && isPartOf(m_target, city) && !isInSight(m_view->boxOf(m_target))) {

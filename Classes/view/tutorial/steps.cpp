@@ -208,7 +208,7 @@ constexpr Played scenes[] = {
     {"resetScale",              byItself, 0.5f, [](Guide) { look(1362, 2125, 0.25f, 0.68f); }},
 
     // the map
-    {"UI_world_back_force",     byItself, 1,    [](Guide) { closeAllWindows(); SceneController::getInstance()->gotoScene(1); }},
+    {"UI_world_back_force",     byItself, 1,    [](Guide) { closeAllWindows(); goToCity(); }},
     {"go_explore",              byName,   10,   [](Guide) { map()->guide().gotoExplorePoint(0); }, onMap},
     {"go_explore_1",            byName,   10,   [](Guide) { map()->guide().gotoExplorePoint(1); }, onMap},
     {"heimu",                   byItself, 0,    fadeToLater, onMap},

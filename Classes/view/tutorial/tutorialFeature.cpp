@@ -14,8 +14,8 @@
 #include "tutorial.h"
 
 constexpr SceneRow tutorialScenes[] = {
-    {15, makeComic, false, false, nullptr},
-    {16, makeHelicopterScene, false, true, nullptr},
+    {kComicScene, makeComic, false, false, nullptr},
+    {kHelicopterScene, makeHelicopterScene, false, true, nullptr},
 };
 constexpr WindowRow tutorialWindows[] = {
     {"GuideTipView", [] { return openGuideTip(1); }},

@@ -5,8 +5,6 @@
 
 class TDDozizedoScene;
 
-constexpr int kCity = 1, kWorld = 11;  // scenes
-
 Node* findGuideTarget(const std::string& key);  // what a step's key means now; null: it isn't on screen yet
 bool isKnownCartoon(std::string_view name);
 bool isPartOf(const Node* node, const Node* whole);  // at any depth

@@ -18,6 +18,7 @@
 #include "view/tutorial/tutorial.h"
 #include <deque>
 
+using namespace buildingTypes;
 using CCCommonUtils::getPropById;
 
 constexpr int kListSpotAbovePlate = 5;
@@ -26,9 +27,9 @@ constexpr struct IslandSite {
     int site, type;
     const char* switchName;
 } islandSites[] = {
-    {106, 467000, "zone1_missilelauncher_switch"},
-    {107, 471000, "mercenary_building_switch"},
-    {108, 468000, "zone1_antimissile_switch"},
+    {106, kMissileSilo, "zone1_missilelauncher_switch"},
+    {107, kHireCamp, "mercenary_building_switch"},
+    {108, kAirDefence, "zone1_antimissile_switch"},
 };
 
 static int mostOf(int type) { return toInt(getPropById(std::to_string(type), "num")); }  // 0: any number
@@ -77,8 +78,7 @@ static std::vector<int> offeredTypes(int pos) {
     for (const std::string& id : CCCommonUtils::splitString(buildings().orderBuild(buildings().getBuildByPos(pos)), ";")) {
         const int type = toInt(id), most = mostOf(type);
         if (getPropById(id, "name").empty()) logWarn("site {} offers {}, which isn't in the configuration", pos, id);
-        else if ((type == buildingTypes::kForge || kept == (type == buildingTypes::kVehicles)) &&
-                 (most <= 0 || buildings().getBuildNumByType(type) < most))
+        else if ((type == kArmory || kept == (type == kVehicleFactory)) && (most <= 0 || buildings().getBuildNumByType(type) < most))
             types.push_back(type);
     }
     return types;
@@ -140,7 +140,7 @@ void BuildListView::refeash(int index) {
     m_upBtn->setEnabled(!switchedOff && (most <= 1 || built < most));
     const char* look = m_lockTexts[index].empty() ? "btn_blue.png" : "btn_dark.png";  // dark, it still leads to what is missing
     m_upBtn->setBackgroundSpriteForState(CCLoadSprite::createScale9Sprite(look), ControlState::normal);
-    fireBorder(m_upBtn, m_selectedId == buildingTypes::kShooters && quests().guidedQuest() == "2200301");
+    fireBorder(m_upBtn, m_selectedId == kGunneryRange && quests().guidedQuest() == "2200301");
     showPreview();
 
     popIn(m_titleLvNode, 1);

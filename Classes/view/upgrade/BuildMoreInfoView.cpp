@@ -29,7 +29,6 @@ namespace {
 // Hangs rows below each other from its origin: plates behind, all texts in front, so that each kind is drawn in one go.
 struct TableDrawing {
     enum Depth { kPlates, kLines, kTexts };
-    static constexpr int kRadarType = 417000;
     static constexpr float kFirstColumn = 100;
     static constexpr float kRadarText = 217;  // where its long third column begins
     float width;
@@ -127,7 +126,7 @@ bool BuildMoreInfoView::init(int buildingId, int level) {
     if (level >= 0) {
         const std::string type = std::to_string(buildingId), name = CCCommonUtils::getNameById(type);
         m_titleText->setString(name);
-        showTable(buildingId, name, buildingId == buildingTypes::kResearch ? "102078" : CCCommonUtils::getPropById(type, "information"),
+        showTable(buildingId, name, buildingId == buildingTypes::kInstitute ? "102078" : CCCommonUtils::getPropById(type, "information"),
                   -1);
     } else if (record) {
         m_titleText->setString(lang(record->name) + " " + levelText(*record));
@@ -142,7 +141,7 @@ void BuildMoreInfoView::showTable(int type, const std::string& name, const std::
 
 void addLevelTable(Node* area, const std::string& heading, const LevelTable& table, int markedRow, int buildingType) {
     const Size room = area->getContentSize();
-    TableDrawing drawing{std::floor(room.width), buildingType == TableDrawing::kRadarType};
+    TableDrawing drawing{std::floor(room.width), buildingType == buildingTypes::kRadar};
     drawing.text(heading, 26, {0, -6}, room.width, TextHAlignment::center)->setColor({228, 228, 228});
     drawing.height = 46;
     int number = 0;

@@ -7,6 +7,9 @@
 #include "UpgradeUnlockCell.h"
 #include "controller/platform/SoundController.h"
 #include "engine/scene/director.h"
+#include "records/city/buildingTypes.h"
+
+using namespace buildingTypes;
 
 constexpr float kUsualSpot = 0.6f;  // of the screen's height
 
@@ -14,9 +17,9 @@ constexpr struct Adviser {
     int type;
     const char *picture, *text, *sound = nullptr;
 } advisers[] = {
-    {400000, "guide_allie.png", "100175"},  {403000, "npc_kxj_big.png", "3040111"},
-    {410000, "guide_allie.png", "102058"},  {411000, "guide_allie.png", "102059"},
-    {417000, "guide_allie.png", "2000252"}, {419000, "Zane.png", "102042", "ui_click_levelup_Oliver"},
+    {kHeadquarters, "guide_allie.png", "100175"}, {kInstitute, "npc_kxj_big.png", "3040111"},
+    {kSoldierCamp, "guide_allie.png", "102058"},  {kHospital, "guide_allie.png", "102059"},
+    {kRadar, "guide_allie.png", "2000252"},       {kWall, "Zane.png", "102042", "ui_click_levelup_Oliver"},
 };
 
 // Quests whose guide sets the main button on fire.
@@ -25,9 +28,9 @@ constexpr struct GuidedQuest {
     int type;
     bool builds;
 } guidedQuests[] = {
-    {"2200301", 425000, true},
-    {"2200602", 419000, false},
-    {"2300102", 400000, false},
+    {"2200301", kGunneryRange, true},
+    {"2200602", kWall, false},
+    {"2300102", kHeadquarters, false},
 };
 
 void BuildUpgradeView::bindLayout(const Layout& layout) {

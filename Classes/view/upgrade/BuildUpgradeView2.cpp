@@ -7,6 +7,9 @@
 #include "controller/platform/SoundController.h"
 #include "engine/base/find.h"
 #include "engine/scene/actions.h"
+#include "records/city/buildingTypes.h"
+
+using namespace buildingTypes;
 
 namespace {
 constexpr float kLineHeight = 72;
@@ -17,18 +20,18 @@ struct AdviserFigure {
     const char *picture, *atlas = nullptr;  // with an atlas, the picture is a skeleton
 };
 constexpr AdviserFigure adviserFigures[] = {
-    {401000, "79010311", "ui_click_levelup_heishi", "Spine/General/g0113.json", "General/g0113.atlas"},
-    {402000, "79010314", "ui_click_levelup_lmdating", "Spine/General/g0114.json", "General/g0114.atlas"},
-    {404000, "79010305", "ui_click_levelup_junxie", "guide_messenger.png"},
-    {407000, "79010307", "ui_click_levelup_Oliver", "hero0_bust.png"},
-    {416000, "79010313", "ui_click_levelup_junxie", "hero0_bust.png"},
-    {423000, "79010303", "ui_click_levelup_Gordon", "hero1_bust.png"},
-    {424000, "79010302", "ui_click_levelup3", "npc_qb_big.png"},
-    {425000, "79010304", "ui_click_levelup3", "npc_qb_big.png"},
-    {426000, "79010315", "ui_click_levelup3", "npc_qb_big.png"},
-    {427000, "79010312", "ui_click_levelup_houqin", "hero1_bust.png"},
-    {428000, "79010306", "ui_click_levelup_Alan", "Spine/General/g0107.json", "General/g0107.atlas"},
-    {460000, "79010308", "ui_click_levelup_Gordon", "guide_infantry.png"},
+    {kMarket, "79010311", "ui_click_levelup_heishi", "Spine/General/g0113.json", "General/g0113.atlas"},
+    {kEmbassy, "79010314", "ui_click_levelup_lmdating", "Spine/General/g0114.json", "General/g0114.atlas"},
+    {kDepot, "79010305", "ui_click_levelup_junxie", "guide_messenger.png"},
+    {kWarRoom, "79010307", "ui_click_levelup_Oliver", "hero0_bust.png"},
+    {kTrapWorks, "79010313", "ui_click_levelup_junxie", "hero0_bust.png"},
+    {kInfantryBarracks, "79010303", "ui_click_levelup_Gordon", "hero1_bust.png"},
+    {kVehicleFactory, "79010302", "ui_click_levelup3", "npc_qb_big.png"},
+    {kGunneryRange, "79010304", "ui_click_levelup3", "npc_qb_big.png"},
+    {kZombiePens, "79010315", "ui_click_levelup3", "npc_qb_big.png"},
+    {kLogisticsService, "79010312", "ui_click_levelup_houqin", "hero1_bust.png"},
+    {kAssistanceCentre, "79010306", "ui_click_levelup_Alan", "Spine/General/g0107.json", "General/g0107.atlas"},
+    {kDiner, "79010308", "ui_click_levelup_Gordon", "guide_infantry.png"},
 };
 
 const AdviserFigure* adviserOf(int type) { return firstWith(adviserFigures, type, &AdviserFigure::type); }

@@ -7,7 +7,9 @@
 #include "engine/base/convert.h"
 #include "engine/scene/director.h"
 #include "records/city/FunBuildInfo.h"
+#include "records/city/buildingTypes.h"
 
+using namespace buildingTypes;
 using CCCommonUtils::getPropById;
 
 static bool among(const std::string& id, int first, int count) { return toInt(id) >= first && toInt(id) < first + count; }
@@ -26,10 +28,14 @@ constexpr struct Sealed {
     const char* layout;
     bool isBuilding;
 } sealedThings[] = {
-    {9992, 9996, "show9992TipDialog", false},          {418000, 418000, "show418000TipDialog", true},
-    {424000, 424000, "show424000TipDialog", true},     {429000, 429000, "show429000TipDialog", true},
-    {461000, 461000, "show461000TipDialog", true},     {9990008, 9990008, "show9990008TipDialog", false},
-    {9990010, 9990010, "show9990010TipDialog", false}, {9990012, 9990012, "show9990012TipDialog", false},
+    {9992, 9996, "show9992TipDialog", false},
+    {kWatchtower, kWatchtower, "show418000TipDialog", true},
+    {kVehicleFactory, kVehicleFactory, "show424000TipDialog", true},
+    {kArmory, kArmory, "show429000TipDialog", true},
+    {kPrison, kPrison, "show461000TipDialog", true},
+    {specialIds::kMerchant, specialIds::kMerchant, "show9990008TipDialog", false},
+    {specialIds::kLottery, specialIds::kLottery, "show9990010TipDialog", false},
+    {specialIds::kHelicopter, specialIds::kHelicopter, "show9990012TipDialog", false},
 };
 
 void Show424000TipView::bindLayout(const Layout& layout) {

@@ -28,7 +28,6 @@
 using namespace CCCommonUtils;
 
 constexpr Color3B kWhite{255, 255, 255}, kLacking{255, 92, 72}, kHelped{0, 255, 0};  // pure red can't be read on the dark plate
-constexpr int kLastLevelsItem = 200048;
 constexpr int kResearchSite = 6;
 
 static PopupViewController* popups() { return PopupViewController::getInstance(); }
@@ -173,13 +172,12 @@ void RequirementRow::setGetMoreEffect(bool on) {
 
 void RequirementRow::showScientistBonus() {
     if (!m_value3Label) return;
-    constexpr int kCosts = 199;  // an effect
     const ScienceController& sciences = *ScienceController::getInstance();
     const bool helps = m_need.kind != Need::scientist && sciences.isStartAct(0);
     m_value3Label->setVisible(helps);
     if (!helps) return;
     m_valueLabel->setColor(kHelped);
-    m_value3Label->setString(getFormatValue(sciences.getCrazyScientistValue(kCosts)) + "%");
+    m_value3Label->setString(getFormatValue(sciences.getCrazyScientistValue(effectIds::kScientistCosts)) + "%");
 }
 
 std::string RequirementRow::showResource() {
@@ -191,7 +189,7 @@ std::string RequirementRow::showResource() {
 
 std::string RequirementRow::showItem() {
     const ToolInfo& item = ToolController::getInstance()->getToolInfoById(m_need.id);
-    const bool hints = m_getLabel && !m_need.met && m_need.id == kLastLevelsItem;  // they point to the store
+    const bool hints = m_getLabel && !m_need.met && m_need.id == itemIds::kBlueprint;  // they point to the store
     if (m_getLabel) {
         for (auto [label, text] : {std::pair{m_getLabel.get(), "102148"}, {m_getLabelTxt.get(), "101065"}}) {
             label->setVisible(hints);
@@ -333,7 +331,8 @@ RequirementRow::Way RequirementRow::wayToBuilding() {
             return city->onShowBuildBtnsView(target);
         }
         const int type = buildingIds::typeOf(target);
-        const bool hasOwnWindow = type >= buildingTypes::kInfantry && type <= buildingTypes::kChariots;  // for the others this one turns
+        const bool hasOwnWindow =
+            type >= buildingTypes::kInfantryBarracks && type <= buildingTypes::kZombiePens;  // for the others this one turns
         city->onMoveToBuildAndOpen(target, hasOwnWindow ? kMoveAboveMenu : kMoveAbovePlate, 0.25f, false);
         mainCity->onOpenBuild(target);
     };
@@ -361,7 +360,7 @@ RequirementRow::Way RequirementRow::wayToQueue() {
         queues().getQueueInfoById(queues().getMinTimeQidByType(m_context == kBuilding ? queueTypes::kBuilding : queueTypes::kResearch));
     const FunBuildInfo* building = !queue                   ? nullptr
                                    : m_context == kBuilding ? buildings().getFunbuildById(toInt(queue->key))
-                                                            : buildings().getBuildingInforByItemID(buildingTypes::kResearch);
+                                                            : buildings().getBuildingInforByItemID(buildingTypes::kInstitute);
     if (!building) return nullptr;
     return [this, id = building->buildKey, qid = queue->qid] {
         if (finishesFree()) return void(finishFirstJob(queueTypes::kBuilding));
@@ -380,7 +379,7 @@ RequirementRow::Way RequirementRow::wayToScienceLevel() {
 }
 
 RequirementRow::Way RequirementRow::wayToScience() {
-    if (buildings().getBuildingInforByItemID(buildingTypes::kResearch)) return [id = m_need.id] { goToScience(id); };
+    if (buildings().getBuildingInforByItemID(buildingTypes::kInstitute)) return [id = m_need.id] { goToScience(id); };
     DozizedoBaseScene* city = DozizedoBaseScene::shown();
     if (!city || !city->getZhuDaoBuild()) return nullptr;
     return [city] {  // the institute comes first

@@ -10,7 +10,6 @@
 using namespace buildingTypes;
 
 namespace {
-constexpr int kRadar = 417000, kWatchtower = 418000, kPrison = 461000;
 constexpr int kAnyProducer = 1;
 
 enum Form { panel = 1, row = 2, both = panel | row };
@@ -30,34 +29,34 @@ constexpr ValueRow valueRows[] = {
     {kAnyProducer, "102122", 1},
     {kAnyProducer, "info_panel_capacity", 2, panel},
     {kAnyProducer, "102123", 2, row},
-    {401000, "102219", 1},
-    {401000, "102220", 2, both, unsignedRow},
-    {402000, "102218", 1},
-    {402000, "102221", 2},
-    {402000, "102258", 3},
-    {404000, "102209", 1},
-    {404000, "102211", 4},
-    {404000, "102210", 3, both, plain, ironLevel},
-    {404000, "102208", 2, both, plain, stoneLevel},
-    {407000, "102311", 1},
-    {409000, "102122", 1, panel},
-    {409000, "info_panel_capacity", 2, panel},
-    {410000, "102213", 1},
-    {410000, "102264", 2, both, percent},
-    {411000, "102186", 1},
-    {419000, "102185", 1},
-    {419000, "102206", 2},
-    {427000, "102228", 1},
-    {429000, "78000310", 1, panel, percentChange},
-    {460000, "78000011", 1, panel},
-    {460000, "78000025", 4, panel},
-    {460000, "78000008", 1, row},
-    {460000, "78000007", 2, row},
-    {460000, "78000009", 3, row},
-    {470000, "102215", 1, panel},
-    {470000, "190031", 2, panel, percent},
-    {470000, "190032", 3, panel, percent},
-    {470000, "190033", 4, panel, percent},
+    {kMarket, "102219", 1},
+    {kMarket, "102220", 2, both, unsignedRow},
+    {kEmbassy, "102218", 1},
+    {kEmbassy, "102221", 2},
+    {kEmbassy, "102258", 3},
+    {kDepot, "102209", 1},
+    {kDepot, "102211", 4},
+    {kDepot, "102210", 3, both, plain, ironLevel},
+    {kDepot, "102208", 2, both, plain, stoneLevel},
+    {kWarRoom, "102311", 1},
+    {kSilverMine, "102122", 1, panel},
+    {kSilverMine, "info_panel_capacity", 2, panel},
+    {kSoldierCamp, "102213", 1},
+    {kSoldierCamp, "102264", 2, both, percent},
+    {kHospital, "102186", 1},
+    {kWall, "102185", 1},
+    {kWall, "102206", 2},
+    {kLogisticsService, "102228", 1},
+    {kArmory, "78000310", 1, panel, percentChange},
+    {kDiner, "78000011", 1, panel},
+    {kDiner, "78000025", 4, panel},
+    {kDiner, "78000008", 1, row},
+    {kDiner, "78000007", 2, row},
+    {kDiner, "78000009", 3, row},
+    {kRescueStation, "102215", 1, panel},
+    {kRescueStation, "190031", 2, panel, percent},
+    {kRescueStation, "190032", 3, panel, percent},
+    {kRescueStation, "190033", 4, panel, percent},
 };
 
 struct Amount {
@@ -78,14 +77,14 @@ std::vector<Amount> tableValues(const FunBuildInfo& building, Form form) {
         auto para = building.paraTexts.find(line.para);
         Amount value{line.title, para == building.paraTexts.end() ? "" : para->second, pieceAt(building.nextLevelParas, ",", line.para - 1),
                      line.style};
-        if (building.type == kFoodShop && line.para == 4) value.now = std::to_string(building.levelInfoValue);
+        if (building.type == kDiner && line.para == 4) value.now = std::to_string(building.levelInfoValue);
         whole &= !value.now.empty() && !value.next->empty();
         if (city.getMainCityLv() >= opensAt[line.from]) values.push_back(value);
     }
     if (whole) return values;
     if (building.level > 0 && building.level < maxBuildLevel(building.type))
         logWarn("building {} lacks values of its next level", building.type);
-    if (form == row || !(produces || building.type == kSteelPlant)) return {};
+    if (form == row || !(produces || building.type == kSilverMine)) return {};
     for (Amount& value : values) value.next.reset();  // what it makes now is still worth showing
     return values;
 }
@@ -111,7 +110,7 @@ std::vector<Amount> valuesOf(const FunBuildInfo& building, Form form) {
     if (building.type == kPrison && form == panel)
         return {hours("78000103", building.prisonTime, building.level), hours("78000104", building.executableTime, building.level)};
     std::vector<Amount> values = tableValues(building, form);
-    if (building.type == kRescue) {  // two that change, or none
+    if (building.type == kRescueStation) {  // two that change, or none
         std::erase_if(values, [](const Amount& value) { return toInt(value.now) == toInt(*value.next); });
         values.resize(values.size() < 2 ? 0 : 2);
     }
@@ -163,7 +162,7 @@ std::vector<Gain> rowGains(const FunBuildInfo& building) {
     return gains;
 }
 
-bool makesUnits(int type) { return type == kTraps || (type >= kInfantry && type <= kChariots); }
+bool makesUnits(int type) { return type == kTrapWorks || (type >= kInfantryBarracks && type <= kZombiePens); }
 
 std::optional<NextUnit> nextUnit(const FunBuildInfo& building) {
     constexpr int kNever = 99999;
@@ -184,7 +183,7 @@ std::optional<NextUnit> nextUnit(const FunBuildInfo& building) {
 
 std::vector<std::string> nextUnlocks(const FunBuildInfo& building) {
     std::vector<std::string> ids;
-    if (building.type != kMain) return ids;
+    if (building.type != kHeadquarters) return ids;
     const Dictionary* opened =
         LocalController::shared()->getGroupByKey("unlock_information")->getDictionary(std::to_string(8500001 + building.level));
     for (const char* key : {"building1", "building2", "building3", "building4"})

@@ -21,6 +21,7 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
+#include "records/items/itemIds.h"
 #include <cfloat>
 #include "view/store/store.h"
 #include "view/troops/troops.h"
@@ -199,7 +200,7 @@ CallFunc* UpgradeWindow::later(Step step) {
 
 void UpgradeWindow::warnOfDiner(Step then) {
     UserDefault& settings = UserDefault::getInstance();
-    const bool serves = !isNew() && type() == buildingTypes::kFoodShop && FoodShopController::getInstance()->isInState();
+    const bool serves = !isNew() && type() == buildingTypes::kDiner && FoodShopController::getInstance()->isInState();
     if (!serves || !settings.getStringForKey("FOODTIPS").empty()) return (this->*then)();
     settings.setStringForKey("FOODTIPS", "1");
     settings.flush();
@@ -208,7 +209,7 @@ void UpgradeWindow::warnOfDiner(Step then) {
 
 void UpgradeWindow::warnOfShield(Step then) {
     const int endsAt = GlobalData::shared()->shieldBase2;
-    if (m_buildId != buildingIds::kMain || buildings().getMainCityLv() + 1 != endsAt) return (this->*then)();
+    if (m_buildId != buildingIds::kHeadquarters || buildings().getMainCityLv() + 1 != endsAt) return (this->*then)();
     YesNoDialog::show(lang("108588", endsAt), later(then));
 }
 
@@ -260,7 +261,7 @@ void UpgradeWindow::onOkUp() {
     auto* dialog =
         ConfirmDialogView::create(food, wood, iron, stone, 0, needs.missingGold, live([this, gold = needs.missingGold] { onLastUp(gold); }),
                                   lang(isNew() ? "102313" : "102312"), m_upBtnMsgLabel->getString());
-    dialog->addExtraRes(needs.missingItems[200047], needs.missingItems[200048]);
+    dialog->addExtraRes(needs.missingItems[itemIds::kChip], needs.missingItems[itemIds::kBlueprint]);
     openDialog(dialog);
 }
 
@@ -269,7 +270,7 @@ bool UpgradeWindow::send(int gold, bool forMissing) {
                   : buildings().startUpFunBuild(m_buildId, gold, forMissing)))
         return false;
     SoundController::sharedSound()->playEffects("city_build");
-    if (!isNew() && type() == buildingTypes::kFoodShop) FoodShopController::getInstance()->setEndTime(0);
+    if (!isNew() && type() == buildingTypes::kDiner) FoodShopController::getInstance()->setEndTime(0);
     return true;
 }
 
@@ -283,7 +284,7 @@ void UpgradeWindow::onLastUp(int missingGold) {
 // --- at once, for gold
 
 void UpgradeWindow::onInstantClick() {
-    if (type() == buildingTypes::kMain) warnOfShield(&UpgradeWindow::showWarningInstantUp);
+    if (type() == buildingTypes::kHeadquarters) warnOfShield(&UpgradeWindow::showWarningInstantUp);
     else warnOfDiner(&UpgradeWindow::showWarningInstantUp);
 }
 

@@ -7,6 +7,8 @@
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
 
+using namespace buildingTypes;
+
 // The buildings are those of the sample city; where the player has none of the type, nothing opens.
 template <class View, int type> static PopupBaseView* ofBuilding() {
     const int id = FunBuildController::getInstance()->getMaxLvBuildByType(type);
@@ -15,15 +17,15 @@ template <class View, int type> static PopupBaseView* ofBuilding() {
 
 constexpr WindowRow upgradeWindows[] = {
     {"BuildListView", [] { return asPanel(BuildListView::create(29)); }},
-    {"BuildUpgradeView", ofBuilding<BuildUpgradeView, 400000>},
-    {"BuildUpgradeView.new", [] { return asPanel(BuildUpgradeView::create(415000, 29)); }},
-    {"BuildUpgradeView.panels", ofBuilding<BuildUpgradeView, 461000>},
-    {"BuildUpgradeView.rows", ofBuilding<BuildUpgradeView, 404000>},
-    {"BuildUpgradeView.unit", ofBuilding<BuildUpgradeView, 423000>},
-    {"BuildUpgradeView2", ofBuilding<BuildUpgradeView2, 404000>},
-    {"BuildUpgradeView2.unit", ofBuilding<BuildUpgradeView2, 416000>},
-    {"BuildUpgradeView2.words", ofBuilding<BuildUpgradeView2, 428000>},
-    {"Show424000TipView", [] { return asDialog(Show424000TipView::create(424000)); }},
+    {"BuildUpgradeView", ofBuilding<BuildUpgradeView, kHeadquarters>},
+    {"BuildUpgradeView.new", [] { return asPanel(BuildUpgradeView::create(kFarm, 29)); }},
+    {"BuildUpgradeView.panels", ofBuilding<BuildUpgradeView, kPrison>},
+    {"BuildUpgradeView.rows", ofBuilding<BuildUpgradeView, kDepot>},
+    {"BuildUpgradeView.unit", ofBuilding<BuildUpgradeView, kInfantryBarracks>},
+    {"BuildUpgradeView2", ofBuilding<BuildUpgradeView2, kDepot>},
+    {"BuildUpgradeView2.unit", ofBuilding<BuildUpgradeView2, kTrapWorks>},
+    {"BuildUpgradeView2.words", ofBuilding<BuildUpgradeView2, kAssistanceCentre>},
+    {"Show424000TipView", [] { return asDialog(Show424000TipView::create(kVehicleFactory)); }},
     {"Show424000TipView.land", [] { return asDialog(Show424000TipView::create(9994)); }},
     {"UpgradeUnlockDetailView", [] { return asDialog(UpgradeUnlockDetailView::create("403000", 0)); }},
     {"UpgradeUnlockDetailView.soldier", [] { return asDialog(UpgradeUnlockDetailView::create("107100", 1)); }},

@@ -30,7 +30,7 @@ protected:
     bool cover(const char* layout, const char* textKey) {
         if (!load(layout, {common(109)})) return false;
         m_observers.on("scene_changed", [this] {
-            if (SceneController::getInstance()->currentSceneId == 0) removeFromParent();
+            if (SceneController::getInstance()->currentSceneId == kLoadingScene) removeFromParent();
         });
         m_info->setString(lang(textKey));
         CCCommonUtils::setButtonTitle(m_buttonRebuild, lang("108680"));

@@ -31,10 +31,10 @@
 #include "view/marches/marches.h"
 #include "controller/marches/QJMissileController.h"
 
-constexpr int kRadarBuilding = 417000, kDepotBuilding = 404000, kKingdomMoveItem = 200009, kSiegeEvent = 3;
+constexpr int kSiegeEvent = 3;
 
 static const FunBuildInfo* highestBuilding(int type) { return buildings().getFunbuildById(buildings().getMaxLvBuildByType(type)); }
-static int radarLevel() { return highestBuilding(kRadarBuilding) ? highestBuilding(kRadarBuilding)->level : 0; }
+static int radarLevel() { return highestBuilding(buildingTypes::kRadar) ? highestBuilding(buildingTypes::kRadar)->level : 0; }
 
 // --- empty land
 
@@ -51,7 +51,7 @@ static double kingdomMoveEnd() { return data().playerInfo->regTime + data().tele
 
 // What the Depot doesn't hold stays behind.
 static bool isMoveResForbidden() {
-    const FunBuildInfo* depot = highestBuilding(kDepotBuilding);
+    const FunBuildInfo* depot = highestBuilding(buildingTypes::kDepot);
     if (!depot) return true;
     const ResourceInfo& stock = data().resourceInfo;
     const int level = buildings().getMainCityLv();
@@ -87,7 +87,7 @@ private:
         const int mode = m_mode;
         closeSelf();
         if (mode == 1) return void(openKingdomMoveQuestion(2));
-        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(kKingdomMoveItem);
+        const ToolInfo& item = ToolController::getInstance()->getToolInfoById(itemIds::kStateRelocation);
         if (item.getCNT() <= 0) return;
         askPastDepot(holding(std::pair(item.uuid, ::world().getCurrentServerId()), [](const auto& move) {
             (new WorldCrossCityMoveCommand(0, move.first, move.second, WorldCrossCityMoveCommand::kForGood))->sendAndRelease();
@@ -108,7 +108,8 @@ class BlankTile : public NewBaseTileInfo {
                                   [this, invades] { onClickTeleport(invades); }};
         if (isAtHome(m_tile)) return setButtons(withInvitation({relocate, {3, kOccupyButton, [this] { onClickOccupy(); }, !canOccupy()}}));
         const bool isYoung = data().getTimeStamp() < kingdomMoveEnd() && buildings().getMainCityLv() < data().newTransKingdomLevel &&
-                             ToolController::getInstance()->isItemEnough(kKingdomMoveItem, 1) && !::world().isInGreatLaunchCenter();
+                             ToolController::getInstance()->isItemEnough(itemIds::kStateRelocation, 1) &&
+                             !::world().isInGreatLaunchCenter();
         if (isYoung) setButtons({relocate, {3, {30, "170328", "settle"}, [this] { onClickTransKingdom(); }}});
         else if (invades) setButtons({relocate, {3, kInfoButton, [] { CCCommonUtils::showSingleFAQ("45214"); }}});
         else setButtons({{1, relocate.look, relocate.act}});

@@ -4,6 +4,7 @@
 #include "controller/world/marchActions.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/allianceRights.h"
+#include "records/core/effectIds.h"
 #include "scene/world/MapTaps.h"
 #include "scene/world/mapKit.h"
 #include "troopCards.h"
@@ -206,7 +207,7 @@ public:
 private:
     BIND_ALL(m_buildBG, m_icon, m_listContainer, m_toolUseBtn, m_nameAndLevelText, m_capLabel, m_capText, m_speedText, m_speedAddText,
              m_speedTimeText, m_alreadyGetText, m_introText, onToolUseBtnClick, onCloseClick);
-    static constexpr int kGatheringBoost = 8, kGatheringEffect = 65;
+    static constexpr int kGatheringBoost = 8;
     void onCloseClick() { closeSelf(); }
     void onToolUseBtnClick() {
         closeSelf();
@@ -218,7 +219,7 @@ private:
         const double whole = speed * 3600;
         const double base = rawSpeed > 0 ? rawSpeed * 3600
                             : m_isGold   ? whole
-                                         : whole / (1 + CCCommonUtils::getEffectValueByNum(kGatheringEffect) / 100);
+                                         : whole / (1 + CCCommonUtils::getEffectValueByNum(effectIds::kGathering) / 100);
         const double bonus = m_isGold ? std::round(whole * 100 - base * 100) / 100 : std::round(whole - std::round(base));
         const std::string size = m_isGold ? fmt::format("{:.2f}", std::abs(bonus)) : written::count(std::llround(std::abs(bonus)));
         m_speedText->setString(lang("108869", written::count(std::llround(base))));

@@ -1,6 +1,7 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/sceneIds.h"
 #include "controller/Features.h"
 #include "controller/net/netHooks.h"
 #include "records/core/gameHooks.h"
@@ -41,7 +42,7 @@ template <std::string PlayerInfo::* office> static void onOfficeTaken(Dictionary
 }
 
 constexpr SceneRow worldScenes[] = {
-    {WorldMap::kScene, createWorldScene, true, true, [] { onShownMap([](WorldMapView& view) { view.clearPopupView(); }); }}};
+    {kWorldScene, createWorldScene, true, true, [] { onShownMap([](WorldMapView& view) { view.clearPopupView(); }); }}};
 
 // clang-format off
 constexpr PushRow kingdomPushes[] = {

@@ -5,17 +5,9 @@
 #include "Ext/GUI/CCVQTouchNode.h"
 #include "Ext/GUI/LayoutView.h"
 #include "Ext/GUI/OnScreen.h"
+#include "records/city/buildingTypes.h"
 
 class DozizedoBaseScene;
-
-namespace specialIds {
-constexpr int kZoneLocks = 9900, kZoneClouds = 9920;  // plus the place of the block
-constexpr int kFlag = 9990001, kTalents = 9990002, kMine = 9990003, kHelpDesk = 9990004, kTavern = 9990005, kTree = 9990006,
-              kClosedSite = 9990007, kMerchant = 9990008, kShip = 9990009, kLottery = 9990010, kCargo = 9990011, kHelicopter = 9990012,
-              kHeroHall = 9990013, kMonthCard = 9990014, kSignToIsland = 9990015, kSignToCity = 9990016, kLastLine = 9990017,
-              kSignToFriends = 9990018;
-constexpr bool isLand(int id) { return id >= 9992 && id <= 9996; }
-}
 
 class SpeBuild : public CCAniNode, public LayoutView {
 public:

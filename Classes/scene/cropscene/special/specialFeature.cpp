@@ -40,7 +40,7 @@ void DozizedoScene::signboardCallBack() {
     const FunBuildController& buildings = *FunBuildController::getInstance();
     if (buildings.getMainCityLv() < buildings.getFuDaoOpenLv()) CCCommonUtils::flyHint("", "", lang("102118", buildings.getFuDaoOpenLv()));
     else if (DynamicResourceFuDaoController::getInstance()->onCheckResReady(kIslandPacks))
-        SceneController::getInstance()->gotoScene(DozizedoSceneEx::kSceneId);
+        SceneController::getInstance()->gotoScene(kIslandScene);
 }
 
 constexpr WindowRow windows[] = {
