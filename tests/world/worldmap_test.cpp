@@ -75,13 +75,15 @@ TEST_CASE("map: a tile's buttons come out from under the HUD, also after a drag"
     const auto checkFree = [&] {
         const NewBaseTileInfo* popup = game.map().taps().popup();
         REQUIRE(popup);
-        const Rect room = popup->room(), box(popup->getPosition() + room.origin, room.size);
-        for (const Rect& each : UIComponent::getInstance()->coveredPlaces()) {
-            const Size common = box.intersection(each).size;
-            CHECK(std::min(common.width, common.height) < 1);
+        for (const Rect& part : popup->parts()) {
+            const Rect box(popup->getPosition() + part.origin, part.size);
+            for (const Rect& each : UIComponent::getInstance()->coveredPlaces()) {
+                const Size common = box.intersection(each).size;
+                CHECK(std::min(common.width, common.height) < 1);
+            }
+            CHECK(box.getMinX() >= 0);
+            CHECK(box.getMaxX() <= 640);
         }
-        CHECK(box.getMinX() >= 0);
-        CHECK(box.getMaxX() <= 640);
     };
     moveBy(game, {-1, 1});
     game.tap(OnMap::kX, OnMap::kY);
