@@ -54,9 +54,7 @@ struct FirstHour : Newcomer {
             if (id) {
                 buildings().startUpFunBuild(id);
                 buildings().isProceedingQuest(buildings().getFunbuildById(id));
-            }
-            else
-                buildings().startOpenFunBuild(type, DozizedoScene::shown()->findCanBuildTile(0, std::to_string(type)));
+            } else buildings().startOpenFunBuild(type, DozizedoScene::shown()->findCanBuildTile(0, std::to_string(type)));
             wait(1);
             finishJob();
             wait(1);
