@@ -15,15 +15,20 @@ Names textsIn(const std::string& folder, const std::function<bool(std::string_vi
     Names texts;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(SOURCE_DIR "/" + folder)) {
         std::ifstream source(entry.path());
+        std::string statement;  // as far as it goes, in one line
         for (std::string line; std::getline(source, line);) {
-            const std::string_view whole = line;
-            if (whole.starts_with("#include")) continue;
-            for (size_t from = whole.find('"'), to; from != whole.npos; from = whole.find('"', to + 1)) {
+            if (line.starts_with("#include")) continue;
+            const size_t begun = statement.size();
+            statement += trimmed(line);
+            const std::string_view whole = statement;
+            for (size_t from = whole.find('"', begun), to; from != whole.npos; from = whole.find('"', to + 1)) {
                 to = whole.find('"', from + 1);
                 if (to == whole.npos) break;
                 const std::string_view text = whole.substr(from + 1, to - from - 1);
                 if (isMeant(whole.substr(0, from), text)) texts.emplace(text);
             }
+            if (statement.ends_with(',')) statement += ' ';
+            else if (!statement.ends_with('(') && !statement.ends_with('{')) statement.clear();
         }
     }
     return texts;
