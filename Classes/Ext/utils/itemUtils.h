@@ -12,6 +12,6 @@ std::string getToolBgByColor(int quality);
 int getGoldBuyItem(const std::string& id);  // price
 Array* getTypeArray(int type2);             // usable items of a kind, in the order of the shop
 
-// The game itself asks no more for:
+// --- for features to come; nobody uses these yet
 bool isEquip(int id);
 }

@@ -25,7 +25,7 @@ bool isUseCustomPic(int pictureVersion);
 std::string getCustomPicUrl(const std::string& uid, int pictureVersion);
 std::pair<bool, std::string> getCustomHeadPic(const std::string& uid, int pictureVersion);  // is the file there, its path
 
-// The game itself asks no more for:
+// --- for features to come; nobody uses these yet
 std::string getGeneralBustPicById(const std::string& id);
 bool isNewIcon(const std::string& icon);
 inline int getBustIdxByName(const std::string&) { return 1; }

@@ -8,6 +8,6 @@ bool isAirSolder(const std::string& soldierId);
 bool getSolderIsLock(const std::string& soldierId);          // true: it can be used
 bool isUnitLocked(const std::string& armyId, int armyType);  // not researched yet
 
-// The game itself asks no more for:
+// --- for features to come; nobody uses these yet
 int getMaxOpenArmyLevelByBuild(int buildingType);
 }

@@ -9,7 +9,7 @@ bool isPushNotify(int type);
 bool isKuaFuWangZhan();  // the player fights on another server
 bool checkWangzhan();    // likewise, and alliance features are closed there
 
-// The game itself asks no more for:
+// --- for features to come; nobody uses these yet
 int getQueueTypeByBuildType(int buildingType);  // -1: the building has no queue
 int getQueueSortByType(int queueType);
 inline bool isServerCrossOpen() { return true; }
