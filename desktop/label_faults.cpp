@@ -1,6 +1,6 @@
 #include "label_faults.h"
-#include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/PopupBaseView.h"
+#include "Ext/GUI/game/Carousel.h"
 #include "engine/scene/clip.h"
 #include "engine/scene/director.h"
 #include "screen_names.h"

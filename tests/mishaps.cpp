@@ -1,7 +1,6 @@
 #include "mishaps.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "server/stateFile.h"
 #include "server/stock.h"

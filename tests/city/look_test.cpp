@@ -43,7 +43,7 @@ TEST_CASE("the buttons of a ring fit a thumb, also when the map zooms out under 
 
 TEST_CASE("a hint leaves the builders and a window's title in sight") {
     Game game;
-    auto band = [](const char* text) { return onScreen(flyHint("", "", text)->findByName("plate")); };
+    auto band = [](const char* text) { return onScreen(CCCommonUtils::flyHint("", "", text)->findByName("plate")); };
     CHECK(band("In the city").getMinX() >= onScreen(game.find("BuildQueueCell")->findByName("m_touchNode")).getMaxX());
     game.play("open BuildUpgradeView; wait 1");
     const Rect hint = band("Over a window");

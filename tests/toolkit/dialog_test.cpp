@@ -4,6 +4,7 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/GUI/uiHooks.h"
+#include "Ext/utils/uiUtils.h"
 #include "engine/host/files.h"
 #include "records/GlobalData.h"
 #include "tests/ownData.h"
@@ -318,8 +319,8 @@ TEST_CASE("hints of a kind replace each other, and go by themselves") {
             if (auto* hint = dynamic_cast<FlyHint*>(child.get())) texts += hint->content() + " ";
         return texts;
     };
-    flyHint("", "", "one", 0);
-    CCSafeObject<FlyHint> two = flyHint("", "title", "#FF0000two", 0), three = flyHint("", "", "three", 2);
+    CCCommonUtils::flyHint("", "", "one", 0);
+    CCSafeObject<FlyHint> two = CCCommonUtils::flyHint("", "title", "#FF0000two", 0), three = CCCommonUtils::flyHint("", "", "three", 2);
     CHECK(game.textOf(two, "m_titleText") == "title");
     CHECK(two->getPositionY() - three->getPositionY() >= 104);  // both can be read
     CHECK(hints() == "two three ");
@@ -339,6 +340,6 @@ TEST_CASE("hints of a kind replace each other, and go by themselves") {
     std::string inChat;
     uiHooks().isChatShowing = [] { return true; };
     uiHooks().chatHint = [&](auto&, auto&, const std::string& text, auto&&...) { inChat = text; };
-    CHECK(!flyHint("", "", "four"));
+    CHECK(!CCCommonUtils::flyHint("", "", "four"));
     CHECK(inChat == "four");
 }

@@ -4,8 +4,8 @@
 #include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/CCMultiColTableView.h"
 #include "Ext/GUI/CCQJScrollView.h"
-#include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/SmallWidgets.h"
+#include "Ext/GUI/game/Carousel.h"
 #include "tests/stage.h"
 #include "tests/test.h"
 

@@ -1,7 +1,7 @@
 // Who holds a sheet, and for how long.
-#include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/utils/uiUtils.h"
 #include "engine/base/convert.h"
 #include "engine/host/files.h"
 #include "engine/host/threads.h"
@@ -118,7 +118,7 @@ TEST_CASE("200 windows with their sheets leave no object, texture or listener be
 TEST_CASE("after a toast, the window below still gets its item icons") {
     Data data;
     Window* window = Window::open();
-    flyHint("item1.png", "", "toast");
+    CCCommonUtils::flyHint("item1.png", "", "toast");
     data.run(1);
     const CCSafeObject<Sprite> meanwhile = CCLoadSprite::createSprite("item1.png");
     data.run(4);

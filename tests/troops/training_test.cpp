@@ -1,5 +1,5 @@
 // Barracks, trap works, hospital and refit, played in the sample city.
-#include "Ext/GUI/Carousel.h"
+#include "Ext/GUI/game/Carousel.h"
 #include "Ext/shorthands.h"
 #include "engine/ui/control_button.h"
 #include "records/troops/RefitState.h"

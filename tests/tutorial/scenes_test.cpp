@@ -1,7 +1,7 @@
 // What steps play and point at, and what the game keeps back for them.
 #include "Ext/CCCommonUtils.h"
-#include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/game/HelpViews.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"

@@ -25,10 +25,10 @@ void ListBase::make(Node* area, Size cell, std::function<void(int)> tapped, List
     m_options = std::move(options);
     m_options.columns = std::max(m_options.columns, 1);
     m_tapped = std::move(tapped);
-    m_cell = cell;
+    m_growth = m_options.growsWithScreen && !m_options.horizontal ? ScrollView::screenHeightRatio() : 1;
+    m_cell = Size(cell.width, cell.height * m_growth);
     m_openGroup = -1;
     m_most = area->getContentSize().height;
-    if (m_options.growsWithScreen && !m_options.horizontal) m_cell.height *= ScrollView::screenHeightRatio();
     Size view = area->getContentSize();
     if (m_options.columns > 1) {
         auto* grid = CCMultiColTableView::create(this, view);
@@ -167,7 +167,7 @@ TableViewCell* ListBase::gridAtIndex(CCMultiColTableView* table, int index) {
 float ListBase::lengthOf(int index) const {
     const auto& own = index == m_openGroup && m_options.openLengthOf ? m_options.openLengthOf : m_options.lengthOf;
     if (!own || m_options.columns > 1) return m_options.horizontal ? m_cell.width : m_cell.height;
-    return own(index) * (m_options.growsWithScreen && !m_options.horizontal ? ScrollView::screenHeightRatio() : 1);
+    return own(index) * m_growth;
 }
 
 Size ListBase::tableCellSizeForIndex(TableView*, int index) {

@@ -75,6 +75,7 @@ private:
 
     CCSafeObject<TableView> m_table;
     Size m_cell;
+    float m_growth = 1;  // of the rows, with the screen
     std::function<void(int)> m_tapped;
     ListOptions m_options;
     std::optional<Observers> m_headings;

@@ -1,6 +1,5 @@
 #include "uiUtils.h"
 #include "Ext/CCLoadSprite.h"
-#include "Ext/GUI/FlyHint.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/SpriteEffects.h"
 #include "Ext/GUI/YesNoDialog.h"
@@ -11,7 +10,7 @@
 #include "engine/scene/actions.h"
 #include "engine/ui/control_button.h"
 #include "formatUtils.h"
-#include "lookupUtils.h"
+#include "itemUtils.h"
 #include "textUtils.h"
 #include "utilHooks.h"
 #include <cmath>
@@ -20,18 +19,6 @@ using namespace CCCommonUtils;
 
 // --- toasts
 
-void CCCommonUtils::flyHint(const std::string& icon, const std::string& title, const std::string& text, int kind, float seconds,
-                            float offset, bool, float, const std::string& headUrl) {
-    ::flyHint(icon, title, text, kind, seconds, offset, headUrl);
-}
-void CCCommonUtils::flyHintNew(const std::string& icon, const std::string& title, const std::string& text, float seconds, bool,
-                               float heightRatio, const std::string& headUrl) {
-    ::flyHintNew(icon, title, text, seconds, heightRatio, headUrl);
-}
-void CCCommonUtils::flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& text, int kind, float seconds,
-                                       float offset) {
-    ::flyHintWithDefault(icon, title, text, kind, seconds, offset);
-}
 void CCCommonUtils::flySystemUpdateHint(double time, bool flag, const std::string& text, int type, const std::string& icon) {
     utilHooks().systemBanner(time, flag, text, type, icon);
 }

@@ -6,15 +6,17 @@
 
 class ControlButton;
 class FilterSprite;
+class FlyHint;
+class FlyHintNew;
 
 namespace CCCommonUtils {
-// Toasts.
-void flyHint(const std::string& icon, const std::string& title, const std::string& text, int kind = 0, float seconds = 3, float offset = 0,
-             bool = false, float = 0, const std::string& headUrl = "");
-void flyHintNew(const std::string& icon, const std::string& title, const std::string& text, float seconds = 3, bool = false,
-                float heightRatio = 0, const std::string& headUrl = "");
-void flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& text, int kind = 0, float seconds = 3,
-                        float offset = 0);
+// Hints (Ext/GUI/FlyHint.h). The first stands high, over a window above its buttons; null while the chat screen shows it.
+FlyHint* flyHint(const std::string& icon, const std::string& title, const std::string& text, int kind = 0, float seconds = 3,
+                 float offset = 0, const std::string& headUrl = "");
+FlyHint* flyHintWithDefault(const std::string& icon, const std::string& title, const std::string& text, int kind = 0, float seconds = 3,
+                            float offset = 0);  // a plain picture stands in for a missing one
+FlyHintNew* flyHintNew(const std::string& icon, const std::string& title, const std::string& text, float seconds = 3, float heightRatio = 0,
+                       const std::string& headUrl = "");
 // A banner with a countdown; the time is the server's, in milliseconds.
 void flySystemUpdateHint(double time, bool flag, const std::string& text, int type, const std::string& icon);
 // A message with a button; nothing while the tutorial leads the player.

@@ -2,7 +2,6 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/uiHooks.h"
-#include "Ext/utils/lookupUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/buildingJobs.h"
 #include "controller/items/ToolController.h"

@@ -1,6 +1,6 @@
 #include "HireArmyCommands.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/resourceUtils.h"
 #include "controller/items/ToolController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/queue/QueueController.h"

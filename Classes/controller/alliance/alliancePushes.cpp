@@ -48,10 +48,10 @@ static void thankHelper(const Dictionary& help) {
     const std::string helper = help.getString("helpName"), pic = help.getString("pic"), icon = pic.empty() ? "" : pic + ".png";
     const std::string photo = help.getInt("picVer") > 0 ? getCustomPicUrl(help.getString("uid"), help.getInt("picVer")) : "";
     const int type = help.getInt("type"), healed = help.getInt("random");
-    const auto thank = [&](const std::string& text) { flyHint(icon, "", text, 1, 3, 0, false, 0, photo); };
+    const auto thank = [&](const std::string& text) { flyHint(icon, "", text, 1, 3, 0, photo); };
     if (helper.empty()) return;
     if (type == queueTypes::kHealing)
-        flyHintNew(icon, helper, lang("77770160", healed, healed * (help.getLong("reduceSec") / 1000)), 5, false, 0, photo);
+        flyHintNew(icon, helper, lang("77770160", healed, healed * (help.getLong("reduceSec") / 1000)), 5, 0, photo);
     else if (type == queueTypes::kBuilding) thank(lang("115094", helper, help.getInt("level"), getNameById(help.getString("itemId"))));
     else if (type == queueTypes::kResearch || type == queueTypes::kForging)
         thank(lang("115092", helper, getNameById(help.getString("itemId"))));

@@ -38,7 +38,10 @@ void FoodShopController::read(const Dictionary& state) {
 void FoodShopController::initData(const Dictionary& state) { read(state); }
 
 void FoodShopController::parseData(const Dictionary& params) {
-    if (params.has("errorCode")) return CCCommonUtils::flyHint("", "", lang("78000006"), 2);
+    if (params.has("errorCode")) {
+        CCCommonUtils::flyHint("", "", lang("78000006"), 2);
+        return;
+    }
     read(params);
     CCCommonUtils::flyHint("", "", lang("78000020", CCCommonUtils::format("%.f", hoursOfServing()), written::count(foodSaved())), 1);
 }

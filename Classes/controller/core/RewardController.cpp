@@ -2,7 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/formatUtils.h"
-#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/resourceUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/written.h"
 #include "controller/items/ToolController.h"

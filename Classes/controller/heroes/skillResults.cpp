@@ -1,7 +1,6 @@
 #include "skillResults.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/GUI/FlyHint.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"

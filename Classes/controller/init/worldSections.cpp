@@ -1,4 +1,4 @@
-#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/stateUtils.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/stages/QHTDGameController.h"
 #include "engine/base/convert.h"

@@ -1,7 +1,6 @@
 // What the scripts' windows of the hire camp and the rescue station ask for.
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/utils/effectUtils.h"
-#include "Ext/utils/lookupUtils.h"
 #include "LuaController.h"
 #include "commands/troops/HireArmyCommands.h"
 #include "controller/city/FunBuildController.h"

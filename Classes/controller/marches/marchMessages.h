@@ -5,6 +5,6 @@
 #include "controller/platform/SoundController.h"
 
 inline void showMarchMessage(const char* titleKey, const char* textKey, const std::string& name) {
-    CCCommonUtils::flyHint("march_icon.png", lang(titleKey), lang(textKey, name), 0, 3, 0, true);
+    CCCommonUtils::flyHint("march_icon.png", lang(titleKey), lang(textKey, name));
 }
 inline void playMarchSound() { sounds().playEffects("world_march"); }

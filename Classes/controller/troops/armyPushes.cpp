@@ -1,7 +1,6 @@
 // The server's news of generals and of heroes taken prisoner, as far as they change what GlobalData keeps.
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/GUI/FlyHint.h"
 #include "Ext/tell.h"
 #include "controller/Features.h"
 #include "controller/exploration/PrisonController.h"

@@ -2,7 +2,7 @@
 #include "AllianceInfo.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
-#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/resourceUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "allianceRights.h"
 #include "engine/base/convert.h"

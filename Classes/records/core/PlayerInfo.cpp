@@ -1,6 +1,6 @@
 #include "PlayerInfo.h"
 #include "Ext/LocalController.h"
-#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/pictureUtils.h"
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"

@@ -1,6 +1,6 @@
 #include "smallRecords.h"
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/resourceUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "ResourceInfo.h"
 

@@ -1,7 +1,7 @@
 #include "GeneralInfo.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
-#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/heroUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "GeneralState.h"
 #include "engine/base/convert.h"

@@ -1,6 +1,6 @@
 #include "worldRecords.h"
 #include "Ext/utils/configUtils.h"
-#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/resourceUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/written.h"
 #include "engine/base/convert.h"

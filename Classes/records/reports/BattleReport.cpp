@@ -3,7 +3,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/formatUtils.h"
-#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/pictureUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/written.h"
 #include "engine/base/convert.h"

@@ -1,5 +1,5 @@
 #include "MapMarches.h"
-#include "Ext/GUI/LineSprites.h"
+#include "Ext/GUI/game/LineSprites.h"
 #include "Ext/utils/written.h"
 #include "MapEffects.h"
 #include "MapGuide.h"

@@ -1,5 +1,5 @@
 #include "marchSprites.h"
-#include "Ext/GUI/SkeletonActors.h"
+#include "Ext/GUI/game/SkeletonActors.h"
 #include "mapKit.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"

@@ -1,6 +1,6 @@
 // The home page of an alliance with its log, the editor of its announcement, and the page of further functions.
 #include "Ext/GUI/InputFieldMultiLine.h"
-#include "Ext/GUI/ParticleFireAni.h"
+#include "Ext/GUI/game/ParticleFireAni.h"
 #include "allianceKit.h"
 #include "controller/marches/WorldController.h"
 #include "controller/platform/GATrackingController.h"

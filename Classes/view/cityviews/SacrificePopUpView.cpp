@@ -1,9 +1,9 @@
 // The wishing well: four things to wish for, a few times a day for nothing, then for gold.
-#include "Ext/GUI/GainAnimations.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/WebImages.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/game/GainAnimations.h"
 #include "Ext/utils/written.h"
 #include "cityviews.h"
 #include "commands/items/PrayerCommands.h"

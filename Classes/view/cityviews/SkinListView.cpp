@@ -1,5 +1,5 @@
 // Looks by their items: an arc to turn, the days that each may be had for, and one button. The castle shows the chosen one.
-#include "Ext/GUI/Carousel.h"
+#include "Ext/GUI/game/Carousel.h"
 #include "Ext/utils/written.h"
 #include "cityviews.h"
 #include "controller/cityviews/AvatarController.h"

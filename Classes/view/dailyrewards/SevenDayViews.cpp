@@ -1,7 +1,7 @@
 // The seven days: a page for each package, and the ring of prizes.
-#include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/RollingText.h"
+#include "Ext/GUI/game/Carousel.h"
 #include "Ext/utils/written.h"
 #include "controller/chat/ChatController.h"
 #include "controller/dailyrewards/SevenDayController.h"

@@ -1,6 +1,6 @@
 // Where forging begins: the sets and places, the kinds of one of them with what they take, and what a set gives.
-#include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/game/HelpViews.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/written.h"
 #include "controller/platform/ECServiceNative.h"

@@ -1,6 +1,6 @@
 // The clone lab: the player's heroes who are out of action, and the way back for each.
-#include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/game/ConfirmDialogView.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"

@@ -1,4 +1,4 @@
-#include "Ext/GUI/GainAnimations.h"
+#include "Ext/GUI/game/GainAnimations.h"
 #include "Ext/utils/written.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/quests/WhipQuestController.h"

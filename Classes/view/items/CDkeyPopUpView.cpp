@@ -11,7 +11,7 @@
 static void showCodeResult(const Dictionary& reply) {
     constexpr const char* failures[] = {"101276", "101278", "101277"};  // unknown, used, expired
     const int result = reply.getInt("result", -1);
-    if (result >= 1 && result <= 3) return CCCommonUtils::flyHint("", "", lang(failures[result - 1]), 2);
+    if (result >= 1 && result <= 3) CCCommonUtils::flyHint("", "", lang(failures[result - 1]), 2);
     if (result != 0) return;
     const bool isReturning = reply.getInt("exchangeType") == 1;
     if (isReturning) {

@@ -1,7 +1,7 @@
 #include "PlayerHead.h"
 #include "Ext/GUI/HFHeadImgNode.h"
 #include "Ext/GUI/WindowKit.h"
-#include "Ext/utils/lookupUtils.h"
+#include "Ext/utils/pictureUtils.h"
 #include "TapArea.h"
 #include "parts.h"
 #include "records/GlobalData.h"

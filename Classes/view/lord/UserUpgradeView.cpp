@@ -1,6 +1,6 @@
 // A new level: what it brings, to be claimed by a tap. Of several levels each has its window, one after the other.
-#include "Ext/GUI/FlyReward.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/game/FlyReward.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/written.h"

@@ -1,8 +1,8 @@
 // The range: nine targets, a shot at each for diamonds, and a row of what they gave. Multipliers count for the next real prize.
-#include "Ext/GUI/GainAnimations.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
+#include "Ext/GUI/game/GainAnimations.h"
 #include "Ext/utils/written.h"
 #include "controller/lottery/QJLotteryController.h"
 #include "engine/scene/actions.h"

@@ -1,6 +1,6 @@
 // From one chapter to the next: the rewards under fireworks, the picture with its story, and the phone call after the last one.
-#include "Ext/GUI/FlyReward.h"
 #include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/game/FlyReward.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
 #include "engine/base/random.h"

@@ -1,6 +1,6 @@
 #include "questKit.h"
-#include "Ext/GUI/GainAnimations.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/game/GainAnimations.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/utils/written.h"
 #include "quests.h"

@@ -1,6 +1,6 @@
 #include "SciencePopupView.h"
-#include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/game/ConfirmDialogView.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/QJCommonUtils.h"

@@ -1,10 +1,10 @@
 // The friends' gold mine: friends come to dig, and what they have dug is opened with a tap.
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/ParticleController.h"
-#include "Ext/GUI/ParticleFireAni.h"
 #include "Ext/GUI/TipBubbles.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/fireBorder.h"
+#include "Ext/GUI/game/ParticleFireAni.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/written.h"

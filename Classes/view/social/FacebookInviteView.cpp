@@ -1,6 +1,6 @@
 // Friends from the social network, to be invited or called for help: a page of fifty at a time, and the next once they have been asked.
 #include "Ext/CCSafeNotificationCenter.h"
-#include "Ext/GUI/ParticleFireAni.h"
+#include "Ext/GUI/game/ParticleFireAni.h"
 #include "Ext/shorthands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/social/FBUtilies.h"

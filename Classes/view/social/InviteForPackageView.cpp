@@ -1,7 +1,6 @@
 // A package that friends earn: so many of them must come into the game.
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
-#include "Ext/utils/lookupUtils.h"
 #include "Ext/utils/written.h"
 #include "commands/social/InviteCommands.h"
 #include "controller/payment/PayController.h"

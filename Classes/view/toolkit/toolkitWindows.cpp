@@ -3,13 +3,8 @@
 #include "Ext/GUI/CCEditText.h"
 #include "Ext/GUI/CCFloatingText.h"
 #include "Ext/GUI/CCRichText.h"
-#include "Ext/GUI/Carousel.h"
-#include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/FlyHint.h"
-#include "Ext/GUI/FlyReward.h"
-#include "Ext/GUI/GainAnimations.h"
 #include "Ext/GUI/HFHeadImgNode.h"
-#include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/InputFieldMultiLine.h"
 #include "Ext/GUI/LabelType.h"
 #include "Ext/GUI/NoticeBanner.h"
@@ -23,9 +18,16 @@
 #include "Ext/GUI/WebImages.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/game/Carousel.h"
+#include "Ext/GUI/game/ConfirmDialogView.h"
+#include "Ext/GUI/game/FlyReward.h"
+#include "Ext/GUI/game/GainAnimations.h"
+#include "Ext/GUI/game/GainHint.h"
+#include "Ext/GUI/game/HelpViews.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
 #include "controller/Features.h"
 #include "controller/city/cityHooks.h"
 #include "controller/platform/ECServiceNative.h"
@@ -149,8 +151,8 @@ static PopupBaseView* openHints() {
     const double soon = GlobalData::shared()->getExactTimeStamp() * 1000 + 400000;
     return shownTogether({
         {FlySystemUpdateHint::create(soon, true, "", kHintServerUpdate, ""), {320, 740}},
-        {flyHint("building_icon.png", lang("102163"), "#00FF00" + sampleText()), {320, 630}},
-        {flyHintNew("guide_messenger_icon.png", lang("102163"), sampleText()), {320, 510}},
+        {CCCommonUtils::flyHint("building_icon.png", lang("102163"), "#00FF00" + sampleText()), {320, 630}},
+        {CCCommonUtils::flyHintNew("guide_messenger_icon.png", lang("102163"), sampleText()), {320, 510}},
         {FlyRollingText::create(sampleText(), 320, 24, {245, 233, 215}, 200, 0, "item200047.png"), {320, 420}},
         {gainOf("107000"), {320, 280}},
         {gains, {320, 100}},

@@ -1,6 +1,6 @@
 #include "MarchToop.h"
 #include "Ext/CCLoadSprite.h"
-#include "Ext/GUI/SkeletonActors.h"
+#include "Ext/GUI/game/SkeletonActors.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/sprite.h"
 #include "records/heroes/HeroState.h"

@@ -1,10 +1,10 @@
 // The barracks and the trap works: a type is chosen and a number, and the batch is made with time or at once.
-#include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/fireBorder.h"
+#include "Ext/GUI/game/Carousel.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/shorthands.h"
 #include "Ext/tell.h"

@@ -159,11 +159,14 @@ private:
     void onTrainBtnClick() {
         m_particleNode->removeAllChildren();
         if (!refit() || m_isAsking || m_raisedPoint > 0) return;
-        if (const int needed = player().baseBuildingLevel; buildings().getMainCityLv() < needed)
-            return CCCommonUtils::flyHint("", "", lang("109101", written::count(needed)), 2);
+        if (const int needed = player().baseBuildingLevel; buildings().getMainCityLv() < needed) {
+            CCCommonUtils::flyHint("", "", lang("109101", written::count(needed)), 2);
+            return;
+        }
         if (partsHeld() < refit()->singleCostAmount) {
             if (isFirstTime("FirstTransformSoldiersTools")) pointAt(m_tool, "9990081");
-            return CCCommonUtils::flyHint("", "", lang("109116"), 2);
+            CCCommonUtils::flyHint("", "", lang("109116"), 2);
+            return;
         }
         m_isAsking = m_isPlaying = true;
         m_expBefore = refit()->exp;

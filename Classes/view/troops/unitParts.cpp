@@ -1,7 +1,7 @@
 #include "unitParts.h"
-#include "Ext/GUI/ConfirmDialogView.h"
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/game/ConfirmDialogView.h"
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/quests/QuestController.h"

@@ -1,9 +1,9 @@
 // What the keys of steps point at: "UI_quest" is a button of the HUD, "MC_423000" a building, "BC_400000" the button of its window. A key
 // is a source and its arguments, joined by "_". Until the thing is on screen there is nothing.
 #include "Ext/CCCommonUtils.h"
-#include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/GUI/game/HelpViews.h"
 #include "Ext/shorthands.h"
 #include "GuideController.h"
 #include "GuideView.h"

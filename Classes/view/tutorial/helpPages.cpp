@@ -1,7 +1,7 @@
 // What a new player could do next, as the HUD's question mark lists it, and the way there.
 #include "Ext/CCCommonUtils.h"
-#include "Ext/GUI/HelpViews.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "Ext/GUI/game/HelpViews.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
@@ -126,7 +126,7 @@ void goResearch() {
         closeAllWindows();
         return cityNow()->onMoveToBuildAndPlay(institute, false, false, false);
     }
-    if (buildings().getMainCityLv() <= 1) return CCCommonUtils::flyHint("", "", lang("170667", 2), 0, 3);
+    if (buildings().getMainCityLv() <= 1) return toast("170667", 2);
     const int site = freeSiteFor(buildingTypes::kInstitute);
     if (site < 0) return;
     closeAllWindows();

@@ -1,8 +1,8 @@
 #pragma once
 // The menu over an empty site: the kinds of building that may stand there, to swipe through. The site shows the chosen one, and the
 // button opens its window.
-#include "Ext/GUI/Carousel.h"
 #include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/game/Carousel.h"
 
 class BuildListView : public ArcPopupBaseView {
 public:

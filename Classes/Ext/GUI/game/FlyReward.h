@@ -1,6 +1,6 @@
 #pragma once
 // Rewards that fly into the player's picture on the HUD.
-#include "OnScreen.h"
+#include "Ext/GUI/OnScreen.h"
 
 // What an item's "value" adds to the bag: "rewardAdd", else the new total less what the player has.
 int amountGained(const Dictionary& item);

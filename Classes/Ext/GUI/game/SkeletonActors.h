@@ -1,6 +1,6 @@
 #pragma once
 // Figures that know which animation shows what they do. All play one round in a fixed time, whatever the animation's length.
-#include "VQSkeleton.h"
+#include "Ext/GUI/VQSkeleton.h"
 
 class FigureNode : public VQSkeletonNode {
 public:

@@ -1,10 +1,10 @@
 #include "SkeletonActors.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/GUI/uiHooks.h"
 #include "engine/base/find.h"
 #include "engine/base/random.h"
 #include "engine/host/files.h"
 #include "engine/scene/scene.h"
-#include "touchTests.h"
-#include "uiHooks.h"
 
 static constexpr int kArrows = 20;  // of a volley
 

@@ -1,6 +1,6 @@
 #pragma once
 // Help for the player: what to do next, long pages, and question marks behind single words.
-#include "PopupBaseView.h"
+#include "Ext/GUI/PopupBaseView.h"
 
 class CCWebView;
 struct HelpItem;

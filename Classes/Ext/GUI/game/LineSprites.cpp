@@ -1,6 +1,6 @@
 #include "LineSprites.h"
+#include "Ext/GUI/uiHooks.h"
 #include "engine/scene/director.h"
-#include "uiHooks.h"
 
 static constexpr float kFadeLength = 300, kFadeFrom = 800;  // points; a longer line shows only near its ends
 

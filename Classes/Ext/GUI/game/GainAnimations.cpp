@@ -1,15 +1,15 @@
 #include "GainAnimations.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/VQSkeleton.h"
+#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/written.h"
-#include "ParticleController.h"
-#include "VQSkeleton.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
 #include "engine/ui/control_button.h"
-#include "uiHooks.h"
 
 namespace {
 struct Gain {

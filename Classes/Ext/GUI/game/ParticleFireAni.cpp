@@ -1,9 +1,9 @@
 #include "ParticleFireAni.h"
 #include "Ext/CCLoadSprite.h"
-#include "ParticleController.h"
+#include "Ext/GUI/ParticleController.h"
+#include "Ext/GUI/touchTests.h"
 #include "engine/base/clock.h"
 #include "engine/base/random.h"
-#include "touchTests.h"
 
 static constexpr double kTapRest = 0.201;  // seconds between two taps
 

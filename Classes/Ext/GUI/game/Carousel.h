@@ -1,7 +1,7 @@
 #pragma once
 // A row of icons along the bottom of a window. One always comes to rest in the middle: it is the chosen one. The build menu and the
 // skins show buildings (`ArcScrollView`), the barracks soldiers and traps (`ArmyScrollView`).
-#include "OnScreen.h"
+#include "Ext/GUI/OnScreen.h"
 #include "engine/base/values.h"
 #include "engine/layout/layout.h"
 #include "engine/ui/scroll_view.h"

@@ -1,6 +1,6 @@
 #pragma once
 // A camp fire that flares up when it is tapped, or flickers and goes out.
-#include "CCVQTouchNode.h"
+#include "Ext/GUI/CCVQTouchNode.h"
 
 class ParticleFireAni : public CCVQTouchNode {
 public:

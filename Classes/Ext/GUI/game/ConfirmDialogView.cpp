@@ -1,9 +1,9 @@
 #include "ConfirmDialogView.h"
+#include "Ext/GUI/uiHooks.h"
 #include "Ext/utils/formatUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
 #include "Ext/utils/written.h"
-#include "uiHooks.h"
 
 ConfirmDialogView* ConfirmDialogView::create(int food, int wood, int iron, int stone, int money, int gold, std::function<void()> accept,
                                              const std::string& tipText, const std::string& buttonText) {

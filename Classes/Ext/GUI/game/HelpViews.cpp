@@ -1,13 +1,13 @@
 #include "HelpViews.h"
-#include "CCWebView.h"
+#include "Ext/GUI/CCWebView.h"
+#include "Ext/GUI/WindowKit.h"
+#include "Ext/GUI/touchTests.h"
+#include "Ext/GUI/uiHooks.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
-#include "WindowKit.h"
 #include "engine/base/find.h"
-#include "touchTests.h"
-#include "uiHooks.h"
 #include <fmt/format.h>
 
 void HelpBoxInfoCell::bindLayout(const Layout& layout) { BIND_MEMBERS(m_icon, m_first, m_bg, m_name_label); }

@@ -1,7 +1,7 @@
 #pragma once
 // Tells which resources are missing for an order and how much gold buys them. A tap beside its plate means no.
 //     openDialog(ConfirmDialogView::create(food, wood, iron, stone, 0, gold, live([this] { buyAndBuild(); })));
-#include "PopupBaseView.h"
+#include "Ext/GUI/PopupBaseView.h"
 
 class ConfirmDialogView : public PopupBaseView {
 public:

@@ -1,8 +1,9 @@
 #include "FlyReward.h"
-#include "CCLabelVQ.h"
-#include "CCModelLayer.h"
 #include "Ext/CCLoadSprite.h"
+#include "Ext/GUI/CCLabelVQ.h"
+#include "Ext/GUI/CCModelLayer.h"
 #include "Ext/GUI/levels.h"
+#include "Ext/GUI/uiHooks.h"
 #include "Ext/shorthands.h"
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/formatUtils.h"
@@ -13,7 +14,6 @@
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
 #include "engine/ui/control_button.h"
-#include "uiHooks.h"
 
 // In the window; its upper left corner while there is no HUD.
 static Vec2 headPoint() {

@@ -1,8 +1,8 @@
 #pragma once
 // What the player has just gained rains, drops or floats down, and flies to its icon on the HUD. All but the last remove themselves.
-#include "CCBLoadFile.h"
-#include "CCLabelVQ.h"
-#include "CCVQTouchNode.h"
+#include "Ext/GUI/CCBLoadFile.h"
+#include "Ext/GUI/CCLabelVQ.h"
+#include "Ext/GUI/CCVQTouchNode.h"
 #include "engine/scene/sprite.h"
 
 class DropRdCCB : public CCAniNode {  // a rain of 28 pieces
