@@ -1,4 +1,5 @@
 #include "Realm.h"
+#include "Ext/utils/days.h"
 #include "engine/base/clock.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
@@ -14,7 +15,7 @@ namespace server {
 namespace {
 
 constexpr int kFirstPlayerUid = 1001;
-constexpr double kCalendarDay = 86400;
+constexpr double kTellsOfDamage = 7 * 86400;
 constexpr const char *kPlayerKind = "player", *kDueEvent = "lord.due", *kDayEvent = "calendar.day";
 
 struct PlayerRecord : stored::Record {
@@ -270,14 +271,12 @@ void Realm::Inside::planSettling(Player& player) {
     at(first > now || !isInTurn ? first : now + 1, kDueEvent, args, event);
 }
 
-static void planNextDay(double now) { at((std::floor(now / kCalendarDay) + 1) * kCalendarDay, kDayEvent, nullptr, kDayEvent); }
+static void planNextDay(double now) { at(nextDay(now), kDayEvent, nullptr, kDayEvent); }
 
 static void turnDay(double now) {
-    constexpr int kFirstMonday = 4;  // days after the clock's beginning
-    const bool isMonday = (long long)(now / kCalendarDay) % 7 == kFirstMonday;
     for (auto& row : rules().calendars) {
         if (row.newDay) row.newDay(now);
-        if (row.newWeek && isMonday) row.newWeek(now);
+        if (row.newWeek && weekdayOf(now) == 0) row.newWeek(now);
     }
     planNextDay(now);
 }
@@ -548,7 +547,7 @@ Id Realm::nextUid() {
 // Who lost a city can't be known any more. So each device that begins anew within a week hears of it, once.
 static void tellOfDamage(Player& player, const std::string& device, double now) {
     const DamageNote* note = read(kDamageNotes, "last");
-    if (note && now < note->time + 7 * kCalendarDay && edit(kDamageNotes, "last").toldDevices.insert(deviceKey(device)).second)
+    if (note && now < note->time + kTellsOfDamage && edit(kDamageNotes, "last").toldDevices.insert(deviceKey(device)).second)
         leaveWord(player.uid, "push.save.damaged", Dictionary::create());
 }
 

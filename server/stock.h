@@ -1,5 +1,6 @@
 #pragma once
 // What a player owns, what things cost, and the effects that change both.
+#include "Ext/utils/days.h"
 #include "handlers.h"
 #include "records/items/itemIds.h"
 #include <array>
@@ -50,10 +51,6 @@ int switchOf(const char* name, const char* member = nullptr);
 double inMilliseconds(double now);  // of whole seconds, as clients count
 Dictionary* copyOf(const Dictionary& dictionary);
 
-// --- days: each begins at midnight, UTC
-
-inline int dayOf(double time) { return int(time / 86400); }
-inline double nextDay(double time) { return (dayOf(time) + 1) * 86400.; }  // its beginning
-Dictionary& todays(Player& player, const char* section);                   // that is emptied each day
+Dictionary& todays(Player& player, const char* section);  // that is emptied each day, at midnight UTC
 
 }  // namespace server

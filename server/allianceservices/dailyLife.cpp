@@ -39,7 +39,7 @@ static void liveOn(const Dictionary&, double now) {
 
 // A newcomer soon finds what has happened today.
 static void greet(const Dictionary& args, double now) {
-    if (const Alliance* alliance = findAlliance(args.getString("alliance"))) live(*alliance, roundOf(nextDay(now) - 86400) + 1, now);
+    if (const Alliance* alliance = findAlliance(args.getString("alliance"))) live(*alliance, roundOf(startOfDay(now)) + 1, now);
 }
 static void planGreeting(Player& lord, const Alliance& alliance) {
     if (!lord.isNeighbour()) at(turnTime() + 300, kGreeted, wireOf("alliance", alliance.uid), kGreeted + ("." + alliance.uid));

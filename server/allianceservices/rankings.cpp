@@ -150,9 +150,8 @@ template <int span> Dictionary* rankDonors(Call& call) {
                                 {"donation", givenBy(lord->uid).progress},
                                 {"alliance_honor", contribution}}));
     }
-    constexpr int kFirstMonday = 4;  // days after the beginning of the count
-    const int day = dayOf(call.now), nextMonday = day + 7 - (day - kFirstMonday) % 7;
-    return wireOf({{"donateRank", rows}, {"refreshTime", (span == kThisWeek ? nextMonday : day + 1) * 86400e3}});
+    const double nextMonday = startOfWeek(call.now) + 7 * 86400;
+    return wireOf({{"donateRank", rows}, {"refreshTime", inMilliseconds(span == kThisWeek ? nextMonday : nextDay(call.now))}});
 }
 
 // --- samples

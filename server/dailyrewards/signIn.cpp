@@ -21,7 +21,7 @@ Dictionary& rewardsOfToday(Player& lord) {
     if (today.getInt("day") == day) return today;
     const bool isPlaying = today.has("day") && rewardsOfAllDays(lord).getDouble("onlineSince") > 0;
     const bool turnedByOrder = today.getBool("ends");
-    const double midnight = nextDay(turnTime()) - 86400;
+    const double midnight = startOfDay(turnTime());
     today.removeAllObjects();
     today.set("day", day);
     today.setObject(number(isPlaying && !turnedByOrder ? midnight : std::floor(turnTime())), "start");

@@ -215,11 +215,7 @@ void setCalendar(bool isOn) {
     Calendar& calendar = edit(kCalendars, kOnly);
     if (!calendar.isOn && !isOn) return;
     calendar.isOn = isOn;
-    if (calendar.firstMonday == 0) {
-        constexpr int kDaysBeforeMonday = 4;  // the clock began on a Thursday
-        const double day = std::floor(turnTime() / kDay);
-        calendar.firstMonday = (day - std::fmod(day - kDaysBeforeMonday, 7)) * kDay;
-    }
+    if (calendar.firstMonday == 0) calendar.firstMonday = startOfWeek(turnTime());
     // When it was on already, too: the hours may have changed since.
     for (const TimedEvent& row : timedEvents()) {
         const EventRun* running = runningEvent(row.id);

@@ -8,7 +8,7 @@
 
 namespace server {
 
-constexpr double kWeek = 7 * 86400, kFirstMonday = 4 * 86400;
+constexpr double kWeek = 7 * 86400;
 constexpr int kPacksAWeek = 3;
 
 static std::vector<PackageRow>& packageRows() {
@@ -28,8 +28,8 @@ static std::vector<const Dictionary*> packageRecords(const char* runs = nullptr)
 // UTC seconds; 0: it has no end.
 static double endOfRun(Player& lord, const Dictionary& record) {
     const std::string runs = record.getString("runs");
-    const int week = int((turnTime() - kFirstMonday) / kWeek);
-    const double weekEnd = kFirstMonday + (week + 1) * kWeek;
+    const int week = dayOf(startOfWeek(turnTime())) / 7;
+    const double weekEnd = startOfWeek(turnTime()) + kWeek;
     if (const double set = lord.section("_offerEnds").getDouble(record.getString("id")); set > 0) return set;
     if (runs == "weekly" || runs == "random") return weekEnd;
     if (runs == "new") return lord.section("user").getDouble("regTime") / 1000 + kWeek;

@@ -1,9 +1,9 @@
 #include "dailyReset.h"
+#include "days.h"
 #include "records/data.h"
-#include <cmath>
 
-double nextDailyReset() {
-    constexpr double kDay = 86400;
-    const double known = data().tomorrowTime, now = data().getTimeStamp();
-    return known > now ? known : known + (std::floor((now - known) / kDay) + 1) * kDay;
+double nextDailyReset() { return nextDailyReset(data().getTimeStamp()); }
+double nextDailyReset(double after) {
+    const double known = data().tomorrowTime;
+    return known > after ? known : known + nextDay(after - known);
 }

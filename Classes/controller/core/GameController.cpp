@@ -1,13 +1,16 @@
 #include "GameController.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
+#include "Ext/utils/dailyReset.h"
+#include "Ext/utils/days.h"
 #include "controller/exploration/ExploreQuestController.h"
 #include "controller/init/InitParse.h"
+#include "controller/marches/WorldController.h"
 #include "controller/stages/TDGameController.h"
 #include "engine/base/clock.h"
 #include "engine/scene/director.h"
 #include "engine/scene/scheduler.h"
-#include "records/GlobalData.h"
+#include "records/data.h"
 
 static GameController* s_instance = nullptr;
 
@@ -58,6 +61,7 @@ size_t GameController::timeObserverCount() const {
 
 // Callbacks may add and remove entries and observers, so the walk goes over copies and asks again before each call.
 void GameController::onTime(float) {
+    watchServerDay();
     std::erase_if(m_timeObservers, [](auto& entry) { return !entry.second->target; });
     int now = GlobalData::shared()->getWorldTime();
     auto stamps = GlobalData::shared()->timeStampMap;
@@ -87,8 +91,8 @@ void GameController::onTime(float) {
 }
 
 void GameController::addMidnightObserver(float) {
-    int now = GlobalData::shared()->getWorldTime();
-    GlobalData::shared()->timeStampMap[TIMESTAMP_MIDNIGHT] = {TIMESTAMP_MIDNIGHT, now - now % 86400 + 86399};
+    const double end = nextDay(GlobalData::shared()->getWorldTime());
+    GlobalData::shared()->timeStampMap[TIMESTAMP_MIDNIGHT] = {TIMESTAMP_MIDNIGHT, int(end) - 1};
     addTimeObserver(TIMESTAMP_MIDNIGHT, this, nullptr, [this] { midnightUpdate(); });
 }
 
@@ -96,17 +100,30 @@ void GameController::midnightUpdate() {
     GlobalData& data = *GlobalData::shared();
     data.generalConfig.singleRndGenFreeNum = data.generalConfig.flushHeroK3;
     data.feedCount = 0;
-    const Dictionary* expeditions =
-        LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("discovery_setting");
-    if (expeditions) data.playerInfo->discoveryRemainCount = expeditions->getInt("k2");
-    stages().startDay();
     Scheduler::getInstance().schedule(this, &GameController::beginDay, 3, 0);
 }
 
-// By now it has begun on the server too.
-void GameController::beginDay(float) {
-    addMidnightObserver(0);
+// --- the server's day, which is that of UTC and not of the world
+
+// Our clock may be ahead of the server's by less than a second, so the turn is told a second late. While there is no line it waits: what
+// features ask for then would be lost.
+void GameController::watchServerDay() {
+    const GlobalData& data = *GlobalData::shared();
+    if (!data.loggedIn || data.initParseBusy || data.tomorrowTime <= 0) return;
+    const bool hasTurned = m_serverDayEnds > 0 && data.getTimeStamp() > m_serverDayEnds;
+    if (m_serverDayEnds == 0 || hasTurned) m_serverDayEnds = nextDailyReset();
+    if (hasTurned) beginServerDay();
+}
+
+void GameController::beginServerDay() {
+    const Dictionary* expeditions =
+        LocalController::shared()->getGroupByKey("new_player_guide_settings")->getDictionary("discovery_setting");
+    if (expeditions) player().discoveryRemainCount = expeditions->getInt("k2");
+    for (std::string& rewards : player().clickZombieRw) rewards = "0";
+    world().activityMarchesToday = 0;
+    stages().startDay();
     if (exploreQuests().taskLimit > 0) ExploreQuestController::requestInitRescueInfor();
+    postNotification(kServerDayTurned);
 }
 
 // --- wait spinner

@@ -63,7 +63,9 @@ private:
     ~GameController() override;
     void onTime(float);
     void midnightUpdate();
-    void beginDay(float);
+    void beginDay(float) { addMidnightObserver(0); }
+    void watchServerDay();
+    void beginServerDay();
     void onTimer_remove(float) { removeWaitInterface(); }
 
     void onConnectError(Ref*);
@@ -88,6 +90,7 @@ private:
     };
     std::multimap<int, std::shared_ptr<TimeObserver>> m_timeObservers;  // within a type in order of registration
     CCSafeObject<WaitInterface> m_wait;
+    double m_serverDayEnds = 0;  // server seconds; 0: not known yet
     bool m_purchaseQuery = false;
     int m_urlRequests = 0, m_reconnects = 0;
     std::string m_loginErrorLog, m_loadingLog;

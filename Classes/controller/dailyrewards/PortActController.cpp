@@ -21,6 +21,16 @@
 static int serverNow() { return GlobalData::shared()->getTimeStamp(); }
 static std::string receive(const Dictionary& reply) { return rewarder().retReward(reply.getArray("reward"), true, false); }
 
+PortActController::PortActController() {
+    CCSafeNotificationCenter::getInstance()->add(this, [this](Ref*) { beginDay(); }, kServerDayTurned);
+}
+
+void PortActController::beginDay() {
+    enum SecondDay { kNotYet, kWaits };
+    signTaken = vipSignTaken = false;
+    if (data().receiveStat == kNotYet) data().receiveStat = kWaits;
+}
+
 // --- signing in
 
 CommandBase* PortActController::startGetDailyRwdData() {

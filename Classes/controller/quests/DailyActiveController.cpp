@@ -6,7 +6,6 @@
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/events/GCMRewardController.h"
-#include "engine/scene/scheduler.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -15,29 +14,25 @@ using Box = DailyActiveBoxInfo;
 
 // --- the list
 
+DailyActiveController::DailyActiveController() {
+    const auto beginDay = [this](Ref*) {
+        if (!isOn()) return;
+        resetAllData();
+        getDataFormServer();
+    };
+    CCSafeNotificationCenter::getInstance()->add(this, beginDay, kServerDayTurned);
+}
+
 void DailyActiveController::getDataFormServer() {
     if (!isOn()) return;
     items.clear();
     boxes.clear();
     activePoints = curReward = 0;
     hasUnlockItem = hasInit = false;
-    watchDay();
+    tomorrowTime = nextDailyReset();
     CommandBase* request = Request::make("daily.quest.ls");
     request->onReply([this](const Dictionary& params) { init(params); });
     request->withHint()->sendAndRelease();
-}
-
-void DailyActiveController::watchDay() {
-    tomorrowTime = nextDailyReset();
-    Scheduler::getInstance().schedule(
-        this,
-        "day",
-        [this](float) {
-            if (data().getTimeStamp() < tomorrowTime) return;
-            resetAllData();
-            getDataFormServer();
-        },
-        1);
 }
 
 void DailyActiveController::init(const Dictionary& list) {
@@ -84,7 +79,7 @@ static void setWaitingBoxes(int count) {
 }
 
 void DailyActiveController::resetAllData() {
-    tomorrowTime += 86400;
+    tomorrowTime = nextDailyReset();
     activePoints = preActPoint = curReward = 0;
     for (auto& [id, item] : items) {
         item.num = item.times = 0;

@@ -5,6 +5,7 @@
 
 class DailyActiveController : public Ref {
 public:
+    DailyActiveController();
     static DailyActiveController* shared() { return &GlobalData::state<DailyActiveController>(); }
 
     int dailyActiveOpenFlag = 0;  // 1: the feature is on
@@ -29,8 +30,5 @@ public:
     void updateBoxInfo();                        // posts "DAILYQEUST_BOX_INIT"
     void resetAllData();                         // the day has turned
     class CommandBase* getBoxReward(int point);  // the request, which isn't sent yet; null: there is no such box
-
-private:
-    void watchDay();
 };
 inline DailyActiveController& dailyTasks() { return *DailyActiveController::shared(); }

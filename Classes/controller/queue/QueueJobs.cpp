@@ -4,6 +4,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/WaitInterface.h"
 #include "Ext/QJCommonUtils.h"
+#include "Ext/utils/dailyReset.h"
 #include "QueueController.h"
 #include "commands/Request.h"
 #include "commands/troops/HireArmyCommands.h"
@@ -137,7 +138,7 @@ void QueueController::onEnterFrame(float) {
 void QueueController::tickHireCamp() {
     if (buildings().getBuildLevelById(buildingTypes::kHireCamp) <= 0) return;
     if (data().nextDayTime != 0 && data().getWorldTime() > data().nextDayTime) {
-        data().nextDayTime += 86400;
+        data().nextDayTime = nextDailyReset(data().getWorldTime());
         postNotification(kDayChanged);
         updateHireRes();
     }

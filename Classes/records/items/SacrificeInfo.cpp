@@ -1,4 +1,6 @@
 #include "SacrificeInfo.h"
+#include "Ext/utils/dailyReset.h"
+#include "records/data.h"
 #include "records/fillRecord.h"
 
 using S = SacrificeInfo;
@@ -17,6 +19,7 @@ constexpr Field<S> prayerFields[] = {
 void SacrificeInfo::parse(const Dictionary& dict) {
     fillRecord(*this, prayerFields, dict);
     freeFromItem = std::max(0, freeFromItem);
+    dayEnds = nextDailyReset();
     ct = int(dict.getDouble("ct") / 1000);
     goldWood = dict.getInt("goldwood");
     goldFood = dict.getInt("goldfood");
@@ -29,7 +32,9 @@ void SacrificeInfo::parse(const Dictionary& dict) {
     shared = true;
 }
 
+int SacrificeInfo::getPrayCount() const { return data().getTimeStamp() < dayEnds ? prayCount : 0; }
+
 int SacrificeInfo::getLeftFreeCount() const {
-    int left = prayCountFree - prayCount;
+    int left = prayCountFree - getPrayCount();
     return left >= 0 ? left + freeFromItem : freeFromItem > 0 ? freeFromItem : -1;
 }

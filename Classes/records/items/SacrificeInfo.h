@@ -12,16 +12,18 @@ public:
     bool steelClosed = false;
     std::string urlRecieve;
     int freeFromItem = 0;
-    int prayCountFree = 0, prayCountMax = 0, prayCount = 0;  // a day; made today
+    int prayCountFree = 0, prayCountMax = 0;  // a day
+    int prayCount = 0;                        // made on the day that ends then:
+    double dayEnds = 0;                       // server seconds
     bool shared = false;
 
     void parse(const Dictionary& dict);
     void setPrayCountFromItem(int count) { freeFromItem = std::max(0, count); }
-    bool canPray() const { return prayCount < prayCountMax; }
-    bool canFreePray() const { return freeFromItem > 0 || prayCount < prayCountFree; }
+    bool canPray() const { return getPrayCount() < prayCountMax; }
+    bool canFreePray() const { return freeFromItem > 0 || getPrayCount() < prayCountFree; }
     int getLeftFreeCount() const;  // -1: none, and more made than free ones
     int getPrayCountMax() const { return prayCountMax; }
-    int getPrayCount() const { return prayCount; }
+    int getPrayCount() const;  // made today
     bool isShared() const { return shared; }
 };
 

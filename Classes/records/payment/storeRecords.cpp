@@ -1,4 +1,5 @@
 #include "Ext/utils/dailyReset.h"
+#include "Ext/utils/days.h"
 #include "StoreState.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
@@ -149,10 +150,7 @@ void MonthCardInfo::buyCard() {
     accepted = false;
 }
 
-int MonthCardInfo::newDays() const {
-    constexpr double kDay = 86400;
-    return countedUpTo > 0 ? int((nextDailyReset() - countedUpTo) / kDay) : 0;
-}
+int MonthCardInfo::newDays() const { return countedUpTo > 0 ? dayOf(nextDailyReset() - countedUpTo) : 0; }
 
 int MonthCardInfo::getCanTimes() const { return canReward() ? std::min(canTimes + newDays(), count - times) : canTimes; }
 

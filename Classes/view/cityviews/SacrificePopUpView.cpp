@@ -4,6 +4,7 @@
 #include "Ext/GUI/WebImages.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/game/GainAnimations.h"
+#include "Ext/utils/dailyReset.h"
 #include "Ext/utils/written.h"
 #include "cityviews.h"
 #include "commands/items/PrayerCommands.h"
@@ -124,6 +125,7 @@ bool SacrificePopUpView::init() {
     m_observers.on("user.pray", [this](Dictionary* luck) {
         if (luck->has("hint")) celebrate(*luck);
     });
+    m_observers.on(kServerDayTurned, [this] { fetch(); });
     fetch();
     return true;
 }

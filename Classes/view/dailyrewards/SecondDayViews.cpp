@@ -1,4 +1,5 @@
 // The second day's helicopter, and the small icons of the HUD that are a picture with a caption.
+#include "Ext/utils/dailyReset.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "dailyrewards.h"
 #include "engine/scene/actions.h"
@@ -61,7 +62,8 @@ public:
         Sprite* helicopter = Sprite::createWithSpriteFrame(frames[0]);
         helicopter->runAction(RepeatForever::create(Animate::create(Animation::createWithSpriteFrames(frames, 0.07f))));
         m_airplane->addChild(helicopter);
-        m_desTTF->setString(lang(data().receiveStat == 0 ? "100217" : "secondday_waits"));
+        showState();
+        m_observers.on(kServerDayTurned, [this] { showState(); });
         m_observers.on("msg_secondday_reward_success", [this] { closeSelf(); });
         setTouchEnabled(true);
         return true;
@@ -71,6 +73,7 @@ public:
 
 private:
     BIND_ALL(m_airplane, m_btnGet, m_desTTF, onGetClickBtn);
+    void showState() { m_desTTF->setString(lang(data().receiveStat == 0 ? "100217" : "secondday_waits")); }
     void onGetClickBtn() {
         if (data().receiveStat == 0) return toast("100219");
         requestSecondDayReward()->busy(m_btnGet)->sendAndRelease();

@@ -1,5 +1,6 @@
 // Signing in: a round of seven days, one reward a day.
 #include "Ext/GUI/TipsView.h"
+#include "Ext/utils/dailyReset.h"
 #include "Ext/utils/written.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/platform/GATrackingController.h"
@@ -88,12 +89,6 @@ public:
     }
     Node* panel() const { return m_signNode; }
     std::function<void()> close;
-
-private:
-    void bindLayout(const Layout& layout) override {
-        BIND_MEMBERS(m_signNode, m_rwdBtn, m_btnFrame, m_dayLabel, m_btnTxt, onClickRwdBtn, onClose, onTip);
-        m_layout = layout;
-    }
     void refreshState() {
         const bool isTaken = portActs().signTaken;
         m_rwdBtn->setEnabled(!isTaken);
@@ -102,6 +97,12 @@ private:
         const int days = portActs().signDay;
         m_dayLabel->setString(days > 0 ? lang("170147", days) : lang("170146"));
         for (SignDayCell* day : m_days) day->refresh();
+    }
+
+private:
+    void bindLayout(const Layout& layout) override {
+        BIND_MEMBERS(m_signNode, m_rwdBtn, m_btnFrame, m_dayLabel, m_btnTxt, onClickRwdBtn, onClose, onTip);
+        m_layout = layout;
     }
     void onClickRwdBtn() {
         CCCommonUtils::addGAEvent("7dayGet", "click", 1, "");
@@ -133,17 +134,13 @@ public:
     bool init() override {
         if (!load("PortActView")) return false;
         CCCommonUtils::addGAEvent("7dayReward", "popup", 1, "");
+        m_observers.on(kServerDayTurned, [this] { fetch(); });
         return true;
     }
     void onShown() override {
         const bool isOld = portActs().newDayFlag || data().getTimeStamp() >= portActs().signDataEnds;
         if (!portActs().signRewards.empty() && !isOld) return showPage();
-        portActs()
-            .startGetDailyRwdData()
-            ->busy(m_actNode)
-            ->then(this, [this] { showPage(); })
-            ->orElse(this, [this] { closeSelf(); })
-            ->sendAndRelease();
+        fetch();
     }
 
 protected:
@@ -154,8 +151,16 @@ protected:
 
 private:
     BIND_ALL(m_actNode);
+    void fetch() {
+        portActs()
+            .startGetDailyRwdData()
+            ->busy(m_actNode)
+            ->then(this, [this] { showPage(); })
+            ->orElse(this, [this] { closeSelf(); })
+            ->sendAndRelease();
+    }
     void showPage() {
-        if (m_page) return;
+        if (m_page) return m_page->refreshState();
         if (data().facebookGiftK7 != 1 || portActs().signRewards.empty()) {
             toast("102192");
             return closeSelf();
@@ -169,6 +174,7 @@ private:
     }
     CCSafeObject<Node> m_actNode;
     CCSafeObject<SignRwdView> m_page;
+    Observers m_observers{this};
 };
 }
 

@@ -2,6 +2,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
+#include "Ext/utils/dailyReset.h"
 #include "Ext/utils/written.h"
 #include "controller/dailyrewards/PortActController.h"
 #include "dailyrewards.h"
@@ -138,6 +139,9 @@ public:
         m_list.make(m_infoList, {620, 170});
         m_observers.on("port.time.exchange", [this] { showLevels(); });
         m_observers.on("msg_funbuild_open", [this] { ask(); });  // they grow with the headquarters
+        m_observers.on(kServerDayTurned, [this] {
+            if (nextDailyReset(portActs().onlineStamp) < nextDailyReset()) ask();  // where the calendar turns with it, that has asked
+        });
         return true;
     }
     void onShown() override {

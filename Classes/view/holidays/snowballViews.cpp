@@ -2,6 +2,7 @@
 #include "Ext/GUI/ParticleController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/YesNoDialog.h"
+#include "Ext/utils/dailyReset.h"
 #include "Ext/utils/written.h"
 #include "controller/core/RewardController.h"
 #include "controller/holidays/ChristmasActController.h"
@@ -20,6 +21,7 @@ public:
         m_observers.on("christmas.snow.end", [this] {
             if (!m_isThrowing) redraw();
         });
+        m_observers.on(kServerDayTurned, [this] { questData(); });
         m_tick.every(1, [this] { showTime(); });
         questData();
         redraw();

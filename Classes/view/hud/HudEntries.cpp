@@ -2,6 +2,7 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/GUI/screenOwner.h"
+#include "Ext/utils/dailyReset.h"
 #include "UIComponentView.h"
 #include "controller/account/TestFeedBackController.h"
 #include "controller/core/GameController.h"
@@ -71,6 +72,7 @@ void HudEntries::start() {
         onUpdateKingScore();
     });
     m_observers.onAny("GoldExchange.Change", [this](Ref* kind) { resetGoldActivityBox(kind); });
+    m_observers.on(kServerDayTurned, [this] { resetGoldActivityBox(nullptr); });  // the month card's claim
     observe<Integer>(m_observers, "Veteran_Player_Import", [this](Integer* state) { updateVeteranPlayerImport(state->getValue()); });
     m_observers.on("msg_halloween_arrive", [] { openGiveSweets(); });
     observe<Dictionary>(m_observers, "leave_ckf_server", [](Dictionary* push) { leaveCrossServer(push); });

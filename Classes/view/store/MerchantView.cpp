@@ -171,14 +171,14 @@ bool MerchantView::init() {
     }
     showRefreshPrice();
     m_observers.on("msg.tool.merchante.leave", [this] { closeSelf(); });
+    m_observers.on(kServerDayTurned, [this] { onNewDay(); });
     return true;
 }
 
 void MerchantView::onShown() {
     if (m_dayEnd != nextDailyReset()) getHotItems(false);
     m_day.start([this](int left) { m_timeLeftText->setString(written::titled(lang("102164"), written::countdown(left))); },
-                data().changeTime(nextDailyReset()),
-                [this] { onNewDay(); });
+                data().changeTime(nextDailyReset()));
 }
 
 void MerchantView::onNewDay() {

@@ -1,4 +1,5 @@
 // The item store: the mall, where gold buys items, and the bag.
+#include "Ext/utils/dailyReset.h"
 #include "Ext/utils/written.h"
 #include "StoreBagView.h"
 #include "commands/items/ItemCommands.h"
@@ -45,12 +46,14 @@ public:
         m_tabs.use({m_hotBtn, m_warBtn, m_buffBtn, m_resBtn, m_othBtn}, [this](int) { refreshView(false); });
         m_tabs.select(category >= 1 && category <= 4 ? category : 0);
         m_observers.on("msg.tool.hotget.return", [this] { refreshView(true); });
-        (new ToolHotGetCommand)->sendAndRelease();
+        m_observers.on(kServerDayTurned, [this] { fetch(); });
+        fetch();
         return true;
     }
 
 private:
     BIND_ALL(m_infoList, m_hotBtn, m_warBtn, m_buffBtn, m_resBtn, m_othBtn);
+    void fetch() { (new ToolHotGetCommand)->sendAndRelease(); }
     void refreshView(bool keepPlace) {
         using T = ToolController;
         constexpr T::Ids T::* categories[] = {&T::mallHotList, &T::mallPage1List, &T::mallPage2List, &T::mallPage3List, &T::mallOtherList};

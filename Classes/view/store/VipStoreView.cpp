@@ -62,6 +62,7 @@ public:
         m_vipGradeLab->setBMFontFilePath("Pve_Fnt_Vip.fnt");
         m_list.make(m_infoList, {308, 176}, nullptr, {.columns = 2, .empty = "80170011"});
         m_observers.on("VIP_STORE_REFRSH", [this] { refreshView(); });
+        m_observers.on(kServerDayTurned, [this] { fetch(); });
         return true;
     }
     HudMode hudMode() const override { return HudMode::store; }

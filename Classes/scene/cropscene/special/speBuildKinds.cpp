@@ -7,6 +7,7 @@
 #include "Ext/GUI/VQSkeleton.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/tell.h"
+#include "Ext/utils/dailyReset.h"
 #include "Ext/utils/written.h"
 #include "SpeBuild.h"
 #include "controller/Features.h"
@@ -292,7 +293,7 @@ void SpeBuild::tapMerchant() {
 // --- the supply ship
 
 void SpeBuild::setUpShip() {
-    for (const char* name : {"monthcard_pop", "pay_return"}) m_observers.on(name, [this] { addMonthCardPop(); });
+    for (const char* name : {"monthcard_pop", "pay_return", kServerDayTurned}) m_observers.on(name, [this] { addMonthCardPop(); });
     m_observers.on("sevenday_pop", [this] { addSevendayPop(); });
     addMonthCardPop();
     addSevendayPop();

@@ -1,0 +1,103 @@
+// What begins anew when the server's day turns, for a player who stays in the game.
+#include "Ext/utils/dailyReset.h"
+#include "commands/items/PrayerCommands.h"
+#include "controller/dailyrewards/PortActController.h"
+#include "controller/exploration/ZombieRewards.h"
+#include "controller/lottery/QJLotteryController.h"
+#include "controller/payment/MonthCardController.h"
+#include "controller/payment/PayController.h"
+#include "controller/quests/DailyActiveController.h"
+#include "records/items/SacrificeInfo.h"
+#include "records/payment/StoreState.h"
+#include "tests/cityPlay.h"
+
+namespace {
+constexpr const char* kMonthCard = "9007";
+
+struct Daily {
+    const char* what;
+    bool (*isThere)();
+    void (*take)(Game& game);
+};
+const Daily dailies[] = {
+    {"signing in", [] { return !portActs().hasSignedToday() && !portActs().signTaken; }, [](Game&) {}},  // the city's lord has
+    {"prayers",
+     [] { return sacrificeInfo().canFreePray(); },
+     [](Game& game) {
+         while (sacrificeInfo().canFreePray()) {
+             (new SacrificeBuyCommand(0, 0, sacrificeInfo().wood))->sendAndRelease();
+             game.wait(1);
+         }
+     }},
+    {"daily tasks", [] { return dailyTasks().activePoints == 0; }, [](Game&) {}},  // a prayer is one
+    {"the free board",
+     [] { return luckyDraw().getLotteryCost1() == 0; },
+     [](Game& game) {
+         luckyDraw().startLottery()->sendAndRelease();
+         game.wait(1);
+     }},
+    {"the month card",
+     [] { return monthCards().getMonthCardInfo(kMonthCard)->getCanTimes() > 0; },
+     [](Game& game) {
+         PayController::getInstance()->callPayment(storeState().find(kMonthCard), "test");
+         game.play("wait 1.5; close; wait .5");
+         monthCards().rewardMonthCard(kMonthCard);
+         game.wait(1);
+     }},
+    {"zombies' finds",
+     [] { return zombieRewards::isAnyLeft(); },
+     [](Game& game) {
+         while (const auto reward = zombieRewards::draw()) {
+             (new ZombieClickRewardCommand(*reward))->sendAndRelease();
+             game.wait(0.3);
+         }
+     }},
+    {"the second day's helicopter", [] { return data().receiveStat == 1; }, [](Game&) {}},
+};
+
+void checkAll(bool areThere) {
+    for (const Daily& daily : dailies) {
+        INFO(std::string(daily.what));
+        CHECK(daily.isThere() == areThere);
+    }
+}
+}
+
+TEST_CASE("what is daily is there again just after midnight, and not before, on screen as in the background") {
+    Game game({.level = 12});
+    game.play("server secondday 0; login; wait 1.5");
+    for (const Daily& daily : dailies) daily.take(game);
+    checkAll(false);
+    game.play("clock 23:59; wait 50");
+    checkAll(false);
+    SUBCASE("on screen") { game.wait(13); }
+    SUBCASE("in the background for a moment") { game.play("background; wait 20; foreground; wait 3"); }
+    SUBCASE("in the background for longer") { game.play("background; wait 600; foreground; wait 10"); }
+    checkAll(true);
+    CHECK_FALSE(game.as(game.player(), "receive.reward").has("errorCode"));
+}
+
+TEST_CASE("a window that is open at midnight asks for the new day, once") {
+    constexpr struct {
+        const char *open, *request;
+        int level = 12;
+    } windows[] = {
+        {"open PortActView", "signIn.info"},
+        {"open TimeExchangeView", "online.info"},
+        {"open SacrificePopUpView", "user.pray.info"},
+        {"open StoreView", "hot.item.get"},
+        {R"(server as me vip.store {"method":"upgradeVipStore"}; login; wait 1; open VipStoreView)", "vip.store", 28},
+        {"open MerchantView", "hot.item.v2.get"},
+        {"server event 57011 start 200000; login; wait 1; open SnowBallActivityViewPopUp", "snowball.get"},
+    };
+    for (auto& [open, request, level] : windows) {
+        INFO(std::string(request));
+        Game game({.level = level});
+        game.play(std::string("clock 23:59; ") + open + "; wait 3");
+        game.forgetSent();
+        game.wait(50);
+        CHECK(game.sent(request).empty());
+        game.wait(15);
+        CHECK(game.sent(request).size() == 1);
+    }
+}
