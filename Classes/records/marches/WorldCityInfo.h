@@ -50,14 +50,12 @@ public:
     double windowStart = 0, windowEnd = 0;  // of ruins, monsters and bosses
 
     struct Resource {
+        std::string typeText;  // of a camp: its march, once that has been seen to arrive
         WorldResourceType type = 0;
         int level = 0, amount = 0;
         double time = 0;
         std::string alliance;      // "af_al"
         double allianceValue = 0;  // "al_pt"
-
-        // --- for features to come; nobody uses these yet
-        std::string typeText;  // of a camp: its march, once that has been seen to arrive
     } resource;
     struct Discovery {
         std::string id;
