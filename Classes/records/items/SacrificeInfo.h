@@ -24,6 +24,8 @@ public:
     int getLeftFreeCount() const;  // -1: none, and more made than free ones
     int getPrayCountMax() const { return prayCountMax; }
     int getPrayCount() const;  // made today
+
+    // --- for features to come; nobody uses these yet
     bool isShared() const { return shared; }
 };
 
