@@ -1,19 +1,12 @@
 #pragma once
-// The player's items: using, buying and fusing them, the states that they start, the merchant, red packets, the city's skin, and the
-// speed-ups that were tapped but not yet sent.
+// The player's items: using, buying and fusing them, the states that they start, the merchant, red packets and the city's skin.
 // A use or a purchase that is refused or never answered shows its text and posts "msg_remove_tool_wait".
+#include "itemSpeedUps.h"
 #include "records/items/ItemRecords.h"
 #include "records/items/ToolInfo.h"
 #include <functional>
-#include <span>
 
 class CommandBase;
-
-// What the answer to an item's use does, by a key of its "itemEffectObj". Features add the keys that are theirs.
-struct UseEffectRow {
-    const char* key;
-    void (*apply)(const ToolInfo& tool, const Dictionary& effects);
-};
 
 class ToolController : public Ref {
 public:
@@ -60,7 +53,6 @@ public:
     const PropGuideInfo* getGuidePropInfoById(int id);  // null: none
     static bool isNewVersionGoods(const std::string& version);
     void retUseTool(const Dictionary& reply, bool showHint = true);
-    static void addUseEffects(std::span<const UseEffectRow> rows);
     int useItemId = 0;  // waits for the answer to a question about states
     int bagSelectedItemId = 0;
 
@@ -148,17 +140,9 @@ public:
     void addToNewGoodsList(int id);
     void removeFromNewGoodsList(int id);
 
-    // --- speed-ups (itemSpeedUps.cpp). Each tap on one cuts the queue at once; all of them go to the server in one request.
-    struct PendingUse {
-        int count = 0, bought = 0;  // in all, and those paid with gold
-    };
-    using PendingUses = std::map<std::string, PendingUse>;  // by item id
+    // --- speed-ups that wait to be sent (itemSpeedUps.h)
     PendingUses accPropMap;
-    double lastTapTime = 0;                          // world seconds
-    bool useSpeedUp(int qid, int itemId, bool buy);  // false: nothing happened
-    std::string pendingItems() const;                // as sent: "200201;3|200202;1"
-    double pendingSeconds() const { return secondsOf(accPropMap); }
-    static void takeBack(const PendingUses& uses, int qid);  // they weren't sent, or were refused
+    double lastTapTime = 0;  // world seconds
 
     int nextDayTime = 0;        // world seconds, as the login's "lord" tells them
     bool exchangeFlag = false;  // its "exchange"
@@ -167,7 +151,6 @@ private:
     ToolController();
     void makeLists(const Ids& loaded);
     void markIfNew(const ToolInfo& tool, int countBefore);
-    static double secondsOf(const PendingUses& uses);
     bool mayUse(const ToolInfo& tool, bool isHeld);
     void readSkins();
     void setMaincityCustom(Ref* pack);

@@ -1,47 +1,47 @@
-// Speed-ups that were tapped and wait to be sent together.
+#include "itemSpeedUps.h"
 #include "ToolController.h"
 #include "controller/city/cityHooks.h"
 #include "engine/base/convert.h"
-#include "records/GlobalData.h"
+#include "records/data.h"
 #include "records/queue/QueueState.h"
 
-bool ToolController::useSpeedUp(int qid, int itemId, bool buy) {
-    GlobalData& data = *GlobalData::shared();
+bool useSpeedUp(int qid, int itemId, bool buy) {
     auto queue = queueState().queueMap.find(qid);
-    auto tool = m_tools.find(itemId);
-    if (queue == queueState().queueMap.end() || tool == m_tools.end() || queue->second.finishTime <= data.getWorldTime()) return false;
+    const double now = data().getWorldTime();
+    if (queue == queueState().queueMap.end() || !tools().getTools().contains(itemId) || queue->second.finishTime <= now) return false;
+    const ToolInfo& tool = tools().getToolInfoById(itemId);
     if (buy) {
-        if (!tool->second.isForSale() || data.playerInfo->gold < tool->second.price) return false;
-        data.playerInfo->gold -= int(tool->second.price);
+        if (!tool.isForSale() || player().gold < tool.price) return false;
+        player().gold -= int(tool.price);
         cityHooks().amountsChanged();
-    } else if (!takeLocally(itemId, 1)) return false;
-    PendingUse& pending = accPropMap[std::to_string(itemId)];
+    } else if (!tools().takeLocally(itemId, 1)) return false;
+    PendingUse& pending = tools().accPropMap[std::to_string(itemId)];
     ++pending.count;
     pending.bought += buy;
-    lastTapTime = data.getWorldTime();
-    queue->second.finishTime -= tool->second.getSpeedUpSeconds();
-    queue->second.autoFinish = queue->second.finishTime > data.getWorldTime();
+    tools().lastTapTime = now;
+    queue->second.finishTime -= tool.getSpeedUpSeconds();
+    queue->second.autoFinish = queue->second.finishTime > now;
     return true;
 }
 
-std::string ToolController::pendingItems() const {
+std::string pendingSpeedUps() {
     std::string text;
-    for (auto& [id, pending] : accPropMap) text += (text.empty() ? "" : "|") + id + ";" + std::to_string(pending.count);
+    for (auto& [id, pending] : tools().accPropMap) text += (text.empty() ? "" : "|") + id + ";" + std::to_string(pending.count);
     return text;
 }
 
-double ToolController::secondsOf(const PendingUses& uses) {
+static double secondsOf(const PendingUses& uses) {
     double seconds = 0;
-    for (auto& [id, pending] : uses) seconds += double(pending.count) * getInstance()->getToolInfoById(toInt(id)).getSpeedUpSeconds();
+    for (auto& [id, pending] : uses) seconds += double(pending.count) * tools().getToolInfoById(toInt(id)).getSpeedUpSeconds();
     return seconds;
 }
+double pendingSeconds() { return secondsOf(tools().accPropMap); }
 
-void ToolController::takeBack(const PendingUses& uses, int qid) {
-    GlobalData& data = *GlobalData::shared();
+void takeBackSpeedUps(const PendingUses& uses, int qid) {
     for (auto& [id, pending] : uses) {
-        const float price = getInstance()->getToolInfoById(toInt(id)).price;
-        if (pending.count > pending.bought) getInstance()->giveBack(toInt(id), pending.count - pending.bought);
-        if (pending.bought) data.playerInfo->gold += pending.bought * int(price);
+        const float price = tools().getToolInfoById(toInt(id)).price;
+        if (pending.count > pending.bought) tools().giveBack(toInt(id), pending.count - pending.bought);
+        if (pending.bought) player().gold += pending.bought * int(price);
     }
     cityHooks().amountsChanged();
     auto queue = queueState().queueMap.find(qid);
