@@ -30,9 +30,8 @@ struct Message {
     bool isAhead = false;  // of the reply
 };
 
-// Whatever is kept of a player stands in `state`, a section a key, as the init message sends it: "user", "building", "queue"... Keys that
-// begin with "_" stay here.
-// A lord who is only looked at gives his state as `const`.
+// All that is kept of a player, a section a key, as the init message sends it: "user", "building", "queue"... Keys that begin with "_" stay
+// here. Who is only looked at gives it as `const`.
 class PlayerState {
 public:
     PlayerState() = default;

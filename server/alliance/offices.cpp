@@ -45,7 +45,7 @@ static void giveOffice(Player& holder, int office, const Court& court) {
     const auto announce = [&](const char* what, const Player& lord, int which) {
         tell(wholeKingdom(kingdom), court.pushes + std::string(what), wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"posId", which}}));
     };
-    for (const Player* loser : {holderOfOffice(office, court, kingdom), (const Player*)&holder}) {
+    for (const Player* loser : std::initializer_list<const Player*>{holderOfOffice(office, court, kingdom), &holder}) {
         if (!loser || !officeOf(*loser, court)) continue;
         announce("officer.cls", *loser, officeOf(*loser, court));
         lord(loser->uid).section("user").removeObjectForKey(court.key);

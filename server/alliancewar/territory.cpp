@@ -4,7 +4,6 @@
 #include "engine/base/find.h"
 #include "records/core/effectIds.h"
 #include "server/allianceservices/allianceservices.h"
-#include "server/items/states.h"
 #include "server/rewards.h"
 #include "territoryStore.h"
 #include <cmath>
@@ -266,6 +265,8 @@ static void dissolveTerritory(const Alliance& alliance) {
         }
     erase(kTerritories, alliance.uid);
 }
+
+// --- what they do for members
 
 static double valueOf(const std::string& id, int level, const Dictionary& row) {
     if (isMain(recordOf(id))) return row.getDouble(fmt::format("v{}", std::clamp(level, 1, 5)));

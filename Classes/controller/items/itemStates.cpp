@@ -9,6 +9,7 @@
 #include "records/core/EffectState.h"
 #include "records/core/effectIds.h"
 #include "records/data.h"
+#include "records/fillRecord.h"
 #include <set>
 
 static std::string aboutState(int state, const char* key) { return CCCommonUtils::getPropById(std::to_string(state), key); }

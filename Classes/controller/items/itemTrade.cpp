@@ -11,6 +11,7 @@
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
+#include "records/fillRecord.h"
 
 static bool hasGoldOrOffersStore(double total) {
     if (total <= player().gold) return true;

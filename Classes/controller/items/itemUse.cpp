@@ -244,9 +244,7 @@ static std::vector<UseEffectRow>& useEffects() {
     };
     return rows;
 }
-void addUseEffects(std::span<const UseEffectRow> rows) {
-    useEffects().insert(useEffects().end(), rows.begin(), rows.end());
-}
+void addUseEffects(std::span<const UseEffectRow> rows) { useEffects().insert(useEffects().end(), rows.begin(), rows.end()); }
 
 void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
     const int id = reply.getInt("itemId");

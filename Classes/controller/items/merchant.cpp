@@ -6,6 +6,7 @@
 #include "commands/items/ItemCommands.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "engine/host/settings.h"
+#include "records/fillRecord.h"
 
 constexpr const char* kMerchantOrder = "tool.merchante.save.index";
 constexpr int kLastResource = 10;
