@@ -20,7 +20,7 @@ constexpr const char *kPlayerKind = "player", *kDueEvent = "lord.due", *kDayEven
 
 struct PlayerRecord : stored::Record {
     Player player;
-    void write(std::string& json) override { writeObject(json, player.state); }
+    void write(std::string& json) override { writeObject(json, &*player.state); }
     void read(std::string_view json) override { player.state = readState(json); }
 };
 std::unique_ptr<stored::Record> makePlayerRecord() { return std::make_unique<PlayerRecord>(); }
@@ -96,9 +96,9 @@ struct Realm::Inside {
     std::set<Player*> told;
     std::map<Id, std::vector<Message>> forVisitors;
 
-    Player* lookAt(const Id& uid);
+    Player* playerOf(const Id& uid);  // without saving what is changed; null: nobody
     Player& hold(const Id& uid);
-    bool isKept(Player& player) { return !player.isVisitor && lookAt(player.uid) == &player; }
+    bool isKept(Player& player) { return !player.isVisitor && playerOf(player.uid) == &player; }
     bool turn(double time, Player* asker, const std::function<bool()>& rule);
     bool finish(const std::function<bool()>& rule);
     void planSettling(Player& player);
@@ -137,7 +137,7 @@ std::vector<Id> stored::ids(const char* kind, std::string_view prefix) { return 
 
 // --- lords
 
-Player* Realm::Inside::lookAt(const Id& uid) {
+Player* Realm::Inside::playerOf(const Id& uid) {
     auto* record = static_cast<PlayerRecord*>(records.find(kPlayerKind, uid, makePlayerRecord));
     if (!record) return nullptr;
     Player& player = record->player;
@@ -146,9 +146,9 @@ Player* Realm::Inside::lookAt(const Id& uid) {
 }
 
 Player& Realm::Inside::hold(const Id& uid) {
-    const bool isNew = !lookAt(uid);
+    const bool isNew = !playerOf(uid);
     records.edit(kPlayerKind, uid, makePlayerRecord);
-    Player& player = *lookAt(uid);
+    Player& player = *playerOf(uid);
     if (std::ranges::count(held, &player)) return player;
     held.push_back(&player);
     if (isInTurn && !isNew)
@@ -156,17 +156,17 @@ Player& Realm::Inside::hold(const Id& uid) {
     return player;
 }
 
-Player* lookAt(const Id& uid) { return realmInTurn().lookAt(uid); }
+const Player* lookAt(const Id& uid) { return realmInTurn().playerOf(uid); }
 Player* findLord(const Id& uid) { return lookAt(uid) ? &realmInTurn().hold(uid) : nullptr; }
 Player& lord(const Id& uid) {
     assert(lookAt(uid));
     return realmInTurn().hold(uid);
 }
 
-std::vector<Player*> lookAtAll(int kingdom) {
-    std::vector<Player*> all;
+std::vector<const Player*> lookAtAll(int kingdom) {
+    std::vector<const Player*> all;
     for (const Id& uid : stored::ids(kPlayerKind, ""))
-        if (Player* player = lookAt(uid); !kingdom || player->kingdom() == kingdom) all.push_back(player);
+        if (const Player* player = lookAt(uid); !kingdom || player->kingdom() == kingdom) all.push_back(player);
     return all;
 }
 
@@ -206,7 +206,7 @@ static void postTo(const Audience& audience, const Message& message) {
         if (realm.asker && realm.asker->address() == address) {
             realm.asker->pushes.push_back(message);
         } else if (isOnline(address)) {
-            Player* player = lookAt(address);
+            Player* player = realm.playerOf(address);
             (player ? player->pushes : realm.forVisitors[address]).push_back(message);
             if (player) realm.told.insert(player);
         }
@@ -467,7 +467,7 @@ void Realm::Inside::replaceLostLords() {
     for (int number = kFirstPlayerUid; number <= highest; ++number)
         if (replace(number)) leaveWord(std::to_string(number), "push.save.damaged", Dictionary::create());
     for (int i = 0; read(kDoneOnce, "neighbours") && i < kNeighbourCount; ++i)
-        if (replace(kFirstNeighbourUid + i)) makeNeighbour(*lookAt(std::to_string(kFirstNeighbourUid + i)), i, now);
+        if (replace(kFirstNeighbourUid + i)) makeNeighbour(*playerOf(std::to_string(kFirstNeighbourUid + i)), i, now);
 }
 
 void Realm::Inside::beginLord(Player& player, const std::string& device) {
@@ -524,7 +524,7 @@ bool Realm::isOpen() const { return m_inside->isOpen; }
 
 // --- players
 
-Player* Realm::lookAt(const Id& uid) { return m_inside->lookAt(uid); }
+Player* Realm::playerOf(const Id& uid) { return m_inside->playerOf(uid); }
 
 Player* Realm::find(const Id& uid) {
     const InRealm here(*m_inside);
@@ -540,7 +540,7 @@ Id Realm::nextUid() {
     const InRealm here(*m_inside);
     int uid = kFirstPlayerUid;
     // A damaged file of old keeps its number, in case somebody can mend it.
-    while (lookAt(std::to_string(uid)) || read(kDoneOnce, "file." + std::to_string(uid))) ++uid;
+    while (playerOf(std::to_string(uid)) || read(kDoneOnce, "file." + std::to_string(uid))) ++uid;
     return std::to_string(uid);
 }
 

@@ -38,7 +38,7 @@ public:
 
     // --- players
     Player* find(const Id& uid);                                                                 // to be changed
-    Player* lookAt(const Id& uid);                                                               // not to be changed
+    Player* playerOf(const Id& uid);                                                             // to act here; only a turn may change him
     Player* findDevice(const std::string& device);                                               // who last played there; null: nobody
     Player* create(const std::string& device, double now, std::optional<int> sampleLevel = {});  // null: he can't be saved
     Id nextUid();                                                                                // the one that `create` gives

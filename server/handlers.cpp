@@ -24,6 +24,14 @@ template <class T> static T& part(Dictionary& state, const std::string& name) {
 Dictionary& Player::section(const std::string& name) { return part<Dictionary>(*state, name); }
 Array& Player::list(const std::string& name) { return part<Array>(*state, name); }
 
+template <class T> static const T& part(const Dictionary& state, const std::string& name) {
+    static const T& none = *new T;  // never freed: rules may run until the program ends
+    const auto* known = dynamic_cast<const T*>(state.objectForKey(name));
+    return known ? *known : none;
+}
+const Dictionary& Player::section(const std::string& name) const { return part<Dictionary>(*state, name); }
+const Array& Player::list(const std::string& name) const { return part<Array>(*state, name); }
+
 static const Dictionary& userOf(const Player& player) {
     const Dictionary* user = player.state->getDictionary("user");
     return user ? *user : *Dictionary::create();

@@ -30,17 +30,32 @@ struct Message {
     bool isAhead = false;  // of the reply
 };
 
-// Whatever is kept of a player stands in `state`, a section a key, as the init message sends it: "user", "building", "queue"... Keys that
-// begin with "_" stay here.
+// All that is kept of a player, a section a key, as the init message sends it: "user", "building", "queue"... Keys that begin with "_" stay
+// here. Who is only looked at gives it as `const`.
+class PlayerState {
+public:
+    PlayerState() = default;
+    PlayerState(Dictionary* sections) : m_sections(sections) {}
+    Dictionary* operator->() { return m_sections; }
+    const Dictionary* operator->() const { return m_sections; }
+    Dictionary& operator*() { return *m_sections; }
+    const Dictionary& operator*() const { return *m_sections; }
+
+private:
+    CCSafeObject<Dictionary> m_sections = Dictionary::create();
+};
+
 struct Player {
     Id uid;
     std::string uuid;  // the secret with which he logged in; never stored
-    CCSafeObject<Dictionary> state = Dictionary::create();
+    PlayerState state;
     bool isVisitor = false;       // of another kingdom: only looks, nothing is kept, and nothing proves the uid
     std::vector<Message> pushes;  // what this turn tells him
 
     Dictionary& section(const std::string& name);  // an empty one when there is none yet
     Array& list(const std::string& name);
+    const Dictionary& section(const std::string& name) const;
+    const Array& list(const std::string& name) const;
 
     std::string name() const;
     int kingdom() const;        // where he lives; a visitor: where he looks
@@ -60,9 +75,9 @@ constexpr KingdomInfo kingdoms[] = {{kFirstKingdom, "MUV1"}, {kSecondKingdom, "M
 
 Player* findLord(const Id& uid);  // anybody, online or not, settled up to the turn's time, to be changed; null: nobody
 Player& lord(const Id& uid);      // likewise, of whom it is known that he exists
-// Far cheaper, for lists and maps: what is changed through these is neither saved nor taken back.
-Player* lookAt(const Id& uid);
-std::vector<Player*> lookAtAll(int kingdom = 0);  // 0: of all kingdoms
+// Far cheaper, for lists and maps, and not to be changed.
+const Player* lookAt(const Id& uid);
+std::vector<const Player*> lookAtAll(int kingdom = 0);  // 0: of all kingdoms
 
 Id uidOfName(std::string_view name);                   // ignoring case; "": nobody
 bool rename(Player& player, const std::string& name);  // false: somebody else has it, in whatever kingdom
@@ -159,7 +174,7 @@ struct WordRow {
     const char* (*run)(Order& order);  // null, or why not: then nothing has changed
 };
 struct EffectRow {  // one source of what `effect` adds up (stock.h)
-    double (*of)(Player& player, int number, double now);
+    double (*of)(const Player& player, int number, double now);
 };
 struct GiveRow {  // a type of reward (rewards.h). It adds to `told` what clients apply.
     int type;

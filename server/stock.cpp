@@ -8,12 +8,14 @@ namespace server {
 
 // --- reading
 
-std::vector<Dictionary*> rows(Array& list) {
-    std::vector<Dictionary*> found;
+template <class Row> static std::vector<Row*> rowsOf(const Array& list) {
+    std::vector<Row*> found;
     for (auto& element : list)
-        if (auto* row = dynamic_cast<Dictionary*>(element.get())) found.push_back(row);
+        if (auto* row = dynamic_cast<Row*>(element.get())) found.push_back(row);
     return found;
 }
+std::vector<Dictionary*> rows(Array& list) { return rowsOf<Dictionary>(list); }
+std::vector<const Dictionary*> rows(const Array& list) { return rowsOf<const Dictionary>(list); }
 
 std::vector<std::pair<int, int>> pairs(const std::string& text) {
     std::vector<std::pair<int, int>> found;
@@ -42,7 +44,7 @@ Dictionary* copyOf(const Dictionary& dictionary) { return autoreleased(new Dicti
 
 constexpr long long kMost = INT_MAX;
 
-long long amountOf(Player& player, int resource) { return player.section("resource").getLong(resourceNames[resource]); }
+long long amountOf(const Player& player, int resource) { return player.section("resource").getLong(resourceNames[resource]); }
 void addAmount(Player& player, int resource, double amount) {
     const double sum = std::clamp(double(amountOf(player, resource)) + std::trunc(amount), 0., double(kMost));
     player.section("resource").setObject(number(sum), resourceNames[resource]);
@@ -55,6 +57,10 @@ Dictionary& todays(Player& player, const char* name) {
         section.set("day", today);
     }
     return section;
+}
+const Dictionary& todays(const Player& player, const char* name) {
+    const Dictionary& section = player.section(name);
+    return section.getInt("day") == dayOf(turnTime()) ? section : *Dictionary::create();
 }
 Dictionary* amounts(Player& player) { return copyOf(player.section("resource")); }
 
@@ -164,7 +170,7 @@ void giveBack(Player& player, const Price& price) {
 
 // --- effects
 
-double effect(Player& player, int number, double now) {
+double effect(const Player& player, int number, double now) {
     double sum = 0;
     for (const EffectRow& row : rules().effects) sum += row.of(player, number, now);
     return sum;

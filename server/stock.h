@@ -27,7 +27,7 @@ const char* chargeGold(Player& player, long long gold);
 const char* chargeItem(Player& player, int item, int count);
 void giveBack(Player& player, const Price& price);  // its resources and items
 
-long long amountOf(Player& player, int resource);
+long long amountOf(const Player& player, int resource);
 void addAmount(Player& player, int resource, double amount);  // stays between 0 and what clients can count
 Dictionary* amounts(Player& player);                          // all of them, as a copy
 int goldOf(Player& player);
@@ -39,12 +39,13 @@ int itemOfUuid(Player& player, const std::string& uuid);   // 0 when there is no
 
 int goldForTime(int seconds);
 // The sum of all `EffectRow`s: research, VIP, states... Per cent, or an amount: as the effect has it.
-double effect(Player& player, int number, double now = turnTime());
+double effect(const Player& player, int number, double now = turnTime());
 int shortened(double seconds, double percent);  // by a speed that is `percent` higher
 
 // --- reading the player's state and the tables
 
 std::vector<Dictionary*> rows(Array& list);
+std::vector<const Dictionary*> rows(const Array& list);
 std::vector<std::pair<int, int>> pairs(const std::string& text);  // "200048;2|200200;1"
 std::vector<std::pair<int, int>> startEntries(const char* id);    // "200200=10 200300=5" of a new city's record
 int switchOf(const char* name, const char* member = nullptr);
@@ -52,5 +53,6 @@ double inMilliseconds(double now);  // of whole seconds, as clients count
 Dictionary* copyOf(const Dictionary& dictionary);
 
 Dictionary& todays(Player& player, const char* section);  // that is emptied each day, at midnight UTC
+const Dictionary& todays(const Player& player, const char* section);
 
 }  // namespace server

@@ -41,7 +41,7 @@ void link(Player& player, const AccountKind& kind, const std::string& id, const 
     rewardFirstLink(player);
 }
 
-std::string linkedIdOf(Player& player, const AccountKind& kind) { return player.section("user").getString(kind.idField); }
+std::string linkedIdOf(const Player& player, const AccountKind& kind) { return player.section("user").getString(kind.idField); }
 
 Id ownerOfLink(const AccountKind& kind, const std::string& id) {
     const Id* owner = read(kLinkOwners, fmt::format("{}:{}", kind.idField, id));

@@ -14,7 +14,7 @@ void addLinkRules(Rules& rules);
 // of who was linked before there were proofs, that of the linked lord. The account is "facebook:ID".
 bool provesAccount(const std::string& account, const std::string& token, const Id& asker);
 
-std::string linkedIdOf(Player& player, const AccountKind& kind);                                     // "": none
+std::string linkedIdOf(const Player& player, const AccountKind& kind);                               // "": none
 Id ownerOfLink(const AccountKind& kind, const std::string& id);                                      // whose game it opens; "": nobody's
 void link(Player& player, const AccountKind& kind, const std::string& id, const std::string& name);  // no proof is asked for
 

@@ -28,7 +28,7 @@ constexpr Kind<Photo> kSent{"photoSent"}, kTaken{"photoTaken"}, kShown{"photo"};
 constexpr Kind<Id> kPhotoNames{"photoName"};                                      // whose it is, by the name of its page
 constexpr const char* kReviewEvent = "photo.review";
 
-int nextNumber(Player& player) { return player.section("user").getInt("picVer") % kNumbers + 1; }
+int nextNumber(const Player& player) { return player.section("user").getInt("picVer") % kNumbers + 1; }
 std::string pageName(const Id& uid, int number) { return md5Hex(fmt::format("{}_{}", uid, number)); }
 
 bool isPicture(const std::string& bytes) {
@@ -41,7 +41,7 @@ bool isPicture(const std::string& bytes) {
 std::optional<std::string> takeUpload(const PageQuery& query) {
     const auto value = [&](const char* name) { return valueOf(query, name); };
     const std::string uid = value("uid"), number = value("pvr"), bytes = value("file");
-    Player* player = lookAt(uid);
+    const Player* player = lookAt(uid);
     if (!player || number != std::to_string(nextNumber(*player))) return std::nullopt;
     const Value order = Value::parse(value("data"));
     std::string right =

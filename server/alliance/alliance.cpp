@@ -28,23 +28,23 @@ const char* whyNoRight(Player& lord, RankType right) {
 constexpr int kBasePlaces = 50;
 
 int placesOf(const Alliance& alliance) {
-    Player* leader = lookAt(alliance.leader());
+    const Player* leader = lookAt(alliance.leader());
     return kBasePlaces + (leader ? int(effect(*leader, effectIds::kAlliancePlaces)) : 0);
 }
 
 // Sample lords never log in, yet they are not to look like deserters after a week.
-double lastSeen(Player& lord) {
+double lastSeen(const Player& lord) {
     if (isOnline(lord.uid)) return turnTime();
     if (lord.isNeighbour() && !lord.state->has("_isAway")) return turnTime() - 300 - toInt(lord.uid) * 7919LL % 72000;
     return lord.lastLogout() > 0 ? lord.lastLogout() : lord.section("user").getDouble("regTime") / 1000;
 }
 
-std::string languageCodeOf(Player& lord) {
+std::string languageCodeOf(const Player& lord) {
     const std::string country = lord.section("user").getString("countryflag");
     return lord.state->getString("_language", country == "CN" || country == "TW" ? "zh" : "en");
 }
 
-Dictionary* describeLord(Player& lord) {
+Dictionary* describeLord(const Player& lord) {
     const Dictionary& user = lord.section("user");
     const Alliance* alliance = allianceOf(lord);
     Dictionary* row = wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"pic", user.getString("pic")}, {"picVer", user.getInt("picVer")}});
@@ -141,8 +141,8 @@ static void takeIn(Player& lord, Alliance& alliance, int rank, const Id& causer)
     happened(lord, {Deed::joinedAlliance});
 }
 
-static Dictionary* describeWith(const Alliance& alliance, Player& viewer, long long power) {
-    Player* leader = lookAt(alliance.leader());
+static Dictionary* describeWith(const Alliance& alliance, const Player& viewer, long long power) {
+    const Player* leader = lookAt(alliance.leader());
     const Dictionary& chief = leader ? leader->section("user") : *Dictionary::create();
     const Alliance::Member* member = alliance.member(viewer.uid);
     Dictionary* wire =
@@ -201,19 +201,19 @@ void addAllianceRow(const AllianceRow& row) { alliances::addedRows().push_back(r
 
 const Alliance* findAlliance(const Id& uid) { return uid.empty() ? nullptr : read(alliances::kAlliances, uid); }
 
-Id allianceIdOf(Player& lord) { return lord.section("user").getString("allianceId"); }
+Id allianceIdOf(const Player& lord) { return lord.section("user").getString("allianceId"); }
 
-std::string allianceTagOf(Player& lord) {
+std::string allianceTagOf(const Player& lord) {
     const Dictionary* alliance = lord.state->getDictionary("alliance");
     return alliance ? alliance->getString("abbr") : "";
 }
 
-bool leadsAlliance(Player& lord) {
+bool leadsAlliance(const Player& lord) {
     const Dictionary* alliance = lord.state->getDictionary("alliance");
     return alliance && alliance->getInt("rank") == kLeaderRank;
 }
 
-const Alliance* allianceOf(Player& lord) {
+const Alliance* allianceOf(const Player& lord) {
     const Alliance* alliance = findAlliance(allianceIdOf(lord));
     return alliance && alliance->member(lord.uid) ? alliance : nullptr;
 }
@@ -225,7 +225,7 @@ std::vector<const Alliance*> alliancesOf(int kingdom) {
     return found;
 }
 
-int allianceRankOf(Player& lord) {
+int allianceRankOf(const Player& lord) {
     const Alliance* alliance = allianceOf(lord);
     return alliance ? alliance->member(lord.uid)->rank : 0;
 }

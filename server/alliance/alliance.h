@@ -71,12 +71,12 @@ struct Alliance {
 };
 
 const Alliance* findAlliance(const Id& uid);  // null: there is none
-const Alliance* allianceOf(Player& lord);
-Id allianceIdOf(Player& lord);            // "": he is in none
-std::string allianceTagOf(Player& lord);  // likewise
-bool leadsAlliance(Player& lord);
+const Alliance* allianceOf(const Player& lord);
+Id allianceIdOf(const Player& lord);            // "": he is in none
+std::string allianceTagOf(const Player& lord);  // likewise
+bool leadsAlliance(const Player& lord);
 std::vector<const Alliance*> alliancesOf(int kingdom);  // 0: of all kingdoms
-int allianceRankOf(Player& lord);                       // 0: he is in none
+int allianceRankOf(const Player& lord);                 // 0: he is in none
 bool hasRight(Player& lord, RankType right);
 long long powerOf(const Alliance& alliance);
 
@@ -90,8 +90,8 @@ struct AllianceRow {
     void (*joined)(Player& lord, const Alliance& alliance) = nullptr;  // founders too
     void (*left)(Player& lord, const Alliance& alliance) = nullptr;    // he is out by then
     void (*dissolved)(const Alliance& alliance) = nullptr;             // after all have left
-    void (*describe)(const Alliance& alliance, Player& member, Dictionary& wire) = nullptr;
-    void (*describeMember)(Player& member, Dictionary& row) = nullptr;              // of the member list
+    void (*describe)(const Alliance& alliance, const Player& member, Dictionary& wire) = nullptr;
+    void (*describeMember)(const Player& member, Dictionary& row) = nullptr;        // of the member list
     void (*describePlaces)(const Alliance& alliance, Dictionary& reply) = nullptr;  // for the small map
 };
 void addAllianceRow(const AllianceRow& row);

@@ -36,9 +36,9 @@ static const Alliance* allianceByTag(const std::string& tag) {
     return nullptr;
 }
 
-static std::vector<Player*> freeSampleLords(int kingdom) {
-    std::vector<Player*> lords = lookAtAll(kingdom);
-    std::erase_if(lords, [](Player* each) { return !each->isNeighbour() || allianceOf(*each); });
+static std::vector<const Player*> freeSampleLords(int kingdom) {
+    std::vector<const Player*> lords = lookAtAll(kingdom);
+    std::erase_if(lords, [](const Player* each) { return !each->isNeighbour() || allianceOf(*each); });
     return lords;
 }
 
@@ -47,20 +47,27 @@ static void groupSampleLords(double now) {
     std::set<int> grouped;
     for (const Alliance* each : alliancesOf(0)) grouped.insert(each->kingdom);
     for (const auto& sample : sampleAlliances) {
-        std::vector<Player*> members = grouped.contains(sample.kingdom) ? std::vector<Player*>() : freeSampleLords(sample.kingdom);
+        std::vector<const Player*> members =
+            grouped.contains(sample.kingdom) ? std::vector<const Player*>() : freeSampleLords(sample.kingdom);
         if (members.size() < size_t(sample.size)) continue;
         members.resize(sample.size);
-        std::ranges::stable_sort(members, std::greater(), [](Player* each) { return highestLevel(*each, kHeadquarters); });
-        Alliance& alliance = edit(kAlliances, foundAlliance(*members[0], sample.name, sample.tag));
+        std::ranges::stable_sort(members, std::greater(), [](const Player* each) { return highestLevel(*each, kHeadquarters); });
+        Alliance& alliance = edit(kAlliances, foundAlliance(lord(members[0]->uid), sample.name, sample.tag));
         alliance.flag = sample.flag;
         alliance.language = sample.language;
         alliance.intro = alliance.announcement = sample.intro;
         alliance.isOpen = sample.isOpen;
         alliance.whileClosed.level = sample.level;
         for (int i = 1; i < sample.size; ++i)
-            joinAlliance(*members[i], alliance.uid, i * 7 <= sample.size ? 4 : i * 3 <= sample.size ? 3 : i * 5 <= sample.size * 3 ? 2 : 1);
+            joinAlliance(lord(members[i]->uid),
+                         alliance.uid,
+                         i * 7 <= sample.size       ? 4
+                         : i * 3 <= sample.size     ? 3
+                         : i * 5 <= sample.size * 3 ? 2
+                                                    : 1);
         markMembers(alliance);
-        if (alliance.tag == kDesertedTag) setAll(*members[0]->state, {{"_isAway", true}, {"_logout", std::floor(now) - 8 * 86400}});
+        if (alliance.tag == kDesertedTag)
+            setAll(*lord(members[0]->uid).state, {{"_isAway", true}, {"_logout", std::floor(now) - 8 * 86400}});
     }
 }
 
@@ -69,7 +76,7 @@ static void writeSampleLog(const Alliance& alliance, double now) {
     const Alliance& foes = *allianceByTag("OWL");
     erase(kLogs, alliance.uid);
     for (int i = 0; i < kEntries; ++i) {
-        Player &member = *lookAt(alliance.members[i % alliance.members.size()].uid), &foe = *lookAt(foes.members[i % 9].uid);
+        const Player &member = *lookAt(alliance.members[i % alliance.members.size()].uid), &foe = *lookAt(foes.members[i % 9].uid);
         const Tile city = cityOf(member).tile();
         const std::string name = member.name(), x = std::to_string(city.x), y = std::to_string(city.y);
         const Log::Entry entries[] = {
@@ -116,7 +123,7 @@ static void handSampleAlliance(Player& player, int level, double now) {
     setRank(alliance, alliance.members[0].uid, kOfficerRank, 1);
     setRank(alliance, alliance.members[1].uid, kOfficerRank, 3);
     alliance.announcement = "Shields up before you sleep. On Saturday we march on the Capitol.";
-    const std::vector<Player*> strangers = freeSampleLords(alliance.kingdom);
+    const std::vector<const Player*> strangers = freeSampleLords(alliance.kingdom);
     for (size_t i = 0; i < kApplicants && i < strangers.size(); ++i) alliance.applicants.push_back(strangers[i]->uid);
     writeSampleLog(alliance, now);
     writeSampleBoard(alliance, strangers.back()->uid, now);
@@ -175,7 +182,7 @@ static const char* orderRank(Order& order) {
 
 static const char* orderApplicant(Order& order) {
     const Alliance& alliance = *allianceOf(order.player);
-    for (Player* stranger : freeSampleLords(alliance.kingdom))
+    for (const Player* stranger : freeSampleLords(alliance.kingdom))
         if (!std::ranges::count(alliance.applicants, stranger->uid)) {
             order.answer = stranger->uid;
             fileApplication(*stranger, alliance);

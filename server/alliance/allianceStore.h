@@ -56,9 +56,9 @@ std::string lowered(std::string text);
 const char* whyNoRight(Player& lord, RankType right);
 
 int placesOf(const Alliance& alliance);
-double lastSeen(Player& lord);  // UTC seconds
-Dictionary* describeLord(Player& lord);
-std::string languageCodeOf(Player& lord);
+double lastSeen(const Player& lord);  // UTC seconds
+Dictionary* describeLord(const Player& lord);
+std::string languageCodeOf(const Player& lord);
 void addLogEntry(const Id& alliance, Log::Entry entry);
 Dictionary* describeLogEntry(const Log::Entry& entry);
 void markMembers(const Alliance& alliance);  // writes its name, tag, flag, leader and their ranks into their states
@@ -74,8 +74,8 @@ bool isFreeToFound(Player& lord);
 const char* whyNotAtOnce(Player& lord, const Alliance& alliance);
 std::vector<const Alliance*> strongestFirst(std::vector<const Alliance*> list);
 std::vector<const Alliance*> alliancesThatTake(Player& lord, const std::string& country = {});  // at once; the best first
-void fileApplication(Player& lord, const Alliance& alliance);
-void sendInvitation(Player& sender, Player& receiver);
+void fileApplication(const Player& lord, const Alliance& alliance);
+void sendInvitation(Player& sender, const Player& receiver);
 void expel(Player& member, Player& officer);
 void applyForPost(Player& member, int post);
 bool isPostWanted(const Alliance& alliance);

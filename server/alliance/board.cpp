@@ -16,7 +16,7 @@ static bool isBlocked(Player& author, const Alliance& alliance) {
 }
 
 static Dictionary* describePost(const Board::Post& post) {
-    Player& author = *lookAt(post.author);
+    const Player& author = *lookAt(post.author);
     const Dictionary& user = author.section("user");
     const Alliance* alliance = findAlliance(post.alliance);
     Dictionary* wire = wireOf({{"senderUid", post.author}, {"senderName", author.name()}, {"msg", post.text}, {"lang", post.language}});
@@ -83,7 +83,7 @@ static Dictionary* listBlocks(Call& call) {
     const Board board = kept ? Board{{}, kept->blockedLords, kept->blockedAlliances} : Board{};
     Array* list = Array::create();
     for (const Id& uid : board.blockedLords) {
-        Player& lord = *lookAt(uid);
+        const Player& lord = *lookAt(uid);
         const Dictionary& user = lord.section("user");
         list->addObject(wireOf({{"uuid", "l" + uid},
                                 {"type", kOfLord},

@@ -62,14 +62,14 @@ static void tellOfApplicant(const Alliance& alliance, const Id& applicant, int a
     tellAllianceChanged(alliance);
 }
 
-static Dictionary* applicantCard(Player& lord) {
+static Dictionary* applicantCard(const Player& lord) {
     return wireOf({{"applicantId", lord.uid},
                    {"applicantName", lord.name()},
                    {"applicantPic", lord.section("user").getString("pic", "g044")},
                    {"applicantPower", totalPowerOf(lord)}});
 }
 
-void fileApplication(Player& lord, const Alliance& alliance) {
+void fileApplication(const Player& lord, const Alliance& alliance) {
     change(alliance).applicants.push_back(lord.uid);
     const Mail mail{
         .type = mailType::application, .fromUid = lord.uid, .title = "2210033", .contents = "2210034", .detail = applicantCard(lord)};
@@ -160,7 +160,7 @@ static void acceptAsSampleLord(const Dictionary& args, double) {
 
 // --- invitations
 
-void sendInvitation(Player& sender, Player& receiver) {
+void sendInvitation(Player& sender, const Player& receiver) {
     const Alliance& alliance = *allianceOf(sender);
     const Dictionary& user = sender.section("user");
     Mail mail{.type = mailType::invitation, .fromUid = sender.uid, .contents = "2210032"};
@@ -182,7 +182,7 @@ static Dictionary* invite(Call& call) {
     if (!allianceOf(call.player)) return refusal(kNoAlliance);
     if (!hasRight(call.player, INVITE)) return refusal("115272");
     const Alliance& alliance = *allianceOf(call.player);
-    Player* other = lookAt(call.params.getString("playerId"));
+    const Player* other = lookAt(call.params.getString("playerId"));
     if (!other || homeKingdomOf(*other) != alliance.kingdom) return refusal(kNoSuchLord);
     if (allianceOf(*other)) return refusal("alliance_lord_has_one");
     if (!hasRoom(alliance)) return refusal(kFull);

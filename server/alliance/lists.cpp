@@ -65,12 +65,12 @@ static Dictionary* welcome(Call& call) {
 
 static Dictionary* searchLords(Call& call, int kingdom, const std::string& key, bool withAlliance) {
     constexpr size_t kPage = 8;
-    std::vector<Player*> found = kingdom == call.player.kingdom() ? lookAtAll(kingdom) : std::vector<Player*>();
-    std::erase_if(found, [&](Player* each) { return !holds(each->name(), lowered(key)) || (!withAlliance && allianceOf(*each)); });
+    std::vector<const Player*> found = kingdom == call.player.kingdom() ? lookAtAll(kingdom) : std::vector<const Player*>();
+    std::erase_if(found, [&](const Player* each) { return !holds(each->name(), lowered(key)) || (!withAlliance && allianceOf(*each)); });
     sortByPower(found, totalPowerOf);
-    std::ranges::stable_partition(found, [&](Player* each) { return lowered(each->name()) == lowered(key); });
+    std::ranges::stable_partition(found, [&](const Player* each) { return lowered(each->name()) == lowered(key); });
     return wireOf(
-        {{"total", found.size()}, {"list", listOf(pageOf(found, call, kPage), [](Player* each) { return describeLord(*each); })}});
+        {{"total", found.size()}, {"list", listOf(pageOf(found, call, kPage), [](const Player* each) { return describeLord(*each); })}});
 }
 
 static Dictionary* listMembers(Call& call) {
@@ -113,7 +113,7 @@ static Dictionary* listEvents(Call& call) {
 }
 
 static Dictionary* checkLord(Call& call) {
-    Player* other = lookAt(call.params.getString("uid"));
+    const Player* other = lookAt(call.params.getString("uid"));
     if (!other) return refusal(kNoSuchLord);
     return wireOf("allianceId", allianceOf(*other) ? allianceOf(*other)->uid : "");
 }

@@ -30,22 +30,22 @@ constexpr Kind<GiftsGiven> kGiftsGiven{"governorGifts"};
 static bool isOffice(int office, const Court& court) {
     return office / 1000 == court.governor / 1000 && configGroup("office")->has(std::to_string(office));
 }
-static int officeOf(Player& lord, const Court& court) { return lord.section("user").getInt(court.key); }
+static int officeOf(const Player& lord, const Court& court) { return lord.section("user").getInt(court.key); }
 static bool governs(Player& lord, const Court& court) { return officeOf(lord, court) == court.governor; }
 static int reachOf(Player& lord, const Court& court) { return &court == &kStateCourt ? lord.kingdom() : 0; }
 
-static Player* holderOfOffice(int office, const Court& court, int kingdom) {
-    for (Player* each : lookAtAll(kingdom))
+static const Player* holderOfOffice(int office, const Court& court, int kingdom) {
+    for (const Player* each : lookAtAll(kingdom))
         if (officeOf(*each, court) == office) return each;
     return nullptr;
 }
 
 static void giveOffice(Player& holder, int office, const Court& court) {
     const int kingdom = reachOf(holder, court);
-    const auto announce = [&](const char* what, Player& lord, int which) {
+    const auto announce = [&](const char* what, const Player& lord, int which) {
         tell(wholeKingdom(kingdom), court.pushes + std::string(what), wireOf({{"uid", lord.uid}, {"name", lord.name()}, {"posId", which}}));
     };
-    for (Player* loser : {holderOfOffice(office, court, kingdom), &holder}) {
+    for (const Player* loser : std::initializer_list<const Player*>{holderOfOffice(office, court, kingdom), &holder}) {
         if (!loser || !officeOf(*loser, court)) continue;
         announce("officer.cls", *loser, officeOf(*loser, court));
         lord(loser->uid).section("user").removeObjectForKey(court.key);
@@ -102,7 +102,7 @@ static Dictionary* listOffices(Call& call) {
     Array *offices = Array::create(), *gifts = Array::create();
     for (const std::string& id : configGroup("office")->allKeys()) {
         if (!isOffice(toInt(id), court)) continue;
-        Player* holder = holderOfOffice(toInt(id), court, kingdom);
+        const Player* holder = holderOfOffice(toInt(id), court, kingdom);
         offices->addObject(merged(wireOf("posId", id), holder ? describeLord(*holder) : nullptr));
     }
     const Player* governor = holderOfOffice(court.governor, court, kingdom);

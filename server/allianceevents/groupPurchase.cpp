@@ -114,7 +114,8 @@ Dictionary* groupPurchaseOf(Player& lord) {
     if (shares)
         for (auto& [uid, count] : shares->bought) {
             if (uid == lord.uid) own = count;
-            else if (Player* buyer = lookAt(uid)) others->addObject(wireOf({{"uid", uid}, {"name", buyer->name()}, {"times", count}}));
+            else if (const Player* buyer = lookAt(uid))
+                others->addObject(wireOf({{"uid", uid}, {"name", buyer->name()}, {"times", count}}));
         }
     return wireOf({{"exchange", packs},
                    {"allianceGroupPurchaseObj", grades},

@@ -114,10 +114,10 @@ void fillCentre(Player&, double, Dictionary& init) {
 
 Dictionary* tellCentre(Call&) {
     Array *users = Array::create(), *scores = Array::create();
-    std::vector<Player*> guests = lookAtAll(kLaunchCentre);
-    std::erase_if(guests, [](Player* each) { return !isGuest(*each); });
-    std::ranges::stable_sort(guests, std::greater(), [](Player* each) { return totalPowerOf(*each); });
-    for (Player* guest : guests) {
+    std::vector<const Player*> guests = lookAtAll(kLaunchCentre);
+    std::erase_if(guests, [](const Player* each) { return !isGuest(*each); });
+    std::ranges::stable_sort(guests, std::greater(), [](const Player* each) { return totalPowerOf(*each); });
+    for (const Player* guest : guests) {
         const Alliance* alliance = allianceOf(*guest);
         users->addObject(wireOf({{"uid", guest->uid},
                                  {"name", guest->name()},

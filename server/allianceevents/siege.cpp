@@ -118,7 +118,7 @@ void keepResult(double time, const Ranking& alliances, const Ranking& lords) {
         if (const Alliance* alliance = findAlliance(id); alliance && result.alliances->count() < kKeptRanks)
             result.alliances->addObject(describeRanked(int(result.alliances->count()) + 1, alliance->name, alliance->tag, score.kills));
     for (auto& [id, score] : lords)
-        if (Player* lord = lookAt(id); lord && result.lords->count() < kKeptRanks)
+        if (const Player* lord = lookAt(id); lord && result.lords->count() < kKeptRanks)
             result.lords->addObject(describeRanked(int(result.lords->count()) + 1, lord->name(), allianceTagOf(*lord), score.kills));
     auto& past = edit(kPastSieges, kAllPast).newestFirst;
     past.insert(past.begin(), result);
@@ -175,7 +175,7 @@ void paySiege(const Id& alliance) {
     siege.end = std::min(siege.end, turnTime() - kUntilRewards);
     const Ranking alliances = rankedAlliances(), lords = rankedDefenders();
     for (auto& [uid, defender] : siege.defenders) {
-        Player* lord = lookAt(uid);
+        const Player* lord = lookAt(uid);
         if (!lord) continue;
         reportSiegeEnd(uid,
                        {.place = cityOf(*lord),
@@ -194,12 +194,12 @@ void paySiege(const Id& alliance) {
 std::string siegeStep(const Id& alliance) { return "siege." + alliance; }
 
 // Only those whose cities the ruin's horde can reach.
-std::vector<Player*> besieged(const Id& alliance, const HordeSiege& siege) {
-    std::vector<Player*> lords;
+std::vector<const Player*> besieged(const Id& alliance, const HordeSiege& siege) {
+    std::vector<const Player*> lords;
     if (const Alliance* members = findAlliance(alliance))
         for (const Id& uid : members->uids()) {
             const auto known = siege.defenders.find(uid);
-            Player& member = *lookAt(uid);
+            const Player& member = *lookAt(uid);
             if (cityOf(member).index && cityOf(member).kingdom == siege.ruin.kingdom &&
                 (known == siege.defenders.end() || !known->second.isOut()))
                 lords.push_back(&member);
@@ -211,7 +211,7 @@ void sendWave(const Id& alliance) {
     HordeSiege& siege = edit(kSieges, alliance);
     ++siege.wave;
     int way = int(kWayOfHorde * 1000);
-    for (Player* member : besieged(alliance, siege)) {
+    for (const Player* member : besieged(alliance, siege)) {
         siege.defenders[member->uid];  // he is in it from now on
         sendHorde(*member,
                   siege.ruin,
@@ -277,7 +277,7 @@ Dictionary* callSiege(Call& call) {
     if (allianceRankOf(call.player) < kLeastRank) return refusal("133031");
     if (!event || event->end - call.now < kNeedsLeft) return refusal("siege_too_late");
     if (read(kSieges, alliance->uid)) return refusal("siege_once");
-    Player* leader = lookAt(alliance->leader());
+    const Player* leader = lookAt(alliance->leader());
     const Place city = leader && cityOf(*leader).index ? cityOf(*leader) : cityOf(call.player);
     if (!city.index) return refusal(kOddRequest);
     HordeSiege& siege = edit(kSieges, alliance->uid);

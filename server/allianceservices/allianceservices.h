@@ -11,7 +11,7 @@ int scienceLevelsOf(const Alliance& alliance);  // the sum over its sciences
 // What a member gave: `progress` counts in the donation rankings; `contribution` is his to spend, and as many points are the alliance's.
 // All members are told.
 void addContribution(Player& lord, const Alliance& alliance, int progress, int contribution);
-int contributionOf(Player& lord);  // that he has left to spend
+int contributionOf(const Player& lord);  // that he has left to spend
 long long pointsOf(const Alliance& alliance);
 
 void remindMembers(const Alliance& alliance, double now);  // to sign in: some sample lords do so within minutes

@@ -13,10 +13,10 @@ const Services& servicesOf(const Alliance& alliance) {
 }
 Services& changeServices(const Alliance& alliance) { return edit(kServices, alliance.uid); }
 
-std::vector<Player*> sampleMembers(const Alliance& alliance) {
-    std::vector<Player*> found;
+std::vector<const Player*> sampleMembers(const Alliance& alliance) {
+    std::vector<const Player*> found;
     for (const Id& uid : alliance.uids())
-        if (Player* member = lookAt(uid); member->isNeighbour() && !member->state->has("_isAway")) found.push_back(member);
+        if (const Player* member = lookAt(uid); member->isNeighbour() && !member->state->has("_isAway")) found.push_back(member);
     return found;
 }
 
@@ -32,7 +32,7 @@ static const char* giveCard(ItemUse& use) {
 
 // Until so many members have.
 static void signInSamples(const Alliance& alliance, int count) {
-    std::vector<Player*> missing = missingSamples(alliance);
+    std::vector<const Player*> missing = missingSamples(alliance);
     const int wanted = count - int(servicesOf(alliance).signedIn.size());
     missing.resize(std::clamp(wanted, 0, int(missing.size())));
     signIn(alliance, missing);
@@ -90,7 +90,7 @@ static const char* orderLevel(Order& order) { return setScienceLevel(*allianceOf
 
 constexpr AllianceWord words[] = {{"ask", orderHelp}, {"donate", orderDonation}, {"science", orderLevel}, {"signin", orderSignIns}};
 
-static void describePoints(const Alliance& alliance, Player& member, Dictionary& wire) {
+static void describePoints(const Alliance& alliance, const Player& member, Dictionary& wire) {
     setAll(wire, {{"alliancepoint", pointsOf(alliance)}, {"accPoint", contributionOf(member)}});
 }
 
@@ -109,7 +109,7 @@ void addContribution(Player& lord, const Alliance& alliance, int progress, int c
     tell(alliance.uids(), "al.point.push", wireOf("alliancePoint", record.points));
     tellContributions(alliance);
 }
-int contributionOf(Player& lord) { return services::purseOf(lord).getInt("accPoint"); }
+int contributionOf(const Player& lord) { return services::purseOf(lord).getInt("accPoint"); }
 long long pointsOf(const Alliance& alliance) { return services::servicesOf(alliance).points; }
 
 void addAllianceServiceRules(Rules& rules) {

@@ -28,7 +28,8 @@ static const std::vector<Chest>& chestsOf(ChestKind kind) {
 // What a lord did today: "signedFor" and "openedIn" name alliances, and these count his chests.
 constexpr const char* takenKeys[] = {"signTaken", "contributionTaken"};
 static Dictionary& todayOf(Player& lord) { return todays(lord, "_allianceDay"); }
-static bool opensElsewhere(Player& lord, const Alliance& alliance) {
+static const Dictionary& todayOf(const Player& lord) { return todays(lord, "_allianceDay"); }
+static bool opensElsewhere(const Player& lord, const Alliance& alliance) {
     const Id openedIn = todayOf(lord).getString("openedIn");
     return !openedIn.empty() && openedIn != alliance.uid;
 }
@@ -38,7 +39,7 @@ static long long reached(const Alliance& alliance, ChestKind kind) {
     return kind == kSignIns ? (long long)services.signedIn.size() : services.contributedToday;
 }
 
-static int waiting(Player& lord, const Alliance& alliance, ChestKind kind) {
+static int waiting(const Player& lord, const Alliance& alliance, ChestKind kind) {
     if (opensElsewhere(lord, alliance)) return 0;
     const long long now = reached(alliance, kind);
     return std::max(0,
@@ -54,7 +55,7 @@ static std::string signLogOf(Player& lord) {
         log += (log.empty() ? "" : ",") + std::to_string(chestsOf(kSignIns)[i - 1].needs) + "_" + openedIn;
     return log.empty() && !openedIn.empty() ? "0_" + openedIn : log;
 }
-static int contributionStateOf(Player& lord, const Alliance& alliance) {
+static int contributionStateOf(const Player& lord, const Alliance& alliance) {
     return (opensElsewhere(lord, alliance) ? int(chestsOf(kContributions).size()) : todayOf(lord).getInt(takenKeys[kContributions])) - 1;
 }
 
@@ -65,7 +66,7 @@ static Dictionary* signNews(Player& lord, const Alliance& alliance) {
                    {"signNum", reached(alliance, kSignIns)},
                    {"alsignrewardlog", signLogOf(lord)}});
 }
-static Dictionary* contributionNews(Player& lord, const Alliance& alliance) {
+static Dictionary* contributionNews(const Player& lord, const Alliance& alliance) {
     return wireOf({{"allianceCurrentContribution", reached(alliance, kContributions)},
                    {"allianceContributionRewardNum", waiting(lord, alliance, kContributions)},
                    {"greenState", contributionStateOf(lord, alliance)}});
@@ -99,13 +100,13 @@ static void arrive(Player& lord, double) {
     if (alliance && sign(lord, *alliance)) eachOnline(*alliance, tellSigns);
 }
 
-std::vector<Player*> missingSamples(const Alliance& alliance) {
-    std::vector<Player*> missing = sampleMembers(alliance);
+std::vector<const Player*> missingSamples(const Alliance& alliance) {
+    std::vector<const Player*> missing = sampleMembers(alliance);
     std::erase_if(missing, [&](const Player* each) { return servicesOf(alliance).signedIn.contains(each->uid); });
     return missing;
 }
 
-void signIn(const Alliance& alliance, std::span<Player* const> lords) {
+void signIn(const Alliance& alliance, std::span<const Player* const> lords) {
     for (const Player* each : lords) sign(lord(each->uid), alliance);
     if (!lords.empty()) eachOnline(alliance, tellSigns);
 }
@@ -177,7 +178,7 @@ static std::string listed(const std::string& reward) {  // "7,200200,2|7,200300,
     return list;
 }
 
-static void describeChests(const Alliance& alliance, Player& member, Dictionary& wire) {
+static void describeChests(const Alliance& alliance, const Player& member, Dictionary& wire) {
     Dictionary* tiers = wireOf("k0", std::to_string(chestsOf(kSignIns).size()));
     for (int number = 0; const Chest& chest : chestsOf(kSignIns)) {
         tiers->set("k" + std::to_string(++number), std::to_string(chest.needs));
@@ -197,7 +198,7 @@ static void describeChests(const Alliance& alliance, Player& member, Dictionary&
             {"allianceContributionRewardList", rewards}});
 }
 
-static void describeMember(Player& member, Dictionary& row) {
+static void describeMember(const Player& member, Dictionary& row) {
     constexpr int kActive = 100;
     const Alliance* alliance = allianceOf(member);
     if (!alliance) return;

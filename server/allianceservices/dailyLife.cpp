@@ -19,7 +19,7 @@ static bool comesIn(int round, const Player* lord) {
 
 static void live(const Alliance& alliance, int firstRound, double now) {
     const int round = roundOf(now);
-    std::vector<Player*> missing = missingSamples(alliance);
+    std::vector<const Player*> missing = missingSamples(alliance);
     std::erase_if(missing, [=](const Player* each) {
         for (int one = firstRound; one <= round; ++one)
             if (comesIn(one, each)) return false;
@@ -51,7 +51,7 @@ static void planArrival(const Alliance& alliance, int left, double now) {
 }
 static void arriveReminded(const Dictionary& args, double now) {
     const Alliance* alliance = findAlliance(args.getString("alliance"));
-    const std::vector<Player*> missing = alliance ? missingSamples(*alliance) : std::vector<Player*>();
+    const std::vector<const Player*> missing = alliance ? missingSamples(*alliance) : std::vector<const Player*>();
     if (missing.empty()) return;
     signIn(*alliance, std::span(missing).first(1));
     planArrival(*alliance, args.getInt("left") - 1, now);

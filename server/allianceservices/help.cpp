@@ -69,7 +69,7 @@ static void endHelp(const Id& id) {
 }
 
 static Dictionary* describeHelp(const Alliance& alliance, const Id& id, const Help& help) {
-    Player& owner = *lookAt(help.owner);
+    const Player& owner = *lookAt(help.owner);
     const Dictionary& user = owner.section("user");
     return wireOf({{"helpId", id},
                    {"senderId", help.owner},
@@ -191,7 +191,7 @@ static void helpAsSample(const Dictionary& args, double now) {
     const Help* request = read(kHelps, id);
     const Alliance* alliance = allianceOfHelp(id);
     if (!request || !alliance) return;
-    for (Player* member : sampleMembers(*alliance)) {
+    for (const Player* member : sampleMembers(*alliance)) {
         if (!request->isOpenTo(member->uid)) continue;
         help(lord(member->uid), *alliance, id);
         if (read(kHelps, id)) at(now + kNextSampleHelps, "help.sample", wireOf("help", id), "help.sample." + id);
@@ -218,10 +218,10 @@ static Dictionary* sampleJob(Player& player, int type) {
 // Somebody of the sample lords, with a job that takes six hours, unless all have something to do.
 static void askAsSample(const Alliance& alliance, int type, double now, int turn) {
     constexpr int kHours = 6;
-    std::vector<Player*> members = sampleMembers(alliance);
+    std::vector<const Player*> members = sampleMembers(alliance);
     if (members.empty()) return;
     std::ranges::rotate(members, members.begin() + turn % members.size());
-    for (Player* each : members) {
+    for (const Player* each : members) {
         const Dictionary* busy = queueAtWork(*each, type);
         if ((busy && !isOver(*busy, now)) ||
             std::ranges::any_of(helpsOf(alliance), [&](const Id& id) { return read(kHelps, id)->owner == each->uid; }))
@@ -260,7 +260,7 @@ constexpr EventRow events[] = {
 void addHelpRules(Rules& rules) {
     rules.add(handlers);
     rules.add(events);
-    addAllianceRow({.left = forgetOwner, .describe = [](const Alliance& alliance, Player& member, Dictionary& wire) {
+    addAllianceRow({.left = forgetOwner, .describe = [](const Alliance& alliance, const Player& member, Dictionary& wire) {
                         wire.set("helpcount", int(openTo(alliance, member.uid).size()));
                     }});
 }

@@ -28,32 +28,32 @@ template <class T> static void sortRanked(std::vector<Ranked<T>>& all) {
 
 static const RankBoard& boardOf(std::string_view request) { return *std::ranges::find(rankBoards, request, &RankBoard::request); }
 
-static int birthplaceOf(Player& lord) { return lord.state->getInt("_birthplace", lord.kingdom()); }
+static int birthplaceOf(const Player& lord) { return lord.state->getInt("_birthplace", lord.kingdom()); }
 
-static long long killsOf(Player& lord) { return lord.section("_record").getLong("armyKill"); }
+static long long killsOf(const Player& lord) { return lord.section("_record").getLong("armyKill"); }
 
-static long long valueOf(Player& lord, std::string_view request) {
+static long long valueOf(const Player& lord, std::string_view request) {
     return request == "server.rank"     ? totalPowerOf(lord)
            : request == "kill.rank"     ? killsOf(lord)
            : request == "building.rank" ? highestLevel(lord, kHeadquarters)
                                         : lord.section("user").getInt("level", 1);
 }
 
-static std::vector<Player*> competitors(Player& lord, bool isMerged) {
+static std::vector<const Player*> competitors(Player& lord, bool isMerged) {
     if (!isMerged) return lookAtAll(lord.kingdom());
-    std::vector<Player*> lords = lookAtAll();
-    std::erase_if(lords, [home = birthplaceOf(lord)](Player* each) { return birthplaceOf(*each) != home; });
+    std::vector<const Player*> lords = lookAtAll();
+    std::erase_if(lords, [home = birthplaceOf(lord)](const Player* each) { return birthplaceOf(*each) != home; });
     return lords;
 }
 
 template <const char* request> Dictionary* rankLords(Call& call) {
-    std::vector<Ranked<Player>> all;
-    for (Player* each : competitors(call.player, call.params.getInt("ismerge"))) all.push_back({each, valueOf(*each, request)});
+    std::vector<Ranked<const Player>> all;
+    for (const Player* each : competitors(call.player, call.params.getInt("ismerge"))) all.push_back({each, valueOf(*each, request)});
     sortRanked(all);
     const auto own = std::ranges::find(all, call.player.uid, [](auto& each) { return each.who->uid; });
     Array* rows = Array::create();
     for (size_t i = 0; i < std::min(all.size(), kLordsListed); ++i) {
-        Player& lord = *all[i].who;
+        const Player& lord = *all[i].who;
         const Dictionary& user = lord.section("user");
         const Alliance* alliance = allianceOf(lord);
         Dictionary* row = wireOf({{"uid", lord.uid},
@@ -75,7 +75,7 @@ template <const char* request> Dictionary* rankAlliances(Call& call) {
     std::vector<Ranked<const Alliance>> all;
     const Alliance* own = allianceOf(call.player);
     for (const Alliance* each : alliancesOf(call.params.getInt("ismerge") ? 0 : call.player.kingdom())) {
-        Player* leader = lookAt(each->leader());
+        const Player* leader = lookAt(each->leader());
         if (call.params.getInt("ismerge") && (!leader || birthplaceOf(*leader) != birthplaceOf(call.player))) continue;
         long long kills = 0;
         if (byKills)
@@ -132,7 +132,7 @@ template <int span> Dictionary* rankDonors(Call& call) {
     const Alliance* alliance = allianceOf(call.player);
     if (!alliance) return refusal(kNoAlliance);
     const auto& given = servicesOf(*alliance).given[span];
-    std::vector<Ranked<Player>> all;
+    std::vector<Ranked<const Player>> all;
     const auto givenBy = [&](const Id& uid) { return given.contains(uid) ? given.at(uid) : Given(); };
     for (const Id& uid : alliance->uids()) all.push_back({lookAt(uid), givenBy(uid).contribution});
     sortRanked(all);

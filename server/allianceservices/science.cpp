@@ -35,7 +35,7 @@ static bool isOpen(const Services& services, const Dictionary& record) {
 
 static double gainOf(const Dictionary& record, int level) { return record.getDouble("step") * level; }
 
-static double scienceEffect(Player& player, int number, double) {
+static double scienceEffect(const Player& player, int number, double) {
     static const std::set<int> gained = [] {
         std::set<int> numbers;
         eachScience([&](int, const Dictionary& record) { numbers.insert(record.getInt("adds")); });
@@ -56,14 +56,14 @@ struct Option {
     bool isOffered = false;
 };
 
-static std::vector<int> openResources(Player& lord) {
+static std::vector<int> openResources(const Player& lord) {
     std::vector<int> open;
     for (int resource = 0; resource < 4; ++resource)
         if (mayGather(lord, resource)) open.push_back(resource);
     return open;
 }
 
-static std::array<Option, 3> optionsFor(Player& lord, int science) {
+static std::array<Option, 3> optionsFor(const Player& lord, int science) {
     constexpr int kGold = 5, kGoldOption = 2;
     constexpr struct {
         int load, progress, contribution, oneTimeIn;
@@ -84,7 +84,7 @@ static std::array<Option, 3> optionsFor(Player& lord, int science) {
     return options;
 }
 
-static void describeOptions(Player& lord, int science, Dictionary& wire) {
+static void describeOptions(const Player& lord, int science, Dictionary& wire) {
     constexpr const char* names[] = {"low", "mid", "high"};
     const auto options = optionsFor(lord, science);
     for (int i = 0; i < 3; ++i) {
@@ -128,8 +128,8 @@ static void addProgress(const Dictionary& record, Science& science, int progress
     if (isPaid(record, science)) science.paid = 0;
 }
 
-static double donationsEnd(Player& lord) { return purseOf(lord).getDouble("donateEnd"); }  // UTC seconds
-static bool mayDonate(Player& lord, double now) { return !purseOf(lord).getBool("isDonateStopped") || donationsEnd(lord) <= now; }
+static double donationsEnd(const Player& lord) { return purseOf(lord).getDouble("donateEnd"); }  // UTC seconds
+static bool mayDonate(const Player& lord, double now) { return !purseOf(lord).getBool("isDonateStopped") || donationsEnd(lord) <= now; }
 
 static const char* whyNotPay(const Services& services, int id) {
     const Dictionary* record = recordOf(id);
@@ -261,17 +261,17 @@ const char* donateAsSample(const Alliance& alliance, int id, int progress, int t
 void careForSciences(const Alliance& alliance, int turn, double now) {
     constexpr int kGift = 10;
     std::vector<int> wanting;
-    Player* leader = lookAt(alliance.leader());
+    const Player* leader = lookAt(alliance.leader());
     eachScience([&](int id, const Dictionary& record) {
         const Services& services = servicesOf(alliance);
         if (!whyNotPay(services, id)) wanting.push_back(id);
         else if (leader->isNeighbour() && isPaid(record, scienceIn(services, id)))
-            handle(*leader, "al.science.research", *wireOf("scienceId", id), now);
+            handle(lord(leader->uid), "al.science.research", *wireOf("scienceId", id), now);
     });
     if (!wanting.empty()) donateAsSample(alliance, wanting[turn % wanting.size()], kGift, turn);
 }
 
-static void describeSciences(const Alliance& alliance, Player& member, Dictionary& wire) {
+static void describeSciences(const Alliance& alliance, const Player& member, Dictionary& wire) {
     Array* all = Array::create();
     eachScience([&](int id, const Dictionary&) {
         Dictionary* science = describeProgress(servicesOf(alliance), id);

@@ -56,17 +56,18 @@ Services& changeServices(const Alliance& alliance);
 
 // A lord keeps these when he leaves: "accPoint" he has to spend, "donateEnd", "isDonateStopped", "donations".
 inline Dictionary& purseOf(Player& lord) { return lord.section("_services"); }
+inline const Dictionary& purseOf(const Player& lord) { return lord.section("_services"); }
 
-std::vector<Player*> sampleMembers(const Alliance& alliance);  // without those who have deserted it
+std::vector<const Player*> sampleMembers(const Alliance& alliance);  // without those who have deserted it
 // They ask for help, with jobs of all kinds; `turn` chooses who and with which kind first.
 void askAsSamples(const Alliance& alliance, int count, double now, int turn = 0);
 const char* donateAsSample(const Alliance& alliance, int science, int progress, int turn = 0);
 void careForSciences(const Alliance& alliance, int turn, double now);  // one gives a little, and their leader has research done
 const char* setScienceLevel(const Alliance& alliance, int science, int level);
-void payScience(const Alliance& alliance, int science);         // as far as its next level takes
-bool sign(Player& lord, const Alliance& alliance);              // he is here today; false: he was before
-std::vector<Player*> missingSamples(const Alliance& alliance);  // who haven't signed in today
-void signIn(const Alliance& alliance, std::span<Player* const> lords);
+void payScience(const Alliance& alliance, int science);               // as far as its next level takes
+bool sign(Player& lord, const Alliance& alliance);                    // he is here today; false: he was before
+std::vector<const Player*> missingSamples(const Alliance& alliance);  // who haven't signed in today
+void signIn(const Alliance& alliance, std::span<const Player* const> lords);
 void tellContributions(const Alliance& alliance);
 
 void addHelpRules(Rules& rules);

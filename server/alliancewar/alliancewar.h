@@ -8,7 +8,7 @@ struct March;
 struct Site;
 
 // A rally or attack as the war list has it, seen by that lord.
-Dictionary* describeWar(const March& march, Player& viewer);
+Dictionary* describeWar(const March& march, const Player& viewer);
 void tellWarCounts(const March& march);           // to the alliances on both sides, after it has left, arrived or turned
 void tellOfJoiner(const March& march);            // who joins a rally is there sooner
 March* joinerOf(Player& leader, const Id& uuid);  // a march on its way to his rally; null: it isn't

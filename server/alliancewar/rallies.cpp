@@ -106,7 +106,7 @@ void sendSampleMembers(const Dictionary& args, double) {
     if (!alliance) return;
     int wanted = 2;
     for (const Id& uid : alliance->uids()) {
-        Player* member = lookAt(uid);
+        const Player* member = lookAt(uid);
         if (wanted == 0 || !member->isNeighbour() || uid == leader->owner || !marchesOf(uid).empty() || !cityOf(*member).index) continue;
         Player& willing = lord(uid);
         if (sizeOf(soldiersAtHome(willing)) < 400) addUnits(willing, "107000", 400);
@@ -194,7 +194,7 @@ void fightBoss(March& march, Site& boss) {
     if (left > 0) return;
     const Dictionary& record = *configRecord("drops" + subject);
     for (const March* each : party) giveAndTell(lord(each->owner), drawContents(record, 1));
-    if (Player* leader = lookAt(march.owner); leader && allianceOf(*leader))
+    if (const Player* leader = lookAt(march.owner); leader && allianceOf(*leader))
         logAllianceEvent(
             allianceOf(*leader)->uid,
             kBossBeaten,
@@ -204,7 +204,8 @@ void fightBoss(March& march, Site& boss) {
 // --- the driver's words
 
 Player* nearestOther(Order& order, bool isAlly) {
-    return nearestLord(order.player, [&](Player& each) { return allianceOf(each) && areAllies(each.uid, order.player.uid) == isAlly; });
+    return nearestLord(order.player,
+                       [&](const Player& each) { return allianceOf(each) && areAllies(each.uid, order.player.uid) == isAlly; });
 }
 
 // An ally rallies against the nearest enemy, or an enemy against the player.
@@ -254,7 +255,7 @@ constexpr WordRow rallyWords[] = {
 
 }
 
-long long rallyRoom(Player& leader) { return levelSum(leader, kWarRoom, "para1"); }
+long long rallyRoom(const Player& leader) { return levelSum(leader, kWarRoom, "para1"); }
 
 March* joinerOf(Player& leader, const Id& uuid) {
     const March* march = findMarch(uuid);

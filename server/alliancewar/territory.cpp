@@ -4,19 +4,17 @@
 #include "engine/base/find.h"
 #include "records/core/effectIds.h"
 #include "server/allianceservices/allianceservices.h"
-#include "server/items/states.h"
 #include "server/rewards.h"
 #include "territoryStore.h"
 #include <cmath>
 
 namespace server::territories {
 
-constexpr const char *kStep = "territory.step", *kRankTooLow = "115286";
-constexpr double kRestSeconds = 3600, kPlunderSeconds = 600, kPlunderShare = 0.05;
-constexpr int kPlunderers = 3000;
+constexpr const char* kStep = "territory.step";
+constexpr double kRestSeconds = 3600, kPlunderShare = 0.05;
 
 const Dictionary& recordOf(const std::string& id) { return *configRecord(id); }
-static std::vector<std::string> buildingIds() { return configGroup("territory")->allKeys(); }
+std::vector<std::string> buildingIds() { return configGroup("territory")->allKeys(); }
 
 const Territory& territoryOf(const Id& alliance) {
     static const Territory none;
@@ -26,33 +24,33 @@ const Territory& territoryOf(const Id& alliance) {
 
 const Building* buildingOf(const Id& alliance, const std::string& id) { return findIn(territoryOf(alliance).buildings, id); }
 
-static bool isBuilding(const Site& site) {
+bool isBuilding(const Site& site) {
     return isOneOf(site.type, {kTerritoryTile, kAllianceResourceTile}) && site.subject.find('/') != std::string::npos;
 }
 
 Building& change(const Key& key) { return edit(kTerritories, key.alliance).buildings[key.id]; }
 int mostOf(const Building& building, const std::string& id) { return recordOf(id).getInt("defence") * std::max(1, building.goal); }
 
-static Defence defenceOf(const Building& building, const std::string& id) {
+Defence defenceOf(const Building& building, const std::string& id) {
     return {building.stage, building.points, double(mostOf(building, id)), building.speed, building.since};
 }
 
-static bool areOwners(const Site& site, const Id& uid) {
-    Player* lord = lookAt(uid);
+bool areOwners(const Site& site, const Id& uid) {
+    const Player* lord = lookAt(uid);
     return lord && allianceIdOf(*lord) == Key(site.subject).alliance;
 }
 
-static bool isHeldByEnemies(const Site& site) { return holderOf(site) && !areOwners(site, holderOf(site)->owner); }
+bool isHeldByEnemies(const Site& site) { return holderOf(site) && !areOwners(site, holderOf(site)->owner); }
 
-static long long soldiersAt(const Site& site) {
+long long soldiersAt(const Site& site) {
     long long sum = 0;
     for (const March* march : marchesAt(site)) sum += sizeOf(march->troops);
     return sum;
 }
 
-static bool isPlundered(const Site& site) { return isHeldByEnemies(site) && soldiersAt(site) >= kPlunderers; }
+bool isPlundered(const Site& site) { return isHeldByEnemies(site) && soldiersAt(site) >= kPlunderers; }
 
-static long long garrisonOf(const Building& building, const std::string& id) {
+long long garrisonOf(const Building& building, const std::string& id) {
     return (long long)recordOf(id).getInt("garrison") * std::max(1, building.level);
 }
 
@@ -63,116 +61,21 @@ static int placesAt(const Site& site) {
     return switchOf("world_alliancewar", "k2") + int(effect(*lookAt(alliance->leader()), effectIds::kRallySize));
 }
 
-// --- telling
-
-static Dictionary* describeOccupier(const Site& site) {
-    const March* holder = isHeldByEnemies(site) ? holderOf(site) : nullptr;
-    if (!holder) return nullptr;
-    Player& lord = *lookAt(holder->owner);
-    return wireOf({{"uid", lord.uid},
-                   {"name", lord.name()},
-                   {"allianceId", allianceIdOf(lord)},
-                   {"abbr", allianceTagOf(lord)},
-                   {"pic", lord.section("user").getString("pic")},
-                   {"team", site.marches.size() > 1}});
-}
-
-static double stageEnd(const Building& building, const std::string& id) {
-    const double left = secondsLeft(defenceOf(building, id), building.since);
-    return left > 0 ? inMilliseconds(building.since + std::ceil(left)) : 0;
-}
-
-static Dictionary* describeState(const Site& site) {
-    const Key key(site.subject);
-    const Building& building = *buildingOf(key.alliance, key.id);
-    Dictionary* state = wireOf({{"stat", building.stage},
-                                {"curDef", int(building.points)},
-                                {"maxDef", mostOf(building, key.id)},
-                                {"level", building.level},
-                                {"startTime", building.since * 1000},
-                                {"updateTime", stageEnd(building, key.id)},
-                                {"apst", int(isPlundered(site))}});
-    state->set("buildingSpd", building.speed / 1000);
-    if (Dictionary* occupier = describeOccupier(site)) state->setObject(occupier, "owner");
-    return state;
-}
-
-static void tellBuilding(const Site& site) {
-    const Key key(site.subject);
-    const Building& building = *buildingOf(key.alliance, key.id);
-    std::set<Id> hearers;
-    for (const Id& address : watchersOf(site.place)) hearers.insert(address);
-    for (const March* march : marchesAt(site)) {
-        March& staying = editMarch(march->uuid);
-        if (!staying.more) staying.more = Dictionary::create();
-        setAll(*staying.more,
-               {{"territoryStartTime", building.since * 1000},
-                {"territoryUpdateTime", stageEnd(building, key.id)},
-                {"territoryStat", building.stage},
-                {"territoryLevel", building.level}});
-        Dictionary* own = merged(describeState(site), wireOf("pointId", site.place.index));
-        tell(march->owner, "push.territory.update", merged(own, wireOf("uuid", march->uuid)));
-        hearers.erase(march->owner);
-    }
-    tell(std::vector(hearers.begin(), hearers.end()),
-         "push.territory.update",
-         merged(describeState(site), wireOf("pointId", site.place.index)));
-    tellWarCountOf(key.alliance);
-}
-
-void tellEffects(const Id& uid) {
-    const Alliance* alliance = findAlliance(uid);
-    if (!alliance) return;
-    for (const Id& member : alliance->uids())
-        if (isOnline(member)) tell(member, "push.territory.status.update", territoryNews(*lookAt(member)));
-}
-
-static int rangeOf(const std::string& id) { return recordOf(id).getInt("range"); }
-
-// The square of its land; of an even side the middle lies between four tiles.
-static bool isWithin(Tile tile, Tile middle, int range) {
-    const int x = tile.x - middle.x + range / 2, y = tile.y - middle.y + range / 2;
-    return x >= 0 && y >= 0 && x < range && y < range;
-}
-
-bool covers(const Building& building, const std::string& id, Place place) {
-    return building.place.index && building.place.kingdom == place.kingdom && isWithin(place.tile(), building.place.tile(), rangeOf(id));
-}
-
-struct Land {
-    Id alliance;
-    std::string id;
-    Tile middle;
-    int range;
-    double placed;
-};
-
-static std::vector<Land> landsNear(Place centre, int reach) {
-    std::vector<Land> lands;
-    for (const Id& alliance : idsOf(kTerritories))
-        for (auto& [id, building] : territoryOf(alliance).buildings)
-            if (building.place.index && building.place.kingdom == centre.kingdom)
-                if (const int range = rangeOf(id); worldGrid::stepsBetween(building.place.tile(), centre.tile()) <= reach + range)
-                    lands.push_back({alliance, id, building.place.tile(), range, building.placed});
-    return lands;
-}
-
-// Where ranges overlap, the oldest has the land. Null: nobody has.
-static const Land* oldestOver(const std::vector<Land>& lands, Tile tile) {
-    const Land* oldest = nullptr;
-    for (const Land& land : lands)
-        if (isWithin(tile, land.middle, land.range) && (!oldest || land.placed < oldest->placed)) oldest = &land;
-    return oldest;
-}
-
-static void tellNeighbours(const Building& building, const std::string& id) {
-    if (!isMain(recordOf(id))) return;
-    for (const Site* site : sitesAround(building.place, rangeOf(id) / 2))
-        if (site->type == kCityTile && isOnline(site->subject))
-            tell(site->subject, "push.territory.status.update", territoryNews(*lookAt(site->subject)));
-}
-
 // --- a building's life
+
+void putBuilding(const Key& key, Place place) {
+    const WorldCityType type = WorldCityType(recordOf(key.id).getInt("type"));
+    Building& building = change(key);
+    building.place = place;
+    building.placed = turnTime();
+    building.level = 0;
+    building.goal = 1;
+    building.points = 1;
+    building.stage = kHalted;
+    building.speed = 0;
+    building.since = turnTime();
+    putSite({place, type, key.text()});
+}
 
 static void planStepOf(const Site& site) {
     const Key key(site.subject);
@@ -186,8 +89,6 @@ static void planStepOf(const Site& site) {
     if (next > 0) at(next, kStep, wireOf("building", key.text()), "territory." + key.text());
     else cancel("territory." + key.text());
 }
-
-static void review(const Id& alliance);
 
 // After each change of its troops, its level or its goal.
 void followChange(const Site& site) {
@@ -219,7 +120,7 @@ void followChange(const Site& site) {
 }
 
 // It falls, or is given up: what was unlocked stays so.
-static void clearAway(const Site& fallen) {
+void clearAway(const Site& fallen) {
     const Site site = fallen;
     const Key key(site.subject);
     Building& building = change(key);
@@ -272,7 +173,7 @@ static bool hasAll(const Alliance& alliance, const std::string& id, int level) {
     });
 }
 
-static void review(const Id& uid) {
+void review(const Id& uid) {
     const Alliance* alliance = findAlliance(uid);
     if (!alliance) return;
     const Building* main = buildingOf(uid, kMain);
@@ -335,48 +236,6 @@ static void arriveAtBuilding(March& march, Site& site) {
     followChange(*taken);
 }
 
-static void describeBuilding(const Site& site, Dictionary& tile) {
-    const Key key(site.subject);
-    const Alliance* alliance = findAlliance(key.alliance);
-    const Building* building = buildingOf(key.alliance, key.id);
-    if (!alliance || !building) return;
-    const Dictionary* occupier = describeOccupier(site);
-    for (const char* name : {"o", "ai", "asn", "afn", "aic"})
-        if (!occupier) tile.removeObjectForKey(name);
-    if (occupier) setAll(tile, "oid", occupier->getString("uid"));
-    const double end = stageEnd(*building, key.id);
-    setAll(tile,
-           {{"tuid", site.subject},
-            {"taid", alliance->uid},
-            {"tname", alliance->name},
-            {"tabbr", alliance->tag},
-            {"ticon", alliance->flag},
-            {"tlv", building->level},
-            {"tnickname", building->name},
-            {"tstat", building->stage},
-            {"tdef", int(building->points)},
-            {"tdefmax", mostOf(*building, key.id)},
-            {"tstime", std::floor(building->since)},
-            {"tutime", std::floor(end / 1000)},
-            {"trange", rangeOf(key.id)},
-            {"tcount", numberOf(key.id)},
-            {"tItemId", key.id},
-            {"apst", int(isPlundered(site))},
-            {"tactive", int(building->level > 0)}});
-}
-
-static void detailForPopup(const Site& site, Player&, Dictionary& reply) {
-    const Key key(site.subject);
-    const Alliance* alliance = findAlliance(key.alliance);
-    const Building* building = buildingOf(key.alliance, key.id);
-    if (!alliance || !building) return;
-    merged(&reply, describeState(site));
-    Dictionary* territory = wireOf({{"allianceAbbr", alliance->tag}, {"allianceId", alliance->uid}, {"level", building->level}});
-    if (!building->name.empty()) territory->set("name", building->name);
-    if (Dictionary* occupier = describeOccupier(site)) territory->setObject(occupier, "owner");
-    setAll(reply, {{"maxSoldier", garrisonOf(*building, key.id)}, {"alreadySoldier", soldiersAt(site)}, {"territory", territory}});
-}
-
 static void leaveBuilding(March& march, Site& site) {
     if (march.more)
         for (const char* name : {"territoryStartTime", "territoryUpdateTime", "territoryStat", "territoryLevel"})
@@ -384,222 +243,7 @@ static void leaveBuilding(March& march, Site& site) {
     if (isBuilding(site)) followChange(site);
 }
 
-// --- requests
-
-const char* whyNoOfficer(Player& lord, const std::string& id) {
-    return !allianceOf(lord) ? kNoAlliance : allianceRankOf(lord) < recordOf(id).getInt("rank", kOfficerRank) ? kRankTooLow : nullptr;
-}
-
-Array* stockOf(const Id& alliance) {
-    return Array::create({wireOf({{"itemId", itemIds::kBuildingStone}, {"count", territoryOf(alliance).stones}})});
-}
-
-static Dictionary* listBuildings(const Alliance& alliance) {
-    Array *buildings = Array::create(), *given = Array::create();
-    for (const std::string& id : buildingIds()) {
-        const Building* building = buildingOf(alliance.uid, id);
-        if (!building) continue;
-        for (auto [item, count] : building->given)
-            given->addObject(wireOf({{"towerId", id},
-                                     {"itemId", std::to_string(item)},
-                                     {"count", count},
-                                     {"level", building->isUnlocked ? building->level + 1 : 1},
-                                     {"allianceId", alliance.uid}}));
-        if (!building->isUnlocked) continue;
-        Dictionary* entry = wireOf({{"uid", Key(alliance.uid, id).text()},
-                                    {"tItemId", id},
-                                    {"type", recordOf(id).getInt("type")},
-                                    {"stat", building->stage},
-                                    {"level", building->level},
-                                    {"curDef", int(defenceAt(defenceOf(*building, id), turnTime()))},
-                                    {"pointId", building->place.index},
-                                    {"cdTime", std::ceil(building->rests)},
-                                    {"allianceAbbr", alliance.tag},
-                                    {"allianceName", alliance.name},
-                                    {"effectStatus", int(building->stage == kTornDown)}});
-        if (!building->name.empty()) entry->set("name", building->name);
-        buildings->addObject(entry);
-    }
-    return wireOf(
-        {{"territory", buildings}, {"allianceItems", given}, {"warehouseItemList", stockOf(alliance.uid)}, {"power", powerOf(alliance)}});
-}
-
-static Dictionary* tellTerritory(Call& call) {
-    const Alliance* alliance = allianceOf(call.player);
-    if (!alliance) return refusal(kNoAlliance);
-    review(alliance->uid);
-    return listBuildings(*alliance);
-}
-
-static const Site* buildingAt(Call& call, const char* key = "point") {
-    const Site* site = siteAt({call.player.kingdom(), call.params.getInt(key)});
-    return site && isBuilding(*site) ? site : nullptr;
-}
-
-static Dictionary* tellBuildingDetail(Call& call) {
-    const Site* site = buildingAt(call);
-    if (!site) return refusal(kNoBuilding);
-    const Key key(site->subject);
-    const Building& building = *buildingOf(key.alliance, key.id);
-    Dictionary* reply = describeState(*site);
-    setAll(*reply,
-           {{"point", site->place.index},
-            {"allianceId", key.alliance},
-            {"maxSoldier", garrisonOf(building, key.id)},
-            {"alreadySoldier", soldiersAt(*site)},
-            {"plunderIntervalTime", kPlunderSeconds},
-            {"plunderArmyNumLimit", kPlunderers}});
-    if (isPlundered(*site)) setAll(*reply, "plunderRefreshTime", (building.since + kPlunderSeconds) * 1000);
-    if (!building.name.empty()) reply->set("name", building.name);
-    Array* army = Array::create();
-    const bool isFriend = holderOf(*site) && areFriends(holderOf(*site)->owner, call.player.uid);
-    for (const March* march : marchesAt(*site)) {
-        Dictionary* row = detailOf(*march);
-        setAll(*row,
-               {{"allianceId", allianceIdOf(*lookAt(march->owner))}, {"arrivalTime", march->stay.since}, {"startTime", march->start}});
-        if (!isFriend)
-            for (const char* name : {"soldiers", "heroId", "heroLevel", "power", "totalTroops"}) row->removeObjectForKey(name);
-        army->addObject(row);
-    }
-    reply->setObject(army, "army");
-    return reply;
-}
-
-static Dictionary* answerGift(Player& lord, const Alliance& alliance) {
-    review(alliance.uid);
-    return merged(listBuildings(alliance), wireOf("itemLeftCnt", itemCount(lord, itemIds::kBuildingStone)));
-}
-
-static Dictionary* giveToStock(Call& call) {
-    constexpr int kContribution = 10;
-    const Alliance* alliance = allianceOf(call.player);
-    const int count = call.params.getInt("count");
-    if (!alliance) return refusal(kNoAlliance);
-    if (call.params.getInt("itemId") != itemIds::kBuildingStone || count <= 0) return refusal(kOddRequest);
-    if (count > kMostStones - territoryOf(alliance->uid).stones) return refusal("115450");
-    if (const char* why = chargeItem(call.player, itemIds::kBuildingStone, count)) return refusal(why);
-    edit(kTerritories, alliance->uid).stones += count;
-    addContribution(call.player, *alliance, 0, count * kContribution);
-    return merged(
-        answerGift(call.player, *alliance),
-        wireOf(
-            {{"accPoint", contributionOf(call.player)}, {"point", contributionOf(call.player)}, {"alliancepoint", pointsOf(*alliance)}}));
-}
-
-static Dictionary* giveToBuilding(Call& call) {
-    const Alliance* alliance = allianceOf(call.player);
-    const std::string id = call.params.getString("towerId");
-    const int count = call.params.getInt("count"), item = call.params.getInt("itemId");
-    if (!alliance) return refusal(kNoAlliance);
-    if (!configGroup("territory")->has(id) || item != itemIds::kBuildingStone || count <= 0) return refusal(kOddRequest);
-    if (const char* why = whyNoOfficer(call.player, id)) return refusal(why);
-    const Building* building = buildingOf(alliance->uid, id);
-    const int level = building && building->isUnlocked ? building->goal + 1 : 1;
-    if (building && building->isUnlocked && (!building->place.index || level > territoryRules::highestLevel(recordOf(id))))
-        return refusal(kOddRequest);
-    int missing = 0;
-    for (const Need& need : needsOf(recordOf(id), level))
-        if (need.kind == Need::kItem && need.what == item) missing += int(need.amount);
-    if (building && building->given.contains(item)) missing -= building->given.at(item);
-    if (count > missing) return refusal("territory_enough");
-    if (count > territoryOf(alliance->uid).stones) return refusal("115461");
-    Territory& territory = edit(kTerritories, alliance->uid);
-    territory.stones -= count;
-    territory.buildings[id].given[item] += count;
-    territory.buildings[id].spent += count;
-    return answerGift(call.player, *alliance);
-}
-
-static bool isClaimed(Place place) {
-    for (const Id& alliance : idsOf(kTerritories))
-        for (auto& [id, building] : territoryOf(alliance).buildings)
-            if (covers(building, id, place)) return true;
-    return false;
-}
-
-bool isOpenGround(Place place, int side) {
-    return isFree(place, side) && !worldGrid::isInCentre(place.tile()) &&
-           std::ranges::none_of(worldGrid::footprint(place.tile(), side),
-                                [&](Tile tile) { return isClaimed({place.kingdom, worldGrid::indexOf(tile)}); });
-}
-
-void putBuilding(const Key& key, Place place) {
-    const WorldCityType type = WorldCityType(recordOf(key.id).getInt("type"));
-    Building& building = change(key);
-    building.place = place;
-    building.placed = turnTime();
-    building.level = 0;
-    building.goal = 1;
-    building.points = 1;
-    building.stage = kHalted;
-    building.speed = 0;
-    building.since = turnTime();
-    putSite({place, type, key.text()});
-}
-
-static Dictionary* placeBuilding(Call& call) {
-    const Key key(call.params.getString("uid"));
-    const Alliance* alliance = allianceOf(call.player);
-    const Place place{call.player.kingdom(), call.params.getInt("point")};
-    Dictionary* reply = wireOf("point", place.index);
-    if (!alliance || alliance->uid != key.alliance || !configGroup("territory")->has(key.id)) return merged(refusal(kNoBuilding), reply);
-    if (const char* why = whyNoOfficer(call.player, key.id)) return merged(refusal(why), reply);
-    const Building* building = buildingOf(key.alliance, key.id);
-    if (!building || !building->isUnlocked || building->place.index) return merged(refusal(kNoBuilding), reply);
-    if (building->rests > call.now) return merged(refusal("115448"), reply);
-    if (place.kingdom != alliance->kingdom || !isOpenGround(place, isMain(recordOf(key.id)) ? 3 : 2))
-        return merged(refusal("march_place_taken"), reply);
-    Price price;
-    constexpr int resources[] = {Reward::kWood, Reward::kFood, Reward::kIron, Reward::kStone};
-    for (const Need& need : placingPrice(recordOf(key.id))) price.resources[resources[need.what]] = need.amount;
-    if (const char* why = charge(call.player, price)) return merged(refusal(why), reply);
-    putBuilding(key, place);
-    tell(watchersOf(place), "push.territory.create", wireOf({{"tid", place.index}, {"type", recordOf(key.id).getInt("type")}}));
-    logAllianceEvent(alliance->uid, kTerritoryPlaced, {call.player.name(), recordOf(key.id).getString("type"), key.id});
-    tellAllianceChanged(*alliance);
-    return merged(merged(reply, amounts(call.player)), wireOf("remainGold", goldOf(call.player)));
-}
-
-static Dictionary* giveUpBuilding(Call& call) {
-    const Site* site = buildingAt(call);
-    Dictionary* reply = wireOf("pointId", call.params.getInt("point"));
-    if (!site || !areOwners(*site, call.player.uid)) return merged(refusal(kNoBuilding), reply);
-    const Key key(site->subject);
-    if (const char* why = whyNoOfficer(call.player, key.id)) return merged(refusal(why), reply);
-    const Building& building = *buildingOf(key.alliance, key.id);
-    if (building.stage == kTornDown) return merged(refusal("territory_contested"), reply);
-    const int back = int(building.spent * recordOf(key.id).getDouble("recycle"));
-    clearAway(*site);
-    edit(kTerritories, key.alliance).stones = std::min(kMostStones, territoryOf(key.alliance).stones + back);
-    logAllianceEvent(key.alliance, kTerritoryGivenUp, {call.player.name(), recordOf(key.id).getString("type"), key.id});
-    tellAllianceChanged(*findAlliance(key.alliance));
-    return reply;
-}
-
-static Dictionary* renameBuildings(Call& call) {
-    constexpr std::pair<const char*, const char*> keys[] = {
-        {"nameOne", "uidOne"}, {"nameTwo", "uidTwo"}, {"nameThree", "uidThree"}, {"nameFour", "uidFour"}, {"nameFive", "uidFive"}};
-    constexpr size_t kLongest = 30;
-    const Alliance* alliance = allianceOf(call.player);
-    if (const char* why = whyNoOfficer(call.player, kMain)) return refusal(why);
-    std::vector<std::pair<Key, std::string>> renamed;
-    for (auto [nameKey, uidKey] : keys) {
-        const std::string name = call.params.getString(nameKey), uid = call.params.getString(uidKey);
-        if (uid.empty() || name.empty()) continue;
-        const Key key(uid);
-        if (key.alliance != alliance->uid || !buildingOf(key.alliance, key.id) || name.size() > kLongest) return refusal(kNoBuilding);
-        renamed.push_back({key, name});
-    }
-    for (auto& [key, name] : renamed) {
-        Building& building = change(key);
-        building.name = name;
-        if (building.place.index) tellTileChanged(building.place);
-    }
-    tellAllianceChanged(*alliance);
-    return Dictionary::create();
-}
-
-// --- members who leave, and what all are told
+// --- members who leave
 
 static void takeTroopsOut(Player& lord, const Alliance& alliance) {
     for (const March* march : marchesOf(lord.uid)) {
@@ -622,28 +266,14 @@ static void dissolveTerritory(const Alliance& alliance) {
     erase(kTerritories, alliance.uid);
 }
 
-static void describeTerritory(const Alliance& alliance, Player&, Dictionary& wire) {
-    Array* list = Array::create();
-    for (auto& [id, building] : territoryOf(alliance.uid).buildings)
-        if (building.isUnlocked && recordOf(id).getInt("type") == kTerritoryTile)
-            list->addObject(
-                wireOf({{"uid", Key(alliance.uid, id).text()}, {"count", numberOf(id)}, {"tItemId", id}, {"name", building.name}}));
-    wire.setObject(list, "territory");
-}
-
-static void describeTerritoryPlaces(const Alliance& alliance, Dictionary& reply) {
-    Array* list = Array::create();
-    for (auto& [id, building] : territoryOf(alliance.uid).buildings)
-        if (building.place.index) list->addObject(wireOf("pointId", building.place.index));
-    reply.setObject(list, "territoryPointId");
-}
+// --- what they do for members
 
 static double valueOf(const std::string& id, int level, const Dictionary& row) {
     if (isMain(recordOf(id))) return row.getDouble(fmt::format("v{}", std::clamp(level, 1, 5)));
     return toDouble(ofLevel(row.getString("sv1"), numberOf(id)));
 }
 
-static double territoryEffect(Player& lord, int number) {
+double territoryEffect(const Player& lord, int number) {
     const Territory* territory = read(kTerritories, allianceIdOf(lord));
     if (!territory || allianceIdOf(lord).empty()) return 0;
     double sum = 0;
@@ -658,17 +288,6 @@ static double territoryEffect(Player& lord, int number) {
     return sum;
 }
 
-constexpr HandlerRow territoryRequests[] = {
-    {"al.item.donate", giveToStock},
-    {"al.territoryname.set", renameBuildings},
-    {"territory.cancel", giveUpBuilding},
-    {"territory.check", tellTerritory},
-    {"territory.create", placeBuilding},
-    {"territory.detail", tellBuildingDetail},
-    {"territory.fort.cancel", giveUpBuilding},
-    {"territory.tower.item.add", giveToBuilding},
-};
-
 }  // namespace server::territories
 
 namespace server {
@@ -677,92 +296,7 @@ using namespace territories;
 
 // --- what other rules ask
 
-void describeContest(const Site& site, Dictionary& war) {
-    const Key key(site.subject);
-    const Building* building = buildingOf(key.alliance, key.id);
-    const Alliance* alliance = findAlliance(key.alliance);
-    if (!building || !alliance) return;
-    Dictionary* territory = wireOf({{"tItemId", key.id},
-                                    {"stat", building->stage},
-                                    {"allianceAbbr", alliance->tag},
-                                    {"updateTime", stageEnd(*building, key.id)},
-                                    {"level", building->level}});
-    if (!building->name.empty()) territory->set("name", building->name);
-    setAll(war, {{"territoryFight", "true"}, {"territory", territory}});
-    if (!isHeldByEnemies(site))
-        for (const char* name : {"targetUid", "targetName", "targetPic", "targetAAbbr", "targetAName", "targetAIcon"})
-            war.removeObjectForKey(name);
-}
-
-void listFallingBuildings(const Alliance& alliance, Player& viewer, Array& list) {
-    const auto add = [&](const Site& site) {
-        const March& holder = *holderOf(site);
-        Dictionary* war = describeWar(holder, viewer);
-        setAll(*war, {{"mySide", int(areFriends(holder.owner, viewer.uid))}, {"marchTime", 0}});
-        for (const char* name : {"teamId", "targetUid", "targetName"}) war->removeObjectForKey(name);
-        list.addObject(war);
-    };
-    for (auto& [id, building] : territoryOf(alliance.uid).buildings)
-        if (building.stage == kTornDown && building.place.index)
-            if (const Site* site = siteAt(building.place); site && holderOf(*site)) add(*site);
-    for (const Id& member : alliance.uids())
-        for (const March* march : marchesOf(member))
-            if (const Site* site = march->state == kMarchStaying ? siteAt(march->target) : nullptr;
-                site && isBuilding(*site) && holderOf(*site) == march && isHeldByEnemies(*site))
-                add(*site);
-}
-
-// An edge carries its alliance and the sides where its land ends.
-void addBorders(Place centre, Array& tiles) {
-    const std::vector<Land> lands = landsNear(centre, kSightReach);
-    if (lands.empty()) return;
-    std::map<int, Dictionary*> known;
-    for (Dictionary* tile : rows(tiles)) known[tile->getInt("i")] = tile;
-    for (const Land& land : lands) {
-        const int range = land.range, number = numberOf(land.id);
-        for (int i = 0; i < range * range; ++i) {
-            const int x = i % range, y = i / range;
-            if (x > 0 && y > 0 && x < range - 1 && y < range - 1) continue;
-            const Tile tile{land.middle.x - range / 2 + x, land.middle.y - range / 2 + y};
-            const int index = worldGrid::indexOf(tile);
-            if (!index || worldGrid::stepsBetween(tile, centre.tile()) > kSightReach || oldestOver(lands, tile)->alliance != land.alliance)
-                continue;
-            const std::string sides = fmt::format(
-                "{}_{}{}{}{}", number, x == 0 ? "l" : "", x == range - 1 ? "r" : "", y == 0 ? "t" : "", y == range - 1 ? "b" : "");
-            Dictionary*& edge = known[index];
-            if (!edge) tiles.addObject(edge = wireOf({{"i", index}, {"t", kEmptyTile}}));
-            setAll(*edge, {{"taid", land.alliance}, {"tid", number}, {"tdirection", sides}});
-        }
-    }
-}
-
 bool isBuildingOf(const Site& site, const Id& uid) { return isBuilding(site) && areOwners(site, uid); }
-
-Dictionary* emptyBuilding(const Site& site) {
-    if (!isBuilding(site) || holderOf(site)) return nullptr;
-    const Key key(site.subject);
-    const Alliance* alliance = findAlliance(key.alliance);
-    const Building* building = buildingOf(key.alliance, key.id);
-    if (!alliance || !building) return nullptr;
-    return wireOf({{"noDef", 1},
-                   {"tItemId", key.id},
-                   {"level", building->level},
-                   {"name", building->name},
-                   {"abbr", alliance->tag},
-                   {"pointId", site.place.index}});
-}
-
-Id ownerOfLand(Place place) {
-    const std::vector<Land> lands = landsNear(place, 0);
-    const Land* owner = oldestOver(lands, place.tile());
-    return owner ? owner->alliance : "";
-}
-
-bool isInOwnTerritory(Player& lord, Place place) { return !allianceIdOf(lord).empty() && ownerOfLand(place) == allianceIdOf(lord); }
-
-double territoryGathering(Player& lord, Place field) {
-    return isInOwnTerritory(lord, field) ? territoryEffect(lord, effectIds::kGathering) : 0;
-}
 
 // The first march's lord, and the owners' officers.
 bool mayKickFromTerritory(const Site& site, Player& lord) {
@@ -771,7 +305,7 @@ bool mayKickFromTerritory(const Site& site, Player& lord) {
     return areAllies(holderOf(site)->owner, lord.uid) && allianceRankOf(lord) >= kOfficerRank;
 }
 
-double fasterFire(Player& lord) {
+double fasterFire(const Player& lord) {
     if (allianceIdOf(lord).empty() || !cityOf(lord).index) return 0;
     for (const Id& alliance : idsOf(kTerritories)) {
         const Building* main = buildingOf(alliance, kMain);
@@ -781,16 +315,6 @@ double fasterFire(Player& lord) {
     return 0;
 }
 
-Dictionary* territoryNews(Player& lord) {
-    Array* list = Array::create();
-    for (auto& [id, building] : territoryOf(allianceIdOf(lord)).buildings)
-        if (building.level > 0 && building.stage != kTornDown && id != kStation)
-            list->addObject(wireOf({{"itemId", id}, {"isPositive", 1}, {"level", building.level}}));
-    return wireOf({{"territory_status", list},
-                   {"territory_positive_effect", int(list->count() > 0)},
-                   {"territory_negative_effect", int(fasterFire(lord) > 0)}});
-}
-
 const char* whyNotHisField(const Site& field, Player& lord) {
     return field.more && field.more->has("af_al") && field.more->getString("af_al") != allianceIdOf(lord) ? "115482" : nullptr;
 }
@@ -798,12 +322,12 @@ const char* whyNotHisField(const Site& field, Player& lord) {
 void addTerritoryRules(Rules& rules) {
     for (const WorldCityType type : {kTerritoryTile, kAllianceResourceTile})
         addTileKind({type, describeBuilding, checkBuilding, arriveAtBuilding, detailForPopup, nullptr, leaveBuilding});
-    rules.add(territoryRequests);
+    addTerritoryRequests(rules);
     addFieldRules(rules);
     addTerritorySamples(rules);
     rules.add(EventRow{kStep, stepBuilding});
-    rules.add(
-        EffectRow{[](Player& lord, int number, double) { return number == effectIds::kGathering ? 0 : territoryEffect(lord, number); }});
+    rules.add(EffectRow{
+        [](const Player& lord, int number, double) { return number == effectIds::kGathering ? 0 : territoryEffect(lord, number); }});
     rules.add(InitRow{[](Player& lord, double, Dictionary& init) { merged(&init, territoryNews(lord)); }});
     addAllianceRow({.joined =
                         [](Player& lord, const Alliance& alliance) {

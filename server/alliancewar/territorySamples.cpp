@@ -47,7 +47,7 @@ static void giveTerritorySample(Player& player, int level, double) {
 static const char* attackBuilding(Order& order, const Alliance& alliance) {
     const Building* building = buildingOf(alliance.uid, order.word(1));
     if (!building || !building->place.index) return "it isn't on the map";
-    for (Player* each : lookAtAll(order.player.kingdom())) {
+    for (const Player* each : lookAtAll(order.player.kingdom())) {
         if (areFriends(each->uid, order.player.uid) || !cityOf(*each).index || !marchesOf(each->uid).empty()) continue;
         Player& enemy = lord(each->uid);
         const int soldiers = std::max(1, order.number(2, 2000));

@@ -49,6 +49,8 @@ constexpr Kind<Territory> kTerritories{"territory"};  // by the alliance's uid
 
 constexpr const char* kNoBuilding = "territory_gone";
 constexpr int kMostStones = 5000;
+constexpr double kPlunderSeconds = 600;
+constexpr int kPlunderers = 3000;
 
 // One building: "ALLIANCE/ID", as clients and tiles name it.
 struct Key {
@@ -73,6 +75,30 @@ void followChange(const Site& site);  // of its troops, its level or its goal
 void tellEffects(const Id& alliance);
 bool isOwnField(const Site* site, const Id& alliance);
 
+std::vector<std::string> buildingIds();
+bool isBuilding(const Site& site);
+Defence defenceOf(const Building& building, const std::string& id);
+bool areOwners(const Site& site, const Id& uid);
+bool isHeldByEnemies(const Site& site);
+long long soldiersAt(const Site& site);
+bool isPlundered(const Site& site);
+long long garrisonOf(const Building& building, const std::string& id);  // the most soldiers that it takes
+void clearAway(const Site& fallen);
+void review(const Id& alliance);  // unlocks and raises what has all that it needs
+int rangeOf(const std::string& id);
+double territoryEffect(const Player& lord, int number);
+
+// --- what is told (territoryNews.cpp)
+double stageEnd(const Building& building, const std::string& id);
+Dictionary* describeState(const Site& site);
+void tellBuilding(const Site& site);
+void tellNeighbours(const Building& building, const std::string& id);
+void describeBuilding(const Site& site, Dictionary& tile);
+void detailForPopup(const Site& site, Player&, Dictionary& reply);
+void describeTerritory(const Alliance& alliance, const Player&, Dictionary& wire);
+void describeTerritoryPlaces(const Alliance& alliance, Dictionary& reply);
+
+void addTerritoryRequests(Rules& rules);
 void addFieldRules(Rules& rules);
 void addTerritorySamples(Rules& rules);
 

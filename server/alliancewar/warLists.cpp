@@ -16,11 +16,11 @@ constexpr Kind<Bulletin> kBulletins{"allianceFights"};
 constexpr size_t kKeptFights = 500;
 
 Id allianceOfLord(const Id& uid) {
-    Player* lord = lookAt(uid);
+    const Player* lord = lookAt(uid);
     return lord ? allianceIdOf(*lord) : "";
 }
 
-void describeSide(Dictionary& war, const std::string& side, Player& lord) {
+void describeSide(Dictionary& war, const std::string& side, const Player& lord) {
     const Dictionary& user = lord.section("user");
     const Dictionary* alliance = lord.state->getDictionary("alliance");
     const auto put = [&](const char* key, const std::string& value) { war.set(side + key, value); };
@@ -35,7 +35,7 @@ void describeSide(Dictionary& war, const std::string& side, Player& lord) {
 }
 
 // Soldiers and heroes are for friends alone.
-Dictionary* describeMember(const March& march, Player& viewer) {
+Dictionary* describeMember(const March& march, const Player& viewer) {
     Dictionary* member = detailOf(march);
     setAll(*member,
            {{"arrivalTime", march.state == kMarchGoing && march.method != kRallyMarch ? march.end : march.stay.since},
@@ -84,7 +84,7 @@ void addFight(const Id& alliance, Dictionary* fight) {
     tell(findAlliance(alliance)->uids(), "push.al.fight.bulletin", Dictionary::create());
 }
 
-Dictionary* sideOfFight(Player* lord) {
+Dictionary* sideOfFight(const Player* lord) {
     if (!lord) return Dictionary::create();
     return wireOf({{"name", lord->name()}, {"asn", allianceTagOf(*lord)}, {"aid", allianceIdOf(*lord)}});
 }
@@ -98,7 +98,7 @@ void writeSampleFights(Player& player, int level, double now) {
     if (level < kFromLevel || !own || !foes) return;
     erase(kBulletins, own->uid);
     for (int i = kFights; i > 0; --i) {
-        Player *member = lookAt(own->members[i % own->members.size()].uid), *foe = lookAt(foes->members[i % 9].uid);
+        const Player *member = lookAt(own->members[i % own->members.size()].uid), *foe = lookAt(foes->members[i % 9].uid);
         constexpr int types[] = {0, 0, 4, 0, 13, 0, 4};
         Dictionary* fight =
             wireOf({{"time", inMilliseconds(now) - i * 5'400'000.}, {"win", i % 3 == 0}, {"type", types[i % std::size(types)]}});
@@ -132,8 +132,8 @@ bool isWarlike(const March& march) {
     return !lords.empty() || !alliancesAt(*site).contains(allianceOfLord(march.owner));
 }
 
-Dictionary* describeWar(const March& march, Player& viewer) {
-    Player* attacker = lookAt(march.owner);  // null: a horde
+Dictionary* describeWar(const March& march, const Player& viewer) {
+    const Player* attacker = lookAt(march.owner);  // null: a horde
     const Site* site = siteAt(march.target);
     const bool isOurs = areFriends(march.owner, viewer.uid);
     Dictionary* war = wireOf({{"uuid", march.uuid},
@@ -153,7 +153,7 @@ Dictionary* describeWar(const March& march, Player& viewer) {
     if (march.more && march.more->has("missileId")) war->set("missileId", march.more->getString("missileId"));
     describeCrossing(march, *war);
     const std::vector<Id> lords = site ? lordsAt(*site) : std::vector<Id>();
-    if (Player* target = lords.empty() ? nullptr : lookAt(lords[0])) {
+    if (const Player* target = lords.empty() ? nullptr : lookAt(lords[0])) {
         describeSide(*war, "target", *target);
         war->set("targetCityLevel", highestLevel(*target, kHeadquarters));
         if (march.targetType == kCityTile && !isOurs) {
@@ -199,7 +199,7 @@ Array* warsOf(const Alliance& alliance, Player& viewer) {
     return list;
 }
 
-static int countWars(const Alliance& alliance, Player& viewer) {
+static int countWars(const Alliance& alliance, const Player& viewer) {
     Array* falling = Array::create();
     listFallingBuildings(alliance, viewer, *falling);
     return int(warMarchesOf(alliance).size()) + falling->count();
@@ -225,7 +225,7 @@ void tellWarCountOf(const Id& uid) {
 void noteAllianceFight(const March& attacker, const Site& site, const Id& city, bool hasWon) {
     constexpr int kRallyFight = 4, kBossFight = 6, kHordeFight = 8, kOtherFight = 0;
     if (attacker.method == kHuntMarch) return;
-    Player *one = lookAt(attacker.owner), *other = lookAt(!city.empty() ? city : holderOf(site) ? holderOf(site)->owner : "");
+    const Player *one = lookAt(attacker.owner), *other = lookAt(!city.empty() ? city : holderOf(site) ? holderOf(site)->owner : "");
     if (!other && (!one || site.type != kBossTile)) return;
     Dictionary* fight = wireOf({{"time", inMilliseconds(turnTime())},
                                 {"win", int(!hasWon)},
@@ -239,7 +239,7 @@ void noteAllianceFight(const March& attacker, const Site& site, const Id& city, 
     if (!one) fight->getDictionary("att")->set("monsterId", hordeOf(attacker));
     else if (site.type == kBossTile) fight->getDictionary("att")->set("monsterId", site.subject);
     std::set<Id> alliances;
-    for (Player* side : {one, other})
+    for (const Player* side : {one, other})
         if (side) alliances.insert(allianceIdOf(*side));
     for (const Id& alliance : alliances) addFight(alliance, fight);
 }
@@ -257,7 +257,7 @@ void addWarListRules(Rules& rules) {
     rules.add(SampleRow{writeSampleFights});
     addAllianceRow({.dissolved = [](const Alliance& alliance) { erase(kBulletins, alliance.uid); },
                     .describe = [](const Alliance& alliance,
-                                   Player& member,
+                                   const Player& member,
                                    Dictionary& wire) { setAll(wire, "militaryNum", countWars(alliance, member)); }});
 }
 

@@ -13,7 +13,7 @@ std::set<Id> alliancesAt(const Site& site);
 bool isWarlike(const March& march);
 Array* warsOf(const Alliance& alliance, Player& viewer);
 void tellWarCountOf(const Id& alliance);
-long long rallyRoom(Player& leader);  // for soldiers in his rally; 0: he has no War room
+long long rallyRoom(const Player& leader);  // for soldiers in his rally; 0: he has no War room
 
 void addRallyRules(Rules& rules);
 void addWarListRules(Rules& rules);

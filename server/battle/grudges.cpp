@@ -55,7 +55,7 @@ void notePlunder(const Id& victim, const Id& robber, const std::map<int, long lo
         if (amount > 0) grudge.taken[resource] += amount;
 }
 
-static Dictionary* grudgeRow(const Grudge& grudge, Player& enemy) {
+static Dictionary* grudgeRow(const Grudge& grudge, const Player& enemy) {
     Dictionary* row = Dictionary::create();
     row->set("type", int(grudge.kind));
     row->set("enemyUid", enemy.uid);
@@ -98,7 +98,7 @@ static void giveSampleGrudges(Player& player, int level, double) {
     constexpr int kEnemies = 12;
     std::mt19937 dice(level);
     int made = 0;
-    for (Player* enemy : lookAtAll(player.kingdom())) {
+    for (const Player* enemy : lookAtAll(player.kingdom())) {
         if (!enemy->isNeighbour() || enemy->uid == player.uid) continue;
         const auto some = [&](int most) { return (long long)(level * (1 + dice() % most)); };
         const long long killed = some(90), wounded = some(160);

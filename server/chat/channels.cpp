@@ -77,7 +77,7 @@ static Dictionary* chatWireOf(const ChatChannel& channel, const KeptLine& line) 
         wireOf({{"type", channel.type}, {"senderUid", line.sender}, {"msg", line.text}, {"post", line.post}, {"seqId", line.seqId}});
     setAll(*wire, {{"time", inMilliseconds(line.time)}, {"lastUpdateTime", int(line.time)}, {"originalLang", languageOf(line.text)}});
     if (!line.sendLocalTime.empty()) wire->set("sendLocalTime", line.sendLocalTime);
-    if (Player* sender = lookAt(line.sender)) {
+    if (const Player* sender = lookAt(line.sender)) {
         const Dictionary& user = sender->section("user");
         const Alliance* alliance = allianceOf(*sender);
         setAll(*wire, {{"senderName", sender->name()}, {"senderPic", user.getString("pic")}, {"senderPicVer", user.getInt("picVer")}});

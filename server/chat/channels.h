@@ -23,7 +23,7 @@ struct ChatLine {
     std::string sendLocalTime = {};      // the sender's own stamp
 };
 void say(const ChatChannel& channel, const Id& sender, const ChatLine& line);
-inline void say(const ChatChannel& channel, Player& sender, const ChatLine& line) { say(channel, sender.uid, line); }
+inline void say(const ChatChannel& channel, const Player& sender, const ChatLine& line) { say(channel, sender.uid, line); }
 
 const char* blowHorn(Player& lord, const std::string& text, bool withGold, const std::string& sendLocalTime = {});  // null, or why not
 

@@ -83,9 +83,9 @@ constexpr const char* allianceTalk[] = {
 // clang-format on
 constexpr double kTwoDays = 2 * 86400;
 
-static std::vector<Player*> sampleTalkers(int kingdom) {
-    std::vector<Player*> lords = lookAtAll(kingdom);
-    std::erase_if(lords, [](Player* each) { return !each->isNeighbour(); });
+static std::vector<const Player*> sampleTalkers(int kingdom) {
+    std::vector<const Player*> lords = lookAtAll(kingdom);
+    std::erase_if(lords, [](const Player* each) { return !each->isNeighbour(); });
     return lords;
 }
 
@@ -100,7 +100,8 @@ static CCSafeObject<Dictionary> sampleAttachment(const SampleLine& line) {
 constexpr const char* kSystemPacket = "3000002|System";
 static Id speakerOf(const Id& packetSender) { return packetSender.substr(0, packetSender.find('|')); }
 
-static void keepSamplePacket(const ChatChannel& channel, const Id& sender, int taken, const std::vector<Player*>& lords, double time) {
+static void keepSamplePacket(const ChatChannel& channel, const Id& sender, int taken, const std::vector<const Player*>& lords,
+                             double time) {
     constexpr int kGold = 120, kShares = 3;
     RedPacket packet{
         .sender = sender, .kingdom = kFirstKingdom, .total = kGold, .people = kShares, .message = "For whoever is awake.", .time = time};
@@ -109,7 +110,7 @@ static void keepSamplePacket(const ChatChannel& channel, const Id& sender, int t
 }
 
 // Reports that lords have anyway, told to the whole State.
-static void keepSampleReports(const ChatChannel& channel, const std::vector<Player*>& lords, const std::function<double()>& next) {
+static void keepSampleReports(const ChatChannel& channel, const std::vector<const Player*>& lords, const std::function<double()>& next) {
     const struct {
         int post, type;
         const char *text, *key;
@@ -117,12 +118,12 @@ static void keepSampleReports(const ChatChannel& channel, const std::vector<Play
                   {chatPost::scoutReport, mailType::scouting, "What my scouts have seen.", ""},
                   {chatPost::missileReport, mailType::missile, "Look up!", ""}};
     for (const auto& share : shares)
-        for (Player* lord : lords) {
+        for (const Player* lord : lords) {
             const std::vector<const StoredMail*> mails = mailsOf(lord->uid);
             const auto mail = std::ranges::find(mails, share.type, &StoredMail::type);
             if (mail == mails.end()) continue;
             const CCSafeObject<Dictionary> more = wireOf({{"reportUid", (*mail)->uid}, {"reportLang", share.key}});
-            if (!shareReport(*lord, (*mail)->uid, SharedWith::kingdom, *more)) {
+            if (!shareReport(server::lord(lord->uid), (*mail)->uid, SharedWith::kingdom, *more)) {
                 keepLine(channel, lord->uid, {.post = share.post, .text = share.text, .more = more}, next());
                 break;
             }
@@ -130,7 +131,7 @@ static void keepSampleReports(const ChatChannel& channel, const std::vector<Play
 }
 
 // Said once, for the first player who gets a sample.
-static void fillStateChannel(int kingdom, const std::vector<Player*>& lords, double now) {
+static void fillStateChannel(int kingdom, const std::vector<const Player*>& lords, double now) {
     const ChatChannel channel = countryChannel(kingdom);
     const std::vector<const Alliance*> alliances = alliancesOf(kingdom);
     const size_t count = std::size(stateLines) + 6;
@@ -170,7 +171,7 @@ static void fillAllianceChannel(const Alliance& alliance, const Id& player, doub
 static void giveSampleChat(Player& player, int, double now) {
     constexpr size_t kTalkers = 40;
     if (player.isNeighbour()) return;
-    const std::vector<Player*> lords = sampleTalkers(player.kingdom());
+    const std::vector<const Player*> lords = sampleTalkers(player.kingdom());
     if (lords.size() < kTalkers) return;
     if (isSilent(countryChannel(player.kingdom()))) fillStateChannel(player.kingdom(), lords, now);
     const Alliance* alliance = allianceOf(player);

@@ -14,7 +14,7 @@ constexpr const char *kNobodyThere = "2210004", *kBlocksAreFull = "2210005", *kN
 
 // --- mutes
 
-bool isMuted(Player& lord, double now) {
+bool isMuted(const Player& lord, double now) {
     const double until = lord.state->getDouble("_mutedUntil");
     return until < 0 || until > now;
 }
@@ -24,7 +24,7 @@ void mute(Player& lord, double until, const std::string& by) {
     lord.state->set("_mutedBy", by);
 }
 
-Dictionary* addMute(Player& lord, Dictionary& wire) {
+Dictionary* addMute(const Player& lord, Dictionary& wire) {
     if (!isMuted(lord, turnTime())) return &wire;
     const double until = lord.state->getDouble("_mutedUntil");
     setAll(wire, {{"banTime", until < 0 ? -1 : inMilliseconds(until)}, {"banGmName", lord.state->getString("_mutedBy")}});
@@ -63,12 +63,12 @@ static Dictionary* unmuteLord(Call& call) {
 
 // --- blocks: a lord's own, who keep nobody else from hearing them
 
-bool hasBlocked(Player& lord, const Id& otherUid) {
+bool hasBlocked(const Player& lord, const Id& otherUid) {
     Array* blocked = lord.state->getArray("chatShield");
     return blocked && std::ranges::any_of(rows(*blocked), [&](Dictionary* entry) { return entry->getString("other") == otherUid; });
 }
 
-static Dictionary* describeBlock(Player& blocker, Player& other) {
+static Dictionary* describeBlock(Player& blocker, const Player& other) {
     const Dictionary& user = other.section("user");
     const Alliance* alliance = allianceOf(other);
     return wireOf({{"uuid", blocker.uid + "-" + other.uid},
@@ -83,12 +83,12 @@ static Dictionary* describeBlock(Player& blocker, Player& other) {
 static Array* blocksOf(Player& lord) {
     Array* list = Array::create();
     for (Dictionary* entry : rows(lord.list("chatShield")))
-        if (Player* other = lookAt(entry->getString("other"))) list->addObject(describeBlock(lord, *other));
+        if (const Player* other = lookAt(entry->getString("other"))) list->addObject(describeBlock(lord, *other));
     return list;
 }
 
 static Dictionary* blockLord(Call& call) {
-    Player* other = lookAt(call.params.getString("uid"));
+    const Player* other = lookAt(call.params.getString("uid"));
     if (!other || other->uid == call.player.uid) return refusal(kNobodyThere);
     if (!hasBlocked(call.player, other->uid)) {
         Array& blocked = call.player.list("chatShield");
@@ -129,7 +129,7 @@ constexpr Kind<Complaint> kComplaints{"chat.complaint"};
 
 static Dictionary* keepComplaint(Call& call, const Id& about, const std::string& text) {
     constexpr size_t kLongestQuote = 2000;
-    Player* lord = lookAt(about);
+    const Player* lord = lookAt(about);
     if (!lord || lord->uid == call.player.uid) return refusal(kNobodyThere);
     for (const Id& id : idsOf(kComplaints, call.player.uid + "/" + about + "/"))
         if (read(kComplaints, id)->text == text) return Dictionary::create();

@@ -4,15 +4,15 @@
 
 namespace server {
 
-bool isMuted(Player& lord, double now);
+bool isMuted(const Player& lord, double now);
 void mute(Player& lord, double until, const std::string& by = {});  // UTC seconds; -1: for good, 0: no longer
-Dictionary* addMute(Player& lord, Dictionary& wire);                // "banTime" and "banGmName", while he is muted
-bool hasBlocked(Player& lord, const Id& otherUid);
+Dictionary* addMute(const Player& lord, Dictionary& wire);          // "banTime" and "banGmName", while he is muted
+bool hasBlocked(const Player& lord, const Id& otherUid);
 
 // Flags 2, 4 and 5 answer players; 4 also appoints others.
 constexpr int kModerator = 2, kChiefModerator = 4, kSeniorModerator = 5;
-int moderatorFlagOf(Player& lord);  // 0: he is none
-std::string chatLanguageOf(Player& lord);
+int moderatorFlagOf(const Player& lord);  // 0: he is none
+std::string chatLanguageOf(const Player& lord);
 
 void addModerationRules(Rules& rules);
 void addModeratorRules(Rules& rules);

@@ -13,25 +13,25 @@ constexpr int kModeratorPay = 200, kPayInterval = 86400, kModeratorPlaces = 10;
 constexpr const char *kNoModeratorThere = "mod_none", *kNoRightOfModerator = "2210009", *kNoSuchPlayer = "2210004",
                      *kNotYet = "mod_pay_later", *kPlacesAreFull = "mod_full";
 
-int moderatorFlagOf(Player& lord) {
+int moderatorFlagOf(const Player& lord) {
     const int flag = mailbox::gmFlagOf(lord);
     return flag == kModerator || flag == kChiefModerator || flag == kSeniorModerator ? flag : 0;
 }
 
-std::string chatLanguageOf(Player& lord) {
+std::string chatLanguageOf(const Player& lord) {
     const std::string country = lord.section("user").getString("countryflag");
     return lord.state->getString("_chatLanguage", country == "CN" ? "zh-Hans" : country == "TW" ? "zh-Hant" : "en");
 }
 
-static std::vector<Player*> moderatorsOf(int kingdom) {
-    std::vector<Player*> lords = lookAtAll(kingdom);
-    std::erase_if(lords, [](Player* lord) { return !moderatorFlagOf(*lord); });
+static std::vector<const Player*> moderatorsOf(int kingdom) {
+    std::vector<const Player*> lords = lookAtAll(kingdom);
+    std::erase_if(lords, [](const Player* lord) { return !moderatorFlagOf(*lord); });
     return lords;
 }
 
 static Dictionary* listLanguages(Call& call) {
     std::set<std::string> languages;
-    for (Player* moderator : moderatorsOf(call.player.kingdom()))
+    for (const Player* moderator : moderatorsOf(call.player.kingdom()))
         if (moderator->uid != call.player.uid) languages.insert(chatLanguageOf(*moderator));
     Array* list = Array::create();
     for (const std::string& language : languages) list->addObject(wireOf("lang", language));
@@ -40,8 +40,8 @@ static Dictionary* listLanguages(Call& call) {
 
 static Dictionary* chooseModerator(Call& call) {
     const std::string language = call.params.getString("lang");
-    std::vector<Player*> able = moderatorsOf(call.player.kingdom());
-    std::erase_if(able, [&](Player* each) { return each->uid == call.player.uid || chatLanguageOf(*each) != language; });
+    std::vector<const Player*> able = moderatorsOf(call.player.kingdom());
+    std::erase_if(able, [&](const Player* each) { return each->uid == call.player.uid || chatLanguageOf(*each) != language; });
     if (able.empty()) return refusal(kNoModeratorThere);
     const Player& chosen = *able[size_t(call.now) % able.size()];  // they take turns
     return wireOf({{"uid", chosen.uid}, {"name", chosen.name()}, {"lang", language}});
@@ -66,7 +66,7 @@ static Dictionary* takePay(Call& call) {
 
 // --- appointing
 
-static Dictionary* describeProfile(Player& lord) {
+static Dictionary* describeProfile(const Player& lord) {
     const Dictionary& user = lord.section("user");
     const Alliance* alliance = allianceOf(lord);
     return merged(levelOf(lord),
@@ -84,14 +84,14 @@ static bool mayAppoint(Player& lord) { return mailbox::gmFlagOf(lord) == kChiefM
 
 static Dictionary* findProfile(Call& call) {
     if (!mayAppoint(call.player)) return refusal(kNoRightOfModerator);
-    Player* lord = lookAt(uidOfName(call.params.getString("name")));
+    const Player* lord = lookAt(uidOfName(call.params.getString("name")));
     return lord && lord->kingdom() == call.params.getInt("serverId") ? describeProfile(*lord) : refusal(kNoSuchPlayer);
 }
 
 static Dictionary* listModerators(Call& call) {
     if (!mayAppoint(call.player)) return refusal(kNoRightOfModerator);
     Array* list = Array::create();
-    for (Player* moderator : moderatorsOf(std::max(1, call.params.getInt("serverId")))) list->addObject(describeProfile(*moderator));
+    for (const Player* moderator : moderatorsOf(std::max(1, call.params.getInt("serverId")))) list->addObject(describeProfile(*moderator));
     return wireOf("result", list);
 }
 

@@ -40,28 +40,28 @@ static int countOf(Player& player, int type) {
     for (Dictionary* building : rows(player.list("building"))) count += building->getInt("itemId") == type;
     return count;
 }
-int highestLevel(Player& player, int type) {
+int highestLevel(const Player& player, int type) {
     int level = 0;
-    for (Dictionary* building : rows(player.list("building")))
+    for (const Dictionary* building : rows(player.list("building")))
         if (building->getInt("itemId") == type) level = std::max(level, building->getInt("level"));
     return level;
 }
-long long beyondDepot(Player& player, int resource) {
+long long beyondDepot(const Player& player, int resource) {
     const double plain = levelSum(player, kDepot, fmt::format("para{}", resource + 1).c_str());
     const double hidden =
         plain > 0 ? (plain + effect(player, effectIds::kHidden)) * (100 + effect(player, effectIds::kHiddenPercent)) / 100 : 0;
     return std::max(0LL, amountOf(player, resource) - (long long)hidden);
 }
 
-int levelSum(Player& player, int type, const char* field) {
+int levelSum(const Player& player, int type, const char* field) {
     int sum = 0;
-    for (Dictionary* building : rows(player.list("building")))
+    for (const Dictionary* building : rows(player.list("building")))
         if (building->getInt("itemId") == type) sum += levelRecord(*building).getInt(field);
     return sum;
 }
-int buildingPower(Player& player) {
+int buildingPower(const Player& player) {
     int sum = 0;
-    for (Dictionary* building : rows(player.list("building"))) sum += levelRecord(*building).getInt("power");
+    for (const Dictionary* building : rows(player.list("building"))) sum += levelRecord(*building).getInt("power");
     return sum;
 }
 bool hasBuildings(Player& player, const std::string& needs) {
@@ -78,7 +78,7 @@ static bool contains(const std::string& list, std::string_view separator, int nu
     return false;
 }
 
-static bool isOpen(Player& player, const Dictionary& ground) {
+static bool isOpen(const Player& player, const Dictionary& ground) {
     if (ground.getInt("unlock")) return true;
     for (auto& [id, entry] : *configGroup("position_unlock")) {
         const auto* tile = static_cast<Dictionary*>(entry);
@@ -170,7 +170,7 @@ static Dictionary* cityInfo(Call& call) {
 // --- output
 
 // A mine fills its own store from "refreshTime" on; a boost adds to it until "effectTime".
-static int storedIn(Player& player, const Dictionary& building, double now) {
+static int storedIn(const Player& player, const Dictionary& building, double now) {
     const Producer* mine = producer(building.getInt("itemId"));
     const double since = building.getDouble("refreshTime") / 1000, boosted = building.getDouble("effectTime") / 1000;
     if (!mine || since <= 0 || now <= since) return 0;
@@ -182,7 +182,7 @@ static int storedIn(Player& player, const Dictionary& building, double now) {
     return int(std::clamp(std::floor(hourly / 3600 * ((now - since) * factor + extra)), 0., std::max(0., room)));
 }
 
-long long uncollected(Player& player, int resource) {
+long long uncollected(const Player& player, int resource) {
     long long sum = 0;
     for (const Dictionary* building : rows(player.list("building")))
         if (const Producer* mine = producer(building->getInt("itemId")); mine && mine->resource == resource)
@@ -473,7 +473,6 @@ static constexpr HandlerRow handlers[] = {
     {"building.addOutPut", boost},
     {"tile.open", openTile},
 };
-extern const std::span<const HandlerRow> cityHandlers = handlers;
 
 void placeBuilding(Player& player, int type, int pos, int level, double now) {
     if (const Dictionary* old = buildingAt(player, pos)) {
@@ -490,10 +489,11 @@ void placeBuilding(Player& player, int type, int pos, int level, double now) {
 static void startCity(Player& player, double now) {
     for (auto [pos, type] : startEntries("building")) placeBuilding(player, type, pos, 1, now);
 }
-static constexpr StartRow starts[] = {{startCity}};
-extern const std::span<const StartRow> cityStart = starts;
 
-static constexpr InitRow inits[] = {{[](Player& player, double, Dictionary& init) { init.setObject(allBuildings(player), "building"); }}};
-extern const std::span<const InitRow> cityInit = inits;
+void addBuildingRules(Rules& rules) {
+    rules.add(handlers);
+    rules.add(StartRow{startCity});
+    rules.add(InitRow{[](Player& player, double, Dictionary& init) { init.setObject(allBuildings(player), "building"); }});
+}
 
 }  // namespace server

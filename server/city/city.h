@@ -11,13 +11,13 @@ using enum buildingTypes::Type;
 constexpr const char* kDinerServing = "20150820";  // among the player's states: {startTime, endTime, currCost: food saved an hour}
 
 Dictionary* buildingOfUuid(Player& player, const std::string& uuid);
-int highestLevel(Player& player, int type);                 // 0: none stands
-int highestPossible(int type);                              // level of such a building
-int levelSum(Player& player, int type, const char* field);  // of what all buildings of a type give
-long long beyondDepot(Player& player, int resource);        // what the Depot doesn't hide of it
+int highestLevel(const Player& player, int type);                 // 0: none stands
+int highestPossible(int type);                                    // level of such a building
+int levelSum(const Player& player, int type, const char* field);  // of what all buildings of a type give
+long long beyondDepot(const Player& player, int resource);        // what the Depot doesn't hide of it
 void harvest(Player& player, int seconds);                  // that much output of all mines, straight into the stock. Clients reckon alike.
-long long uncollected(Player& player, int resource);        // what lies in its mines
-int buildingPower(Player& player);
+long long uncollected(const Player& player, int resource);  // what lies in its mines
+int buildingPower(const Player& player);
 bool hasBuildings(Player& player, const std::string& needs);                   // "400000;5|419000;4"
 Dictionary* buildingInfo(Player& player, const Dictionary& building);          // what clients are told of it
 void placeBuilding(Player& player, int type, int pos, int level, double now);  // in place of what stands there; no rule is asked

@@ -3,16 +3,12 @@
 
 namespace server {
 
-extern const std::span<const HandlerRow> cityHandlers, defenceHandlers;
-extern const std::span<const StartRow> cityStart;
-extern const std::span<const InitRow> cityInit, defenceInit;
+void addBuildingRules(Rules& rules);
+void addDefenceRules(Rules& rules);
 
 void addCityRules(Rules& rules) {
-    rules.add(cityHandlers);
-    rules.add(defenceHandlers);
-    rules.add(cityStart);
-    rules.add(cityInit);
-    rules.add(defenceInit);
+    addBuildingRules(rules);
+    addDefenceRules(rules);
     rules.add(SampleRow{growCity});
 }
 

@@ -8,7 +8,7 @@ namespace server {
 
 constexpr const char* kNotYet = "E100008";
 
-double lossByFire(Player& player) {
+double lossByFire(const Player& player) {
     return switchOf("world_fire2", player.section("world").getInt("gridType") ? "k1" : "k3") * (1 + fasterFire(player) / 100);
 }
 
@@ -23,7 +23,9 @@ static void burn(Player& player, double now) {
     player.state->setObject(number(since + std::ceil(points * 3600000 / hourly)), "_burnt");
 }
 
-int mostDefence(Player& player, double now) { return levelSum(player, kWall, "para2") + int(effect(player, effectIds::kDefence, now)); }
+int mostDefence(const Player& player, double now) {
+    return levelSum(player, kWall, "para2") + int(effect(player, effectIds::kDefence, now));
+}
 
 void strengthen(Player& player, int points) {
     Dictionary& world = player.section("world");
@@ -87,12 +89,13 @@ static constexpr HandlerRow defenceRows[] = {
     {"buy.citydef", putOut},
     {"world.user.rcd", repair},
 };
-extern const std::span<const HandlerRow> defenceHandlers = defenceRows;
 
-static constexpr InitRow defenceInits[] = {{[](Player& player, double now, Dictionary& init) {
-    burn(player, now);
-    init.setObject(&player.section("world"), "world");
-}}};
-extern const std::span<const InitRow> defenceInit = defenceInits;
+void addDefenceRules(Rules& rules) {
+    rules.add(defenceRows);
+    rules.add(InitRow{[](Player& player, double now, Dictionary& init) {
+        burn(player, now);
+        init.setObject(&player.section("world"), "world");
+    }});
+}
 
 }  // namespace server

@@ -6,9 +6,9 @@ namespace server {
 
 void strengthen(Player& player, int points);  // with a higher wall or a science
 void injure(Player& player, int points, int burningSeconds, double now, std::vector<Message>& pushes);
-int mostDefence(Player& player, double now);   // of a whole wall
-double lossByFire(Player& player);             // points an hour, while his city burns
-double wallFallsAt(Player& player);            // UTC seconds: when the fire takes its last point; 0: it won't
-void restoreWall(Player& player, double now);  // whole, and without fire
+int mostDefence(const Player& player, double now);  // of a whole wall
+double lossByFire(const Player& player);            // points an hour, while his city burns
+double wallFallsAt(Player& player);                 // UTC seconds: when the fire takes its last point; 0: it won't
+void restoreWall(Player& player, double now);       // whole, and without fire
 
 }  // namespace server

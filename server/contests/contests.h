@@ -87,7 +87,7 @@ struct AllianceScore {
         field("gifts", gifts);
     }
 };
-LordScore scoreOf(const Contest& contest, const Stage& stage, Player& lord);  // with what a sample lord is thought to have done
+LordScore scoreOf(const Contest& contest, const Stage& stage, const Player& lord);  // with what a sample lord is thought to have done
 AllianceScore scoreOf(const Contest& contest, const Stage& stage, const Alliance& alliance);
 long long sumOf(const AllianceScore& score);
 long long poolOf(const AllianceScore& score);  // what its leader may still give
@@ -107,7 +107,7 @@ template <class T> struct Placed {
 };
 constexpr int kAllStates = 0;
 enum class Over { stage, wholeContest };
-std::vector<Placed<Player>> rankLords(const Contest& contest, const Stage& stage, int kingdom, Over over = Over::stage);
+std::vector<Placed<const Player>> rankLords(const Contest& contest, const Stage& stage, int kingdom, Over over = Over::stage);
 std::vector<Placed<const Alliance>> rankAlliances(const Contest& contest, const Stage& stage, int kingdom);
 int rankingOf(const Contest& contest, Player& lord);  // whose rankings he sees: a State's number, or `kAllStates`
 std::vector<std::pair<long long, int>> rankStates(const Contest& contest, const Stage& stage);  // points and number, the best first

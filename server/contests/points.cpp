@@ -94,7 +94,7 @@ std::vector<long long> targetsOf(const Contest& contest, const Stage& stage, con
 
 // --- sample lords. They have no deeds: their points grow with the stage, by their level and a luck of their own.
 
-static long long sampledPoints(const Contest& contest, const Stage& stage, Player& lord) {
+static long long sampledPoints(const Contest& contest, const Stage& stage, const Player& lord) {
     if (!lord.isNeighbour()) return 0;
     uint32_t luck = 2166136261;
     for (char letter : keyOf(contest, stage, lord.uid)) luck = (luck ^ uint8_t(letter)) * 16777619;
@@ -103,7 +103,7 @@ static long long sampledPoints(const Contest& contest, const Stage& stage, Playe
     return (long long)(whole * gone);
 }
 
-LordScore scoreOf(const Contest& contest, const Stage& stage, Player& lord) {
+LordScore scoreOf(const Contest& contest, const Stage& stage, const Player& lord) {
     const LordScore* kept = read(kLordScores, keyOf(contest, stage, lord.uid));
     LordScore score = kept ? *kept : LordScore{.since = stage.start, .level = highestLevel(lord, kHeadquarters)};
     score.points += sampledPoints(contest, stage, lord);
@@ -114,7 +114,7 @@ AllianceScore scoreOf(const Contest& contest, const Stage& stage, const Alliance
     const AllianceScore* kept = read(kAllianceScores, keyOf(contest, stage, alliance.uid));
     AllianceScore score = kept ? *kept : AllianceScore{.since = stage.start};
     for (const Alliance::Member& member : alliance.members)
-        if (Player* lord = lookAt(member.uid); lord && lord->isNeighbour())
+        if (const Player* lord = lookAt(member.uid); lord && lord->isNeighbour())
             score.members[lord->uid] += sampledPoints(contest, stage, *lord);
     return score;
 }
@@ -134,7 +134,7 @@ long long poolOf(const AllianceScore& score) {
 // --- crates
 
 // A science opens the second tier of three crates, another the third.
-static bool isOpen(Player& lord, size_t crate) {
+static bool isOpen(const Player& lord, size_t crate) {
     constexpr int kTierEffect = 220, kCrates = 3;
     return crate < kCrates || effect(lord, kTierEffect) >= double(crate / kCrates);
 }
@@ -202,7 +202,7 @@ static void winAllianceCrates(const Contest& contest, const Stage& stage, const 
     const auto targets = targetsOf(contest, stage, alliance);
     const int reached = int(std::ranges::count_if(targets, [&](long long target) { return sum >= target; }));
     for (auto& [uid, earned] : score.members) {
-        Player* member = lookAt(uid);
+        const Player* member = lookAt(uid);
         if (!member || earned < targetsOf(contest, stage.phase, highestLevel(*member, kHeadquarters))[0]) continue;
         for (int& paid = score.crates[uid]; paid < reached; ++paid) {
             addCrate(crates[uid], contest.allianceCrates, paid);

@@ -42,7 +42,7 @@ static Dictionary* stageWire(const Contest& contest, const Stage& stage, ScoreKi
                    {"userScore", wireOf("score", score)}});
 }
 
-static Array* stagesFor(const Contest& contest, const Stage& stage, Player& lord) {
+static Array* stagesFor(const Contest& contest, const Stage& stage, const Player& lord) {
     Array* list = Array::create();
     const bool hasBegun = runningStage(contest);
     if (stage.end <= 0) return list;
@@ -137,7 +137,7 @@ static Dictionary* tellMembers(Call& call) {
     std::ranges::sort(members);
     Array* list = Array::create();
     for (auto& [points, uid] : members) {
-        Player& member = *lookAt(uid);
+        const Player& member = *lookAt(uid);
         const Dictionary& user = member.section("user");
         list->addObject(wireOf({{"uid", uid},
                                 {"name", member.name()},
@@ -291,7 +291,7 @@ static Dictionary* tellGifts(Call& call) {
 
 void tellStage(const Contest& contest, const Stage& stage) {
     for (const Id& address : wholeKingdom(kAllStates).addresses) {
-        Player* lord = lookAt(address);
+        const Player* lord = lookAt(address);
         if (!lord) continue;
         if (!contest.lords && !contest.alliances) tell(*lord, "push.score.update", wireOf("scoreAct", phaseWire(stage, false)));
         else

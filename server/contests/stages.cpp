@@ -61,12 +61,12 @@ static std::vector<Stage> stagesUpTo(const Stage& stage) {
     return stages;
 }
 
-std::vector<Placed<Player>> rankLords(const Contest& contest, const Stage& stage, int kingdom, Over over) {
+std::vector<Placed<const Player>> rankLords(const Contest& contest, const Stage& stage, int kingdom, Over over) {
     const std::vector<Stage> stages = over == Over::stage ? std::vector{stage} : stagesUpTo(stage);
-    std::vector<Placed<Player>> places;
-    for (Player* lord : lookAtAll()) {
+    std::vector<Placed<const Player>> places;
+    for (const Player* lord : lookAtAll()) {
         if (kingdom != kAllStates && homeKingdomOf(*lord) != kingdom) continue;
-        Placed<Player> place{lord, 0, 0};
+        Placed<const Player> place{lord, 0, 0};
         for (const Stage& each : stages) {
             const LordScore score = scoreOf(contest, each, *lord);
             place.points += score.points;
@@ -90,7 +90,7 @@ std::vector<Placed<const Alliance>> rankAlliances(const Contest& contest, const 
 
 std::vector<std::pair<long long, int>> rankStates(const Contest& contest, const Stage& stage) {
     std::vector<std::pair<long long, int>> states{{0, kFirstKingdom}, {0, kSecondKingdom}};
-    for (const Placed<Player>& place : rankLords(contest, stage, kAllStates))
+    for (const Placed<const Player>& place : rankLords(contest, stage, kAllStates))
         for (auto& [points, id] : states)
             if (id == homeKingdomOf(*place.who)) points += place.points;
     std::ranges::stable_sort(states, std::greater(), [](auto& state) { return state.first; });
@@ -154,10 +154,10 @@ static std::string prizeIdOf(const char* of, size_t place) {
     return prize ? prize->getString("id") : "0";
 }
 
-static Array* listLords(const std::vector<Placed<Player>>& places, const char* prizesOf) {
+static Array* listLords(const std::vector<Placed<const Player>>& places, const char* prizesOf) {
     Array* list = Array::create();
     for (size_t i = 0; i < std::min(places.size(), kPaidPlaces); ++i) {
-        Player& lord = *places[i].who;
+        const Player& lord = *places[i].who;
         const Dictionary& user = lord.section("user");
         const Alliance* alliance = allianceOf(lord);
         list->addObject(wireOf({{"uid", lord.uid},
@@ -213,7 +213,8 @@ Dictionary* stateWire(int state, long long points) {
 }
 
 static void addPlaces(std::map<Id, Places>& lords, const Contest& contest, const Stage& stage, int ranking) {
-    const std::vector<Placed<Player>> ranked = ranksLords(contest) ? rankLords(contest, stage, ranking) : std::vector<Placed<Player>>();
+    const std::vector<Placed<const Player>> ranked =
+        ranksLords(contest) ? rankLords(contest, stage, ranking) : std::vector<Placed<const Player>>();
     for (size_t i = 0; i < std::min(ranked.size(), kPaidPlaces); ++i) lords[ranked[i].who->uid].own = i + 1;
     const auto alliances = contest.alliances ? rankAlliances(contest, stage, ranking) : std::vector<Placed<const Alliance>>();
     for (size_t i = 0; i < std::min(alliances.size(), kPaidPlaces); ++i)

@@ -5,7 +5,7 @@
 namespace server {
 
 Dictionary* giveEquipment(Player& lord, int kind);  // a new piece with values of its own; null: there is no such kind
-int equipmentPower(Player& lord);                   // of what he wears
+int equipmentPower(const Player& lord);             // of what he wears
 bool isMaterial(int item);                          // that pieces are forged of
 
 // The jobs of the Armory's queues, as clients are told.

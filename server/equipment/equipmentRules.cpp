@@ -104,9 +104,9 @@ void wornChanged(Player& player) {
     player.section("_equipment").set("power", power);
 }
 
-int equipmentPower(Player& lord) { return lord.section("_equipment").getInt("power"); }
+int equipmentPower(const Player& lord) { return lord.section("_equipment").getInt("power"); }
 
-static double wornEffect(Player& player, int number, double) {
+static double wornEffect(const Player& player, int number, double) {
     const Dictionary* sums = player.section("_equipment").getDictionary("effects");
     return sums ? sums->getDouble(std::to_string(number)) : 0;
 }

@@ -24,7 +24,7 @@ void describeSpot(const Site& spot, Dictionary& tile) {
     const March* holder = holderOf(spot);
     setAll(tile,
            {{"t1", spot.subject}, {"l", spot.level}, {"v", stayOf(spot)}, {"sot", holder ? std::floor(holder->stay.since / 1000) : 0}});
-    if (Player* lord = holder ? lookAt(holder->owner) : nullptr) setAll(tile, "o", lord->name());
+    if (const Player* lord = holder ? lookAt(holder->owner) : nullptr) setAll(tile, "o", lord->name());
 }
 
 void detailOfSpot(const Site& spot, Player&, Dictionary& reply) { describeSpot(spot, reply); }

@@ -15,7 +15,7 @@ struct March;
 struct Place;
 struct Site;
 // A horde leaves for the lord's city. `more` is told of it too, and holds over what its record says.
-void sendHorde(Player& lord, Place from, const std::string& horde, int milliseconds, const Dictionary* more);
+void sendHorde(const Player& lord, Place from, const std::string& horde, int milliseconds, const Dictionary* more);
 void attackAsHorde(March& march, Site* city);  // the end of a horde's way to a lord's city; null: it is gone
 
 int expeditionsLeft(Player& lord);  // today

@@ -47,7 +47,7 @@ Place settleNear(const March& march) {
 
 }  // namespace
 
-void sendHorde(Player& lord, Place from, const std::string& horde, int milliseconds, const Dictionary* more) {
+void sendHorde(const Player& lord, Place from, const std::string& horde, int milliseconds, const Dictionary* more) {
     March march{.method = kZombieMarch, .home = from, .target = cityOf(lord), .targetType = kCityTile, .subject = lord.uid};
     march.troops = troopsOfRecord(horde);
     march.way = {milliseconds};

@@ -21,11 +21,11 @@ constexpr double kBodyKeeps = 3 * 86400;
 constexpr const char *kTermOver = "prison.term", *kBodyGone = "clone.bodyGone", *kCloneReady = "clone.ready";
 
 Id eventOf(const char* kind, const Player& owner, int hero) { return fmt::format("{}.{}.{}", kind, owner.uid, hero); }
-void plan(const char* kind, Player& owner, int hero, double time) {
+void plan(const char* kind, const Player& owner, int hero, double time) {
     at(time, kind, wireOf({{"uid", owner.uid}, {"hero", hero}}), eventOf(kind, owner, hero));
 }
 
-double timeOfBuilding(Player& lord, int type, const char* field) { return levelSum(lord, type, field); }
+double timeOfBuilding(const Player& lord, int type, const char* field) { return levelSum(lord, type, field); }
 
 // --- the captor's list: {uid, hero}
 
@@ -36,7 +36,7 @@ Dictionary* convictEntry(Player& captor, const Id& owner, int hero) {
 }
 
 // As his captor sees him: without skills or equipment.
-Dictionary* wireOfConvict(Player& owner, const Dictionary& hero) {
+Dictionary* wireOfConvict(const Player& owner, const Dictionary& hero) {
     constexpr const char* keys[] = {"heroId",
                                     "heroUid",
                                     "heroLevel",
@@ -61,7 +61,7 @@ Dictionary* wireOfConvict(Player& owner, const Dictionary& hero) {
 }
 
 bool captureHero(Player& captor, Player& owner, int id) {
-    Dictionary* hero = heroOf(owner, id);
+    const Dictionary* hero = heroOf(owner, id);
     const int level = highestLevel(captor, kPrison);
     if (!hero || hero->getInt("heroState") > kHeroMarches || level < 1 || captor.uid == owner.uid) return false;
     if (int(captor.list("_convicts").count()) >= 1 + level / kLevelsACell) return false;
@@ -191,7 +191,7 @@ Dictionary* afterPaying(Call& call, int id) {
 
 // --- samples and the driver's words
 
-std::vector<Player*> sampleLords(Player& lord) {
+std::vector<Player*> sampleLords(const Player& lord) {
     std::vector<Player*> lords;
     for (const Player* other : lookAtAll(lord.kingdom()))
         if (other->isNeighbour() && other->uid != lord.uid) lords.push_back(findLord(other->uid));
@@ -269,7 +269,7 @@ constexpr WordRow words[] = {
 void fillConvicts(Player& lord, double, Dictionary& init) {
     Array* heroes = init.getArray("userHero");
     for (const Dictionary* entry : rows(lord.list("_convicts")))
-        if (Player* owner = lookAt(entry->getString("uid")); owner && heroes)
+        if (const Player* owner = lookAt(entry->getString("uid")); owner && heroes)
             if (const Dictionary* hero = heroOf(*owner, entry->getInt("hero"))) heroes->addObject(wireOfConvict(*owner, *hero));
     if (const Dictionary* gain = lord.state->getDictionary("_execution")) init.setObject(Array::create({copyOf(*gain)}), "effectArr");
 }

@@ -29,7 +29,7 @@ static void startCooling(Dictionary& hero, const std::string& skill, SkillStep s
     setAll(useOf(hero, skill), {{"startTime", now}, {"endTime", now + minutes * 60000}, {"stat", int(step)}});
 }
 
-static Dictionary* entryOf(Player& lord, Dictionary& hero, const std::string& skill) {
+static Dictionary* entryOf(const Player& lord, Dictionary& hero, const std::string& skill) {
     return merged(wireOf({{"skillId", skill}, {"ownerId", lord.uid}, {"isNitiative", 1}}), &useOf(hero, skill));
 }
 

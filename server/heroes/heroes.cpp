@@ -18,12 +18,13 @@ const HeroConfig& configOfHero(int id) {
     return known->second;
 }
 
-Dictionary* heroOf(Player& lord, int id) {
-    Array* heroes = id > 0 ? lord.state->getArray("userHero") : nullptr;
-    for (Dictionary* hero : heroes ? rows(*heroes) : std::vector<Dictionary*>())
+const Dictionary* heroOf(const Player& lord, int id) {
+    const Array* heroes = id > 0 ? lord.state->getArray("userHero") : nullptr;
+    for (const Dictionary* hero : heroes ? rows(*heroes) : std::vector<const Dictionary*>())
         if (hero->getInt("heroId") == id) return hero;
     return nullptr;
 }
+Dictionary* heroOf(Player& lord, int id) { return const_cast<Dictionary*>(heroOf(std::as_const(lord), id)); }
 
 // --- what follows from his level, quality and stars
 
@@ -98,7 +99,7 @@ void heroChanged(Player& lord, Dictionary& hero) {
     tellPower(lord, lord.pushes);
 }
 
-int heroPower(Player& lord) {
+int heroPower(const Player& lord) {
     int power = 0;
     for (const Dictionary* hero : rows(lord.list("userHero"))) power += hero->getInt("power");
     return power;
@@ -197,7 +198,7 @@ int heroMarchRoom(Player& lord, int id) {
     return hero ? configOfHero(id).marchRoom(hero->getInt("quality"), hero->getInt("star")) : 0;
 }
 
-FightHero fightHeroOf(Player& lord, int id) {
+FightHero fightHeroOf(const Player& lord, int id) {
     const Dictionary* hero = heroOf(lord, id);
     return hero ? FightHero{id, hero->getInt("heroLevel")} : FightHero();
 }

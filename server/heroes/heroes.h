@@ -13,7 +13,8 @@ enum HeroPlace { kHeroFree = 0, kHeroMarches = 1, kHeroCaptured = 2, kHeroDead =
 
 const HeroConfig& configOfHero(int id);    // an empty one when there is none
 Dictionary* heroOf(Player& lord, int id);  // null: he has none such
-int heroPower(Player& lord);
+const Dictionary* heroOf(const Player& lord, int id);
+int heroPower(const Player& lord);
 
 void giveHero(Player& lord, int id);  // told as "push.new.hero"; one that he has becomes shards
 void removeHero(Player& lord, int id);
@@ -22,12 +23,12 @@ void gainHeroExp(Player& lord, int id, long long exp);
 void setHeroPlace(Player& lord, int id, HeroPlace place, const Dictionary* more = nullptr);
 
 int heroMarchRoom(Player& lord, int id);  // the soldiers that he adds to a march
-FightHero fightHeroOf(Player& lord, int id);
+FightHero fightHeroOf(const Player& lord, int id);
 
 // 690008 waits for its hero's next attack on a city, which takes Vehicles only and raises their attack by so many per cent.
 constexpr const char* kAttackSkill = "690008";
 bool hasHeroAttackSkill(Player& lord, int id);
-int spendHeroAttackSkill(Player& lord, int id);  // 0: it doesn't wait
-int postedHero(Player& lord, int buildingType);  // 0: nobody, or not at home
+int spendHeroAttackSkill(Player& lord, int id);        // 0: it doesn't wait
+int postedHero(const Player& lord, int buildingType);  // 0: nobody, or not at home
 
 }  // namespace server

@@ -199,7 +199,7 @@ static void ensureLordHero(Player& lord, double, std::vector<Message>&) {
     if (!lord.isVisitor && !heroOf(lord, kLordHero)) addHero(lord, kLordHero);
 }
 
-static double heroEffect(Player& lord, int number, double) {
+static double heroEffect(const Player& lord, int number, double) {
     double sum = 0;
     const std::string key = std::to_string(number);
     for (const Dictionary* hero : rows(lord.list("userHero")))

@@ -45,7 +45,7 @@ static Dictionary* recall(Call& call) {
     return tellPosts(call.player, {building});
 }
 
-int postedHero(Player& lord, int buildingType) {
+int postedHero(const Player& lord, int buildingType) {
     for (const Dictionary* building : rows(lord.list("building")))
         if (const Dictionary* hero = building->getInt("itemId") == buildingType ? heroOf(lord, building->getInt("heroId")) : nullptr)
             if (hero->getInt("heroState") == kHeroFree) return hero->getInt("heroId");

@@ -65,7 +65,7 @@ void endMasks(const Id& alliance) {
 
 void goToNextGate(const Id& alliance) {
     MaskMarch& masks = edit(kMaskMarches, alliance);
-    Player* host = nullptr;
+    const Player* host = nullptr;
     while (!masks.gates.empty() && !host) {
         host = lookAt(masks.gates.front());
         masks.gates.erase(masks.gates.begin());

@@ -133,7 +133,7 @@ static int drawShare(const RedPacket& packet) {
 static Dictionary* packetFace(const Id& uid, const char* nameKey) {
     Dictionary* face = Dictionary::create();
     face->set("uid", uid);
-    if (Player* lord = lookAt(uid)) {
+    if (const Player* lord = lookAt(uid)) {
         face->set(nameKey, lord->name());
         face->set("pic", lord->section("user").getString("pic"));
         face->set("picV", lord->section("user").getInt("picVer"));

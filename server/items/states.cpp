@@ -8,14 +8,14 @@ namespace server {
 
 static const Dictionary& stateRecord(int state) { return *configRecord(std::to_string(state)); }
 
-double stateEnd(Player& lord, int state) { return lord.section("effectState").getDouble(std::to_string(state)); }
+double stateEnd(const Player& lord, int state) { return lord.section("effectState").getDouble(std::to_string(state)); }
 
-bool hasState(Player& lord, int state, double now) {
+bool hasState(const Player& lord, int state, double now) {
     const double end = stateEnd(lord, state);
     return end < 0 || end > now * 1000;
 }
 
-static std::vector<int> runningStates(Player& lord, double now) {
+static std::vector<int> runningStates(const Player& lord, double now) {
     std::vector<int> states;
     for (auto& [key, end] : lord.section("effectState"))
         if (const auto* value = dynamic_cast<ValueObject*>(end); value && (value->doubleValue() < 0 || value->doubleValue() > now * 1000))
@@ -23,7 +23,7 @@ static std::vector<int> runningStates(Player& lord, double now) {
     return states;
 }
 
-int stateOfKind(Player& lord, int kind, double now) {
+int stateOfKind(const Player& lord, int kind, double now) {
     for (int state : runningStates(lord, now))
         if (stateRecord(state).getInt("type2") == kind) return state;
     return 0;
@@ -39,7 +39,7 @@ static std::vector<std::pair<int, int>> effectsOfState(int state) {
     return all;
 }
 
-static double stateEffect(Player& lord, int number, double now) {
+static double stateEffect(const Player& lord, int number, double now) {
     double sum = 0;
     for (const Dictionary* row : rows(lord.list("status")))
         if (row->getInt("effNum") == number && hasState(lord, row->getInt("stateId"), now)) sum += row->getInt("effVal");

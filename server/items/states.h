@@ -9,10 +9,10 @@ namespace server {
 constexpr int kShieldKind = 1, kSkinKind = 100;  // "type2" of a state
 constexpr double kForGood = -1;
 
-bool hasState(Player& lord, int state, double now = turnTime());
-int stateOfKind(Player& lord, int kind, double now = turnTime());  // the one that runs; 0: none
-double stateEnd(Player& lord, int state);                          // milliseconds; 0: it never ran
-inline bool isShielded(Player& lord, double now = turnTime()) { return stateOfKind(lord, kShieldKind, now) != 0; }
+bool hasState(const Player& lord, int state, double now = turnTime());
+int stateOfKind(const Player& lord, int kind, double now = turnTime());  // the one that runs; 0: none
+double stateEnd(const Player& lord, int state);                          // milliseconds; 0: it never ran
+inline bool isShielded(const Player& lord, double now = turnTime()) { return stateOfKind(lord, kShieldKind, now) != 0; }
 
 const char* whyNotState(Player& lord, int state);  // null: it may start
 // Ends its rivals; one that runs already lasts that much longer. Answers {"oldStatus", "effectState", "status"}, for a reply or for

@@ -192,7 +192,6 @@ static Dictionary* useSkill(Call& call) {
     return merged(cooldownOf(player, id), reply);
 }
 
-static constexpr HandlerRow skillHandlers[] = {{"skill.use", useSkill}};
-extern const std::span<const HandlerRow> activeSkillHandlers = skillHandlers;
+void addActiveSkillRules(Rules& rules) { rules.add(HandlerRow{"skill.use", useSkill}); }
 
 }  // namespace server

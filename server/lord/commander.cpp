@@ -20,7 +20,7 @@ namespace server {
 static const Dictionary& levelRecord(int level) { return *configRecord(std::to_string(100100 + level)); }
 int highestLordLevel() { return switchOf("player_max", "k1"); }
 
-Dictionary* levelOf(Player& player) {
+Dictionary* levelOf(const Player& player) {
     const Dictionary& user = player.section("user");
     Dictionary* info = Dictionary::create();
     info->set("level", user.getInt("level"));
@@ -82,15 +82,15 @@ void gainExp(Player& player, int exp, std::vector<Message>& pushes) {
 
 constexpr struct {
     const char* name;  // that clients know
-    int (*of)(Player& player);
+    int (*of)(const Player& player);
 } powers[] = {
     {"armyPower", armyPower},
     {"buildingPower", buildingPower},
     {"equipPower", equipmentPower},
     {"fortPower", trapPower},
     {"heroPower", heroPower},
-    {"playerPower", [](Player& player) { return levelRecord(player.section("user").getInt("level")).getInt("power"); }},
-    {"questpower", [](Player& player) { return player.section("user").getInt("questpower"); }},
+    {"playerPower", [](const Player& player) { return levelRecord(player.section("user").getInt("level")).getInt("power"); }},
+    {"questpower", [](const Player& player) { return player.section("user").getInt("questpower"); }},
     {"sciencePower", sciencePower},
     {"trooptranPower", refitPower},
 };
@@ -101,7 +101,7 @@ Dictionary* powerInfo(Player& player) {
     info->set("mainCityLv", highestLevel(player, kHeadquarters));
     return info;
 }
-long long totalPowerOf(Player& player) {
+long long totalPowerOf(const Player& player) {
     long long total = 0;
     for (auto& each : powers) total += each.of(player);
     return total;
@@ -135,14 +135,13 @@ static constexpr HandlerRow handlers[] = {
     {"levelUp.reward", claimLevel},
     {"user.lv", refreshLevel},
 };
-extern const std::span<const HandlerRow> commanderHandlers = handlers;
 
 // A copy of a section for the start, with what other features have added to it.
 static Dictionary* sectionFor(const Dictionary& init, Player& player, const char* name) {
     return copyOf(init.getDictionary(name) ? *init.getDictionary(name) : player.section(name));
 }
 
-static constexpr InitRow inits[] = {{[](Player& player, double, Dictionary& init) {
+static void fillCommanderInit(Player& player, double, Dictionary& init) {
     Dictionary* user = sectionFor(init, player, "user");
     for (auto& [key, value] : *levelOf(player)) user->setObject(value, key.view());
     user->set("sign_science", signScience(player));
@@ -152,7 +151,11 @@ static constexpr InitRow inits[] = {{[](Player& player, double, Dictionary& init
     Dictionary* lord = sectionFor(init, player, "lord");
     lord->set("levelUp", claimedLevel(player));
     init.setObject(lord, "lord");
-}}};
-extern const std::span<const InitRow> commanderInit = inits;
+}
+
+void addCommanderRules(Rules& rules) {
+    rules.add(handlers);
+    rules.add(InitRow{fillCommanderInit});
+}
 
 }  // namespace server

@@ -6,10 +6,10 @@ namespace server {
 
 void gainExp(Player& player, int exp, std::vector<Message>& pushes);  // the rewards of new levels wait for him
 int highestLordLevel();
-int claimedLevel(Player& player);     // the last level whose reward he has taken
-Dictionary* levelOf(Player& player);  // {"level", "exp", "maxExp"}
+int claimedLevel(Player& player);           // the last level whose reward he has taken
+Dictionary* levelOf(const Player& player);  // {"level", "exp", "maxExp"}
 Dictionary* powerInfo(Player& player);
-long long totalPowerOf(Player& player);
+long long totalPowerOf(const Player& player);
 void tellPower(Player& player, std::vector<Message>& pushes);
 
 int freeTime(Player& player, int queueType, double now);  // the last seconds of a job that cost nothing

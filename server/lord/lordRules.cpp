@@ -6,13 +6,13 @@
 
 namespace server {
 
-extern const std::span<const HandlerRow> commanderHandlers, activeSkillHandlers;
-extern const std::span<const InitRow> commanderInit;
+void addCommanderRules(Rules& rules);
+void addActiveSkillRules(Rules& rules);
 void addTreeRules(Rules& rules);
 void addProfileRules(Rules& rules);
 
 // What an office gives or takes: "para1" names effects, "para2" their values.
-static double officeEffect(Player& player, int number, double) {
+static double officeEffect(const Player& player, int number, double) {
     const std::string office = player.section("user").getString("officer");
     if (office.empty()) return 0;
     const std::string names = configRecord(office)->getString("para1"), amounts = configRecord(office)->getString("para2");
@@ -70,9 +70,8 @@ static const char* addExp(Order& order) {
 
 void addLordRules(Rules& rules) {
     static constexpr WordRow words[] = {{"exp", "N: EXP for the commander", addExp}};
-    rules.add(commanderHandlers);
-    rules.add(activeSkillHandlers);
-    rules.add(commanderInit);
+    addCommanderRules(rules);
+    addActiveSkillRules(rules);
     rules.add(words);
     rules.add(EffectRow{officeEffect});
     rules.add(SampleRow{giveSampleLevel});

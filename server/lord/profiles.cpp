@@ -52,14 +52,14 @@ static void countDeed(Player& lord, const Deed& deed) {
         story.setObject(number(std::floor(turnTime())), "firstFailTime");
 }
 
-Dictionary* deedRecord(Player& lord) {
+Dictionary* deedRecord(const Player& lord) {
     Dictionary* record = Dictionary::create();
     for (const Count& row : counts)
         for (const char* key : row.keys) record->set(key, lord.section("_record").getInt(key));
     return record;
 }
 
-static int daysAlive(Player& lord) {
+static int daysAlive(const Player& lord) {
     const double since = lord.section("user").getDouble("regTime") / 1000;
     return since > 0 ? std::max(1, int((turnTime() - since) / 86400) + 1) : 1;
 }
@@ -74,7 +74,7 @@ void addProfileField(const ProfileField& field) { moreFields().push_back(field);
 
 std::string kingdomName(int kingdom) { return configRecord(fmt::format("kingdom{}", kingdom))->getString("title"); }
 
-Dictionary* publicRecord(Player& lord) {
+Dictionary* publicRecord(const Player& lord) {
     const Dictionary& user = lord.section("user");
     Dictionary* record = merged(wireOf({{"uid", lord.uid}, {"name", lord.name()}}), levelOf(lord));
     for (const char* key : {"pic", "picVer", "officer", "un_officer", "countryflag", "gmFlag", "lang"})
@@ -109,7 +109,7 @@ Dictionary* troubleOf(int state) {
     return nullptr;
 }
 
-static Array* troublesOf(Player& lord) {
+static Array* troublesOf(const Player& lord) {
     constexpr int kFire = 7606;
     Array* list = Array::create();
     const auto tellUntil = [&](Dictionary* trouble, double end) {
@@ -123,7 +123,7 @@ static Array* troublesOf(Player& lord) {
 }
 
 static Dictionary* tellProfile(Call& call) {
-    Player* lord = lookAt(call.params.getString("uid"));
+    const Player* lord = lookAt(call.params.getString("uid"));
     if (!lord) return refusal("lord_unknown");
     Dictionary* reply = publicRecord(*lord);
     reply->setObject(medalsOf(*lord), "medalList");
@@ -142,7 +142,7 @@ static Dictionary* tellProfiles(Call& call) {
     const Array* uids = call.params.getArray("uids");
     Array* list = Array::create();
     for (size_t i = 0; uids && i < std::min(uids->count(), kMost); ++i)
-        if (Player* lord = lookAt(uids->getString(i))) list->addObject(publicRecord(*lord));
+        if (const Player* lord = lookAt(uids->getString(i))) list->addObject(publicRecord(*lord));
     return wireOf("userinfo", list);
 }
 

@@ -5,10 +5,10 @@
 namespace server {
 
 // Never his "user" section, which holds his secret. A feature adds its fields where it adds its rules: addProfileField({"key", value}).
-Dictionary* publicRecord(Player& lord);
+Dictionary* publicRecord(const Player& lord);
 struct ProfileField {
     const char* key;
-    Ref* (*of)(Player& lord);  // null: left out
+    Ref* (*of)(const Player& lord);  // null: left out
 };
 void addProfileField(const ProfileField& field);
 std::string kingdomName(int kingdom);  // as players read it

@@ -22,7 +22,7 @@ static std::vector<std::string> skillsOf(const std::string& tree) {
 }
 
 std::string generalUid(const Player& player) { return "general" + player.uid; }
-int skillLevel(Player& player, const std::string& skill) { return player.section("_skills").getInt(skill); }
+int skillLevel(const Player& player, const std::string& skill) { return player.section("_skills").getInt(skill); }
 
 static Dictionary* levelsOf(Player& player, const std::string& tree) {
     Dictionary* levels = Dictionary::create();
@@ -197,7 +197,7 @@ static Dictionary* resetTalents(Call& call) {
 
 // --- what they add
 
-static double skillEffect(Player& player, int number, double) {
+static double skillEffect(const Player& player, int number, double) {
     const Dictionary* learned = player.state->getDictionary("_skills");
     if (!learned || learned->count() == 0) return 0;
     double sum = 0;
@@ -210,7 +210,7 @@ static double skillEffect(Player& player, int number, double) {
     return sum;
 }
 
-static double talentEffect(Player& player, int number, double) {
+static double talentEffect(const Player& player, int number, double) {
     const Dictionary* learned = player.state->getDictionary("_talents");
     if (!learned || learned->count() == 0) return 0;
     double sum = 0;

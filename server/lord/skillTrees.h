@@ -5,7 +5,7 @@
 namespace server {
 
 std::string generalUid(const Player& player);  // the lord as a general
-int skillLevel(Player& player, const std::string& skill);
+int skillLevel(const Player& player, const std::string& skill);
 
 // Whether a tree may be saved so: only its own skills, none lower than before or above its top, each opened by another, and all within
 // the points. Null: yes. Heroes ask it too.

@@ -56,6 +56,6 @@ std::vector<const StoredMail*> mailsOf(const Id& ownerUid);   // every mail, lin
 
 // From now on the lords of the owner's kingdom, or of his alliance, may read it. False: he has no such mail.
 enum class SharedWith { kingdom, alliance };
-bool shareMail(Player& owner, const Id& mailUid, SharedWith readers);
+bool shareMail(const Player& owner, const Id& mailUid, SharedWith readers);
 
 }  // namespace server

@@ -46,14 +46,14 @@ constexpr MailSample mailSamples[] = {
 #undef SAMPLE_ALLIANCE
 
 // The sample lords of the player's kingdom, who are the senders; there may be none.
-static std::vector<Player*> sampleSenders(Player& player, size_t most) {
-    std::vector<Player*> lords = lookAtAll(player.kingdom());
-    std::erase_if(lords, [&](Player* other) { return !other->isNeighbour() || other->uid == player.uid; });
+static std::vector<const Player*> sampleSenders(const Player& player, size_t most) {
+    std::vector<const Player*> lords = lookAtAll(player.kingdom());
+    std::erase_if(lords, [&](const Player* other) { return !other->isNeighbour() || other->uid == player.uid; });
     lords.resize(std::min(most, lords.size()));
     return lords;
 }
 
-static Mail mailOf(const MailSample& sample, Player* sender) {
+static Mail mailOf(const MailSample& sample, const Player* sender) {
     Mail mail{sample.type, "", sample.title, sample.contents, sample.reward, readState(sample.header), readState(sample.detail)};
     if (sample.fromLord && sender) mail.fromUid = sender->uid;
     else if (sample.fromLord) mail.header->set("fromName", "Mara");
@@ -61,7 +61,7 @@ static Mail mailOf(const MailSample& sample, Player* sender) {
 }
 
 // The plain ones count their days, so that each can be told from the others.
-static Mail numberedMail(const MailSample& sample, Player& receiver, Player* sender, int number) {
+static Mail numberedMail(const MailSample& sample, Player& receiver, const Player* sender, int number) {
     Mail mail = mailOf(sample, sender);
     if (sample.type == mailType::moveInvitation) mail.detail->set("targetPoint", nearestFree(cityOf(sender ? *sender : receiver), 2));
     if (sample.type == mailType::system || sample.type == mailType::notice)
@@ -69,7 +69,7 @@ static Mail numberedMail(const MailSample& sample, Player& receiver, Player* sen
     return mail;
 }
 
-static void giveSampleTalks(Player& player, const std::vector<Player*>& lords, double now) {
+static void giveSampleTalks(const Player& player, const std::vector<const Player*>& lords, double now) {
     constexpr const char* talk[] = {"Are you still holding the east wall?",
                                     "Barely. They came twice last night.",
                                     "I can spare two hundred riflemen until the weekend, if you feed them.",
@@ -83,8 +83,8 @@ static void giveSampleTalks(Player& player, const std::vector<Player*>& lords, d
             i < 33);
     }
     deliverLine(*lords[1], player, "你好，指挥官。今晚一起守城吗？", false, now - 600);
-    const std::vector<Player*> all = lookAtAll(player.kingdom());
-    const auto moderator = std::ranges::find_if(all, [](Player* each) { return moderatorFlagOf(*each) > 0; });
+    const std::vector<const Player*> all = lookAtAll(player.kingdom());
+    const auto moderator = std::ranges::find_if(all, [](const Player* each) { return moderatorFlagOf(*each) > 0; });
     if (moderator != all.end())
         deliverLine(**moderator, player, "I am a moderator of this State. Write to me if somebody bothers you.", true, now - 500);
     const Id room = rooms::found(*lords[0], "Night watch", {player.uid, lords[1]->uid}, now - 400);
@@ -94,8 +94,8 @@ static void giveSampleTalks(Player& player, const std::vector<Player*>& lords, d
 
 static void giveSampleMails(Player& player, int, double now) {
     if (player.isNeighbour()) return;
-    const std::vector<Player*> lords = sampleSenders(player, 3);
-    Player* sender = lords.empty() ? nullptr : lords[0];
+    const std::vector<const Player*> lords = sampleSenders(player, 3);
+    const Player* sender = lords.empty() ? nullptr : lords[0];
     for (const MailSample& sample : mailSamples) {
         if (sample.type == mailType::welcome) continue;
         const int count = sample.type == mailType::system ? 45 : sample.type == mailType::notice ? 25 : 1;
@@ -115,7 +115,7 @@ static void giveSampleMails(Player& player, int, double now) {
 static const char* orderMail(Order& order) {
     const auto sample = std::ranges::find(mailSamples, order.number(0, -1), &MailSample::type);
     if (sample == std::end(mailSamples)) return "no sample of that type";
-    const std::vector<Player*> lords = sampleSenders(order.player, 1);
+    const std::vector<const Player*> lords = sampleSenders(order.player, 1);
     for (int i = 1; i <= std::min(order.number(1, 1), 1000); ++i)
         order.answer = sendMail(order.player.uid, numberedMail(*sample, order.player, lords.empty() ? nullptr : lords[0], i), order.now);
     return nullptr;

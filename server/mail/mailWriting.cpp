@@ -23,7 +23,7 @@ static const char* whyNotSay(Player& sender, const std::string& text, double now
     return written.size() > kMailsAMinute ? "105307" : nullptr;
 }
 
-const char* whyNotWrite(Player& sender, Player* receiver, const std::string& text, double now) {
+const char* whyNotWrite(Player& sender, const Player* receiver, const std::string& text, double now) {
     if (!receiver) return kNobody;
     if (receiver->uid == sender.uid) return "2210006";
     if (hasBlocked(*receiver, sender.uid)) return "2210008";
@@ -37,12 +37,12 @@ static Mail lineOf(int type, const Id& other, const std::string& text) {
     return line;
 }
 
-const StoredMail& deliverLine(Player& sender, Player& receiver, const std::string& text, bool toModerator, double now) {
+const StoredMail& deliverLine(const Player& sender, const Player& receiver, const std::string& text, bool toModerator, double now) {
     sendMail(receiver.uid, lineOf(toModerator ? mailType::modLine : mailType::line, sender.uid, text), now);
     return put(sender, lineOf(toModerator ? mailType::ownModLine : mailType::ownLine, receiver.uid, text), now, true);
 }
 
-void deliverGift(Player& sender, Player& receiver, int item, int count, const std::string& text, double now) {
+void deliverGift(Player& sender, const Player& receiver, int item, int count, const std::string& text, double now) {
     sendMail(receiver.uid,
              {.type = mailType::gift, .fromUid = sender.uid, .contents = text, .reward = mailRewardText({Reward::item(item, count)})},
              now);
@@ -80,7 +80,7 @@ static Dictionary* writeToAlliance(Call& call, const std::string& text) {
     return receiptOf(call, put(call.player, lineOf(mailType::ownLine, call.player.uid, text), call.now, true));
 }
 
-static Player* receiverOf(Call& call) {
+static const Player* receiverOf(Call& call) {
     const Id uid = call.params.getString("targetUid");
     return lookAt(uid.empty() ? uidOfName(trimmed(call.params.getString("name"))) : uid);
 }
@@ -90,7 +90,7 @@ static Dictionary* writeMail(Call& call) {
     if (call.params.getInt("type") == mailType::leaderNotice) return sendLeaderNotice(call);
     if (!call.params.getString("allianceId").empty()) return writeToAlliance(call, text);
 
-    Player* receiver = receiverOf(call);
+    const Player* receiver = receiverOf(call);
     if (const Id thanked = call.params.getString("thanksUid"); !thanked.empty()) {
         StoredMail* gift = findMail(call.player.uid, thanked);
         if (!gift || gift->type != mailType::gift) return refusal(kNoSuchMail);
@@ -99,7 +99,7 @@ static Dictionary* writeMail(Call& call) {
     }
     if (const char* why = whyNotWrite(call.player, receiver, text, call.now)) return refusal(why);
     const bool toModerator = mailType::isModLine(call.params.getInt("type"));
-    const auto moderates = [](Player& lord) { return gmFlagOf(lord) == 2 || gmFlagOf(lord) == 4 || gmFlagOf(lord) == 5; };
+    const auto moderates = [](const Player& lord) { return gmFlagOf(lord) == 2 || gmFlagOf(lord) == 4 || gmFlagOf(lord) == 5; };
     if (toModerator && !moderates(call.player) && !moderates(*receiver)) return refusal(kNotAllowed);
     return receiptOf(call, deliverLine(call.player, *receiver, text, toModerator, call.now));
 }
@@ -107,7 +107,7 @@ static Dictionary* writeMail(Call& call) {
 static Dictionary* sendGift(Call& call) {
     const int item = call.params.getInt("gift_item"), count = call.params.getInt("gift_count", 1);
     const std::string text = call.params.getString("contents");
-    Player* receiver = receiverOf(call);
+    const Player* receiver = receiverOf(call);
     if (const char* why = whyNotWrite(call.player, receiver, text, call.now)) return refusal(why);
     const bool isBound = configRecord(std::to_string(item))->getInt("is_gift") == 1;
     if (call.params.getInt("consum_item") != itemIds::kGiftBox || item == itemIds::kGiftBox || isBound || count < 1)

@@ -10,7 +10,7 @@ constexpr size_t kLinesKept = 200, kReportsKept = 100, kDeletionsKept = 200;
 static std::string prefixOf(const Id& owner) { return owner + "m"; }
 int numberOf(const Id& mailUid) { return toInt(mailUid.substr(mailUid.rfind('m') + 1)); }
 
-int gmFlagOf(Player& lord) { return lord.section("user").getInt("gmFlag"); }
+int gmFlagOf(const Player& lord) { return lord.section("user").getInt("gmFlag"); }
 
 std::vector<std::string> listed(const std::string& text, const char* separator) {
     std::vector<std::string> pieces;
@@ -37,7 +37,7 @@ int Entry::unread() const { return int(std::ranges::count(mails, 0, &StoredMail:
 bool Entry::isSaved() const { return std::ranges::any_of(mails, &StoredMail::save); }
 bool Entry::isSpared() const { return isSaved() || std::ranges::any_of(mails, &StoredMail::holdsReward); }
 
-Entries entriesOf(Player& owner) {
+Entries entriesOf(const Player& owner) {
     const int gmFlag = gmFlagOf(owner);
     Entries entries;
     std::map<std::string, size_t> threads;
@@ -56,7 +56,7 @@ const StoredMail* peek(const Id& ownerUid, const Id& mailUid) {
     return mail && mail->owner == ownerUid ? mail : nullptr;
 }
 
-static std::string circleOf(Player& lord, SharedWith readers) {
+static std::string circleOf(const Player& lord, SharedWith readers) {
     return readers == SharedWith::kingdom ? "kingdom " + std::to_string(lord.kingdom()) : "alliance " + allianceIdOf(lord);
 }
 
@@ -81,7 +81,7 @@ void markRead(const StoredMail& mail) {
 }
 
 // A full mailbox loses its oldest rows, a long conversation its oldest lines; never what has just come.
-static void makeRoom(Player& owner, const StoredMail& fresh) {
+static void makeRoom(const Player& owner, const StoredMail& fresh) {
     const Entries entries = entriesOf(owner);
     const Entry& own = *std::ranges::find_if(entries, [&](const Entry& entry) { return entry.has(fresh.uid); });
     if (own.isSaved()) findMail(owner.uid, fresh.uid)->save = 1;
@@ -100,7 +100,7 @@ static void makeRoom(Player& owner, const StoredMail& fresh) {
     }
 }
 
-const StoredMail& put(Player& owner, const Mail& mail, double now, bool isRead) {
+const StoredMail& put(const Player& owner, const Mail& mail, double now, bool isRead) {
     const Id uid = fmt::format("{}{:0>9}", prefixOf(owner.uid), newId(kMails));
     StoredMail& stored = edit(kMails, uid);
     static_cast<Mail&>(stored) = mail;
@@ -157,7 +157,7 @@ Dictionary* headerOf(const StoredMail& mail) {
     header->set("itemIdFlag", int(hasTextKeys(mail.type)));
     header->set("fromUid", mail.fromUid);
     header->set("fromUser", mail.fromUid);
-    if (Player* sender = lookAt(mail.fromUid)) {
+    if (const Player* sender = lookAt(mail.fromUid)) {
         header->set("fromName", sender->name());
         header->set("pic", sender->section("user").getString("pic"));
         header->set("picVer", sender->section("user").getInt("picVer"));
@@ -239,7 +239,7 @@ Dictionary* countsOf(const Entries& entries) {
     return counts;
 }
 
-Dictionary* withCounts(Player& owner, Dictionary* message) {
+Dictionary* withCounts(const Player& owner, Dictionary* message) {
     message->setObject(countsOf(entriesOf(owner)), "mailCount");
     return message;
 }
@@ -249,7 +249,7 @@ Dictionary* withCounts(Player& owner, Dictionary* message) {
 namespace server {
 
 std::string sendMail(const std::string& toUid, const Mail& mail, double now) {
-    Player* owner = lookAt(toUid);
+    const Player* owner = lookAt(toUid);
     if (!owner) return "";
     const StoredMail& stored = mailbox::put(*owner, mail, now, false);
     if (!isOnline(toUid)) return stored.uid;
@@ -279,7 +279,7 @@ std::vector<const StoredMail*> mailsOf(const Id& ownerUid) {
     return mails;
 }
 
-bool shareMail(Player& owner, const Id& mailUid, SharedWith readers) {
+bool shareMail(const Player& owner, const Id& mailUid, SharedWith readers) {
     if (readers == SharedWith::alliance && allianceIdOf(owner).empty()) return false;
     StoredMail* mail = findMail(owner.uid, mailUid);
     if (mail) mail->sharedIn.insert(mailbox::circleOf(owner, readers));

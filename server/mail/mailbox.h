@@ -43,14 +43,14 @@ struct Entry {
     bool isSpared() const;  // saved, or holds a reward
 };
 using Entries = std::vector<Entry>;
-Entries entriesOf(Player& owner);  // newest first
+Entries entriesOf(const Player& owner);  // newest first
 
 const StoredMail* peek(const Id& ownerUid, const Id& mailUid);  // null: not his
 const StoredMail* peekShared(Player& reader, const Id& mailUid);
 void remove(const StoredMail& mail);
 void markRead(const StoredMail& mail);
 // Stores it without a word to its owner.
-const StoredMail& put(Player& owner, const Mail& mail, double now, bool isRead);
+const StoredMail& put(const Player& owner, const Mail& mail, double now, bool isRead);
 int numberOf(const Id& mailUid);  // rises with each mail
 
 // --- as they travel
@@ -59,19 +59,19 @@ Dictionary* contentsOf(const StoredMail& mail);
 Dictionary* reportOf(const StoredMail& mail);            // an element of its group's list
 Dictionary* rowOf(const Entry& entry, bool withDetail);  // with its newest 20 lines or reports
 Dictionary* countsOf(const Entries& entries);
-Dictionary* withCounts(Player& owner, Dictionary* message = Dictionary::create());
+Dictionary* withCounts(const Player& owner, Dictionary* message = Dictionary::create());
 Array* linesOf(const Entry& conversation, int skip, int count);  // from the newest back; oldest first
 
 // --- of lords
-int gmFlagOf(Player& lord);
+int gmFlagOf(const Player& lord);
 
 std::vector<std::string> listed(const std::string& text, const char* separator = ",");  // without empty ones
 std::map<std::string, int> knownChannels(const std::string& summary);                   // "room3|12,1|40": the last "seqId" of each
 
 // --- writing: null, or the text that says why not
-const char* whyNotWrite(Player& sender, Player* receiver, const std::string& text, double now);
-const StoredMail& deliverLine(Player& sender, Player& receiver, const std::string& text, bool toModerator,
+const char* whyNotWrite(Player& sender, const Player* receiver, const std::string& text, double now);
+const StoredMail& deliverLine(const Player& sender, const Player& receiver, const std::string& text, bool toModerator,
                               double now);  // the sender's copy
-void deliverGift(Player& sender, Player& receiver, int item, int count, const std::string& text, double now);
+void deliverGift(Player& sender, const Player& receiver, int item, int count, const std::string& text, double now);
 
 }  // namespace server::mailbox

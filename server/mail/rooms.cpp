@@ -72,7 +72,7 @@ std::vector<Id> membersOf(const Id& id) {
 static Array* facesOf(const std::vector<Id>& uids) {
     Array* faces = Array::create();
     for (const Id& uid : uids) {
-        Player* lord = lookAt(uid);
+        const Player* lord = lookAt(uid);
         if (!lord) continue;
         Dictionary* face = Dictionary::create();
         face->set("uid", uid);
@@ -97,7 +97,7 @@ static Dictionary* messageOf(const Room& room, const Line& line) {
     message->set("seqId", std::to_string(line.seqId));
     message->set("time", std::to_string(saturated(line.time)));
     if (!line.sendLocalTime.empty()) message->set("sendLocalTime", line.sendLocalTime);
-    if (Player* sender = lookAt(line.sender)) {
+    if (const Player* sender = lookAt(line.sender)) {
         message->set("senderName", sender->name());
         message->set("senderPic", sender->section("user").getString("pic"));
         message->set("senderPicVer", sender->section("user").getString("picVer"));
@@ -163,7 +163,7 @@ static void unseat(Room& room, const Line& line, double now) {
     if (room.members.empty()) erase(kRooms, room.id);
 }
 
-Id found(Player& founder, const std::string& name, const std::vector<Id>& others, double now) {
+Id found(const Player& founder, const std::string& name, const std::vector<Id>& others, double now) {
     const Id id = "room" + newId(kRooms);
     Room& room = edit(kRooms, id);
     room.id = id;
@@ -175,7 +175,7 @@ Id found(Player& founder, const std::string& name, const std::vector<Id>& others
     return id;
 }
 
-void say(const Id& id, Player& sender, const std::string& text, double now, const std::string& sendLocalTime) {
+void say(const Id& id, const Player& sender, const std::string& text, double now, const std::string& sendLocalTime) {
     Room& room = edit(kRooms, id);
     post(room, {.sender = sender.uid, .text = text, .sendLocalTime = sendLocalTime.substr(0, 20)}, room.members, now);
 }
@@ -210,7 +210,7 @@ static std::vector<Id> idsIn(const Array* list) {
 static std::vector<Id> newcomers(Call& call, const Room* room) {
     std::vector<Id> uids = idsIn(call.params.getArray("members"));
     std::erase_if(uids, [&](const Id& uid) {
-        Player* lord = lookAt(uid);
+        const Player* lord = lookAt(uid);
         return !lord || uid == call.player.uid || (room && room->has(uid)) || hasBlocked(*lord, call.player.uid) ||
                roomsOf(uid).size() >= kMostRooms;
     });

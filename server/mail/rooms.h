@@ -10,8 +10,8 @@ void addChannels(Player& lord, const std::map<std::string, int>& knownByChannel,
 
 Array* linesBetween(Player& member, const Id& room, int firstSeqId, int lastSeqId);  // newest first; none for who isn't in it
 
-Id found(Player& founder, const std::string& name, const std::vector<Id>& others, double now);
-void say(const Id& room, Player& sender, const std::string& text, double now, const std::string& sendLocalTime = "");
+Id found(const Player& founder, const std::string& name, const std::vector<Id>& others, double now);
+void say(const Id& room, const Player& sender, const std::string& text, double now, const std::string& sendLocalTime = "");
 std::vector<Id> roomsOf(const Id& uid);
 std::vector<Id> membersOf(const Id& room);
 void hide(Player& lord, const Id& room);  // from his list, until somebody speaks; nothing for what is no room of his

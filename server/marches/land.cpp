@@ -283,7 +283,7 @@ Troops troopsAt(const Site& site) { return site.troops.empty() ? troopsOfRecord(
 
 // --- cities
 
-Place cityOf(Player& lord) { return {lord.kingdom(), lord.section("world").getInt("point")}; }
+Place cityOf(const Player& lord) { return {lord.kingdom(), lord.section("world").getInt("point")}; }
 
 void liftCity(Player& lord) {
     if (const Site* site = siteAt(cityOf(lord)); site && site->type == kCityTile && site->subject == lord.uid) removeSite(site->place);

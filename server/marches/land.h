@@ -73,7 +73,7 @@ Troops troopsOfRecord(const std::string& id);
 
 // --- cities
 
-Place cityOf(Player& lord);               // index 0: it has fallen
+Place cityOf(const Player& lord);         // index 0: it has fallen
 void putCity(Player& lord, Place place);  // and takes it from where it stood; tells nobody
 void liftCity(Player& lord);
 Place placeForNewcomer(int kingdom, unsigned seed);

@@ -7,7 +7,7 @@
 
 namespace server {
 
-void describeLord(Player& lord, Dictionary& tile) {
+void describeLord(const Player& lord, Dictionary& tile) {
     setAll(tile, {{"o", lord.name()}, {"ai", allianceIdOf(lord)}, {"asn", allianceTagOf(lord)}});
     if (const Dictionary* alliance = lord.state->getDictionary("alliance"))
         setAll(tile, {{"afn", alliance->getString("alliancename")}, {"aic", alliance->getString("icon")}});
@@ -30,9 +30,9 @@ int leaderPointOf(Player& member) {
     const Id alliance = allianceIdOf(member);
     if (alliance.empty()) return 0;
     const Dictionary* own = member.state->getDictionary("alliance");
-    if (Player* named = own ? lookAt(own->getString("learderUid")) : nullptr)
+    if (const Player* named = own ? lookAt(own->getString("learderUid")) : nullptr)
         return named->kingdom() == member.kingdom() ? cityOf(*named).index : 0;
-    for (Player* other : lookAtAll(member.kingdom()))
+    for (const Player* other : lookAtAll(member.kingdom()))
         if (allianceIdOf(*other) == alliance && leadsAlliance(*other)) return cityOf(*other).index;
     return 0;
 }
@@ -157,14 +157,14 @@ static Dictionary* findLords(Call& call) {
         return text;
     };
     const std::string wanted = small(call.params.getString("name"));
-    std::vector<std::tuple<bool, std::string, Player*>> found;  // the very name first
-    for (Player* each : lookAtAll(call.player.kingdom()))
+    std::vector<std::tuple<bool, std::string, const Player*>> found;  // the very name first
+    for (const Player* each : lookAtAll(call.player.kingdom()))
         if (const std::string name = small(each->name()); name.find(wanted) != name.npos) found.emplace_back(name != wanted, name, each);
     std::ranges::sort(found);
     Array* list = Array::create();
     const size_t first = size_t(std::max(1, call.params.getInt("page")) - 1) * kPage;
     for (size_t i = first; i < std::min(found.size(), first + kPage); ++i) {
-        Player& each = *std::get<Player*>(found[i]);
+        const Player& each = *std::get<const Player*>(found[i]);
         const Dictionary& user = each.section("user");
         list->addObject(wireOf({{"uid", each.uid},
                                 {"name", each.name()},

@@ -1,15 +1,11 @@
-#include "engine/base/convert.h"
 #include "marchStore.h"
-#include "server/alliance/alliance.h"
+#include "records/core/effectIds.h"
 #include "server/alliancewar/alliancewar.h"
-#include "server/city/city.h"
 #include "server/deeds.h"
 #include "server/exploration/exploration.h"
 #include "server/exploration/prison.h"
 #include "server/heroes/heroes.h"
 #include "server/items/states.h"
-#include "server/lord/armedSkills.h"
-#include "server/lord/commander.h"
 #include "server/reports/reports.h"
 #include "server/rewards.h"
 #include <cmath>
@@ -66,208 +62,8 @@ std::vector<Id> lordsAt(const Site& site) {
 }
 
 bool areAllies(const Id& one, const Id& other) {
-    Player *first = lookAt(one), *second = lookAt(other);
+    const Player *first = lookAt(one), *second = lookAt(other);
     return first && second && first != second && !allianceIdOf(*first).empty() && allianceIdOf(*first) == allianceIdOf(*second);
-}
-
-// --- what clients are told
-
-static int fromIndex(const March& march) {
-    return march.state == kMarchReturning ? march.turnedAt : march.from.index ? march.from.index : march.home.index;
-}
-static int toIndex(const March& march) { return march.state == kMarchReturning ? march.home.index : march.target.index; }
-
-static long long firstDigitOf(long long count) {
-    long long unit = 1;
-    while (count / unit >= 10) unit *= 10;
-    return count / unit * unit;
-}
-
-// By class, for the figures on the map.
-static Array* armyOf(const March& march, bool isExact) {
-    std::map<int, std::pair<long long, long long>> classes;  // all, and the fallen
-    const auto classOf = [](const std::string& unit) { return std::clamp(configRecord(unit)->getInt("arm_1"), 1, 4); };
-    for (auto& [unit, count] : march.troops) classes[classOf(unit)].first += count;
-    for (auto& [unit, count] : march.fallen) {
-        classes[classOf(unit)].first += count;
-        classes[classOf(unit)].second += count;
-    }
-    Array* army = Array::create();
-    for (auto& [soldierClass, counts] : classes) {
-        const long long total = isExact ? counts.first : firstDigitOf(counts.first);
-        if (total > 0)
-            army->addObject(wireOf({{"armId", soldierClass - 1}, {"total", total}, {"dead", counts.second * total / counts.first}}));
-    }
-    return army;
-}
-
-Array* soldierList(const Troops& troops) {
-    Array* list = Array::create();
-    for (auto& [unit, count] : troops) list->addObject(wireOf({{"armyId", unit}, {"count", count}}));
-    return list;
-}
-
-Dictionary* toWire(const March& march, const Id& address) {
-    const MarchOwner relation = march.owner == address ? kOwnMarch : areAllies(march.owner, address) ? kAlliedMarch : kForeignMarch;
-    Dictionary* wire = wireOf({{"uuid", march.uuid},
-                               {"ouid", march.owner},
-                               {"oType", relation},
-                               {"mType", march.method},
-                               {"tType", march.targetType},
-                               {"sType", march.state},
-                               {"sp", fromIndex(march)},
-                               {"dp", toIndex(march)},
-                               {"st", march.start},
-                               {"et", march.end},
-                               {"mt", march.end - march.start},
-                               {"serverId", march.target.kingdom},
-                               {"army", armyOf(march, relation != kForeignMarch)},
-                               {"heroId", march.hero.id},
-                               {"hasLeader", int(march.hero.id != 0)}});
-    if (Player* owner = lookAt(march.owner)) {
-        const Dictionary& user = owner->section("user");
-        setAll(*wire,
-               {{"o", owner->name()},
-                {"asn", allianceTagOf(*owner)},
-                {"officer", user.getString("officer")},
-                {"countryFlag", user.getString("countryflag", "UN")}});
-        if (const int skin = stateOfKind(*owner, kSkinKind)) wire->set("sid", skin);
-    }
-    if (march.pieces.size() > 1) {
-        Array* pieces = Array::create();
-        for (int piece : march.pieces) pieces->addObject(wireOf("mt", piece));
-        wire->setObject(pieces, "mt2");
-    }
-    if (Player* target = march.warned.empty() ? nullptr : lookAt(*march.warned.begin())) wire->set("tali", allianceIdOf(*target));
-    if (!march.team.empty()) wire->set("team", march.team);
-    if (const March* leader = march.team.empty() ? nullptr : findMarch(march.team);
-        leader && isGathering(*leader) && (leader == &march || march.state == kMarchStaying))
-        setAll(*wire, {{"sType", kMarchStaying}, {"tct", leader->start - leader->gathers}, {"st", leader->start}, {"et", leader->end}});
-    const March::Stay& stay = march.stay;
-    if (march.state == kMarchStaying && stay.load > 0 && relation == kOwnMarch)
-        setAll(*wire,
-               {{"q", stay.load},
-                {"spd", stay.speed},
-                {"sdt", stay.since},
-                {"collected", stay.collected},
-                {"changeCollectSpdTime", stay.changed}});
-    else if (march.state == kMarchStaying && stay.until > 0)
-        setAll(*wire, {{"exploreSt", stay.since}, {"exploreTime", stay.until - stay.since}});
-    return merged(wire, march.more);
-}
-
-Dictionary* detailOf(const March& march) {
-    Dictionary* member = wireOf(
-        {{"uuid", march.uuid}, {"uid", march.owner}, {"soldiers", soldierList(march.troops)}, {"totalTroops", sizeOf(march.troops)}});
-    if (Player* owner = lookAt(march.owner))
-        setAll(*member,
-               {{"name", owner->name()},
-                {"pic", owner->section("user").getString("pic")},
-                {"picVer", owner->section("user").getInt("picVer")},
-                {"power", totalPowerOf(*owner)}});
-    if (march.hero.id) setAll(*member, {{"heroId", std::to_string(march.hero.id)}, {"heroLevel", march.hero.level}});
-    return member;
-}
-
-static bool passesNear(const March& march, Place centre) {
-    if (centre.kingdom != march.target.kingdom) return false;
-    const Tile a = worldGrid::tileOf(fromIndex(march)), b = worldGrid::tileOf(toIndex(march)), middle = centre.tile();
-    double enter = march.state == kMarchStaying ? 1 : 0, leave = 1;
-    for (const auto axis : {&Tile::x, &Tile::y}) {
-        const double start = a.*axis - middle.*axis, way = b.*axis - a.*axis, reach = kSightReach + 1;
-        if (way == 0 && std::abs(start) > reach) return false;
-        if (way == 0) continue;
-        enter = std::max(enter, std::min((-reach - start) / way, (reach - start) / way));
-        leave = std::min(leave, std::max((-reach - start) / way, (reach - start) / way));
-    }
-    return enter <= leave;
-}
-
-Array* marchesAround(Place centre, const std::vector<const Site*>& sites, const Id& address, std::set<Id>& told) {
-    std::vector<const March*> near = movingMarches(centre.kingdom);
-    std::erase_if(near, [&](const March* march) { return !passesNear(*march, centre); });
-    for (const Site* site : sites)
-        for (const March* march : marchesAt(*site)) near.push_back(march);
-    Array* list = Array::create();
-    for (const March* march : near) {
-        list->addObject(toWire(*march, address));
-        told.insert(march->uuid);
-    }
-    return list;
-}
-
-// The owner, those it comes for, and whoever has it on his map. One who sees its way for the first time hears of the whole march.
-void tellOfMarch(const March& march, const char* push, const Dictionary* news, const Dictionary* spoils) {
-    std::set<Id> hearers = march.warned;
-    hearers.insert(march.owner);
-    if (const March* leader = findMarch(march.team)) hearers.insert(leader->owner);
-    const bool isWhole = std::string_view(push) == "push.world.march";
-    for (const Id& address : idsOf(kWatches)) {
-        const Watch& watch = *read(kWatches, address);
-        if (watch.marches.contains(march.uuid)) {
-            hearers.insert(address);
-        } else if (passesNear(march, watch.centre)) {
-            edit(kWatches, address).marches.insert(march.uuid);
-            if (isWhole) hearers.insert(address);
-            else if (!hearers.contains(address)) tell(address, "push.world.march.add", toWire(march, address));
-        }
-    }
-    for (const Id& address : hearers)
-        if (isOnline(address)) tell(address, push, merged(merged(toWire(march, address), news), address == march.owner ? spoils : nullptr));
-}
-
-// --- the Radar
-
-static Dictionary* warningOf(const March& march, Player& lord) {
-    constexpr int kSeesTotal = 5, kSeesSoldiers = 10, kSeesHero = 15;
-    const int radar = highestLevel(lord, kRadar);
-    Dictionary* report = merged(wireOf({{"uuid", march.uuid}, {"arrivalTime", march.end}}), march.more);
-    if (radar < 1 && !march.owner.empty()) return report;  // a horde hides nothing
-    setAll(*report,
-           {{"uid", march.owner},
-            {"type", march.method == kHuntMarch ? kAttackMarch : march.method},
-            {"createTime", march.start},
-            {"marchTime", march.end - march.start},
-            {"xy", march.home.index},
-            {"defXy", march.target.index},
-            {"defType", march.targetType}});
-    if (Player* owner = lookAt(march.owner)) {
-        const Dictionary& user = owner->section("user");
-        setAll(*report,
-               {{"name", owner->name()},
-                {"abbr", allianceTagOf(*owner)},
-                {"allianceId", allianceIdOf(*owner)},
-                {"level", user.getInt("level")},
-                {"pic", user.getString("pic")},
-                {"picVer", user.getInt("picVer")}});
-    }
-    if (radar >= kSeesTotal || march.owner.empty()) setAll(*report, "totalTroops", sizeOf(march.troops));
-    if (radar >= kSeesSoldiers) setAll(*report, "soldiers", soldierList(march.troops));
-    if (radar >= kSeesHero && march.hero.id) setAll(*report, {{"heroId", std::to_string(march.hero.id)}, {"heroLevel", march.hero.level}});
-    report->removeObjectForKey("et");  // in a report it means that the march was withdrawn
-    return merged(report, march.more && march.more->has("name") ? march.more.get() : nullptr);
-}
-
-Array* warningsOf(Player& lord) {
-    Array* list = Array::create();
-    for (const March* march : movingMarches(lord.kingdom()))
-        if (march->state == kMarchGoing && march->warned.contains(lord.uid)) list->addObject(warningOf(*march, lord));
-    return list;
-}
-
-// Without a Radar nothing tells friend from foe, so a friend raises no alarm.
-static void warn(March& march, const Id& uid) {
-    const MarchKind* kind = marchKindOf(march.method);
-    Player* lord = lookAt(uid);
-    if (!lord || uid == march.owner || march.method == kAllianceEventMarch) return;
-    const bool isFriendly = (kind && !kind->isHostile) || areAllies(march.owner, uid);
-    if (isFriendly && (march.targetType != kCityTile || highestLevel(*lord, kRadar) < 1)) return;
-    march.warned.insert(uid);
-    tell(uid, "push.enemy.report", warningOf(march, *lord));
-}
-
-static void withdrawWarnings(const March& march) {
-    tell(std::vector(march.warned.begin(), march.warned.end()), "push.enemy.report", wireOf({{"uuid", march.uuid}, {"et", marchNow()}}));
 }
 
 // --- steps
@@ -566,8 +362,8 @@ static void applyOutcome(March& march, const ForceOutcome& outcome) {
 }
 
 // An attack on a member's city or gatherers stands in the log of his alliance.
-static void logAssault(Player& enemy, const Site& site, const Id& city) {
-    Player* victim = lookAt(site.type == kResourceTile && holderOf(site) ? holderOf(site)->owner : city);
+static void logAssault(const Player& enemy, const Site& site, const Id& city) {
+    const Player* victim = lookAt(site.type == kResourceTile && holderOf(site) ? holderOf(site)->owner : city);
     if (!victim) return;
     std::vector<std::string> words{victim->uid,
                                    victim->name(),
@@ -580,7 +376,7 @@ static void logAssault(Player& enemy, const Site& site, const Id& city) {
 }
 
 BattleOutcome fightFor(March& attacker, Site& site, const Assault& assault) {
-    if (Player* enemy = lookAt(attacker.owner)) logAssault(*enemy, site, assault.city);
+    if (const Player* enemy = lookAt(attacker.owner)) logAssault(*enemy, site, assault.city);
     const std::vector<Id> defenders = site.marches;
     const std::vector<March*> party = partyOf(attacker);
     Battle setup{{}, assault.city, {}, assault.breaksOff, assault.isMerciful};
@@ -629,224 +425,6 @@ bool takeSite(March& march, Site& site, Dictionary& news) {
     return hasWon;
 }
 
-// --- leaving
-
-Troops partOfArmy(Player& lord, double share) {
-    Troops troops = soldiersAtHome(lord);
-    const double all = std::max(1LL, sizeOf(troops)), wanted = std::min<double>(all * share, largestMarch(lord));
-    for (auto& [unit, count] : troops) count = int(count * wanted / all);
-    std::erase_if(troops, [](auto& entry) { return entry.second <= 0; });
-    return troops;
-}
-
-static const char* checkLeaving(Departure& departure, const MarchKind& kind) {
-    Player& lord = departure.lord;
-    March& march = departure.march;
-    if (const char* why = kind.check(departure)) return why;
-    int out = 0;
-    for (const March* other : marchesOf(lord.uid)) {
-        out += marchRules::takesMarchSlot(other->method);
-        const bool isTheSame =
-            other->state == kMarchGoing && other->target == march.target && other->method == march.method && other->troops == march.troops;
-        if (isTheSame && marchNow() - other->start < 1000) return "101465";  // a request that came twice
-    }
-    const int most = marchRules::mostMarches([&](int number) { return effect(lord, number); });
-    departure.refusalFields->set("max", departure.refusalFields->getInt("max", most));
-    if (marchRules::takesMarchSlot(march.method) && out >= most) return "108867";
-    if (staminaOf(lord).points < march.stamina) return "137490";
-    return nullptr;
-}
-
-static Departure planDeparture(Player& lord, const Dictionary& params) {
-    March march;
-    march.owner = lord.uid;
-    march.method = MarchMethodType(params.getInt("type"));
-    march.home = cityOf(lord);
-    march.target = {lord.kingdom(), params.getInt("point")};
-    const Site* site = siteAt(march.target);
-    if (site) {
-        march.target = site->place;
-        march.targetType = site->type;
-        march.subject = site->subject;
-    }
-    return {lord, params, march, site};
-}
-
-static bool attacksCity(const March& march) { return march.method == kAttackMarch && march.targetType == kCityTile; }
-
-static const char* checkTroops(Departure& departure) {
-    constexpr int kWidensByShare = 16, kWidensByCount = 23;  // types of items
-    Player& lord = departure.lord;
-    March& march = departure.march;
-    if (const int item = departure.params.getInt("itemId"); item && !departure.limit.item) {
-        if (!isOneOf(configRecord(std::to_string(item))->getInt("type"), {kWidensByShare, kWidensByCount})) return kOddRequest;
-        departure.price.items[departure.limit.item = item] = 1;
-    }
-    if (const int id = departure.params.getInt("heroId"); id > 0) {
-        const Dictionary* hero = heroOf(lord, id);
-        if (!hero || hero->getInt("heroState") != kHeroFree) return "march_hero_away";
-        march.hero = fightHeroOf(lord, id);
-        departure.limit.heroRoom = heroMarchRoom(lord, id);
-        const auto isVehicle = [](auto& entry) { return configRecord(entry.first)->getInt("arm_1") == 2; };
-        if (attacksCity(march) && hasHeroAttackSkill(lord, id) && !std::ranges::all_of(march.troops, isVehicle)) return kOddRequest;
-    }
-    return checkMarch(lord, march.troops, departure.limit);
-}
-
-static bool hasWholeCounts(const Dictionary* soldiers) {
-    return !soldiers || std::ranges::all_of(soldiers->allKeys(), [&](const std::string& unit) {
-        return soldiers->getDouble(unit) == soldiers->getInt(unit) && soldiers->getInt(unit) >= 0;
-    });
-}
-
-Dictionary* depart(Player& lord, const Dictionary& params, Id* left) {
-    Departure departure = planDeparture(lord, params);
-    March& march = departure.march;
-    const MarchKind* kind = marchKindOf(march.method);
-    const bool hasTroops = kind && kind->hasTroops && march.targetType != kDiscoveryTile;  // that one is a walk
-    if (!kind || !march.home.index || !worldGrid::isIndex(march.target.index) || !hasWholeCounts(params.getDictionary("soldiers")))
-        return refusal(kOddRequest);
-    if (hasTroops) march.troops = troopsOf(params.getDictionary("soldiers"));
-    const char* why = checkLeaving(departure, *kind);
-    if (!why && hasTroops) why = checkTroops(departure);
-    if (!why) why = charge(lord, departure.price);
-    if (why) return merged(refusal(why), departure.refusalFields);
-
-    addStamina(lord, -march.stamina);
-    if (march.hero.id) setHeroPlace(lord, march.hero.id, kHeroMarches);
-    if (attacksCity(march)) march.hero.vehicleAttack = spendHeroAttackSkill(lord, march.hero.id);
-    constexpr const char* kArmedSkills[] = {"605200", "615200"};
-    if (march.bonusLoad) spendArmedSkill(lord, kArmedSkills[march.targetType == kResourceTile]);
-    Dictionary* news = staminaNews(lord);
-    if (departure.endsShield) {
-        endShield(lord);
-        news->set("prt", 1);
-    }
-    if (march.way.empty()) march.way = wayOf(march, lord);
-    const Id uuid = launch(march, news).uuid;
-    if (!march.troops.empty()) sendOut(lord, march.troops);
-    if (left) *left = uuid;
-    tellWarCounts(*findMarch(uuid));
-
-    Dictionary* reply = merged(wireOf({{"uuid", uuid}, {"gold", goldOf(lord)}}), amounts(lord));
-    if (march.method == kRallyMarch) reply->setObject(describeWar(*findMarch(uuid), lord), "allianceBattleTeam");
-    if (march.method == kDiscoveryMarch) setAll(*reply, "discoveryRemainCount", expeditionsLeft(lord));
-    if (const int item = departure.limit.item) reply->setObject(addItem(lord, item, 0), "remain");
-    return reply;
-}
-
-// --- requests
-
-template <MarchMethodType method> static Dictionary* checkBeforeMarch(Call& call) {
-    Departure departure = planDeparture(call.player, *wireOf({{"point", call.params.getInt("point")}, {"type", method}}));
-    if (!worldGrid::isIndex(departure.march.target.index)) return refusal(kOddRequest);
-    if (call.params.getInt("cityType") != departure.march.targetType) return refusal(kTargetGone);
-    // The player chose a tile without an enemy on it, and one has come since.
-    const March* holder = departure.site ? holderOf(*departure.site) : nullptr;
-    if (holder && call.params.getInt("wantToFight", -1) == 0 && !areFriends(holder->owner, call.player.uid)) return refusal(kTargetMoved);
-    if (const char* why = checkLeaving(departure, *marchKindOf(method))) return merged(refusal(why), departure.refusalFields);
-    return wireOf("needBreakShield", departure.endsShield && isShielded(call.player));
-}
-
-// The march that the player may command under that name. A rally on its way obeys, as a whole, everybody who marches in it.
-static March* ownMarch(Call& call) {
-    const March* march = findMarch(call.params.getString("uuid"));
-    const March* leader = march && march->method == kRallyMarch && march->state == kMarchGoing ? findMarch(march->team) : nullptr;
-    if (leader && !isGathering(*leader)) {
-        March& rally = editMarch(leader->uuid);
-        const bool isInIt = std::ranges::any_of(partyOf(rally), [&](const March* each) { return each->owner == call.player.uid; });
-        return isInIt ? &rally : nullptr;
-    }
-    return march && march->owner == call.player.uid ? &editMarch(march->uuid) : nullptr;
-}
-
-// A missile to another State flies in two marches, whose times belong together.
-static bool fliesInSteps(const March& march) { return march.method == kMissileMarch && march.more->has("attackInfo"); }
-
-static Dictionary* speedUpMarch(Call& call) {
-    constexpr int kSpeedUpItem = 2, kForMarches = 2;
-    March* march = ownMarch(call);
-    if (!march) march = joinerOf(call.player, call.params.getString("uuid"));
-    if (!march || march->state == kMarchStaying || isGathering(*march) || fliesInSteps(*march)) return refusal(kNoSuchMarch);
-    const int item = itemOfUuid(call.player, call.params.getString("itemUUid"));
-    const Dictionary& record = *configRecord(std::to_string(item));
-    const std::string para = record.getString("para");
-    const auto parts = splitText(para, ";");
-    if (record.getInt("type") != kSpeedUpItem || record.getInt("type2") != kForMarches || parts.size() < 3) return refusal("102198");
-    if (const char* why = chargeItem(call.player, item, 1)) return refusal(why);
-    happened(call.player, {Deed::usedItem, 1, item});
-    hasten(*march, toInt(parts[2]) * 1000.);
-    return wireOf({{"uuid", march->uuid}, {"remain", addItem(call.player, item, 0)}});
-}
-
-static Dictionary* recallMarch(Call& call) {
-    March* march = ownMarch(call);
-    if (!march || march->state == kMarchReturning || isOneOf(march->method, {kGiftMarch, kMissileMarch})) return refusal(kNoSuchMarch);
-    Dictionary* reply = wireOf("uuid", march->uuid);
-    if (march->state == kMarchGoing && !isGathering(*march)) {
-        const int item = march->method == kRallyMarch ? itemIds::kRallyRecall : itemIds::kRecallOrder;
-        if (const char* why = chargeItem(call.player, item, 1)) return refusal(why);
-        happened(call.player, {Deed::usedItem, 1, item});
-        reply->setObject(addItem(call.player, item, 0), "remain");
-    }
-    turnHome(*march, Turn::recalled);
-    return reply;
-}
-
-// His, and those on their way to a rally of his, which he may speed up.
-static Array* ownMarches(Player& lord) {
-    Array* list = Array::create();
-    for (const March* march : marchesOf(lord.uid))
-        if (march->target.kingdom == lord.kingdom()) list->addObject(toWire(*march, lord.uid));
-    for (const March* march : movingMarches(lord.kingdom()))
-        if (march->owner != lord.uid && joinerOf(lord, march->uuid)) list->addObject(toWire(*march, lord.uid));
-    return list;
-}
-
-static Array* soldierCounts(Player& lord) {
-    Troops home = soldiersAtHome(lord), away = soldiersAway(lord);
-    Array* list = Array::create();
-    for (auto& [id, record] : *configGroup("arms")) {
-        const std::string unit(id.view());
-        if (static_cast<Dictionary*>(record)->getInt("buildId") != kTrapWorks)
-            list->addObject(wireOf({{"id", unit}, {"free", home[unit]}, {"march", away[unit]}}));
-    }
-    return list;
-}
-
-static Dictionary* tellOwnMarches(Call& call) {
-    return merged(wireOf({{"m", ownMarches(call.player)}, {"army", soldierCounts(call.player)}, {"enemy", warningsOf(call.player)}}),
-                  staminaNews(call.player));
-}
-
-static Dictionary* tellCounts(Call& call) {
-    const Id uuid = call.params.getString("uuid");
-    const March* march = findMarch(uuid);
-    return wireOf({{"uuid", uuid},
-                   {"isOut", march && march->owner == call.player.uid},
-                   {"soldiers", soldierCounts(call.player)},
-                   {"gold", goldOf(call.player)}});
-}
-
-static Dictionary* tellMarchInDetail(Call& call) {
-    const Id uuid = call.params.getString("uuid");
-    const March* march = findMarch(uuid);
-    const bool maySee = march && (areFriends(march->owner, call.player.uid) ||
-                                  (march->owner.empty() && !march->warned.empty() && areFriends(*march->warned.begin(), call.player.uid)));
-    if (!maySee) return merged(refusal(kNoSuchMarch), wireOf("uuid", uuid));
-    Dictionary* detail = merged(detailOf(*march),
-                                wireOf({{"targetPointIndex", march->target.index},
-                                        {"marchState", march->state},
-                                        {"targetType", march->targetType},
-                                        {"marchType", march->method},
-                                        {"startStamp", march->start},
-                                        {"endStamp", march->end},
-                                        {"ownerUid", march->owner}}));
-    if (march->state == kMarchStaying && march->stay.speed > 0)  // what it gathers, from when on, and at most
-        setAll(*detail, {{"actionSpeed", march->stay.speed}, {"territoryStartTime", march->stay.since}, {"actionMax", march->stay.load}});
-    return detail;
-}
-
 // --- stamina
 
 marchRules::Stamina staminaOf(Player& lord) {
@@ -873,15 +451,6 @@ Dictionary* staminaNews(Player& lord) {
 
 int pveLevelOf(Player& lord) { return lord.section("lord").getInt("pveLevel"); }
 
-static void fillWorldInit(Player& lord, double, Dictionary& init) {
-    Dictionary* world = merged(copyOf(lord.section("world")), staminaNews(lord));
-    setAll(*world, {{"m", ownMarches(lord)}, {"enemy", warningsOf(lord)}, {"maxstamina", kMostStamina}});
-    init.setObject(world, "world");
-    Dictionary* user = copyOf(*init.getDictionary("user"));
-    user->set("serverMax", int(std::size(kingdoms)));
-    init.setObject(user, "user");
-}
-
 // --- attacks, which do what their target's kind of tile says
 
 const char* checkTarget(Departure& departure) {
@@ -900,21 +469,8 @@ static void arriveAtTarget(March& march, Site* site) {
     }
 }
 
-constexpr HandlerRow marchRequestRows[] = {
-    {"common.res.syn", tellCounts},
-    {"world.christmas.march.check", checkBeforeMarch<kFestiveMarch>},
-    {"world.get.march", tellMarchInDetail},
-    {"world.march", [](Call& call) { return depart(call.player, call.params); }},
-    {"world.march.check", checkBeforeMarch<kAttackMarch>},
-    {"world.march.retreat", recallMarch},
-    {"world.march.spd", speedUpMarch},
-    {"world.user.march", tellOwnMarches},
-};
-
-void addMarchRequests(Rules& rules) {
-    rules.add(marchRequestRows);
+void addMarchSteps(Rules& rules) {
     rules.add(EventRow{kMarchEvent, stepMarch});
-    rules.add(InitRow{fillWorldInit});
     for (const MarchMethodType method : {kAttackMarch, kHuntMarch}) addMarchKind({method, true, true, checkTarget, arriveAtTarget});
 }
 

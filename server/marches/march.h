@@ -187,15 +187,15 @@ marchRules::Stamina staminaOf(Player& lord);
 void addStamina(Player& lord, int points);  // or takes it
 Dictionary* staminaNews(Player& lord);
 int pveLevelOf(Player& lord);
-bool mayGather(Player& lord, int resource);          // his headquarters have opened it
+bool mayGather(const Player& lord, int resource);    // his headquarters have opened it
 std::map<int, long long> plunderable(Player& lord);  // by resource: what exceeds his Depot
-long long embassyRoom(Player& host);                 // for soldiers who reinforce him
-bool isPlunderBarred(Player& lord);
+long long embassyRoom(const Player& host);           // for soldiers who reinforce him
+bool isPlunderBarred(const Player& lord);
 void strikeWall(Player& lord, int points);  // it burns; at 0 the city falls
 void tellCityMarks(Player& lord);           // to those who see it, after a change that no march tells of
-bool isYoung(Player& lord);                 // a newcomer, by his Headquarters
-bool isGuest(Player& lord);                 // from another State
-int homeKingdomOf(Player& lord);
+bool isYoung(const Player& lord);           // a newcomer, by his Headquarters
+bool isGuest(const Player& lord);           // from another State
+int homeKingdomOf(const Player& lord);
 void setVisits(int kingdom, bool areOpen);  // from the other State; guests go home when they end
 Id kingOf(int kingdom);                     // "": none
 void crown(int kingdom, const Id& uid);

@@ -17,9 +17,11 @@ constexpr int kAirDefenceState = 500900;
 inline bool isKingdom(int id) { return id >= kFirstKingdom && id <= kLaunchCentre; }
 
 Dictionary* describeSite(const Site& site);
-void describeLord(Player& lord, Dictionary& tile);  // "o" and his alliance
-Array* soldierList(const Troops& troops);           // {"armyId", "count"} each
+void describeLord(const Player& lord, Dictionary& tile);  // "o" and his alliance
+Array* soldierList(const Troops& troops);                 // {"armyId", "count"} each
 Array* marchesAround(Place centre, const std::vector<const Site*>& sites, const Id& address, std::set<Id>& told);
+void warn(March& march, const Id& uid);  // that it comes for him
+void withdrawWarnings(const March& march);
 Array* warningsOf(Player& lord);
 const char* checkTarget(Departure& departure);
 Dictionary* warTimes(int kingdom);
@@ -27,8 +29,9 @@ int leaderPointOf(Player& member);  // 0: none
 void describeVisits(Player& lord, Dictionary& area);
 void setThroneWar(int kingdom, bool isOpen, double seconds = 0);  // 0: as long as usual
 void addMissiles(Player& lord, const std::string& id, int count);
-Player* nearestLord(Player& to, const std::function<bool(Player&)>& can);  // of those who stay at home; null: none
+Player* nearestLord(Player& to, const std::function<bool(const Player&)>& can);  // of those who stay at home; null: none
 
+void addMarchSteps(Rules& rules);
 void addMarchRequests(Rules& rules);
 void addMapRequests(Rules& rules);
 void addWildRules(Rules& rules);

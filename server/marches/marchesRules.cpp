@@ -3,7 +3,8 @@
 namespace server {
 
 void addMarchRules(Rules& rules) {
-    for (auto add : {addMarchRequests,
+    for (auto add : {addMarchSteps,
+                     addMarchRequests,
                      addMapRequests,
                      addWildRules,
                      addRaidRules,

@@ -51,7 +51,7 @@ Dictionary* collectMissile(Call& call) {
 
 const char* whyNoMissileAt(const Id& sender, const Site* city) {
     if (!city || city->type != kCityTile) return kTargetGone;
-    Player& target = *lookAt(city->subject);
+    const Player& target = *lookAt(city->subject);
     if (areFriends(sender, target.uid)) return "march_target_friend";
     if (highestLevel(target, kHeadquarters) <= switchOf("antiMissileObj", "k1")) return "109510";
     return isShielded(target) ? kShieldedCity : hasState(target, kAirDefenceState) ? kUnderDefence : nullptr;

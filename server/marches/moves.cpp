@@ -150,7 +150,7 @@ void sendGuestHome(Player& guest, int wanted = 0) {
     guest.section("user").removeObjectForKey("crossFightSrcServerId");
 }
 
-Dictionary* wayToLogIn(Player& lord) {
+Dictionary* wayToLogIn(const Player& lord) {
     erase(kWatches, lord.uid);
     return wireOf(
         {{"uid", lord.uid},
@@ -215,7 +215,7 @@ Dictionary* describeKingdom(const KingdomInfo& kingdom) {
     Dictionary* entry = wireOf({{"id", kingdom.id},
                                 {"name", configRecord(fmt::format("kingdom{}", kingdom.id))->getString("title")},
                                 {"hot", kingdom.id == kFirstKingdom}});
-    if (Player* king = lookAt(kingOf(kingdom.id))) {
+    if (const Player* king = lookAt(kingOf(kingdom.id))) {
         Dictionary* told = Dictionary::create();
         describeLord(*king, *told);
         setAll(*entry,
@@ -266,7 +266,7 @@ Dictionary* removeFavorite(Call& call) {
 
 // Saved cities of earlier versions all stand on one spot, and on no map.
 void placeStrayCities(double) {
-    for (Player* each : lookAtAll()) {
+    for (const Player* each : lookAtAll()) {
         const Site* site = siteAt(cityOf(*each));
         if (cityOf(*each).index && (!site || site->type != kCityTile || site->subject != each->uid))
             putCity(lord(each->uid), placeForNewcomer(each->kingdom(), toInt(each->uid)));
@@ -288,9 +288,9 @@ constexpr HandlerRow moveRequests[] = {
 
 }
 
-bool isYoung(Player& lord) { return highestLevel(lord, kHeadquarters) <= switchOf("beginner_move"); }
-bool isGuest(Player& lord) { return lord.state->has("_guest"); }
-int homeKingdomOf(Player& lord) { return isGuest(lord) ? lord.section("_guest").getInt("kingdom") : lord.kingdom(); }
+bool isYoung(const Player& lord) { return highestLevel(lord, kHeadquarters) <= switchOf("beginner_move"); }
+bool isGuest(const Player& lord) { return lord.state->has("_guest"); }
+int homeKingdomOf(const Player& lord) { return isGuest(lord) ? lord.section("_guest").getInt("kingdom") : lord.kingdom(); }
 
 void describeVisits(Player& lord, Dictionary& area) {
     const int other = lord.kingdom() == kFirstKingdom ? kSecondKingdom : kFirstKingdom;
@@ -300,7 +300,7 @@ void describeVisits(Player& lord, Dictionary& area) {
 void setVisits(int kingdom, bool areOpen) {
     if (areOpen) return void(edit(kOpenVisits, std::to_string(kingdom)) = true);
     erase(kOpenVisits, std::to_string(kingdom));
-    for (Player* each : lookAtAll(kingdom)) {
+    for (const Player* each : lookAtAll(kingdom)) {
         if (!isGuest(*each)) continue;
         sendGuestHome(lord(each->uid));
         tell(*each, "push.kingdom.sent.home", wayToLogIn(*each));

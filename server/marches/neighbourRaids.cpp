@@ -14,7 +14,7 @@ constexpr const char *kScoutEvent = "neighbour.scouts", *kAttackEvent = "neighbo
 
 Dictionary& raidsOn(Player& lord) { return lord.section("_raids"); }
 
-bool isWorthARaid(Player& lord) {
+bool isWorthARaid(const Player& lord) {
     constexpr double kForgotten = 3 * kDay;
     const bool isPlaying = isOnline(lord.uid) || turnTime() - lord.lastLogout() < kForgotten;
     return isPlaying && !lord.isNeighbour() && cityOf(lord).index && !isShielded(lord) && !isYoung(lord);
@@ -23,7 +23,7 @@ bool isWorthARaid(Player& lord) {
 void planRaids(double now) {
     constexpr double kRest = 1.5 * kDay;  // they are planned at midnight
     if (!isCalendarOn()) return;
-    for (Player* each : lookAtAll()) {
+    for (const Player* each : lookAtAll()) {
         if (!isWorthARaid(*each) || now - raidsOn(lord(each->uid)).getDouble("last") < kRest) continue;
         setAll(raidsOn(lord(each->uid)), "last", now);
         at(now + randomInt(4, 14) * kHour, kScoutEvent, wireOf("uid", each->uid), "neighbour.raid." + each->uid);
@@ -38,7 +38,7 @@ double defenceOf(Player& lord) {
 }
 
 Player* raiderOf(Player& victim) {
-    return nearestLord(victim, [&](Player& each) {
+    return nearestLord(victim, [&](const Player& each) {
         return each.isNeighbour() && !areAllies(each.uid, victim.uid) && !isShielded(each) && sizeOf(soldiersAtHome(each)) > 0;
     });
 }

@@ -22,19 +22,19 @@ constexpr const char* kShielded = "march_target_shielded";
 // --- a city on the map
 
 // Seconds, as tiles have them.
-double markEnd(Player& lord, int state) {
+double markEnd(const Player& lord, int state) {
     constexpr double kFarOff = 4e9;
     return !hasState(lord, state) ? 0 : stateEnd(lord, state) < 0 ? kFarOff : std::floor(stateEnd(lord, state) / 1000);
 }
-double shieldEnd(Player& lord) { return markEnd(lord, stateOfKind(lord, kShieldKind)); }
+double shieldEnd(const Player& lord) { return markEnd(lord, stateOfKind(lord, kShieldKind)); }
 // By the commander's skill, or by an item.
-double resourceShieldEnd(Player& lord) {
+double resourceShieldEnd(const Player& lord) {
     constexpr int kResourceShieldKind = 18;
     return std::max(markEnd(lord, stateIds::kNoPlunder), markEnd(lord, stateOfKind(lord, kResourceShieldKind)));
 }
 
 void describeCity(const Site& city, Dictionary& tile) {
-    Player* lord = lookAt(city.subject);
+    const Player* lord = lookAt(city.subject);
     if (!lord) return;
     const Dictionary& user = lord->section("user");
     describeLord(*lord, tile);
@@ -56,7 +56,7 @@ void describeCity(const Site& city, Dictionary& tile) {
 // Shields begin in many rules. Whichever it was, the map hears of it after that turn.
 struct ShownMark {
     const char *key, *push;
-    double (*end)(Player&);
+    double (*end)(const Player&);
 };
 constexpr ShownMark shownMarks[] = {{"pt", "push.world.get", shieldEnd}, {"pt_resource", "push.world.resource.prt", resourceShieldEnd}};
 
@@ -254,7 +254,7 @@ bool isAlliedCity(const Site* site, const Id& uid) { return site && site->type =
 
 }
 
-long long embassyRoom(Player& host) {
+long long embassyRoom(const Player& host) {
     const int plain = levelSum(host, kEmbassy, "para3");
     return plain > 0 ? plain + int(effect(host, effectIds::kReinforcementRoom)) : 0;
 }
@@ -381,7 +381,7 @@ std::map<int, long long> plunderable(Player& lord) {
     return beyond;
 }
 
-bool isPlunderBarred(Player& lord) { return resourceShieldEnd(lord) > 0; }
+bool isPlunderBarred(const Player& lord) { return resourceShieldEnd(lord) > 0; }
 
 void strikeWall(Player& lord, int points) {
     injure(lord, points, kBurningSeconds, turnTime(), lord.pushes);

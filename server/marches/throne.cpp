@@ -50,7 +50,7 @@ void describeHold(const Site& site, Dictionary& tile) {
     const Id holder = holderOf(site)                                                      ? holderOf(site)->owner
                       : site.type == kThroneTile && !throneOf(site.place.kingdom).isAtWar ? kingOf(site.place.kingdom)
                                                                                           : "";
-    if (Player* lord = lookAt(holder)) {
+    if (const Player* lord = lookAt(holder)) {
         describeLord(*lord, tile);
         tile.set("oid", holder);
     }

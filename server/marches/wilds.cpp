@@ -350,7 +350,7 @@ const char* useStaminaItem(ItemUse& use) {
 
 }
 
-bool mayGather(Player& lord, int resource) {
+bool mayGather(const Player& lord, int resource) {
     constexpr int kAlloy = 1, kSteel = 2;
     return highestLevel(lord, kHeadquarters) >= (resource == kSteel   ? switchOf("building_base", "k3")
                                                  : resource == kAlloy ? switchOf("building_base", "k4")

@@ -59,7 +59,7 @@ void giveWorldSample(Player& lord, int level, double now) {
     constexpr int kMissileLevel = 22;
     Place beside = clusterCentre(lord.kingdom(), 0);
     if (const int leader = leaderPointOf(lord); leader && !leadsAlliance(lord)) beside.index = leader;
-    for (Player* other : lookAtAll(lord.kingdom()))
+    for (const Player* other : lookAtAll(lord.kingdom()))
         if (leadsAlliance(lord) && areAllies(other->uid, lord.uid) && cityOf(*other).index) beside = cityOf(*other);
     putCity(lord, near(beside, 7, 7, 2));
     const Place city = cityOf(lord);
@@ -87,7 +87,7 @@ void giveWorldSample(Player& lord, int level, double now) {
 // --- the driver's words
 
 // The one named, or else the nearest who can.
-Player* otherLord(Order& order, const std::function<bool(Player&)>& can) {
+Player* otherLord(Order& order, const std::function<bool(const Player&)>& can) {
     if (Player* named = order.lordAt(0)) return named;
     if (!order.word(0).empty() && order.number(0) == 0) return nullptr;
     return nearestLord(order.player, can);
@@ -95,7 +95,7 @@ Player* otherLord(Order& order, const std::function<bool(Player&)>& can) {
 
 const char* sendAtPlayer(Order& order, MarchMethodType method) {
     const bool isFriendly = method == kReinforceMarch;
-    Player* sender = otherLord(order, [&](Player& each) { return areAllies(each.uid, order.player.uid) == isFriendly; });
+    Player* sender = otherLord(order, [&](const Player& each) { return areAllies(each.uid, order.player.uid) == isFriendly; });
     if (!sender) return kNoSuchLord;
     if (!isFriendly) endShield(order.player);
     if (sizeOf(soldiersAtHome(*sender)) < 2) addUnits(*sender, "107000", 500);
@@ -175,8 +175,8 @@ const char* placeCity(Order& order) {
 // Marches of nobody's soldiers, which cross the player's surroundings and turn round at free land.
 const char* fillWithMarches(Order& order) {
     std::minstd_rand dice(unsigned(movingMarches(order.player.kingdom()).size()) + 1);
-    std::vector<Player*> lords = lookAtAll(order.player.kingdom());
-    std::erase_if(lords, [&](Player* each) { return each == &order.player; });
+    std::vector<const Player*> lords = lookAtAll(order.player.kingdom());
+    std::erase_if(lords, [&](const Player* each) { return each == &order.player; });
     const Place city = cityOf(order.player);
     const auto somewhere = [&] {
         const auto around = [&](int place) { return std::clamp(place + int(dice() % 41) - 20, 1, worldGrid::kSide - 1); };
@@ -242,10 +242,10 @@ constexpr WordRow worldWords[] = {
 
 }
 
-Player* nearestLord(Player& to, const std::function<bool(Player&)>& can) {
-    Player* nearest = nullptr;
-    const auto away = [&](Player& lord) { return worldGrid::stepsBetween(cityOf(lord).tile(), cityOf(to).tile()); };
-    for (Player* each : lookAtAll(to.kingdom()))
+Player* nearestLord(Player& to, const std::function<bool(const Player&)>& can) {
+    const Player* nearest = nullptr;
+    const auto away = [&](const Player& lord) { return worldGrid::stepsBetween(cityOf(lord).tile(), cityOf(to).tile()); };
+    for (const Player* each : lookAtAll(to.kingdom()))
         if (each != &to && cityOf(*each).index && marchesOf(each->uid).empty() && can(*each) && (!nearest || away(*each) < away(*nearest)))
             nearest = each;
     return nearest ? &lord(nearest->uid) : nullptr;

@@ -313,7 +313,7 @@ void GameServer::enter(Session& session, Player& player, Dictionary* reply) {
     for (const Message& message : messages) sendCall(session, message.name, message.params);
 }
 
-Player* GameServer::playerOf(Session& session) { return session.visitor ? session.visitor.get() : m_realm.lookAt(session.address); }
+Player* GameServer::playerOf(Session& session) { return session.visitor ? session.visitor.get() : m_realm.playerOf(session.address); }
 
 void GameServer::leave(Session& session) {
     Player* player = playerOf(session);

@@ -19,13 +19,13 @@ static Dictionary& cardState(Player& lord, const std::string& card) {
     return *cards.getDictionary(card);
 }
 
-double cardEnd(Player& lord, const std::string& card) {
+double cardEnd(const Player& lord, const std::string& card) {
     const Dictionary* cards = lord.state->getDictionary("_cards");
     const Dictionary* state = cards ? cards->getDictionary(card) : nullptr;
     return state ? (state->getDouble("day") + state->getInt("count")) * 86400 : 0;
 }
 
-bool hasCardBenefit(Player& lord, CardBenefit, double now) { return cardEnd(lord, kBenefitCard) > now; }
+bool hasCardBenefit(const Player& lord, CardBenefit, double now) { return cardEnd(lord, kBenefitCard) > now; }
 
 static int claimsWaiting(Player& lord, const std::string& card) {
     const Dictionary& state = cardState(lord, card);

@@ -25,12 +25,12 @@ static const Series& allSeries() {
     return series;
 }
 
-static Dictionary& claimed(Player& lord) { return lord.section("_achievements"); }  // steps, by series
-static bool isMet(Player& lord, const Dictionary& step) { return goalValue(lord, step) >= step.getLong("para1"); }
+constexpr const char* kClaimed = "_achievements";  // steps, by series
+static bool isMet(const Player& lord, const Dictionary& step) { return goalValue(lord, step) >= step.getLong("para1"); }
 
 // Sample lords have claimed all that they have reached.
-static size_t stepsTaken(Player& lord, int series, const std::vector<const Dictionary*>& steps) {
-    if (!lord.isNeighbour()) return std::min(steps.size(), size_t(claimed(lord).getInt(std::to_string(series))));
+static size_t stepsTaken(const Player& lord, int series, const std::vector<const Dictionary*>& steps) {
+    if (!lord.isNeighbour()) return std::min(steps.size(), size_t(lord.section(kClaimed).getInt(std::to_string(series))));
     return size_t(std::ranges::find_if(steps, [&](auto* step) { return !isMet(lord, *step); }) - steps.begin());
 }
 
@@ -51,8 +51,8 @@ void checkAchievements(Player& lord, const Deed* deed) {
         const size_t taken = stepsTaken(lord, series, steps);
         if (taken == steps.size() || (deed && !mayMove(*steps[taken], *deed)) || !isMet(lord, *steps[taken])) continue;
         const std::string key = "told." + std::to_string(series);
-        if (claimed(lord).getInt(key) > int(taken)) continue;
-        claimed(lord).set(key, int(taken) + 1);
+        if (lord.section(kClaimed).getInt(key) > int(taken)) continue;
+        lord.section(kClaimed).set(key, int(taken) + 1);
         complete->addObject(toWire(lord, *steps[taken], false));
     }
     if (complete->count()) tell(lord, "push.achieve.complete", wireOf("achieve", complete));
@@ -67,8 +67,8 @@ static Dictionary* listAchievements(Call& call) {
         for (size_t step = 0; step < std::min(taken + 1, steps.size()); ++step)
             list->addObject(toWire(call.player, *steps[step], step < taken));
     }
-    if (claimed(call.player).has("paid")) tellStock(call.player, {});  // this request also follows a claim without an answer
-    claimed(call.player).removeObjectForKey("paid");
+    if (call.player.section(kClaimed).has("paid")) tellStock(call.player, {});  // this request also follows a claim without an answer
+    call.player.section(kClaimed).removeObjectForKey("paid");
     return wireOf("list", list);
 }
 
@@ -82,8 +82,8 @@ static Dictionary* claimAchievement(Call& call) {
         !isMet(lord, *found->second[taken]))
         return refusal("quest_not_complete");
     const auto& steps = found->second;
-    claimed(lord).set(std::to_string(series), int(taken) + 1);
-    claimed(lord).set("paid", 1);
+    lord.section(kClaimed).set(std::to_string(series), int(taken) + 1);
+    lord.section(kClaimed).set("paid", 1);
     Dictionary* reply = wireOf("reward", give(lord, parseRewards(steps[taken]->getString("reward"))));
     if (taken + 1 < steps.size()) reply->setObject(toWire(lord, *steps[taken + 1], false), "next");
     return reply;
@@ -91,7 +91,7 @@ static Dictionary* claimAchievement(Call& call) {
 
 // --- medals
 
-Array* medalsOf(Player& lord) {
+Array* medalsOf(const Player& lord) {
     Array* medals = Array::create();
     for (auto& [series, steps] : allSeries())
         if (const size_t level = stepsTaken(lord, series, steps); level >= kFirstOwnedLevel)
@@ -99,7 +99,7 @@ Array* medalsOf(Player& lord) {
     return medals;
 }
 
-std::string medalWornBy(Player& lord) {
+std::string medalWornBy(const Player& lord) {
     if (!lord.isNeighbour()) return lord.section("lord").getString("medal");
     const std::vector<Dictionary*> medals = rows(*medalsOf(lord));
     return medals.empty() ? "" : medals[0]->getString("id");
@@ -126,7 +126,7 @@ static void giveSampleAchievements(Player& lord, int, double) {
             --taken;
             --left;
         }
-        claimed(lord).set(std::to_string(series), int(taken));
+        lord.section(kClaimed).set(std::to_string(series), int(taken));
     }
 }
 
@@ -140,7 +140,7 @@ void addAchievementRules(Rules& rules) {
     rules.add(HandlerRow{"medal.list", [](Call& call) { return wireOf("medal", medalsOf(call.player)); }});
     rules.add(HandlerRow{"medal.save", wearMedal});
     rules.add(SampleRow{giveSampleAchievements});
-    addProfileField({"medalList", [](Player& lord) -> Ref* { return medalsOf(lord); }});
+    addProfileField({"medalList", [](const Player& lord) -> Ref* { return medalsOf(lord); }});
 }
 
 }  // namespace server

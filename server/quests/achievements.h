@@ -4,7 +4,7 @@
 
 namespace server {
 
-Array* medalsOf(Player& lord);          // {"id", "level"} of those that he may wear, for whoever looks at his profile
-std::string medalWornBy(Player& lord);  // "": none
+Array* medalsOf(const Player& lord);          // {"id", "level"} of those that he may wear, for whoever looks at his profile
+std::string medalWornBy(const Player& lord);  // "": none
 
 }  // namespace server

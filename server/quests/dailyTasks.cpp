@@ -11,16 +11,17 @@
 namespace server {
 
 static Dictionary& today(Player& lord) { return lord.section("_daily"); }
+static const Dictionary& today(const Player& lord) { return lord.section("_daily"); }
+static bool isCounting(const Player& lord) { return lord.isNeighbour() || today(lord).getInt("day") == dayOf(turnTime()); }
 static Dictionary& startValues(Player& lord) {
     if (!today(lord).getDictionary("start")) today(lord).setObject(Dictionary::create(), "start");
     return *today(lord).getDictionary("start");
 }
 
 void beginDay(Player& lord) {
-    const int day = dayOf(turnTime());
-    if (lord.isNeighbour() || today(lord).getInt("day") == day) return;
+    if (isCounting(lord)) return;
     today(lord).removeAllObjects();
-    today(lord).set("day", day);
+    today(lord).set("day", dayOf(turnTime()));
     for (auto& [id, record] : *configGroup("daily_quest"))
         startValues(lord).setObject(number(double(goalValue(lord, *static_cast<Dictionary*>(record)))), id.view());
 }
@@ -29,13 +30,14 @@ struct Standing {
     int times = 0, num = 0;  // completions, and what is done of the next one
     bool operator==(const Standing&) const = default;
 };
-static Standing standingOf(Player& lord, const Dictionary& task) {
+static Standing standingOf(const Player& lord, const Dictionary& task) {
     const int needed = std::max(1, task.getInt("need")), most = task.getInt("most");
-    const long long done = std::max(0LL, goalValue(lord, task) - startValues(lord).getLong(task.getString("id")));
+    const Dictionary* start = today(lord).getDictionary("start");
+    const long long done = std::max(0LL, goalValue(lord, task) - (start ? start->getLong(task.getString("id")) : 0));
     const int times = int(std::min<long long>(done / needed, most));
     return {times, times == most ? needed : int(done % needed)};
 }
-static bool isOpen(Player& lord, const Dictionary& task) { return highestLevel(lord, kHeadquarters) >= task.getInt("accept1"); }
+static bool isOpen(const Player& lord, const Dictionary& task) { return highestLevel(lord, kHeadquarters) >= task.getInt("accept1"); }
 
 static Dictionary* toWire(Player& lord, const Dictionary& task) {
     const Standing standing = isOpen(lord, task) ? standingOf(lord, task) : Standing();
@@ -48,7 +50,7 @@ static Dictionary* toWire(Player& lord, const Dictionary& task) {
 
 // --- points and boxes
 
-static int pointsOf(Player& lord) {
+static int pointsOf(const Player& lord) {
     int points = 0;
     for (auto& [id, record] : *configGroup("daily_quest"))
         if (const auto& task = *static_cast<Dictionary*>(record); isOpen(lord, task))
@@ -63,8 +65,8 @@ static std::vector<const Dictionary*> boxes() {
     return all;
 }
 
-static int waitingBoxes(Player& lord) {
-    beginDay(lord);
+static int waitingBoxes(const Player& lord) {
+    if (!isCounting(lord)) return 0;
     const int points = pointsOf(lord), taken = today(lord).getInt("taken");
     return int(std::ranges::count_if(boxes(), [&](auto* box) { return box->getInt("point") > taken && box->getInt("point") <= points; }));
 }
@@ -136,14 +138,15 @@ void addDailyTaskRules(Rules& rules) {
     rules.add(HandlerRow{"daily.quest.ls", listTasks});
     rules.add(HandlerRow{"daily.quest.reward", takeBox});
     rules.add(WordRow{"dailypoints", "N: completes daily tasks up to so many points", addPoints});
-    addAllianceRow(
-        {.describe = [](const Alliance&, Player& member, Dictionary& wire) { wire.set("allianceActiveRewardNum", waitingBoxes(member)); },
-         .describeMember =
-             [](Player& member, Dictionary& row) {
-                 const int first = boxes().empty() ? INT_MAX : boxes()[0]->getInt("point");
-                 row.set("isOverXmlPoint",
-                         !member.isNeighbour() && today(member).getInt("day") == dayOf(turnTime()) && pointsOf(member) >= first);
-             }});
+    addAllianceRow({.describe = [](const Alliance&,
+                                   const Player& member,
+                                   Dictionary& wire) { wire.set("allianceActiveRewardNum", waitingBoxes(member)); },
+                    .describeMember =
+                        [](const Player& member, Dictionary& row) {
+                            const int first = boxes().empty() ? INT_MAX : boxes()[0]->getInt("point");
+                            row.set("isOverXmlPoint",
+                                    !member.isNeighbour() && today(member).getInt("day") == dayOf(turnTime()) && pointsOf(member) >= first);
+                        }});
     rules.add(SampleRow{[](Player& lord, int, double) {
         Order order{lord, {"45"}, turnTime(), {}};
         addPoints(order);

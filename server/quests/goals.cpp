@@ -79,7 +79,7 @@ void countDeed(Player& lord, const Deed& deed) {
 
 static const CounterRow* counterNamed(std::string_view name) { return firstWith(counters, name, &CounterRow::name); }
 
-static long long counterValue(Player& lord, const CounterRow& row, const Dictionary& record) {
+static long long counterValue(const Player& lord, const CounterRow& row, const Dictionary& record) {
     const Dictionary& counted = lord.section(kCounters);
     const int of = record.getInt("of");
     if (row.part == Part::none || !record.has("of") || (of == 0 && row.part != Part::id)) return counted.getLong(row.name);
@@ -100,12 +100,12 @@ bool setCounter(Player& lord, const std::string& name, long long value) {
 
 // --- read from the state
 
-static long long buildingsOf(Player& lord, int type) {
+static long long buildingsOf(const Player& lord, int type) {
     return std::ranges::count_if(rows(lord.list("building")),
-                                 [type](Dictionary* each) { return each->getInt("itemId") == type && each->getInt("level") > 0; });
+                                 [type](const Dictionary* each) { return each->getInt("itemId") == type && each->getInt("level") > 0; });
 }
 
-static long long openedDistricts(Player& lord, int) {
+static long long openedDistricts(const Player& lord, int) {
     const std::string opened = lord.section("user").getString("openedPos");
     return opened.empty() ? 0 : 1 + std::ranges::count(opened, ',');
 }
@@ -118,26 +118,26 @@ constexpr unsigned long long deeds(std::initializer_list<Deed::Kind> kinds) {
 
 struct StateRow {
     const char* name;
-    long long (*value)(Player& lord, int of);
+    long long (*value)(const Player& lord, int of);
     unsigned long long deeds;  // those that may change it
 };
 constexpr StateRow states[] = {
-    {"level", [](Player& lord, int of) -> long long { return highestLevel(lord, of); }, deeds({Deed::built})},
+    {"level", [](const Player& lord, int of) -> long long { return highestLevel(lord, of); }, deeds({Deed::built})},
     {"buildings", buildingsOf, deeds({Deed::built})},
-    {"science", [](Player& lord, int of) -> long long { return scienceLevel(lord, of); }, deeds({Deed::researched})},
-    {"commander", [](Player& lord, int) -> long long { return lord.section("user").getInt("level"); }, deeds({Deed::roseInLevel})},
+    {"science", [](const Player& lord, int of) -> long long { return scienceLevel(lord, of); }, deeds({Deed::researched})},
+    {"commander", [](const Player& lord, int) -> long long { return lord.section("user").getInt("level"); }, deeds({Deed::roseInLevel})},
     {"power",
-     [](Player& lord, int) { return totalPowerOf(lord); },
+     [](const Player& lord, int) { return totalPowerOf(lord); },
      deeds({Deed::gainedPower, Deed::roseInLevel, Deed::trained, Deed::builtTraps})},
-    {"alliance", [](Player& lord, int) -> long long { return allianceOf(lord) != nullptr; }, deeds({Deed::joinedAlliance})},
+    {"alliance", [](const Player& lord, int) -> long long { return allianceOf(lord) != nullptr; }, deeds({Deed::joinedAlliance})},
     {"districts", openedDistricts, deeds({Deed::openedLand})},
     {"night",
-     [](Player& lord, int) -> long long {
+     [](const Player& lord, int) -> long long {
          return !lord.section("towerdefense").getBool("isNewState") || highestLevel(lord, kHeadquarters) > 1;
      },
      deeds({Deed::wonStage, Deed::built})},
-    {"rated", [](Player& lord, int) -> long long { return lord.section("_praised").getInt("1"); }, 0},
-    {"liked", [](Player& lord, int) -> long long { return lord.section("_praised").getInt("2"); }, 0},
+    {"rated", [](const Player& lord, int) -> long long { return lord.section("_praised").getInt("1"); }, 0},
+    {"liked", [](const Player& lord, int) -> long long { return lord.section("_praised").getInt("2"); }, 0},
 };
 
 static const StateRow* stateNamed(std::string_view name) { return firstWith(states, name, &StateRow::name); }
@@ -148,7 +148,7 @@ bool mayMove(const Dictionary& record, const Deed& deed) {
     return std::ranges::any_of(counters, [&](auto& row) { return row.deed == deed.kind && goal == row.name; });
 }
 
-long long goalValue(Player& lord, const Dictionary& record) {
+long long goalValue(const Player& lord, const Dictionary& record) {
     const std::string goal = record.getString("goal");
     if (const StateRow* row = stateNamed(goal)) return row->value(lord, record.getInt("of"));
     if (const CounterRow* row = counterNamed(goal)) return counterValue(lord, *row, record);

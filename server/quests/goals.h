@@ -7,7 +7,7 @@ namespace server {
 
 void countDeed(Player& lord, const Deed& deed);
 bool mayMove(const Dictionary& record, const Deed& deed);  // could this deed have changed what the goal stands at?
-long long goalValue(Player& lord, const Dictionary& record);
+long long goalValue(const Player& lord, const Dictionary& record);
 bool setCounter(Player& lord, const std::string& name, long long value);  // "trained.107000"; false: there is no such goal
 
 }  // namespace server

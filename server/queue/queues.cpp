@@ -61,11 +61,12 @@ Dictionary* queueOfUuid(Player& player, const std::string& uuid) {
         if (queue->getString("uuid") == uuid) return queue;
     return nullptr;
 }
-Dictionary* queueAtWork(Player& player, int type) {
-    for (Dictionary* queue : rows(player.list("queue")))
+const Dictionary* queueAtWork(const Player& player, int type) {
+    for (const Dictionary* queue : rows(player.list("queue")))
         if (queue->getInt("type") == type && queue->has("job")) return queue;
     return nullptr;
 }
+Dictionary* queueAtWork(Player& player, int type) { return const_cast<Dictionary*>(queueAtWork(std::as_const(player), type)); }
 Dictionary* queueOfBuilding(Player& player, const std::string& building) {
     for (Dictionary* queue : rows(player.list("queue")))
         if (queue->getInt("type") == kBuilding && queue->has("job") && queue->getDictionary("job")->getString("building") == building)
@@ -298,36 +299,10 @@ static constexpr HandlerRow handlers[] = {
     {"queue.open", open},
     {"queue.rent", rent},
 };
-extern const std::span<const HandlerRow> queueHandlers = handlers;
 
-static constexpr SettleRow settles[] = {{finishDue, nextEnd}};
-extern const std::span<const SettleRow> queueSettle = settles;
-
-static void startQueues(Player& player, double) {
-    int qid = 0;
-    for (auto& [id, entry] : *configGroup("queue")) {
-        const auto* row = static_cast<Dictionary*>(entry);
-        const std::string kinds = row->getString("kinds");
-        ++qid;
-        for (std::string_view kind : splitText(kinds, " ")) {
-            if (kind.empty()) continue;
-            Dictionary* queue = Dictionary::create();
-            queue->set("uuid", fmt::format("queue{}-{}", kind, qid));
-            queue->set("qid", qid);
-            queue->set("type", toInt(kind));
-            queue->set("endTime", row->getInt("rented") ? 1000 : 0);  // 0 never ends, and 1000 did so long ago
-            player.list("queue").addObject(queue);
-        }
-    }
+void addQueueRequests(Rules& rules) {
+    rules.add(handlers);
+    rules.add(SettleRow{finishDue, nextEnd});
 }
-static constexpr StartRow starts[] = {{startQueues}};
-extern const std::span<const StartRow> queueStart = starts;
-
-static constexpr InitRow inits[] = {{[](Player& player, double, Dictionary& init) {
-    Array* all = Array::create();
-    for (Dictionary* queue : rows(player.list("queue"))) all->addObject(queueInfo(player, *queue));
-    init.setObject(all, "queue");
-}}};
-extern const std::span<const InitRow> queueInit = inits;
 
 }  // namespace server

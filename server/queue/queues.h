@@ -11,6 +11,7 @@ using enum queueTypes::Type;
 Dictionary* freeQueue(Player& player, int type, double now);  // null: all are busy
 Dictionary* queueOfUuid(Player& player, const std::string& uuid);
 Dictionary* queueAtWork(Player& player, int type);  // the first that has a job
+const Dictionary* queueAtWork(const Player& player, int type);
 Dictionary* queueOfBuilding(Player& player, const std::string& building);
 void begin(Dictionary& queue, double now, int seconds, Dictionary* job);
 void clear(Dictionary& queue);

@@ -10,7 +10,7 @@
 namespace server {
 namespace reports {
 
-Dictionary* portraitOf(Player& lord) {
+Dictionary* portraitOf(const Player& lord) {
     const Dictionary& user = lord.section("user");
     return wireOf({{"uid", lord.uid},
                    {"name", lord.name()},

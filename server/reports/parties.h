@@ -6,7 +6,7 @@
 
 namespace server::reports {
 
-Dictionary* portraitOf(Player& lord);                                             // name, tag and picture as they are now, and his kingdom
+Dictionary* portraitOf(const Player& lord);                                       // name, tag and picture as they are now, and his kingdom
 Dictionary* strangerOf(const std::string& record, bool isMarching, Place place);  // a horde, a boss or a virtual player
 Array* lootOf(const Loot& loot);                                                  // {"t", "v"} each
 

@@ -157,7 +157,7 @@ constexpr SampleKind sampleKinds[] = {
 
 // Somebody else with a city; null: there is nobody.
 Player* partnerOf(Player& player, bool mayBePlayer) {
-    for (Player* each : lookAtAll(player.kingdom()))
+    for (const Player* each : lookAtAll(player.kingdom()))
         if (each->uid != player.uid && (mayBePlayer || each->isNeighbour()) && cityOf(*each).index) return &lord(each->uid);
     return nullptr;
 }

@@ -61,7 +61,7 @@ Dictionary* ownerOf(const Site& site, const std::vector<Id>& lords, const FightH
     return user;
 }
 
-Dictionary* storesOf(Player& lord) {
+Dictionary* storesOf(const Player& lord) {
     Dictionary* stores = Dictionary::create();
     for (int resource = 0; resource < 4; ++resource)
         setAll(*stores,
@@ -75,7 +75,7 @@ Dictionary* storesOf(Player& lord) {
     return stores;
 }
 
-Array* turretsOf(Player& lord, const Eye& eye) {
+Array* turretsOf(const Player& lord, const Eye& eye) {
     Array* turrets = Array::create();
     for (const Dictionary* building : rows(lord.list("building")))
         if (building->getInt("itemId") == kWatchtower && building->getInt("level") > 0)
@@ -84,7 +84,7 @@ Array* turretsOf(Player& lord, const Eye& eye) {
 }
 
 // The highest ones.
-Array* sciencesOf(Player& lord) {
+Array* sciencesOf(const Player& lord) {
     constexpr size_t kMost = 10;
     std::vector<std::pair<int, std::string>> levels;
     for (const std::string& science : lord.section("_science").allKeys())
@@ -96,7 +96,7 @@ Array* sciencesOf(Player& lord) {
     return list;
 }
 
-Array* talentsOf(Player& lord) {
+Array* talentsOf(const Player& lord) {
     Array* list = Array::create();
     for (const std::string& id : lord.section("_talents").allKeys())
         list->addObject(wireOf({{"id", id}, {"level", lord.section("_talents").getInt(id)}}));
@@ -104,7 +104,7 @@ Array* talentsOf(Player& lord) {
 }
 
 // The trees that he has begun, each with its skills' levels.
-Array* abilitiesOf(Player& lord) {
+Array* abilitiesOf(const Player& lord) {
     std::map<std::string, Dictionary*> trees;
     for (auto& [id, record] : *configGroup("ability"))
         for (const std::string& skill : mailbox::listed(static_cast<Dictionary*>(record)->getString("skill"), "|"))
@@ -134,7 +134,7 @@ void addHelpers(Dictionary& report, const std::vector<const March*>& helpers, co
     if (eye.sees(kHelpersSoldiers) && !helpers.empty()) setAll(report, "rein_about_detail", armies);
 }
 
-void addCity(Dictionary& report, Player& lord, const Eye& eye) {
+void addCity(Dictionary& report, const Player& lord, const Eye& eye) {
     setAll(report, "resource", storesOf(lord));
     if (eye.sees(kOtherTotals)) {
         const Troops traps = trapsOf(lord);
@@ -149,7 +149,7 @@ void addCity(Dictionary& report, Player& lord, const Eye& eye) {
 
 Dictionary* sightOf(const Site& site, const std::vector<Id>& lords, int radar) {
     if (Dictionary* building = emptyBuilding(site)) return wireOf({{"pointType", int(site.type)}, {"user", building}});
-    Player* lord = lords.empty() ? nullptr : lookAt(lords[0]);
+    const Player* lord = lords.empty() ? nullptr : lookAt(lords[0]);
     const Eye eye{radar, lord && site.type == kCityTile && stateOfKind(*lord, kShowsTwiceAsMany)};
     std::vector<const March*> marches = marchesAt(site);
     Troops garrison = site.type == kVirtualPlayerTile ? troopsAt(site) : Troops();

@@ -16,9 +16,9 @@ namespace server {
 static const Dictionary& levelRecord(int science, int level) { return *configRecord(std::to_string(science + level)); }
 static bool isScience(int science) { return science > 0 && science % 100 == 0 && levelRecord(science, 1).getInt("itemId") == science; }
 
-int scienceLevel(Player& player, int science) { return player.section("_science").getInt(std::to_string(science)); }
+int scienceLevel(const Player& player, int science) { return player.section("_science").getInt(std::to_string(science)); }
 
-template <class Take> static void eachLevel(Player& player, Take take) {
+template <class Take> static void eachLevel(const Player& player, Take take) {
     for (auto& [science, level] : player.section("_science")) take(toInt(science.view()), static_cast<ValueObject*>(level)->intValue());
 }
 
@@ -32,7 +32,7 @@ static std::vector<int> numbersIn(const std::string& text, const char* separator
     return all;
 }
 
-static bool isComplete(Player& player, const Dictionary& field) {
+static bool isComplete(const Player& player, const Dictionary& field) {
     const std::vector<int> sciences = numbersIn(field.getString("science"), ";");
     return !sciences.empty() && std::ranges::all_of(sciences, [&](int id) { return scienceLevel(player, id) >= lastLevel(id); });
 }
@@ -42,7 +42,7 @@ template <class Take> static void eachField(Take take) {
 }
 
 // `take` hears each effect with its amount, of those that are `wanted`.
-template <class Wanted, class Take> static void eachEffect(Player& player, Wanted wanted, Take take) {
+template <class Wanted, class Take> static void eachEffect(const Player& player, Wanted wanted, Take take) {
     if (player.section("_science").count() == 0) return;
     eachLevel(player, [&](int science, int level) {
         const Dictionary& record = levelRecord(science, level);
@@ -55,13 +55,13 @@ template <class Wanted, class Take> static void eachEffect(Player& player, Wante
     });
 }
 
-double scienceEffect(Player& player, int number) {
+double scienceEffect(const Player& player, int number) {
     double sum = 0;
     eachEffect(player, [&](int effect) { return effect == number; }, [&](int, int amount) { sum += amount; });
     return sum;
 }
 
-int sciencePower(Player& player) {
+int sciencePower(const Player& player) {
     int sum = 0;
     eachLevel(player, [&](int science, int level) { sum += levelRecord(science, level).getInt("power"); });
     if (sum > 0) eachField([&](const Dictionary& field) { sum += isComplete(player, field) ? field.getInt("maxPower") : 0; });
@@ -307,7 +307,7 @@ void addResearchRules(Rules& rules) {
     rules.add(scienceWords);
     rules.add(InitRow{fillSciences});
     rules.add(SampleRow{sampleSciences});
-    rules.add(EffectRow{[](Player& player, int number, double) { return scienceEffect(player, number); }});
+    rules.add(EffectRow{[](const Player& player, int number, double) { return scienceEffect(player, number); }});
 }
 
 }  // namespace server

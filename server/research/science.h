@@ -4,9 +4,9 @@
 
 namespace server {
 
-int scienceLevel(Player& player, int science);
-double scienceEffect(Player& player, int number);  // with the bonuses of complete fields
-int sciencePower(Player& player);
+int scienceLevel(const Player& player, int science);
+double scienceEffect(const Player& player, int number);  // with the bonuses of complete fields
+int sciencePower(const Player& player);
 std::string signScience(Player& player);               // the sciences that checking in needs, parted by ";"
 Dictionary* scienceInfo(Player& player, int science);  // what clients know of one: its level, and what the next takes and gives
 void finishScience(Player& player, const Dictionary& job, double end, std::vector<Message>& pushes);

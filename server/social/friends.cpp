@@ -52,7 +52,7 @@ static bool hasManyOpen(Player& lord, Contact sort) {
 }
 
 // What `lord` reads of another. Star and note are his alone.
-static Dictionary* recordFor(Player& lord, Player& other) {
+static Dictionary* recordFor(Player& lord, const Player& other) {
     const Dictionary* entry = lord.section(kContacts).getDictionary(other.uid);
     const Alliance* alliance = allianceOf(other);
     return merged(publicRecord(other),
@@ -64,33 +64,34 @@ static Dictionary* recordFor(Player& lord, Player& other) {
                           {"rank", allianceRankOf(other)}}));
 }
 
-static Array* contactsOf(Player& lord, const std::function<bool(Player& other)>& wanted, Dictionary* (*describe)(Player&, Player&)) {
+static Array* contactsOf(Player& lord, const std::function<bool(const Player& other)>& wanted,
+                         Dictionary* (*describe)(Player&, const Player&)) {
     Array* list = Array::create();
     for (const Id& uid : lord.section(kContacts).allKeys())
-        if (Player* other = lookAt(uid); other && wanted(*other)) list->addObject(describe(lord, *other));
+        if (const Player* other = lookAt(uid); other && wanted(*other)) list->addObject(describe(lord, *other));
     return list;
 }
 
 // --- requests
 
 static Dictionary* tellContacts(Call& call) {
-    return wireOf("contactList", contactsOf(call.player, [](Player&) { return true; }, recordFor));
+    return wireOf("contactList", contactsOf(call.player, [](const Player&) { return true; }, recordFor));
 }
 
 static Dictionary* tellApplications(Call& call) {
     Player& player = call.player;
     return wireOf("contactList",
-                  contactsOf(player, [&](Player& other) { return contactOf(player, other.uid) == Contact::asksMe; }, recordFor));
+                  contactsOf(player, [&](const Player& other) { return contactOf(player, other.uid) == Contact::asksMe; }, recordFor));
 }
 
-static Dictionary* entryForModule(Player&, Player& other) {
+static Dictionary* entryForModule(Player&, const Player& other) {
     return wireOf(
         {{"uid", other.uid}, {"lastUpdateTime", std::to_string((long long)(isOnline(other.uid) ? turnTime() : other.lastLogout()))}});
 }
 
 static Dictionary* tellFriendsHere(Call& call) {
     Player& player = call.player;
-    const auto isHere = [&](Player& other) { return areFriends(player, other.uid) && other.kingdom() == player.kingdom(); };
+    const auto isHere = [&](const Player& other) { return areFriends(player, other.uid) && other.kingdom() == player.kingdom(); };
     return wireOf("contactList", contactsOf(player, isHere, entryForModule));
 }
 
@@ -98,7 +99,8 @@ static Dictionary* tellInvitees(Call& call) {
     Array* list = Array::create();
     if (const Alliance* alliance = allianceOf(call.player))
         for (const Id& uid : alliance->uids())
-            if (Player* member = uid == call.player.uid ? nullptr : lookAt(uid)) list->addObject(entryForModule(call.player, *member));
+            if (const Player* member = uid == call.player.uid ? nullptr : lookAt(uid))
+                list->addObject(entryForModule(call.player, *member));
     return wireOf("invitee", list);
 }
 
@@ -181,7 +183,7 @@ static void giveFriends(Player& player, int level, double) {
     constexpr int kFromLevel = 6, kFriends = 6, kRequests = 2;
     if (level < kFromLevel) return;
     int known = 0;
-    for (Player* neighbour : lookAtAll()) {
+    for (const Player* neighbour : lookAtAll()) {
         if (!neighbour->isNeighbour() || neighbour->uid == player.uid) continue;
         if (known >= kFriends + kRequests) break;
         Player& other = lord(neighbour->uid);

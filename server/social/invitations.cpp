@@ -44,18 +44,18 @@ static Id ownerOfCode(std::string code) {
 
 // --- inviters
 
-static std::vector<Id> inviteesOf(Player& lord) {
+static std::vector<Id> inviteesOf(const Player& lord) {
     std::vector<Id> uids;
     const Array* list = lord.state->getArray("_invitees");
     for (size_t i = 0; list && i < list->count(); ++i) uids.push_back(list->getString(i));
     return uids;
 }
-static std::vector<Id> countedInvitees(Player& lord) {
+static std::vector<Id> countedInvitees(const Player& lord) {
     std::vector<Id> uids = inviteesOf(lord);
     std::erase_if(uids, [](const Id& uid) { return !lookAt(uid) || highestLevel(*lookAt(uid), kHeadquarters) < kCountsFrom; });
     return uids;
 }
-static Id inviterOf(Player& lord) { return lord.state->getString("_inviter"); }
+static Id inviterOf(const Player& lord) { return lord.state->getString("_inviter"); }
 
 static bool playOnOneDevice(Player& a, Player& b) {
     const auto devices = a.section("_devices").allKeys();
@@ -66,14 +66,14 @@ static bool playOnOneDevice(Player& a, Player& b) {
 static bool leadsBackTo(const Id& uid, Id from) {
     for (int depth = 0; depth < 1000 && !from.empty(); ++depth) {
         if (from == uid) return true;
-        Player* lord = lookAt(from);
+        const Player* lord = lookAt(from);
         from = lord ? inviterOf(*lord) : "";
     }
     return false;
 }
 
 static Dictionary* tellInviter(Player& player, Dictionary* reply) {
-    if (Player* inviter = lookAt(inviterOf(player)))
+    if (const Player* inviter = lookAt(inviterOf(player)))
         setAll(*reply, {{"uid", inviter->uid}, {"name", inviter->name()}, {"server", std::to_string(inviter->kingdom())}});
     return reply;
 }
@@ -170,7 +170,7 @@ static Dictionary* tellScore(Call& call) {
     enum { kCame, kTheirsCame, kPaid, kTheirsPaid };
     Array* entries = Array::create();
     for (const Id& uid : countedInvitees(call.player)) {
-        Player& invitee = *lookAt(uid);
+        const Player& invitee = *lookAt(uid);
         const auto add = [&](int type, int points) {
             if (points > 0)
                 entries->addObject(wireOf({{"inviteeUid", uid}, {"inviteeName", invitee.name()}, {"gold", points}, {"type", type}}));
@@ -268,7 +268,7 @@ static Dictionary* tellUnknown(Call& call) {
 
 static const char* addInvitees(Order& order) {
     int left = order.number(0, 1);
-    for (Player* neighbour : lookAtAll()) {
+    for (const Player* neighbour : lookAtAll()) {
         if (left <= 0) break;
         if (!neighbour->isNeighbour() || !inviterOf(*neighbour).empty() || neighbour->uid == order.player.uid) continue;
         if (highestLevel(*neighbour, kHeadquarters) < kCountsFrom) continue;

@@ -16,20 +16,21 @@ constexpr const char *kNotLinked = "107072", *kMineIsEmpty = "mine_not_full", *k
 constexpr Kind<Id> kLinkRewards{"mineReward"};  // outside ids that have been paid for
 
 static Dictionary& mineOf(Player& lord) { return lord.section("_mine"); }
-static int levelOfMine(Player& lord) { return std::max(1, mineOf(lord).getInt("level", 1)); }
-static int placesIn(Player& lord) { return 3 + levelOfMine(lord) / 3; }
+static const Dictionary& mineOf(const Player& lord) { return lord.section("_mine"); }
+static int levelOfMine(const Player& lord) { return std::max(1, mineOf(lord).getInt("level", 1)); }
+static int placesIn(const Player& lord) { return 3 + levelOfMine(lord) / 3; }
 static int yieldOf(Player& lord) { return 10 + 10 * levelOfMine(lord); }
 static int expFor(Player& lord) { return 100 * levelOfMine(lord); }
-static std::vector<std::string> workersOf(Player& lord) {
+static std::vector<std::string> workersOf(const Player& lord) {
     std::vector<std::string> workers;
     const std::string text = mineOf(lord).getString("workers");
     for (std::string_view worker : splitText(text, "|"))
         if (!worker.empty()) workers.emplace_back(worker);
     return workers;
 }
-static bool isMineFull(Player& lord) { return int(workersOf(lord).size()) >= placesIn(lord); }
-static bool rests(Player& lord) { return mineOf(lord).getDouble("restUntil") > turnTime(); }
-static bool hasLink(Player& lord) { return !outsideIdOf(lord).empty(); }
+static bool isMineFull(const Player& lord) { return int(workersOf(lord).size()) >= placesIn(lord); }
+static bool rests(const Player& lord) { return mineOf(lord).getDouble("restUntil") > turnTime(); }
+static bool hasLink(const Player& lord) { return !outsideIdOf(lord).empty(); }
 
 static void addWorker(Player& lord, const std::string& worker) {
     const std::string before = mineOf(lord).getString("workers");
@@ -55,7 +56,7 @@ Dictionary* describeMine(Player& lord) {
 
 // --- helping
 
-static bool canHelp(Player& helper, Player& friendLord) {
+static bool canHelp(Player& helper, const Player& friendLord) {
     return mineOf(friendLord).getDouble("callUntil") > turnTime() && !rests(friendLord) && !isMineFull(friendLord) &&
            !std::ranges::count(workersOf(friendLord), helper.uid);
 }
@@ -80,7 +81,7 @@ static Dictionary* listFriends(Call& call) {
         const std::string id(each);
         const Id uid = playerOfOutsider(id);
         if (uid.empty() || uid == call.player.uid || list->count() >= kMost) continue;
-        Player& other = *lookAt(uid);
+        const Player& other = *lookAt(uid);
         list->addObject(wireOf({{"fId", id}, {"gUid", uid}, {"server", other.kingdom()}, {"help", int(canHelp(call.player, other))}}));
     }
     return wireOf("friendList", list);
@@ -96,7 +97,7 @@ static Dictionary* callFriends(Call& call) {
     mine.setObject(number(call.now), "calledAt");
     const std::string uids = call.params.getString("uids");
     for (std::string_view each : splitText(uids, "|")) {
-        Player* other = lookAt(std::string(each));
+        const Player* other = lookAt(std::string(each));
         if (other && other->uid != player.uid && hasLink(*other))
             tell(*other, "mine.call.push", wireOf({{"fId", outsideIdOf(player)}, {"fbName", player.name()}}));
     }

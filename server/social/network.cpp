@@ -31,7 +31,7 @@ namespace server {
 
 bool isOutsider(const std::string& id) { return id.size() == 7 && id.starts_with("fb70"); }
 Id playerOfOutsider(const std::string& id) { return isOutsider(id) ? ownerOfLink(accountKind("fb"), id) : ""; }
-std::string outsideIdOf(Player& player) { return linkedIdOf(player, accountKind("fb")); }
+std::string outsideIdOf(const Player& player) { return linkedIdOf(player, accountKind("fb")); }
 
 static void linkSampleLords(const std::vector<Player*>& lords, double) {
     for (size_t i = 0; i < std::min(lords.size(), playingOutsiders().size()); ++i)

@@ -17,7 +17,7 @@ constexpr const char* kOdd = "E100085";
 StageConfig stageOf(int id) { return StageConfig(*configRecord(recordOfStage(id))); }
 
 // "_stages": those that are won, by id: {rate, battles, day: that of the battles, box: 1 when it is open}.
-Dictionary* victoryIn(Player& lord, int stage) { return lord.section("_stages").getDictionary(std::to_string(stage)); }
+const Dictionary* victoryIn(const Player& lord, int stage) { return lord.section("_stages").getDictionary(std::to_string(stage)); }
 static int battlesOf(const Dictionary* victory, double now) {
     return victory && victory->getInt("day") == dayOf(now) ? victory->getInt("battles") : 0;
 }
@@ -38,13 +38,13 @@ static int starsOf(Player& lord, int chapter = 0) {  // 0: of all
     return stars;
 }
 
-static bool isComplete(Player& lord, int chapter) {
+static bool isComplete(const Player& lord, int chapter) {
     const Dictionary& record = *configRecord(recordOfChapter(chapter));
     return record.getInt("stage_num") > 0 && victoryIn(lord, chapter * kStagesOfChapter + record.getInt("stage_num"));
 }
 
 // The first hard chapter waits for the first normal one, all others for the one before them.
-static bool isOpen(Player& lord, const StageConfig& stage) {
+static bool isOpen(const Player& lord, const StageConfig& stage) {
     if (isZoneChapter(stage.chapter)) return isFoughtFor(lord, stage.id);
     if (stage.stage > 1) return victoryIn(lord, stage.id - 1);
     if (stage.chapter % kChaptersOfDifficulty > 1) return isComplete(lord, stage.chapter - 1);

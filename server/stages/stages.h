@@ -6,11 +6,11 @@
 namespace server {
 
 StageConfig stageOf(int id);
-Dictionary* victoryIn(Player& lord, int stage);  // null: never won
+const Dictionary* victoryIn(const Player& lord, int stage);  // null: never won
 // Keeps a victory and pays for it. Answers what clients learn of it.
 Dictionary* winStage(Player& lord, const StageConfig& stage, int stars, int times, double now);
 
 // --- districts: blocks of them, freed one after another
-bool isFoughtFor(Player& lord, int stage);  // its district is the next
+bool isFoughtFor(const Player& lord, int stage);  // its district is the next
 
 }  // namespace server

@@ -28,13 +28,13 @@ static std::vector<int> numbersOf(const std::string& list) {
 static std::vector<int> zonesOf(int block) { return numbersOf(blockRecord(block).getString("city")); }
 static const Dictionary& zoneRecord(int zone) { return *configRecord(std::to_string(zone)); }
 
-static bool owns(Player& lord, const std::string& land) {
+static bool owns(const Player& lord, const std::string& land) {
     const std::string opened = "," + lord.section("user").getString("openedPos") + ",";
     return !land.empty() && opened.find("," + land + ",") != std::string::npos;
 }
 
 // A city from before the districts has freed all up to the last land that it bought.
-static int blockOf(Player& lord) {
+static int blockOf(const Player& lord) {
     if (const int kept = lord.state->getInt("_block")) return kept;
     int next = kFirstBlock;
     for (int block = kFirstBlock; exists(block); ++block)
@@ -42,13 +42,13 @@ static int blockOf(Player& lord) {
     return exists(next) ? next : kAllDone;
 }
 
-static int nextZone(Player& lord) {  // 0: the block is free
+static int nextZone(const Player& lord) {  // 0: the block is free
     for (int zone : zonesOf(blockOf(lord)))
         if (!victoryIn(lord, zoneRecord(zone).getInt("stageid"))) return zone;
     return 0;
 }
 
-bool isFoughtFor(Player& lord, int stage) {
+bool isFoughtFor(const Player& lord, int stage) {
     const int zone = nextZone(lord);
     return zone > 0 && zoneRecord(zone).getInt("stageid") == stage;
 }

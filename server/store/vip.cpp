@@ -9,17 +9,17 @@ constexpr int kLeastLoginPoints = 20, kLoginPointsStep = 10, kMostLoginPoints = 
 
 static int pointsOfVipLevel(int level) { return configRecord(std::to_string(kFirstVipRecord + level - 1))->getInt("point"); }
 
-VipStanding vipOf(Player& lord) {
+VipStanding vipOf(const Player& lord) {
     const Dictionary& vip = lord.section("vip");
     VipStanding standing{vip.getInt("score"), 1, vip.getDouble("vipEndTime")};
     while (standing.level < kTopVipLevel && pointsOfVipLevel(standing.level + 1) <= standing.points) ++standing.level;
     return standing;
 }
 
-bool isVip(Player& lord, double now) { return lord.section("vip").getDouble("vipEndTime") > now * 1000; }
-Dictionary* vipRecord(Player& lord) { return configRecord(std::to_string(kFirstVipRecord + vipOf(lord).level - 1)); }
+bool isVip(const Player& lord, double now) { return lord.section("vip").getDouble("vipEndTime") > now * 1000; }
+Dictionary* vipRecord(const Player& lord) { return configRecord(std::to_string(kFirstVipRecord + vipOf(lord).level - 1)); }
 
-static double vipEffect(Player& lord, int number, double now) {
+static double vipEffect(const Player& lord, int number, double now) {
     if (!isVip(lord, now)) return 0;
     for (auto [effect, value] : pairs(vipRecord(lord)->getString("effect")))
         if (effect == number) return value;

@@ -8,9 +8,9 @@ struct VipStanding {
     int points, level;
     double end;  // milliseconds; 0: it never ran
 };
-VipStanding vipOf(Player& lord);  // for chat, mail and profiles
-bool isVip(Player& lord, double now = turnTime());
-Dictionary* vipRecord(Player& lord);  // of his level
+VipStanding vipOf(const Player& lord);  // for chat, mail and profiles
+bool isVip(const Player& lord, double now = turnTime());
+Dictionary* vipRecord(const Player& lord);  // of his level
 void addVipPoints(Player& lord, int points);
 void addVipTime(Player& lord, int seconds, double now = turnTime());
 

@@ -58,16 +58,16 @@ void addCount(Player& player, const char* where, const std::string& unit, long l
     else player.section(where).removeObjectForKey(unit);
 }
 
-Troops countsIn(Player& player, const char* where) { return troopsOf(player.state->getDictionary(where)); }
+Troops countsIn(const Player& player, const char* where) { return troopsOf(player.state->getDictionary(where)); }
 
-static Troops atHome(Player& player, bool traps) {
+static Troops atHome(const Player& player, bool traps) {
     Troops troops = countsIn(player, kAtHome);
     std::erase_if(troops, [&](auto& entry) { return !findUnit(entry.first) || isSoldier(entry.first) == traps; });
     return troops;
 }
-Troops soldiersAtHome(Player& player) { return atHome(player, false); }
-Troops trapsOf(Player& player) { return atHome(player, true); }
-Troops soldiersAway(Player& player) { return countsIn(player, kAway); }
+Troops soldiersAtHome(const Player& player) { return atHome(player, false); }
+Troops trapsOf(const Player& player) { return atHome(player, true); }
+Troops soldiersAway(const Player& player) { return countsIn(player, kAway); }
 Troops woundedOf(Player& player) { return countsIn(player, kWounded); }
 
 static double sumOf(const Troops& troops, const char* field) {
@@ -76,12 +76,12 @@ static double sumOf(const Troops& troops, const char* field) {
         if (const Dictionary* unit = findUnit(id)) sum += count * unit->getDouble(field);
     return sum;
 }
-static double armySum(Player& player, const char* field) {
+static double armySum(const Player& player, const char* field) {
     return sumOf(soldiersAtHome(player), field) + sumOf(soldiersAway(player), field);
 }
 double powerOf(const Troops& troops) { return sumOf(troops, "power"); }
-int armyPower(Player& player) { return int(std::min(armySum(player, "power"), double(INT_MAX))); }
-int trapPower(Player& player) { return int(std::min(sumOf(trapsOf(player), "power"), double(INT_MAX))); }
+int armyPower(const Player& player) { return int(std::min(armySum(player, "power"), double(INT_MAX))); }
+int trapPower(const Player& player) { return int(std::min(sumOf(trapsOf(player), "power"), double(INT_MAX))); }
 
 int specialTotal(Player& player) {
     long long total = 0;

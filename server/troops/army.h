@@ -12,13 +12,13 @@ Troops troopsOf(const Dictionary* counts);  // {"107000": 50}, as requests name 
 Dictionary* toWire(const Troops& troops);
 long long sizeOf(const Troops& troops);
 
-Troops soldiersAtHome(Player& player);
-Troops soldiersAway(Player& player);
-Troops trapsOf(Player& player);
+Troops soldiersAtHome(const Player& player);
+Troops soldiersAway(const Player& player);
+Troops trapsOf(const Player& player);
 Troops woundedOf(Player& player);  // without those who are being treated
 double powerOf(const Troops& troops);
-int armyPower(Player& player);
-int trapPower(Player& player);
+int armyPower(const Player& player);
+int trapPower(const Player& player);
 
 // --- marches
 
@@ -49,8 +49,8 @@ int addUnits(Player& player, const std::string& unit, int count);    // tells no
 void giveUnits(Player& player, const std::string& unit, int count);  // with the hint of a gift
 void tellAllSoldiers(Player& player);                                // those of whom there are none, too
 
-int refitLevel(Player& player, int soldierClass);  // 1 infantry, 2 gunners, 3 vehicles, 4 zombies
-int refitPower(Player& player);
+int refitLevel(const Player& player, int soldierClass);  // 1 infantry, 2 gunners, 3 vehicles, 4 zombies
+int refitPower(const Player& player);
 Troops wallDefenders(Player& player);                      // generals and soldier types that the lord has posted
 void giveSampleReinforcements(Player& player, int level);  // of two neighbours, allies if he has any; his city must stand
 

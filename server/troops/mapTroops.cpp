@@ -31,9 +31,9 @@ static Dictionary* demoBattle(Call& call) {
 void giveSampleReinforcements(Player& player, int level) {
     constexpr int kFromLevel = 6, kHero = 240030;
     const Troops gifts[] = {{{"107001", 300}, {"107201", 200}, {"107202", 120}}, {{"107100", 250}, {"107300", 150}}};
-    std::vector<Player*> senders = lookAtAll(player.kingdom());
-    std::erase_if(senders, [&](Player* other) { return !other->isNeighbour() || !cityOf(*other).index; });
-    std::ranges::stable_partition(senders, [&](Player* other) { return areAllies(other->uid, player.uid); });
+    std::vector<const Player*> senders = lookAtAll(player.kingdom());
+    std::erase_if(senders, [&](const Player* other) { return !other->isNeighbour() || !cityOf(*other).index; });
+    std::ranges::stable_partition(senders, [&](const Player* other) { return areAllies(other->uid, player.uid); });
     for (size_t i = 0; level >= kFromLevel && i < std::min(std::size(gifts), senders.size()); ++i) {
         Player& sender = lord(senders[i]->uid);
         March planned{

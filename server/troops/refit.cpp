@@ -17,13 +17,13 @@ static Dictionary& refitOf(Player& player, int soldierClass) {
     return *all.getDictionary(key);
 }
 
-int refitLevel(Player& player, int soldierClass) {
+int refitLevel(const Player& player, int soldierClass) {
     const Dictionary* all = player.state->getDictionary("_refit");
     const Dictionary* refit = all ? all->getDictionary(std::to_string(soldierClass)) : nullptr;
     return refit ? refit->getInt("level") : 0;
 }
 
-int refitPower(Player& player) {
+int refitPower(const Player& player) {
     int levels = 0;
     for (const Trainer& trainer : trainers) levels += refitLevel(player, trainer.soldierClass);
     return levels * kPowerOfRefitLevel;
@@ -41,7 +41,7 @@ static std::vector<const Dictionary*> pointsOf(int soldierClass) {
 
 static int levelOfPoint(Player& player, const Dictionary& point) { return countIn(player, "_refitPoints", point.getString("id")); }
 
-static double refitEffect(Player& player, int number, double) {
+static double refitEffect(const Player& player, int number, double) {
     const Dictionary* levels = player.state->getDictionary("_refitPoints");
     if (!levels) return 0;
     double sum = 0;

@@ -81,7 +81,7 @@ static int openingLevel(const Dictionary& unit) {
     return INT_MAX;
 }
 
-static bool isOpen(Player& player, const Dictionary& unit) {
+static bool isOpen(const Player& player, const Dictionary& unit) {
     const std::string science = unit.getString("science");
     return (science.empty() || player.section("_science").getInt(science) > 0) &&
            highestLevel(player, unit.getInt("buildId")) >= openingLevel(unit);

@@ -13,7 +13,7 @@ constexpr const char* kNoSuchUnits = "E100085";
 
 int countIn(Player& player, const char* where, const std::string& unit);
 void addCount(Player& player, const char* where, const std::string& unit, long long count);  // never below 0
-Troops countsIn(Player& player, const char* where);
+Troops countsIn(const Player& player, const char* where);
 std::vector<std::pair<std::string, int>> highestFirst(const Troops& troops);  // by their tier
 
 const Dictionary* findUnit(const std::string& id);  // null: the id is no unit's

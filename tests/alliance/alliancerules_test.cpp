@@ -452,7 +452,7 @@ TEST_CASE("alliance rules: sample allies sign in, ask and give each day, in ever
         CHECK(state.ask(newcomer, "al.showhelp")->getArray("helps")->count() > 1);
     }
     for (const Id& uid : findAlliance(own)->uids()) {
-        Player& member = *lookAt(uid);
+        const Player& member = *lookAt(uid);
         CHECK(highestLevel(member, kWall) <= std::max(1, highestLevel(member, kHeadquarters)));
     }
 }
@@ -474,7 +474,7 @@ TEST_CASE("alliance rules: sample lords answer after a minute, also across a res
         const Reply found = state.ask(second, "al.search", R"({"key": "owl", "page": 1})");
         CHECK(state.apply(second, found->getArray("list")->getDictionary(0)->getString("uid"), 1) == "");
         invited = state.ask(first, "al.searchuser", R"({"page": 1})")->getArray("list")->getDictionary(3)->getString("uid");
-        CHECK(state.on(first, "al.invite", *lookAt(invited)) == "");
+        CHECK(state.on(first, "al.invite", lord(invited)) == "");
     }
     {
         State state(options);

@@ -77,7 +77,7 @@ TEST_CASE("a lost defence shows alike in the hospital, the replay, the deeds and
     CHECK(deeds[{duel.own, Deed::lostSoldiers}] == home - wounded);
     CHECK(deeds[{duel.anna, Deed::wonAttack}] + deeds[{duel.own, Deed::lostDefence}] == 2);
 
-    const Dictionary& hers = *game.as(*lookAt(duel.anna), "get.hate", R"({"count": 30})").getArray("enemyList")->getDictionary(0);
+    const Dictionary& hers = *game.as(lord(duel.anna), "get.hate", R"({"count": 30})").getArray("enemyList")->getDictionary(0);
     CHECK(hers.getInt("type") == 2);
     CHECK(hers.getInt("num") == 1);
 

@@ -108,8 +108,8 @@ TEST_CASE("a refused or unanswered request leaves everything as it was") {
         {"queue.ccd.m",
          true,
          [] {  // to the end: one held, one bought
-             tools().useSpeedUp(kFirstBuilder, itemIds::kSpeedUp5m, false);
-             tools().useSpeedUp(kFirstBuilder, itemIds::kSpeedUp1h, true);
+             useSpeedUp(kFirstBuilder, itemIds::kSpeedUp5m, false);
+             useSpeedUp(kFirstBuilder, itemIds::kSpeedUp1h, true);
              buildings().NewcostCD(kFarm);
              tools().accPropMap.clear();
          }},

@@ -37,7 +37,7 @@ TEST_CASE("a lord is invited, hears from the leader, is asked to move and is thr
     CHECK_FALSE(game.find("m_joinAllianceBtn"));
 
     const std::string alliance = data().playerInfo->getAllianceId(), own = game.player().uid;
-    server::Player& ben = *server::lookAt(server::findAlliance(alliance)->leader());
+    server::Player& ben = server::lord(server::findAlliance(alliance)->leader());
     game.as(ben, "mail.send", fmt::format(R"({{"allianceId": "{}", "contents": "To the wall"}})", alliance));
     openNewest(game, mailType::allianceLine);
     CHECK(game.text("m_contentText").ends_with("To the wall"));

@@ -601,7 +601,7 @@ TEST_CASE("neighbours stand on the map; a third are shielded and thirty gather")
     Kingdom kingdom({.sampleLevel = 12, .neighbours = true});
     kingdom.pass(1);
     int shielded = 0, gathering = 0;
-    for (Player* each : lookAtAll()) {
+    for (const Player* each : lookAtAll()) {
         CHECK(siteAt(cityOf(*each))->subject == each->uid);
         shielded += isShielded(*each);
         for (const March* march : marchesOf(each->uid)) gathering += march->state == kMarchStaying;

@@ -138,7 +138,7 @@ TEST_CASE("an effect is the sum of its sources, each while it lasts") {
     Player& player = *lord.player;
     lord.act([&] {
         const double before = effect(player, effectIds::kGathering);
-        rules().add(EffectRow{[](Player&, int number, double) { return number == effectIds::kGathering ? 7. : 0; }});
+        rules().add(EffectRow{[](const Player&, int number, double) { return number == effectIds::kGathering ? 7. : 0; }});
         startState(player, 510080, 100);
         CHECK(effect(player, effectIds::kGathering) == before + 57);
         CHECK(effect(player, effectIds::kGathering, lord.now + 100) == before + 7);

@@ -306,7 +306,7 @@ TEST_CASE("turns: a new home has its neighbours once, and names are unique over 
     CHECK(lookAtAll(kFirstKingdom).size() == 180);
     REQUIRE(lookAtAll(kSecondKingdom).size() == 20);
     std::set<int> levels;
-    for (Player* each : lookAtAll()) {
+    for (const Player* each : lookAtAll()) {
         levels.insert(highestLevel(*each, kHeadquarters));
         CHECK(uidOfName(each->name()) == each->uid);
     }
@@ -417,10 +417,10 @@ TEST_CASE("turns: a login that can't be saved is refused") {
     getrlimit(RLIMIT_FSIZE, &usual);
     const rlimit full{4096, usual.rlim_max};
     setrlimit(RLIMIT_FSIZE, &full);
-    const bool isRefused = home.realm->logIn(*home.realm->lookAt(uid), kStart).empty();
+    const bool isRefused = home.realm->logIn(*home.realm->playerOf(uid), kStart).empty();
     setrlimit(RLIMIT_FSIZE, &usual);
     CHECK(isRefused);
-    CHECK_FALSE(home.realm->logIn(*home.realm->lookAt(uid), kStart).empty());
+    CHECK_FALSE(home.realm->logIn(*home.realm->playerOf(uid), kStart).empty());
 }
 
 TEST_CASE("turns: a log that is damaged or missing is noticed, and all who lost something are told") {
@@ -458,7 +458,7 @@ TEST_CASE("turns: a log that is damaged or missing is noticed, and all who lost 
         const bool isWhole = std::string_view(what) == "a kill alone";
         Realm after({file}, kStart);
         REQUIRE(after.isOpen());
-        CHECK(bool(after.lookAt("1001")) == areLordsLeft);
+        CHECK(bool(after.playerOf("1001")) == areLordsLeft);
         Player& player = areLordsLeft ? *after.find("1001") : *after.create("phone", kStart);
         CHECK(namesOf(after.logIn(player, kStart)) == (isWhole ? "init" : "init push.save.damaged"));
         CHECK((FileUtils::exists(file + ".damaged-1") || FileUtils::exists(file + ".damaged-1-wal")) == !isWhole);

@@ -9,6 +9,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
+#include "controller/marches/lateMarches.h"
 #include "controller/net/NetControllerAdvanced.h"
 #include "controller/troops/TroopsController.h"
 #include "controller/world/WorldMap.h"

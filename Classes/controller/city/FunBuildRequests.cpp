@@ -359,12 +359,12 @@ int FunBuildController::NewcostCD(int id) {
     FunBuildInfo* record = getFunbuildById(id);
     if (!record) return 0;
     const int qid = queues().getQueueQidByKey(std::to_string(id));
-    const double end = record->updateTime - tools().pendingSeconds();
+    const double end = record->updateTime - pendingSeconds();
     const bool finishNow = data().getWorldTime() >= end;
     const bool works = record->state == buildingState::constructing || record->state == buildingState::upgrading ||
                        record->state == buildingState::demolishing;
     if (qid < 1 || (finishNow && !works)) {
-        ToolController::takeBack(std::exchange(tools().accPropMap, {}), qid);
+        takeBackSpeedUps(std::exchange(tools().accPropMap, {}), qid);
         return notSped();
     }
     if (!finishNow) record->updateTime = end;  // else the city's tick would complete what the server may yet refuse

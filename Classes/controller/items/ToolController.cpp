@@ -2,15 +2,9 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/LocalController.h"
-#include "commands/Request.h"
-#include "controller/city/FunBuildController.h"
-#include "controller/city/cityHooks.h"
-#include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
-#include "records/GlobalData.h"
 #include "records/fillRecord.h"
-#include "records/queue/QueueState.h"
 
 static CCSafeObject<ToolController> s_instance;
 
@@ -172,51 +166,4 @@ void ToolController::initItemUseTimeData(const Ref* coolDowns) {
 void ToolController::setCoolDown(const Dictionary& coolDown) {
     if (coolDown.getInt("cdTimeType") == 1) cdTimeMap[itemIds::kAllianceRelocation] = coolDown.getInt("endTime");
     if (coolDown.getInt("cdTimeType") == 2) buffCoolDowns[coolDown.getString("buffID")] = const_cast<Dictionary*>(&coolDown);
-}
-
-// --- speed-ups that wait to be sent
-
-bool ToolController::useSpeedUp(int qid, int itemId, bool buy) {
-    GlobalData& data = *GlobalData::shared();
-    auto queue = queueState().queueMap.find(qid);
-    auto tool = m_tools.find(itemId);
-    if (queue == queueState().queueMap.end() || tool == m_tools.end() || queue->second.finishTime <= data.getWorldTime()) return false;
-    if (buy) {
-        if (!tool->second.isForSale() || data.playerInfo->gold < tool->second.price) return false;
-        data.playerInfo->gold -= int(tool->second.price);
-        cityHooks().amountsChanged();
-    } else if (!takeLocally(itemId, 1)) return false;
-    PendingUse& pending = accPropMap[std::to_string(itemId)];
-    ++pending.count;
-    pending.bought += buy;
-    lastTapTime = data.getWorldTime();
-    queue->second.finishTime -= tool->second.getSpeedUpSeconds();
-    queue->second.autoFinish = queue->second.finishTime > data.getWorldTime();
-    return true;
-}
-
-std::string ToolController::pendingItems() const {
-    std::string text;
-    for (auto& [id, pending] : accPropMap) text += (text.empty() ? "" : "|") + id + ";" + std::to_string(pending.count);
-    return text;
-}
-
-double ToolController::secondsOf(const PendingUses& uses) {
-    double seconds = 0;
-    for (auto& [id, pending] : uses) seconds += double(pending.count) * getInstance()->getToolInfoById(toInt(id)).getSpeedUpSeconds();
-    return seconds;
-}
-
-void ToolController::takeBack(const PendingUses& uses, int qid) {
-    GlobalData& data = *GlobalData::shared();
-    for (auto& [id, pending] : uses) {
-        const float price = getInstance()->getToolInfoById(toInt(id)).price;
-        if (pending.count > pending.bought) getInstance()->giveBack(toInt(id), pending.count - pending.bought);
-        if (pending.bought) data.playerInfo->gold += pending.bought * int(price);
-    }
-    cityHooks().amountsChanged();
-    auto queue = queueState().queueMap.find(qid);
-    if (queue == queueState().queueMap.end()) return;
-    queue->second.finishTime += secondsOf(uses);
-    queue->second.autoFinish = true;
 }

@@ -1,25 +1,19 @@
 #pragma once
-// The player's items: using, buying and fusing them, the states that they start, the merchant, red packets, the city's skin, and the
-// speed-ups that were tapped but not yet sent.
+// The player's items: using, buying and fusing them, the states that they start, the merchant, red packets and the city's skin.
 // A use or a purchase that is refused or never answered shows its text and posts "msg_remove_tool_wait".
+#include "itemSpeedUps.h"
 #include "records/items/ItemRecords.h"
 #include "records/items/ToolInfo.h"
 #include <functional>
-#include <span>
 
 class CommandBase;
-
-// What the answer to an item's use does, by a key of its "itemEffectObj". Features add the keys that are theirs.
-struct UseEffectRow {
-    const char* key;
-    void (*apply)(const ToolInfo& tool, const Dictionary& effects);
-};
 
 class ToolController : public Ref {
 public:
     static ToolController* getInstance();
     static void purgeData();
 
+    // --- the bag (ToolController.cpp)
     ToolInfo& getToolInfoById(int id);  // an unknown id: an empty record, which is in no table
     const std::map<int, ToolInfo>& getTools() const { return m_tools; }
     bool isHaveToolByID(int id) { return isItemEnough(id, 1); }
@@ -46,7 +40,7 @@ public:
 
     // What sends a request answers it, already on its way, for the caller to chain `busy`, `then` and `orElse`. Null: nothing was sent.
 
-    // --- using. The count changes with the answer. A check may stop it with a hint, or ask about a running state first.
+    // --- using (itemUse.cpp). The count changes with the answer. A check may stop it with a hint, or ask about a running state first.
     // Without `send` the server has applied the use already, and only the count follows.
     CommandBase* useTool(int id, int count = 1, bool send = true, bool skipStateCheck = false, const std::string& heroId = "",
                          const std::string& prtUid = "");
@@ -59,11 +53,10 @@ public:
     const PropGuideInfo* getGuidePropInfoById(int id);  // null: none
     static bool isNewVersionGoods(const std::string& version);
     void retUseTool(const Dictionary& reply, bool showHint = true);
-    static void addUseEffects(std::span<const UseEffectRow> rows);
     int useItemId = 0;  // waits for the answer to a question about states
     int bagSelectedItemId = 0;
 
-    // --- states
+    // --- states (itemStates.cpp)
     std::map<int, ItemState> stateMap;  // by kind: "type2" of the item or the state
     // Of "oldStatus", "effectState" and "status", wherever they come. `used`: the item that started them.
     void applyStates(const Dictionary& effects, const ToolInfo* used = nullptr);
@@ -72,7 +65,7 @@ public:
     std::string getStateSpName(int kind) const;
     std::string getColorSpName(int kind) const;
 
-    // --- the city's skin; "msg.maincity.custom" tells that it looks different
+    // --- the city's skin (citySkin.cpp); "msg.maincity.custom" tells that it looks different
     void checkMaincityCustom();
     void resetMaincityCustom(float = 0);
     void cancelCustomSkin();
@@ -89,7 +82,7 @@ public:
     std::map<std::string, std::map<std::string, std::string>> castleEffectConfigMap;  // by skin
     int customSkinState = 0, selectedSkinState = 0;
 
-    // --- buying. `price`: of all together; 0: by the item's own. Who is short of gold is offered the store.
+    // --- buying (itemTrade.cpp). `price`: of all together; 0: by the item's own. Who is short of gold is offered the store.
     // `bought` runs after the count and the gold have changed.
     CommandBase* buyTool(int id, int count, Callback bought = nullptr, float price = 0, bool silent = false, bool batch = false,
                          const std::string& source = "");
@@ -101,7 +94,7 @@ public:
     std::vector<MergeShopInfo> mergeShopList;
     std::map<int, MergeShopInfo> mergeShopMap;
 
-    // --- the travelling merchant
+    // --- the travelling merchant (merchant.cpp)
     enum MerchantState { kMerchantUnseen, kMerchantHere, kMerchantAway };
     void initMerchanteInfo(const Dictionary& merchant);
     void retMerchantItems(const Dictionary& reply);
@@ -119,7 +112,7 @@ public:
     double merchantRefreshTime = 0;  // server milliseconds of the next free one
     int merchantBuyIndex = 0;        // from 1
 
-    // --- making and fusing
+    // --- making and fusing (itemMaking.cpp)
     void startMakeTool(int id);
     void retMakeTool(const Dictionary& reply);
     void endCancelMakeTool(const Dictionary& reply);
@@ -127,13 +120,13 @@ public:
     CommandBase* useToolForFuse(int id, int pernum, int allneed, const std::string& targetId, int recipe);
     void retFuse(const Dictionary& reply, int id, int pernum, int recipe);
 
-    // --- red packets
+    // --- red packets (redPackets.cpp)
     void stratSendRedPacket(int range, int total, int num, const std::string& uuid, const std::string& message, bool useGold);
     void stratGetRedPacket(const std::string& uuid, const std::string& serverId, bool infoOnly);
     void endSendRedPacket(const Dictionary& reply);
     void endGetRedPacket(const Dictionary& reply, const std::string& key);
 
-    // Item ids as windows list them, sorted once.
+    // --- item ids as windows list them, sorted once
     using Ids = std::vector<int>;
     Ids pageList1, pageList2, pageList3, pageList4, bagList, giftItemList, makeList, allianceList;
     Ids mallPage1List, mallPage2List, mallPage3List, mallOtherList, mallHotList;
@@ -142,22 +135,14 @@ public:
     std::map<int, int> cdTimeMap;                                   // by item id: when it may be used again, as sent
     std::map<std::string, CCSafeObject<Dictionary>> buffCoolDowns;  // by buff id, as sent
 
-    // Items that came and that the player hasn't looked at.
+    // --- items that came and that the player hasn't looked at
     Ids newGoodsList;
     void addToNewGoodsList(int id);
     void removeFromNewGoodsList(int id);
 
-    // Each tap on a speed-up cuts the queue at once; all of them go to the server in one request.
-    struct PendingUse {
-        int count = 0, bought = 0;  // in all, and those paid with gold
-    };
-    using PendingUses = std::map<std::string, PendingUse>;  // by item id
+    // --- speed-ups that wait to be sent (itemSpeedUps.h)
     PendingUses accPropMap;
-    double lastTapTime = 0;                          // world seconds
-    bool useSpeedUp(int qid, int itemId, bool buy);  // false: nothing happened
-    std::string pendingItems() const;                // as sent: "200201;3|200202;1"
-    double pendingSeconds() const { return secondsOf(accPropMap); }
-    static void takeBack(const PendingUses& uses, int qid);  // they weren't sent, or were refused
+    double lastTapTime = 0;  // world seconds
 
     int nextDayTime = 0;        // world seconds, as the login's "lord" tells them
     bool exchangeFlag = false;  // its "exchange"
@@ -166,7 +151,6 @@ private:
     ToolController();
     void makeLists(const Ids& loaded);
     void markIfNew(const ToolInfo& tool, int countBefore);
-    static double secondsOf(const PendingUses& uses);
     bool mayUse(const ToolInfo& tool, bool isHeld);
     void readSkins();
     void setMaincityCustom(Ref* pack);

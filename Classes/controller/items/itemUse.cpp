@@ -14,6 +14,7 @@
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "itemEffects.h"
 #include "itemHooks.h"
 #include "records/GlobalData.h"
 #include "records/alliancewar/MissileState.h"
@@ -243,9 +244,7 @@ static std::vector<UseEffectRow>& useEffects() {
     };
     return rows;
 }
-void ToolController::addUseEffects(std::span<const UseEffectRow> rows) {
-    useEffects().insert(useEffects().end(), rows.begin(), rows.end());
-}
+void addUseEffects(std::span<const UseEffectRow> rows) { useEffects().insert(useEffects().end(), rows.begin(), rows.end()); }
 
 void ToolController::retUseTool(const Dictionary& reply, bool showHint) {
     const int id = reply.getInt("itemId");

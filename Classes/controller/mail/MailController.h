@@ -6,17 +6,9 @@
 #include "records/mail/MailGroups.h"
 #include "records/mail/MailState.h"
 #include <deque>
-#include <span>
 
 class CommandBase;
 class PopupBaseView;
-
-// The window of a type of mail. Features add the rows of theirs; a type without one opens the reader.
-struct MailWindowRow {
-    int type;
-    PopupBaseView* (*create)(MailInfo& mail);  // null: this one is for the reader after all
-};
-constexpr int kAnyMailType = -1, kAnyConversation = -2;  // the rows of the reader, and of the window with the bubbles
 
 struct ChatRoomSelfMsg {
     std::string first, sendTime;
@@ -26,7 +18,6 @@ class MailController : public Ref {
 public:
     using Text = const std::string&;
     static MailController* getInstance() { return &GlobalData::state<MailController>(); }
-    static void addWindows(std::span<const MailWindowRow> rows);
 
     // --- the store (mailStore.cpp)
     MailInfo* find(Text uid) const;  // null: not held, as with the next two

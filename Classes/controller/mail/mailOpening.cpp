@@ -5,6 +5,7 @@
 #include "Ext/utils/uiUtils.h"
 #include "MailController.h"
 #include "controller/chat/ChatServiceNative.h"
+#include "mailWindowRows.h"
 #include "records/data.h"
 #include "records/mail/mailContents.h"
 
@@ -13,7 +14,7 @@ static std::map<int, const MailWindowRow*>& mailWindows() {
     return rows;
 }
 
-void MailController::addWindows(std::span<const MailWindowRow> rows) {
+void addMailWindows(std::span<const MailWindowRow> rows) {
     for (const MailWindowRow& row : rows) mailWindows()[row.type] = &row;
 }
 

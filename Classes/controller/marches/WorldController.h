@@ -112,7 +112,7 @@ public:
         bool contains(int index) const;
     };
 
-    // --- marches
+    // --- marches (WorldMarches.cpp)
     std::map<std::string, MarchInfo> marches;  // by uuid
     void initMarchInfo(const Array* list, int serverId = -1);
     MarchInfo& takeMarch(const Dictionary& dict, int serverId = -1);  // one of them
@@ -130,7 +130,7 @@ public:
     void doWhenBackToGame(const Array* list, bool keepView);
     int activityMarchesToday = 0;
 
-    // --- how long and how many. Times are milliseconds.
+    // --- how long and how many (marchTimes.cpp). Times are milliseconds.
     float troopSpeed = 0;  // of the troops chosen in the set-up; 0: the slowest that there are
     float getMinSpeed() const;
     double getMarchTime(double distance, WorldCityType target, MarchMethodType method, float factor = 1) const;
@@ -152,13 +152,13 @@ public:
     MarchSetUp setUp;      // the last that was opened
     int wantToFight = -1;  // set by the popups, sent with the set-up's check
 
-    // --- where a march is drawn: view points of the map, which must be shown
+    // --- where a march is drawn (marchLines.cpp): view points of the map, which must be shown
     Vec2 viewMiddle(int serverId = -1) const;                                 // of the throne
     int getArmyDirectionByInfo(const MarchInfo& march) const;                 // 0 to 7
     Vec2 getCrossPointAtCity(const MarchInfo& march, float size = -1) const;  // (-1, -1): the line doesn't meet its target's edge
     std::vector<Vec2> getCrossPointAtRelicGround(Vec2 from, Vec2 to) const { return lineThroughCentre(from, to, viewMiddle()); }
 
-    // --- the tutorial's marches, which no server knows
+    // --- the tutorial's marches, which no server knows (tutorialMarches.cpp)
     void addGuideData();
     void addGuideData1(int startIndex);
     void addTestData(int targetIndex);
@@ -167,7 +167,7 @@ public:
     std::string tutorialMarchUuid;
     bool isInScriptedLesson = false;  // the tutorial sets it: the server isn't asked for marches, which would end these
 
-    // --- stamina and monsters
+    // --- stamina and monsters (stamina.cpp)
     marchRules::Stamina stamina;
     void resetStaime(int points, double time);
     void addStamina(int points);                 // or takes it
@@ -203,13 +203,13 @@ public:
     void callMissMarchCmd(const std::string& marchUuid, int serverId);
     void addMissileMarch(const Dictionary&) {}
 
-    // --- favourites, of all kingdoms
+    // --- favourites, of all kingdoms (favourites.cpp)
     std::map<double, FavoriteTile> favorites;
     static double getFavoriteKey(int index, int server) { return index + server * 1e7; }
     void initFavoriteInfo();
     bool isInFavorite(const WorldCityInfo& tile, int server) const;
 
-    // --- kingdoms
+    // --- kingdoms (kingdoms.cpp)
     int getCurrentServerId() const;
     int getSelfServerId() const;
     bool isInSelfServer(int id) const { return id == getSelfServerId(); }
@@ -253,23 +253,3 @@ private:
 };
 
 inline WorldController& world() { return *WorldController::getInstance(); }
-
-// Own marches whose time is up without a word from the server: it is asked for the truth, three times at most.
-class TimeUpMarchProcesser {
-public:
-    static TimeUpMarchProcesser* getInstance();
-    void addTimeUpMarch(const std::string& uuid) { m_overdue.emplace(uuid, worldNow()); }
-    void removeTimeUpMarch(const std::string& uuid) { m_overdue.erase(uuid); }
-    void clear() { *this = {}; }
-    void resetRetryTime() { m_requests = 0; }  // when the map opens
-    void check(const MarchInfo& march);
-    void refresh();
-    bool isNeedSendRequest() const;
-    void sendRequest();
-    void requestDataBack(const Dictionary& reply);
-
-private:
-    std::map<std::string, double> m_overdue;  // since when
-    int m_requests = 0;
-};
-inline TimeUpMarchProcesser& lateMarches() { return *TimeUpMarchProcesser::getInstance(); }

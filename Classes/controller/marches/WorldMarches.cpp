@@ -1,28 +1,22 @@
-// The world controller's marches: their table, their times, their ends, and the tutorial's.
-#include "EnemyInfoController.h"
-#include "Ext/CCMathUtils.h"
+// The world controller's marches: their table, their ends, and how new ones leave.
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "Ext/tell.h"
 #include "Ext/utils/configUtils.h"
-#include "Ext/utils/effectUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "WorldController.h"
 #include "commands/marches/WorldCommands.h"
-#include "controller/platform/SoundController.h"
+#include "controller/marches/lateMarches.h"
 #include "controller/queue/QueueController.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
-#include "engine/base/random.h"
-#include "engine/host/settings.h"
 #include "marchMessages.h"
+#include "marchTraces.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/research/ScienceInfo.h"
-#include "records/troops/TroopState.h"
-#include <numeric>
 
 // --- the table
 
@@ -85,7 +79,7 @@ void WorldController::clearMarchInfo() {
     lateMarches().clear();
 }
 
-static void removeMarchRow(const std::string& uuid) {
+void removeMarchRow(const std::string& uuid) {
     if (const int qid = queues().getQueueQidByUuid(uuid)) queues().removeQueue(qid);
 }
 
@@ -94,8 +88,7 @@ void WorldController::removeAllQueue() {
     postNotification("msg_queue_remove");
 }
 
-// The map drops the drawing of a march that is over.
-static void eraseMarchDrawing(MarchInfo& march) {
+void eraseMarchDrawing(MarchInfo& march) {
     if (!world().hasMapData || !WorldMap::shown()) return;
     march.drawState = kDrawRemove;
     WorldMap::shown()->updateMarchTarget(march, worldNow(), 0);
@@ -218,99 +211,7 @@ bool WorldController::checkOverTimeMarch(MarchInfo& march, float seconds) {
 
 void WorldController::updateTroop(const std::string& marchUuid) { (new WorldResourceUpdateCommand(marchUuid))->sendAndRelease(); }
 
-TimeUpMarchProcesser* TimeUpMarchProcesser::getInstance() { return &GlobalData::state<TimeUpMarchProcesser>(); }
-
-void TimeUpMarchProcesser::check(const MarchInfo& march) {
-    if (!march.isOwn() || march.ownerName != player().name || march.state != kMarchGoing) removeTimeUpMarch(march.uuid);
-    else if (worldNow() > march.endTime && !isOneOf(march.method, {kMissileMarch, kAllianceEventMarch, kAllianceEventReply}))
-        addTimeUpMarch(march.uuid);
-}
-
-bool TimeUpMarchProcesser::isNeedSendRequest() const {
-    constexpr double kWait = 5000;
-    return !m_overdue.empty() && std::ranges::all_of(m_overdue, [](const auto& entry) { return entry.second < worldNow() - kWait; });
-}
-
-void TimeUpMarchProcesser::refresh() {
-    constexpr int kMostRequests = 3;
-    if (m_requests < kMostRequests && isNeedSendRequest()) sendRequest();
-}
-
-void TimeUpMarchProcesser::sendRequest() {
-    if (world().isInScriptedLesson) return;
-    for (auto& [uuid, since] : m_overdue) since = worldNow();
-    (new WorldMarchTimeUpCheckCommand)->sendAndRelease();
-    ++m_requests;
-}
-
-void TimeUpMarchProcesser::requestDataBack(const Dictionary& reply) {
-    readTroopsAtHome(reply);
-    for (auto& [uuid, march] : world().marches)
-        if (march.isOwn()) {
-            eraseMarchDrawing(march);
-            removeMarchRow(uuid);
-        }
-    std::erase_if(world().marches, [](const auto& entry) { return entry.second.isOwn(); });
-    world().removeAllQueue();
-    world().initMarchInfo(reply.getArray("m"));
-    std::erase_if(m_overdue, [](const auto& entry) { return !world().bHaveThisMarch(entry.first); });
-    world().readStamina(reply);
-    enemyInfo().initEnemyData(reply);
-}
-
-// --- how long and how many
-
-static double playerEffect(int number) { return CCCommonUtils::getEffectValueByNum(number); }
-
-float WorldController::getMinSpeed() const {
-    float slowest = 0;
-    for (auto& [id, army] : troopState().armyMap)
-        if (slowest == 0 || army.speed < slowest) slowest = army.speed;
-    return slowest;
-}
-
-marchRules::Pace WorldController::pace() const {
-    return {data().worldConfig.marchTimeFactors, troopSpeed > 0 ? troopSpeed : getMinSpeed(), playerEffect};
-}
-
-double WorldController::getMarchTime(double distance, WorldCityType target, MarchMethodType method, float factor) const {
-    return marchRules::pieceTime(pace(), distance, target, method, factor);
-}
-
-double WorldController::getMarchTime(int from, int to, WorldCityType target, MarchMethodType method, bool targetBig,
-                                     bool targetThrone) const {
-    if (const auto tile = tiles.find(to); tile != tiles.end()) {
-        targetBig |= tile->second.mainIndex > 0;
-        targetThrone |= tile->second.type == kThroneTile;
-        if (tile->second.mainIndex > 0) to = tile->second.mainIndex;
-    }
-    const std::vector<double> times = marchRules::pieceTimes(pace(), from, to, targetThrone ? 3 : targetBig ? 2 : 1, target, method);
-    return std::accumulate(times.begin(), times.end(), 0.);
-}
-
-int WorldController::getWalkTime(float distance) const {
-    const marchRules::Pace walk = pace();
-    return walk.speed > 0 ? int(walk.factors[0] * distance / walk.speed / std::max(0.001, 1 + playerEffect(effectIds::kMarchSpeed) / 100))
-                          : 0;
-}
-
-double WorldController::getDistance(Vec2 from, Vec2 to, bool fromBig, bool toBig, bool toThrone) {
-    return worldGrid::distance({int(from.x), int(from.y)}, fromBig ? 2 : 1, {int(to.x), int(to.y)}, toThrone ? 3 : toBig ? 2 : 1);
-}
-
-double WorldController::getDistance(const WorldCityInfo& from, const WorldCityInfo& to) {
-    return getDistance(getPointByIndex(from.objectIndex()),
-                       getPointByIndex(to.objectIndex()),
-                       from.mainIndex > 0,
-                       to.mainIndex > 0,
-                       to.type == kThroneTile);
-}
-
-double WorldController::getDistance(const WorldCityInfo& tile) const {
-    return getDistance(getPointByIndex(tile.objectIndex()), tile.mainIndex > 0, tile.type == kThroneTile);
-}
-
-int WorldController::getMaxMarchCount() const { return marchRules::mostMarches(playerEffect); }
+// --- leaving
 
 void WorldController::showMarchAlert(int maxCount) {
     for (const int science : {731000, 731600, 733200, 734800}) {
@@ -343,128 +244,3 @@ void WorldController::onMissileAttack(int index, const std::string& missileId, i
     launch->with("missileId", missileId)->with("serverId", serverId)->sendAndRelease();
     if (WorldMap::shown()) WorldMap::shown()->gotoTilePoint(getSelfPoint(), false, getSelfServerId());
 }
-
-// --- on the map
-
-static Vec2 viewPointOfTile(int index, int serverId) {
-    return WorldMap::shown() ? WorldMap::shown()->getViewPointByTilePoint(WorldController::getPointByIndex(index), serverId) : Vec2();
-}
-constexpr Vec2 kToMiddleOfFour{0, WorldController::kTileHeight / 2.f};
-
-Vec2 WorldController::viewMiddle(int serverId) const { return viewPointOfTile(worldGrid::kThroneIndex, serverId); }
-
-int WorldController::getArmyDirectionByInfo(const MarchInfo& march) const {
-    const bool isFar = isFourGrid(march.targetType), returns = march.state == kMarchReturning;
-    const Vec2 start = viewPointOfTile(march.startIndex, march.serverId) + (!returns || isFar ? kToMiddleOfFour : Vec2());
-    const Vec2 end = viewPointOfTile(march.targetIndex, march.serverId) + (returns || isFar ? kToMiddleOfFour : Vec2());
-    const int angle = (int(CCMathUtils::getAngle(end, start)) + 360) % 360;
-    constexpr int limits[] = {22, 68, 112, 158, 202, 248, 292, 337};
-    return int(std::ranges::count_if(limits, [angle](int limit) { return angle > limit; })) % 8;
-}
-
-Vec2 WorldController::getCrossPointAtCity(const MarchInfo& march, float size) const {
-    const int home = march.state == kMarchReturning ? march.targetIndex : march.startIndex;
-    Vec2 target = viewPointOfTile(march.farIndex(), march.serverId);
-    if (isOneOf(march.targetType, {kCityTile, kTrebuchetTile, kTerritoryTile, kTerritoryMineTile})) target += kToMiddleOfFour;
-    if (size <= 0) size = march.targetType == kThroneTile ? 2 : 1;
-    const auto crossings = crossingsOfDiamond(
-        viewPointOfTile(home, march.serverId) + kToMiddleOfFour, target, target, {size * kTileWidth + 1, size * kTileHeight + 1});
-    return crossings.empty() ? Vec2(-1, -1) : crossings[0];
-}
-
-// --- the tutorial's
-
-namespace {
-struct ScriptedMarch {
-    std::string uuid;
-    int from, to;
-    double start, end;
-    MarchState state;
-    std::vector<std::pair<int, int>> army;  // "armId" and count
-    WorldCityType target = kCityTile;
-
-    Dictionary& toWire() const {
-        Dictionary& wire = *Dictionary::create();
-        wire.set("uuid", uuid);
-        wire.set("sp", from);
-        wire.set("dp", to);
-        wire.set("st", start);
-        wire.set("et", end);
-        wire.set("sType", int(state));
-        wire.set("tType", int(target));
-        wire.set("color", 1);
-        Array* soldiers = Array::create();
-        for (auto [kind, count] : army) {
-            Dictionary* entry = Dictionary::create();
-            entry->set("armId", kind);
-            entry->set("total", count);
-            soldiers->addObject(entry);
-        }
-        wire.setObject(soldiers, "army");
-        return wire;
-    }
-};
-
-int nearOwnCity(int dx, int dy) {
-    const worldGrid::Tile city = worldGrid::tileOf(world().getSelfCityIndex());
-    const auto near = [](int place) { return std::clamp(place + randomInt(0, 2), 0, worldGrid::kSide - 1); };
-    return worldGrid::indexOf({near(city.x + dx), near(city.y + dy)});
-}
-}
-
-void WorldController::addGuideData() {
-    constexpr worldGrid::Tile starts[] = {{-4, -4}, {-1, 4}, {4, -1}};
-    playMarchSound();
-    for (int i = 0; i < 3; ++i)
-        takeMarch(ScriptedMarch{std::to_string(i + 1),
-                                nearOwnCity(starts[i].x, starts[i].y),
-                                getSelfCityIndex(),
-                                getTime() - 10000,
-                                getTime() + 5000,
-                                kMarchReturning,
-                                {{i, 100000}}}
-                      .toWire());
-}
-
-void WorldController::addGuideData1(int startIndex) {
-    playMarchSound();
-    Dictionary& wire =
-        ScriptedMarch{"2", startIndex, getSelfCityIndex(), getTime(), getTime() + 5000, kMarchReturning, {{1, 100000}}}.toWire();
-    wire.set("heroId", 240030);
-    wire.set("hasLeader", 1);
-    takeMarch(wire);
-    UserDefault::getInstance().setBoolForKey(player().uid + "firstTimeEnterGuideWorld", true);
-}
-
-void WorldController::addTestData(int targetIndex) {
-    constexpr int kMostScripted = 1000, kTutorialArmy = 310;
-    if (m_scriptedMarches < kMostScripted) {
-        tutorialMarchUuid = std::to_string(++m_scriptedMarches);
-        const double end = getTime() + getMarchTime(getSelfCityIndex(), targetIndex, kMonsterTile, kAttackMarch);
-        takeMarch(ScriptedMarch{
-            tutorialMarchUuid, getSelfCityIndex(), targetIndex, getTime(), end, kMarchGoing, {{0, 100}, {1, 100}, {2, 100}}, kMonsterTile}
-                      .toWire());
-    }
-    (new WorldTutorialBattleCommand(targetIndex, kTutorialArmy))->sendAndRelease();
-}
-
-void WorldController::addZombieData() {
-    Dictionary& wire = ScriptedMarch{
-        "5c1d0e7a9b3f4e2a8d6c0b1f7e9a3d24",
-        nearOwnCity(2, 2),
-        getSelfCityIndex(),
-        getTime(),
-        getTime() + 8000,
-        kMarchGoing,
-        {{0, 1000}}}.toWire();
-    wire.set("ouid", "9430");
-    wire.set("mType", int(kZombieMarch));
-    wire.set("oType", int(kForeignMarch));
-    wire.set("color", 0);
-    wire.set("monsterLevel", 10);
-    wire.set("monsterCount", 1);
-    wire.set("mt", 200000);
-    takeMarch(wire);
-}
-
-void WorldController::startVIPGuide() { postNotification(worldNotices::kOpenVip); }

@@ -93,13 +93,13 @@ bool QueueController::costCD(int key, const std::string& itemId, int kind) {
 
 void QueueController::newStartCCDQueue(int qid, bool finishAfter, int, const std::string&, int, CallFunc* callback) {
     if (!getQueueInfoById(qid)) {
-        ToolController::takeBack(std::exchange(tools().accPropMap, {}), qid);
+        takeBackSpeedUps(std::exchange(tools().accPropMap, {}), qid);
         return postNotification(kSpeedUpDone);
     }
     CommandBase* request = Request::make("queue.ccd.m");
     request->putParam("isGold", 0);
-    request->putParam("itemIDs", tools().pendingItems());
-    speedUp(request, qid, finishAfter, callback, [qid, uses = tools().accPropMap] { ToolController::takeBack(uses, qid); });
+    request->putParam("itemIDs", pendingSpeedUps());
+    speedUp(request, qid, finishAfter, callback, [qid, uses = tools().accPropMap] { takeBackSpeedUps(uses, qid); });
 }
 
 // A job that a speed-up ended.

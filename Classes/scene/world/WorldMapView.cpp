@@ -15,6 +15,7 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
+#include "controller/marches/lateMarches.h"
 #include "controller/net/NetControllerAdvanced.h"
 #include "records/data.h"
 #include "scene/SceneTransition.h"

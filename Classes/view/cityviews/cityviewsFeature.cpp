@@ -5,7 +5,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/cityviews/AvatarController.h"
-#include "controller/items/ToolController.h"
+#include "controller/items/itemEffects.h"
 #include "records/data.h"
 
 constexpr InitRow cityViewInit[] = {
@@ -27,7 +27,7 @@ void registerCityViews() {
     features::add(cityViewInit);
     features::add(cityViewLogout);
     features::add(cityViewWindows);
-    ToolController::addUseEffects(skinEffects);
+    addUseEffects(skinEffects);
 
     struct Ear : Ref {};
     static auto* ear = new Ear;  // until the process ends

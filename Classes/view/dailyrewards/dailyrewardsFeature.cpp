@@ -5,7 +5,7 @@
 #include "controller/dailyrewards/PortActController.h"
 #include "controller/dailyrewards/SevenDayController.h"
 #include "controller/events/GCMRewardController.h"
-#include "controller/items/ToolController.h"
+#include "controller/items/itemEffects.h"
 #include "controller/net/PushBase.h"
 #include "dailyrewards.h"
 #include "records/data.h"
@@ -77,7 +77,7 @@ void registerDailyRewards() {
     addDailyIcons();
     static constexpr UseEffectRow ticket[] = {
         {"lotteryNum", [](const ToolInfo&, const Dictionary& effects) { sevenDays().lotteryNum = effects.getInt("lotteryNum"); }}};
-    ToolController::addUseEffects(ticket);
+    addUseEffects(ticket);
     features::add(dailyInitRows);
     features::add(dailyPushes);
     features::add(dailyWindows);

@@ -8,6 +8,7 @@
 #include "controller/exploration/HelicopterController.h"
 #include "controller/exploration/PrisonController.h"
 #include "controller/mail/MailController.h"
+#include "controller/mail/mailWindowRows.h"
 #include "exploration.h"
 #include "records/fillRecord.h"
 #include "view/city/BuildingTimer.h"
@@ -57,7 +58,7 @@ void registerExploration() {
     features::add(explorationInit);
     features::add(explorationWindows);
     features::add(explorationShows);
-    MailController::addWindows(explorationMails);
+    addMailWindows(explorationMails);
     addDiscoveryPopups();
     uiHooks().goldForExploration = HelicopterController::priceOf;
 }

@@ -4,6 +4,7 @@
 #include "controller/Features.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/mail/MailController.h"
+#include "controller/mail/mailWindowRows.h"
 #include "controller/net/PushBase.h"
 #include "mail.h"
 #include "mailWindows.h"
@@ -90,7 +91,7 @@ void registerMail() {
     features::add(mailInitRows);
     features::add(mailLogouts);
     features::add(mailWindowRows);
-    MailController::addWindows(windowsByMailType);
+    addMailWindows(windowsByMailType);
     addItemWay({.id = itemIds::kGiftBox, .use = [](int) { openGiftWriter(); }});
     uiHooks().newMailList = [] { return mails().getIsNewMailListEnable(); };
 }

@@ -259,7 +259,7 @@ void AcceleratePropsView::onHelped(int key) {
 void AcceleratePropsView::useItem(int itemId, bool buy) {
     if (secondsLeft() <= 0) return;
     if (buy && player().gold < tools().getToolInfoById(itemId).price) return void(YesNoDialog::gotoPayTips());
-    if (!tools().useSpeedUp(m_qid, itemId, buy)) return;
+    if (!useSpeedUp(m_qid, itemId, buy)) return;
     m_lastTime = queue()->finishTime;
     if (tools().isHaveToolByID(itemId) || buy) m_list->refresh();
     else postNotification(cityNotices::kQueueTime);  // its row goes, or offers more

@@ -4,6 +4,7 @@
 #include "battleCells.h"
 #include "controller/Features.h"
 #include "controller/mail/MailController.h"
+#include "controller/mail/mailWindowRows.h"
 #include "records/mail/MailGroups.h"
 #include "reportWindows.h"
 #include "view/mail/sampleMail.h"
@@ -75,6 +76,6 @@ void openHunts() {
 }
 
 void registerReports() {
-    MailController::addWindows(reportMailWindows);
+    addMailWindows(reportMailWindows);
     features::add(reportWindowRows);
 }

@@ -1,0 +1,12 @@
+// The world controller's favourite tiles.
+#include "commands/marches/PlaceCommands.h"
+#include "controller/marches/WorldController.h"
+
+void WorldController::initFavoriteInfo() {
+    if (favorites.empty()) (new WorldGetFavoriteCommand)->sendAndRelease();
+}
+
+bool WorldController::isInFavorite(const WorldCityInfo& tile, int server) const {
+    return std::ranges::any_of(worldGrid::footprint(worldGrid::tileOf(tile.objectIndex()), tile.mainIndex > 0 ? 2 : 1),
+                               [&](worldGrid::Tile each) { return favorites.contains(getFavoriteKey(worldGrid::indexOf(each), server)); });
+}

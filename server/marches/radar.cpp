@@ -1,0 +1,59 @@
+// Warnings of marches that come for a lord: how much they tell depends on his Radar.
+#include "marchStore.h"
+#include "server/city/city.h"
+
+namespace server {
+
+static Dictionary* warningOf(const March& march, const Player& lord) {
+    constexpr int kSeesTotal = 5, kSeesSoldiers = 10, kSeesHero = 15;
+    const int radar = highestLevel(lord, kRadar);
+    Dictionary* report = merged(wireOf({{"uuid", march.uuid}, {"arrivalTime", march.end}}), march.more);
+    if (radar < 1 && !march.owner.empty()) return report;  // a horde hides nothing
+    setAll(*report,
+           {{"uid", march.owner},
+            {"type", march.method == kHuntMarch ? kAttackMarch : march.method},
+            {"createTime", march.start},
+            {"marchTime", march.end - march.start},
+            {"xy", march.home.index},
+            {"defXy", march.target.index},
+            {"defType", march.targetType}});
+    if (const Player* owner = lookAt(march.owner)) {
+        const Dictionary& user = owner->section("user");
+        setAll(*report,
+               {{"name", owner->name()},
+                {"abbr", allianceTagOf(*owner)},
+                {"allianceId", allianceIdOf(*owner)},
+                {"level", user.getInt("level")},
+                {"pic", user.getString("pic")},
+                {"picVer", user.getInt("picVer")}});
+    }
+    if (radar >= kSeesTotal || march.owner.empty()) setAll(*report, "totalTroops", sizeOf(march.troops));
+    if (radar >= kSeesSoldiers) setAll(*report, "soldiers", soldierList(march.troops));
+    if (radar >= kSeesHero && march.hero.id) setAll(*report, {{"heroId", std::to_string(march.hero.id)}, {"heroLevel", march.hero.level}});
+    report->removeObjectForKey("et");  // in a report it means that the march was withdrawn
+    return merged(report, march.more && march.more->has("name") ? march.more.get() : nullptr);
+}
+
+Array* warningsOf(Player& lord) {
+    Array* list = Array::create();
+    for (const March* march : movingMarches(lord.kingdom()))
+        if (march->state == kMarchGoing && march->warned.contains(lord.uid)) list->addObject(warningOf(*march, lord));
+    return list;
+}
+
+// Without a Radar nothing tells friend from foe, so a friend raises no alarm.
+void warn(March& march, const Id& uid) {
+    const MarchKind* kind = marchKindOf(march.method);
+    const Player* lord = lookAt(uid);
+    if (!lord || uid == march.owner || march.method == kAllianceEventMarch) return;
+    const bool isFriendly = (kind && !kind->isHostile) || areAllies(march.owner, uid);
+    if (isFriendly && (march.targetType != kCityTile || highestLevel(*lord, kRadar) < 1)) return;
+    march.warned.insert(uid);
+    tell(uid, "push.enemy.report", warningOf(march, *lord));
+}
+
+void withdrawWarnings(const March& march) {
+    tell(std::vector(march.warned.begin(), march.warned.end()), "push.enemy.report", wireOf({{"uuid", march.uuid}, {"et", marchNow()}}));
+}
+
+}  // namespace server
