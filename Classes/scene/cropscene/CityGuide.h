@@ -56,9 +56,11 @@ public:
     void onAddStartFightBuild();
     void onRemoveStartFightBuild();
     void watchSOS();
+    void showAttention();  // the camera goes to what is being built
 
 private:
     void guideEnd();
+    void showBuildOutWall();
     void onCargoGetFinish();
     void addCargoBattle(bool first, bool jumpOver);
     void flySoldierHint(const std::string& id);
