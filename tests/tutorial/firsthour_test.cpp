@@ -87,7 +87,7 @@ struct FirstHour : Newcomer {
             wait(1);
             if (isLed()) continue;
             if (!DozizedoScene::shown()) {
-                goToCity();
+                ::goToCity();
                 wait(3);
             }
             closeAllWindows();
