@@ -1,5 +1,6 @@
 #pragma once
-// The outside accounts by which players find their games again: each leads to one player, and a player has one of each kind.
+// The outside accounts by which players find their games again: each leads to one player, and a player has one of each kind. Letters of the
+// e-mail account are read with the driver's `server letter`.
 #include "records/account/accountKinds.h"
 #include "server/handlers.h"
 

@@ -1,5 +1,6 @@
 #pragma once
-// Who may go on as whom. A lord's secrets and devices stand here as digests; only the phones know them in clear.
+// Who may go on as whom. A lord's secrets and devices stand here as digests; only the phones know them in clear. A device goes on as the
+// lord who last played there, or as the one whose secret it holds.
 #include "server/handlers.h"
 
 namespace server {

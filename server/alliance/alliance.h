@@ -1,5 +1,5 @@
 #pragma once
-// Alliances, as other rules see them.
+// Alliances, as other rules see them. Who keeps something for members hears by an AllianceRow who joins or leaves.
 //
 //     const Alliance* alliance = allianceOf(call.player);
 //     if (!alliance) return refusal(kNoAlliance);

@@ -1,5 +1,6 @@
 #pragma once
-// What the sources of this folder share.
+// What the sources of this folder share. What members do for each other is one record of the alliance: sciences, store, today's sign-ins,
+// and what each has given.
 #include "allianceservices.h"
 #include "server/alliance/alliance.h"
 #include "server/stock.h"

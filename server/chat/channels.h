@@ -1,5 +1,6 @@
 #pragma once
 // The channels of kingdoms and alliances: each keeps its last lines, numbered by "seqId", and whoever reads it hears a new one at once.
+// What a client may send, and what it costs, is a row by the kind of line: addChatPost.
 //
 //     say(allianceChannel(alliance->uid), call.player, {.text = "The siege gun is ready"});
 //     say(countryChannel(1), kSystemSender, {.post = chatPost::redPacket, .text = ..., .more = wireOf("redPackets", id)});

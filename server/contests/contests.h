@@ -1,6 +1,8 @@
 #pragma once
 // What the sources of this folder share. A contest is a timed event (server/events/calendar.h) that counts deeds. It has one stage, or one
-// a day; each has rankings of its own. A lord's points in a stage are a record, so that a deed costs the same however many take part.
+// a day; each has rankings of its own. A lord's points in a stage are a record, so that a deed costs the same however many take part. Which
+// deeds count, the targets and what they win are tables of data/config/features/contests.txt; a target is a share of what a day of three
+// visits yields. Rankings are worked out when they are asked for.
 #include "records/contests/ScoreKind.h"
 #include "server/alliance/alliance.h"
 #include "server/events/calendar.h"

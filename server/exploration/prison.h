@@ -1,6 +1,6 @@
 #pragma once
 // Heroes who are taken after a fight, kept in a cell, and come back one way or another. A hero is always in exactly one place: his record
-// says where, and his captor only has a list of whom he holds.
+// says where, and his captor only has a list of whom he holds. Whoever beats, shields or moves his captor sets him free.
 #include "server/battle/battle.h"
 
 namespace server {

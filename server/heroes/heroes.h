@@ -1,6 +1,7 @@
 #pragma once
 // A lord's heroes: the records of his state's "userHero", as clients get them. Whatever changes one here tells the lord, with the whole
-// hero ("push.edit.hero").
+// hero ("push.edit.hero"). His bonuses count wherever he is posted, but not while he is a prisoner. A skill that he uses by hand runs as an
+// ordinary state.
 #include "records/heroes/HeroConfig.h"
 #include "server/battle/fight.h"
 #include "server/handlers.h"

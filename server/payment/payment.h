@@ -1,6 +1,7 @@
 #pragma once
 // Packages for real money: what is on sale, orders, and the one function that credits a purchase. A package is a dictionary as clients
-// are told of it ("id", "type", "gold_doller", "dollar", "product_id", "item"...), from the group "exchange" or from a feature.
+// are told of it ("id", "type", "gold_doller", "dollar", "product_id", "item"...), from the group "exchange" or from a feature. A purchase
+// comes as a signed receipt. The client has it consumed only after the answer, so one that was cut off comes again, and is credited once.
 #include "server/handlers.h"
 
 namespace server {

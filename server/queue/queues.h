@@ -1,6 +1,7 @@
 #pragma once
 // Queues: each takes one job of its kind at a time. In a player's state one is {uuid, qid, type, endTime}, and while it has a job also
-// {startTime, updateTime, job}. A job names what it works on and holds what was "paid" for it.
+// {startTime, updateTime, job}. A job names what it works on and holds what was "paid" for it. A job that allies may help with names its
+// request; whoever shortens a job calls hasten, so that the request ends with it.
 #include "records/queue/queueTypes.h"
 #include "server/handlers.h"
 

@@ -1,5 +1,6 @@
 #pragma once
-// Friends in the game, across kingdoms. Either side's list changes in the same turn.
+// Friends in the game, across kingdoms. Either side's list changes in the same turn. The people of a social network are others: they dig in
+// a lord's gold mine, and are invited. links.h tells whose account is whose.
 #include "records/social/FriendInfo.h"
 #include "server/handlers.h"
 

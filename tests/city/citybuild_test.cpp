@@ -1,4 +1,5 @@
 #include "Ext/QJCommonUtils.h"
+#include "controller/city/cityVisit.h"
 #include "controller/core/SceneController.h"
 #include "desktop/server_hook.h"
 #include "engine/host/settings.h"
@@ -442,7 +443,7 @@ TEST_CASE("buildings: the radar's repair, the burning wall, and skills") {
     const std::string trap = troopState().fortMap.begin()->first;
     const int traps = troopState().fortMap[trap].free;
     for (const char* count : {"|5|5", "|7"}) {
-        buildings().pendingTraps = trap + count;
+        cityVisit().pendingTraps = trap + count;
         for (int twice = 0; twice < 2; ++twice) postNotification("msg_show_fort_skill_effect");
     }
     CHECK(troopState().fortMap[trap].free == traps + 7);

@@ -1,13 +1,12 @@
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/serviceSettings.h"
-#include "controller/city/FunBuildController.h"
+#include "controller/city/cityVisit.h"
 #include "controller/platform/conversionTracking.h"
 #include "desktop/screen_names.h"
 #include "engine/host/settings.h"
 #include "records/GlobalData.h"
 #include "records/troops/TroopState.h"
 #include "scene/cropscene/CityAlarms.h"
-#include "scene/cropscene/CityFeatures.h"
 #include "scene/cropscene/CityFolk.h"
 #include "scene/cropscene/CityGuide.h"
 #include "scene/cropscene/CitySky.h"
@@ -104,7 +103,7 @@ TEST_CASE("city: a camp's soldiers march out in ranks of nine, and join the squa
                                      [](auto& node) { return classOf(node) == "Figure" && node->isVisible(); });
     };
     for (auto [trained, figures] : {std::pair(0, 1), {100000, 52}}) {
-        FunBuildController::getInstance()->troopCounts[buildingTypes::kInfantryBarracks] = trained;
+        cityVisit().troopCounts[buildingTypes::kInfantryBarracks] = trained;
         city().onPlayMoveTroops(423000010);
         game.wait(1.2);
         CHECK(marching() == std::min(figures, 9));

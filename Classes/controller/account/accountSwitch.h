@@ -1,6 +1,6 @@
 #pragma once
 // Leads this device to another game of its player, found by an outside account or an e-mail address. It is asked twice, for the game
-// that is played now may be lost by it.
+// that is played now may be lost by it. Every change of player ends here.
 #include "engine/fwd.h"
 #include "records/account/AccountStore.h"
 #include <functional>

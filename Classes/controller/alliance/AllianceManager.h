@@ -1,6 +1,7 @@
 #pragma once
 // The lists that requests fill and windows read, the log, the rights of the ranks, and what several windows do for an alliance.
-// It is gone at logout: ask for it each time (`alliances()`).
+// It is gone at logout: ask for it each time (`alliances()`). Every way into an alliance ends in joinedAlliance, and every way out in
+// leftAlliance. A window shows a change only after the server's yes.
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/AllianceRecords.h"
 #include "records/alliance/allianceRights.h"

@@ -1,6 +1,6 @@
 #pragma once
 // The game's side of the bridge to the Java part's chat and mail module. Without the module, or while its switch is off, a call does
-// nothing.
+// nothing. The module asks by app/jni_chat.cpp, jni_mail.cpp and jni_records.cpp; `--chat-module` stands in for it.
 #include <functional>
 #include <string>
 

@@ -4,6 +4,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/YesNoDialog.h"
 #include "FunBuildController.h"
+#include "buildingCosts.h"
 #include "cityNotices.h"
 #include "commands/Request.h"
 #include "controller/core/RewardController.h"
@@ -113,14 +114,17 @@ void FunBuildController::readField(const Dictionary* reply, bool atLogin) {
     updateUnlockCityZone();
 }
 
-using War = FunBuildController::WarResult;
-// clang-format off
-constexpr Field<War> warFields[] = {
-    {"attLeft", &War::attLeft},         {"attPowerLost", &War::attPowerLost}, {"attWounded", &War::attWounded},
-    {"attKill", &War::attKill},         {"monsterLeft", &War::monsterLeft},   {"monsterDead", &War::monsterDead},
-    {"monsterPowerLost", &War::monsterPowerLost}, {"monsterKill", &War::monsterKill}, {"isWin", &War::isWin},
+constexpr Field<ZoneWar> warFields[] = {
+    {"attLeft", &ZoneWar::attLeft},
+    {"attPowerLost", &ZoneWar::attPowerLost},
+    {"attWounded", &ZoneWar::attWounded},
+    {"attKill", &ZoneWar::attKill},
+    {"monsterLeft", &ZoneWar::monsterLeft},
+    {"monsterDead", &ZoneWar::monsterDead},
+    {"monsterPowerLost", &ZoneWar::monsterPowerLost},
+    {"monsterKill", &ZoneWar::monsterKill},
+    {"isWin", &ZoneWar::isWin},
 };
-// clang-format on
 
 void FunBuildController::endCityZoneWar(const Dictionary& params) {
     warResult = {.zone = currentZoneOrder};

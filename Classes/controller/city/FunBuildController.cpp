@@ -181,10 +181,6 @@ int FunBuildController::getNeedMainLv(int type) const {
     return -1;
 }
 
-int FunBuildController::getBuildTime(const FunBuildInfo& record) {
-    return int(record.time / (1 + CCCommonUtils::getEffectValueByNum(effectIds::kBuildingSpeed) / 100));
-}
-
 // --- data from the server
 
 void FunBuildController::readServer(FunBuildInfo& record, const Dictionary& dict) {

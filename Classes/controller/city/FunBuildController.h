@@ -6,6 +6,7 @@
 #include "engine/base/ref.h"
 #include "engine/base/safe_object.h"
 #include "records/city/FunBuildInfo.h"
+#include "records/city/ZoneWar.h"
 #include "records/city/buildingTypes.h"
 #include "records/city/cityTiles.h"
 #include <array>
@@ -14,20 +15,14 @@
 
 class CityActors;
 struct BuildingUndo;
-
-// A line of the bonuses that a building gives with its hero.
-struct buildBuffDate {
-    std::string name;  // text key
-    float value = 0;
-    bool isIncrease = false;  // shown with "+", else with "-"
-    bool isPercent = false;
-    int order = 0;
-};
+struct buildBuffDate;
 
 class FunBuildController : public Ref {
 public:
     static FunBuildController* getInstance();
     static void purgeData();
+
+    // === buildings
 
     // --- look-ups. Where several fit, the lowest building id is taken. Pointers are good until the next reply: keep ids.
     static int getBuildKey(int type, int pos) { return buildingIds::of(type, pos); }
@@ -52,7 +47,6 @@ public:
     int getBuildIdWithoutHero() const;  // -1: none
     int getNeedMainLv(int type) const;  // level of the main building that allows it; -1: any
     int getFuDaoOpenLv() const { return 20; }
-    static int getBuildTime(const FunBuildInfo& record);  // seconds of its next level, with speed effects
 
     // --- rules of the server's configuration ("building_base")
     enum Base {
@@ -83,16 +77,6 @@ public:
     };
     std::map<int, Unlock> unlockTable;
 
-    // --- what other screens leave here
-    int buildingToOpen = 0;      // id: a city goes there and opens its ring when it is next entered
-    int typeToShow = 0;          // of buildings: a city leads to the highest, or to ground for one, when it next stands
-    std::string pendingTraps;    // "trap id|count" of a skill, likewise
-    std::string pendingHarvest;  // seconds of a skill, to be shown and booked in the city
-    float cameraScale = 1;
-    int cameraX = 99999, cameraY = 99999;  // 99999: none kept
-    bool cameraPlaced = false;
-    std::map<int, int> troopCounts, shownTroops;  // of the city's parade ground
-
     // --- data from the server
     void retDataFromServer(const Dictionary* init);
     void getDataFromServer();  // "build.info": gold, resources and items, and the buildings in doubt
@@ -103,7 +87,8 @@ public:
     static void setGold(const Dictionary& params, const char* key);  // when the reply has it
     bool dataLoaded = false;
 
-    // --- work. `gold` is the price shown to the player; `payMissing`: it buys what is short, else it finishes the work at once.
+    // --- work (FunBuildRequests.cpp). `gold` is the price shown to the player; `payMissing`: it buys what is short, else it finishes the
+    // work at once.
     bool startOpenFunBuild(int type, int pos, int gold = 0, bool payMissing = false);  // true: sent
     bool startUpFunBuild(int id, int gold = 0, bool payMissing = false);
     bool startDestroyBuild(int id);
@@ -119,7 +104,7 @@ public:
     void confirmLater(int id);  // what is known of it may be wrong: ask
     void confirmStock();        // the same of what the player has, unless it is being asked for
 
-    // --- moving
+    // --- moving (FunBuildMoving.cpp)
     void OpenMoveBuild();
     void SetMoveBuildPos(int pos);
     void CancelLastSetPos();
@@ -130,7 +115,7 @@ public:
     bool isMoveMode() const { return m_moveMode; }
     const std::vector<int>& getMovePositions() const { return m_movePositions; }
 
-    // --- the city's tick, each half second
+    // --- the city's tick, each half second (FunBuildTick.cpp)
     void refreshBuildState(float = 0);
     void refreshBuildState(CityActors& city);
     bool completeUpOrCreate(int id, bool isCreate);
@@ -139,7 +124,7 @@ public:
     void clearUpBuildingInfo(int id);
     void updateDataAboutBuild(int id);
 
-    // --- production
+    // --- production (FunBuildOutput.cpp)
     int getOutPut(int id) const;
     int getMaxOutPut(int id) const;
     bool canShowOutPut(int id) const;  // enough for a bubble
@@ -158,7 +143,14 @@ public:
     double getHourlyOutPut(int resource) const { return m_hourly[resource]; }   // 0 wood, 1 stone, 2 iron, 3 food, 4 steel; without bonuses
     double getOutPutRate(int resource) const { return m_perSecond[resource]; }  // with them
 
-    // --- tiles
+    // --- advice, build lists and bonuses (cityAdvice.cpp)
+    std::string getTalkTips() const;
+    std::string orderBuild(const std::string& types) const;  // those that can be built come first
+    std::vector<buildBuffDate> getBuffBybuildId(int id, const std::string& heroId) const;
+
+    // === its districts (CityZones.cpp)
+
+    // --- land that is bought: big tiles, each with some places for buildings
     std::map<int, TileInfo> tiles;  // by place
     std::map<int, BigTileInfo> bigTiles;
     void initOpenTile(const std::string& ids);
@@ -181,13 +173,7 @@ public:
     int zonePower = 0;
     std::map<int, std::pair<int, int>> remainArmy;  // army id, count
     std::set<int> blockingFields;
-    struct WarResult {
-        int zone = 0;  // that was fought for
-        int attLeft = 0, attPowerLost = 0, attWounded = 0, attKill = 0, monsterLeft = 0, monsterDead = 0, monsterPowerLost = 0,
-            monsterKill = 0;
-        std::map<std::string, std::pair<int, int>> armyLost;
-        bool isWin = false;
-    } warResult;
+    ZoneWar warResult;
     const CityZone* getCityZone(int id) const { return findIn(zones, id); }  // null: none
     bool isCityZoneUnlock(int zoneId) const;
     bool isCityZoneUnlocking(int zoneId) const;
@@ -201,11 +187,6 @@ public:
     void endCityZoneWar(const Dictionary& params);
     void endUnlockBlock(const Dictionary& params);
 
-    // --- advice, build lists, bonuses and paths
-    std::string getTalkTips() const;
-    std::string orderBuild(const std::string& types) const;  // those that can be built come first
-    std::vector<buildBuffDate> getBuffBybuildId(int id, const std::string& heroId) const;
-
 private:
     FunBuildController();
     void readConfiguration();
@@ -213,11 +194,6 @@ private:
     void readField(const Dictionary* field, bool atLogin);
     void readServer(FunBuildInfo& record, const Dictionary& dict);
     FunBuildInfo* firstOf(const std::function<bool(const FunBuildInfo&)>& fits) const;
-    static bool canPay(const FunBuildInfo& costs, int gold);  // else the player is told why not
-    static void deduct(const FunBuildInfo& costs);
-    static void readStock(const Dictionary& params);  // resources and items, where a reply tells them
-    static int startTimer(const Dictionary& params, int id);
-    static FunBuildInfo* finishAtOnce(const Dictionary& params, int id, int state);
     void askAgain(float = 0);  // while what is known may be wrong
     void reactToMainLevel(int level);
 

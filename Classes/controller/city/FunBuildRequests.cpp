@@ -7,6 +7,8 @@
 #include "Ext/tell.h"
 #include "FoodShopController.h"
 #include "FunBuildController.h"
+#include "buildingCosts.h"
+#include "buildingFacts.h"
 #include "buildingSteps.h"
 #include "cityHooks.h"
 #include "cityNotices.h"
@@ -48,36 +50,9 @@ void FunBuildController::setGold(const Dictionary& params, const char* key) {
     cityHooks().amountsChanged();
 }
 
-void FunBuildController::deduct(const FunBuildInfo& costs) {
-    ResourceInfo& stock = data().resourceInfo;
-    auto lower = [](int& amount, int cost, void (*report)(int)) {
-        const int left = std::max(0, amount - cost);
-        report(left);
-        amount = left;
-    };
-    lower(stock.wood, costs.wood, CCCommonUtils::woodChange);
-    lower(stock.food, costs.food, CCCommonUtils::foodChange);
-    lower(stock.iron, costs.iron, CCCommonUtils::ironChange);
-    lower(stock.stone, costs.stone, CCCommonUtils::stoneChange);
-    postNotification(kResources);
-}
-
 static bool refuse(const std::string& text) {
     tellText(text);
     return false;
-}
-
-// What every construction and upgrade asks of the player. Gold buys what is short.
-bool FunBuildController::canPay(const FunBuildInfo& record, int gold) {
-    const ResourceInfo& stock = data().resourceInfo;
-    if (gold < 1 && (stock.wood < record.wood || stock.food < record.food || stock.stone < record.stone || stock.iron < record.iron))
-        return refuse(lang("102197"));
-    if (!record.isUnLock()) return refuse(lang("102196"));
-    if (gold >= 1 && player().gold < gold) {
-        YesNoDialog::gotoPayTips();
-        return false;
-    }
-    return true;
 }
 
 // "200001;3|200002;1". All entries are looked at before any item is taken.
@@ -145,6 +120,12 @@ static CommandBase* buildCommand(const char* name, const std::string& uuid, int 
     return request;
 }
 
+// Resources and items, where a reply tells them.
+static void readStock(const Dictionary& params) {
+    data().resourceInfo.setResourceData(params.getDictionary("resource"));
+    eachDictionary(params.getArray("items"), [](const Dictionary& item) { tools().correctCount(item); });
+}
+
 // --- construction and upgrade
 
 bool FunBuildController::startOpenFunBuild(int type, int pos, int gold, bool payMissing) {
@@ -159,7 +140,7 @@ bool FunBuildController::startOpenFunBuild(int type, int pos, int gold, bool pay
     record.buildKey = id;
     record.type = type;
     record.pos = pos;
-    const int seconds = getBuildTime(record);
+    const int seconds = buildSeconds(record);
     BuildingUndo undo = remember(record, m_loads, queues().canMakeItemByType(queueTypes::kBuilding, seconds));
     if (!canPay(record, gold) || !takeItems(record.item, gold, undo.items)) return false;
 
@@ -213,7 +194,7 @@ bool FunBuildController::startUpFunBuild(int id, int gold, bool payMissing) {
         return false;
     }
     if (!isFree(*record)) return false;
-    const int seconds = getBuildTime(*record);
+    const int seconds = buildSeconds(*record);
     BuildingUndo undo = remember(*record, m_loads, queues().canMakeItemByType(queueTypes::kBuilding, seconds));
     if (!canPay(*record, gold) || !takeItems(record->item, gold, undo.items)) return false;
 
@@ -238,8 +219,8 @@ bool FunBuildController::startUpFunBuild(int id, int gold, bool payMissing) {
 }
 
 // The work runs on the server's timer. Answers the building.
-int FunBuildController::startTimer(const Dictionary& params, int id) {
-    setGold(params, "remainGold");
+static int startTimer(const Dictionary& params, int id) {
+    FunBuildController::setGold(params, "remainGold");
     readStock(params);
     const std::string key = queues().addQueueInfo(params);
     if (!key.empty()) id = toInt(key);
@@ -253,8 +234,8 @@ int FunBuildController::startTimer(const Dictionary& params, int id) {
 }
 
 // Gold finished the work: the next tick of the city completes it.
-FunBuildInfo* FunBuildController::finishAtOnce(const Dictionary& params, int id, int state) {
-    setGold(params, "remainGold");
+static FunBuildInfo* finishAtOnce(const Dictionary& params, int id, int state) {
+    FunBuildController::setGold(params, "remainGold");
     readStock(params);
     buildings().pushBuildQueue(params);
     FunBuildInfo* record = buildings().getFunbuildById(id);
@@ -424,11 +405,6 @@ void FunBuildController::endDestroyBuild(const Dictionary& params, int id) {
 
 // --- the truth after a failure
 
-void FunBuildController::readStock(const Dictionary& params) {
-    data().resourceInfo.setResourceData(params.getDictionary("resource"));
-    eachDictionary(params.getArray("items"), [](const Dictionary& item) { tools().correctCount(item); });
-}
-
 // Until it is answered: what a failed request took comes back by nothing else.
 void FunBuildController::getDataFromServer() {
     constexpr float kPause = 5;
@@ -477,83 +453,4 @@ void FunBuildController::retSetData(const Dictionary& params) {
         followServer(*gone);
     }
     updateAllOutPut();
-}
-
-// --- moving
-
-void FunBuildController::OpenMoveBuild() {
-    m_moveMode = true;
-    postNotification(kMoveMode, String::create("-1"));
-}
-
-void FunBuildController::SetMoveBuildPos(int pos) {
-    m_movePositions.push_back(pos);
-    if (m_movePositions.size() == 2) cityHooks().confirmMove();
-    postNotification(kMoveMode, String::create(std::to_string(pos)));
-}
-
-void FunBuildController::CancelLastSetPos() {
-    if (m_movePositions.size() != 2) return;
-    const int pos = m_movePositions.back();
-    m_movePositions.pop_back();
-    postNotification(kMoveUndone, String::create(std::to_string(pos)));
-}
-
-void FunBuildController::CancelMoveBuild() {
-    m_moveMode = false;
-    m_movePositions.clear();
-    postNotification(kMoveEnded);
-}
-
-void FunBuildController::endMoveMode() {
-    cityHooks().endMoveMode();
-    if (m_moveMode) CancelMoveBuild();
-}
-
-void FunBuildController::StartMoveBuild(int gold) {
-    if (m_movePositions.size() < 2) return;
-    CommandBase* request = Request::make("build.move");
-    request->putParam("pos1", m_movePositions[0]);
-    request->putParam("pos2", m_movePositions[1]);
-    request->putParam("gold", gold);
-    request->onReply([](const Dictionary& params) { buildings().EndMoveBuild(params); });
-    request->undo([] { buildings().CancelLastSetPos(); });  // the player may pick another place
-    request->withSpinner()->sendAndRelease();
-}
-
-// Two buildings change places, or one goes to an empty place. What they will be goes with them.
-static void exchange(std::map<int, FunBuildInfo>& table, int a, int b, int newA, int newB) {
-    auto first = table.extract(a), second = table.extract(b);  // the nodes stay: actors of the city point to them
-    auto place = [&](auto& node, int id) {
-        if (!node) return;
-        node.key() = id;
-        node.mapped().buildKey = id;
-        node.mapped().pos = buildingIds::placeOf(id);
-        table.insert(std::move(node));
-    };
-    place(first, newA);
-    place(second, newB);
-}
-
-void FunBuildController::EndMoveBuild(const Dictionary& params) {
-    if (params.has("count")) tools().addTool(itemIds::kMovingPermit, params.getInt("count"));
-    setGold(params, "remainGold");
-    const int pos1 = params.getInt("pos1"), pos2 = params.getInt("pos2");
-    const int a = getBuildIdByPos(pos1), b = getBuildIdByPos(pos2);
-    const int newA = a >= 1 ? getBuildKey(buildingIds::typeOf(a), pos2) : 0, newB = b >= 1 ? getBuildKey(buildingIds::typeOf(b), pos1) : 0;
-    QueueInfo* queueA = a >= 1 ? queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(a))) : nullptr;
-    QueueInfo* queueB = b >= 1 ? queues().getQueueInfoById(queues().getQueueQidByKey(std::to_string(b))) : nullptr;
-    auto isPlace = [](int pos) { return pos >= 0 && pos < buildingIds::kPlaces; };
-    if (pos1 == pos2 || !isPlace(pos1) || !isPlace(pos2)) return endMoveMode();
-    exchange(cityState().buildingMap, a, b, newA, newB);
-    exchange(cityState().nextLevelMap, a, b, newA, newB);
-    if (queueA) queueA->key = std::to_string(newA);
-    if (queueB) queueB->key = std::to_string(newB);
-
-    Dictionary* moved = Dictionary::create();
-    const std::pair<const char*, int> parts[] = {
-        {"oldBuild1", a}, {"oldBuild2", b}, {"newBuild1", newA}, {"newBuild2", newB}, {"pos1", pos1}, {"pos2", pos2}};
-    for (auto& [key, number] : parts) moved->set(key, std::to_string(number));
-    postNotification(kMoved, moved);
-    endMoveMode();
 }

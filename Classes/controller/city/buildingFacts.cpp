@@ -1,13 +1,18 @@
 #include "buildingFacts.h"
-#include "Ext/utils/configUtils.h"
+#include "Ext/CCCommonUtils.h"
 #include "records/GlobalData.h"
-#include "records/city/buildingTypes.h"
+#include "records/city/FunBuildInfo.h"
+#include "records/core/effectIds.h"
 
 int maxBuildLevel(int type) {
     constexpr int kHighest = 30;
     const GlobalData& data = *GlobalData::shared();
     const int limit = type == buildingTypes::kMissileSilo ? data.playerMaxK6 : std::min(kHighest, data.playerMaxK3);
     return limit > 0 ? limit : kHighest;
+}
+
+int buildSeconds(const FunBuildInfo& building) {
+    return int(building.time / (1 + CCCommonUtils::getEffectValueByNum(effectIds::kBuildingSpeed) / 100));
 }
 
 std::string buildingPicture(int type) {

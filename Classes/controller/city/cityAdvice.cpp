@@ -5,6 +5,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/LocalTextController.h"
 #include "FunBuildController.h"
+#include "buildingBuffs.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/marches/WorldController.h"
 #include "controller/queue/QueueController.h"

@@ -4,6 +4,7 @@
 #include "FoodShopController.h"
 #include "FunBuildController.h"
 #include "buildingSteps.h"
+#include "cityVisit.h"
 #include "controller/Features.h"
 #include "controller/items/ToolController.h"
 #include "controller/lord/GeneralManager.h"
@@ -102,6 +103,7 @@ constexpr PushRow pushes[] = {
 constexpr LogoutRow logouts[] = {
     {100, [] { foodShops().clearFoodShop(); }},
     {100, FunBuildController::purgeData},
+    {100, [] { cityVisit() = {}; }},
     {100, QueueController::purgeData},
     {100, ToolController::purgeData},
 };

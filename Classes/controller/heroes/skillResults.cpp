@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCSafeNotificationCenter.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityVisit.h"
 #include "controller/core/SceneController.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/WorldController.h"
@@ -14,7 +15,7 @@
 // The city shows it when it is there.
 static void harvest(const std::string& skill, const Dictionary&) {
     const int seconds = toInt(CCCommonUtils::getPropById(skill, "para1")) * 3600;
-    buildings().pendingHarvest = std::to_string(seconds);
+    cityVisit().pendingHarvest = std::to_string(seconds);
     if (sceneSwitch().currentSceneId == kCityScene) postNotification("msg_change_scence_and_show_harvest");
     else goToCity();
 }
@@ -22,7 +23,7 @@ static void harvest(const std::string& skill, const Dictionary&) {
 static void buildTraps(const std::string&, const Dictionary& reply) {
     const Dictionary* trap = reply.getDictionary("trap");
     if (!trap) return;
-    buildings().pendingTraps = fmt::format("{}|{}", trap->getString("id"), trap->getInt("free"));
+    cityVisit().pendingTraps = fmt::format("{}|{}", trap->getString("id"), trap->getInt("free"));
     if (sceneSwitch().currentSceneId == kCityScene) postNotification("msg_show_fort_skill_effect");
     else goToCity();
 }
@@ -46,7 +47,7 @@ static bool takeHelp(const Dictionary& reply) {
         const int came = gain->getInt("armynum"), total = gain->getInt("armytotal");
         if (army == troopState().armyMap.end() || came <= 0 || total <= 0) return false;
         army->second.free = total;
-        buildings().troopCounts[gain->getInt("building")] = came;
+        cityVisit().troopCounts[gain->getInt("building")] = came;
         ::postTroopsChanged();
         showSoldiersCame(army->first, came);
         return true;

@@ -2,10 +2,13 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/javaMethods.h"
 #include "Ext/serviceSettings.h"
+#include "Ext/tell.h"
+#include "commands/core/smallCommands.h"
 #include "controller/core/GameController.h"
 #include "engine/base/values.h"
 #include "engine/host/http.h"
 #include "engine/host/settings.h"
+#include "records/data.h"
 
 using namespace java::facebook;
 
@@ -97,6 +100,17 @@ void FBUtilies::fbPostMethod(const std::string& method, const std::string& objec
 }
 void FBUtilies::fbCreateLikeButton() { run(createLikeButton); }
 void FBUtilies::fbLike() { run(showLike); }
+
+void FBUtilies::likeEnded(int result) {
+    if (result == 2) return;
+    toast(result == 0 ? "9000003" : "E100085");
+    if (result != 0) return;
+    UserDefault& settings = UserDefault::getInstance();
+    settings.setStringForKey(player().uid + "fbLiked", "liked");
+    settings.flush();
+    (new QuietCommand("user.pray.like"))->sendAndRelease();
+}
+
 void FBUtilies::removeLike() { run(hideLike); }
 void FBUtilies::fbShowFansWall() { run(showFansWall); }
 void FBUtilies::checkIsGameFans_FB() { run(java::facebook::checkIsGameFans_FB); }

@@ -1,6 +1,7 @@
 #pragma once
 // The social network's kit in the app's Java part. Each call returns at once; what the network answers comes later, by a notification
-// (app/jni_results.cpp), and the texts that it brings lie in the settings by then. Without the Java method nothing happens.
+// (app/jni_results.cpp), and the texts that it brings lie in the settings by then. Without the Java method nothing happens. On the desktop
+// test people answer (desktop/sign_in.h; in the driver `signin Ada`, `social`).
 #include <string>
 #include <vector>
 
@@ -35,7 +36,8 @@ void fbPostAction(const std::string& action, const std::string& objectType, cons
 void fbPostMethod(const std::string& method, const std::string& objectType, const std::string& object, const std::string& text4,
                   const std::string& text5, const std::string& ref);
 void fbCreateLikeButton();
-void fbLike();  // "FBLikeResult"
+void fbLike();               // "FBLikeResult"
+void likeEnded(int result);  // 0: he likes the page; 2: he called it off
 void removeLike();
 void fbShowFansWall();
 void checkIsGameFans_FB();  // "MFBFans"

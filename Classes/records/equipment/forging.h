@@ -1,5 +1,6 @@
 #pragma once
-// What both sides work out of forging and wearing: how good a piece can become, how long it takes, and what a set gives.
+// What both sides work out of forging and wearing: how good a piece can become, how long it takes, and what a set gives. Only the lord
+// wears equipment, whatever hero's window it is done in; what the pieces give is summed when they change.
 #include "records/core/effectIds.h"
 #include <array>
 #include <map>

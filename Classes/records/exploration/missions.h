@@ -1,5 +1,6 @@
 #pragma once
-// The helicopter's missions and the survivors in the camp, and the rules by which client and server work out times and amounts.
+// The helicopter's missions and the survivors in the camp, and the rules by which client and server work out times and amounts. A flight is
+// a job in the queues, an expedition to a lonely place a march.
 #include "engine/base/values.h"
 #include "records/core/Reward.h"
 #include <map>

@@ -1,5 +1,6 @@
 #pragma once
-// What units cost, and where they are made. Client and server must name the same figures, so both work them out here.
+// What units cost, and where they are made. Client and server must name the same figures, so both work them out here. Where the server has
+// sent its table of costs, the client shows that. What depends on the hour is applied outside.
 #include "records/queue/queueTypes.h"
 #include <array>
 #include <functional>

@@ -11,8 +11,8 @@
 #include "engine/base/random.h"
 #include "records/data.h"
 #include "scene/cropscene/CityAlarms.h"
-#include "scene/cropscene/CityFeatures.h"
 #include "scene/cropscene/CityGuide.h"
+#include "scene/holidays/CityJoke.h"
 #include "view/hud/UIComponent.h"
 
 void playBattleSound(const std::string& name, bool loops) { sounds().playEffects(name, loops); }
@@ -368,6 +368,6 @@ void BattleFoolSceneNew::runStep(int type, const ScriptEntry& step) {
     if (type == 4) showSangShi(step, {"tongman"});
     if (type == 5) {
         removeSelf();
-        CityFeatures::onFoolGetFinish();
+        CityJoke::onFoolGetFinish();
     }
 }

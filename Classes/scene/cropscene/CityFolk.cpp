@@ -2,16 +2,21 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/VQSkeleton.h"
+#include "Ext/GUI/YesNoDialog.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/GUI/touchTests.h"
 #include "ResourceShowCell.h"
 #include "citySites.h"
+#include "commands/core/smallCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/GATrackingController.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "scene/battle/GongJian2.h"
+#include "view/exploration/exploration.h"
+#include "view/lord/lord.h"
+#include "view/quests/quests.h"
 
 constexpr int kTalksFromLevel = 3;
 
@@ -135,6 +140,21 @@ CityFolk::CityFolk(DozizedoScene& city) : CityPart(city) {
         if (shown->getValue() == 0 || shown->getValue() == 1) showBadMan(shown->getValue());
     });
     m_observers.on("showBeerPub", [] { buildings().startOpenFunBuild(buildingTypes::kDiner, 11); });
+
+    if (Node* questGiver = city.anchor("m_questNPC"))
+        city.onTap(TapRank::people, [questGiver](Touch* touch) {
+            if (!isTouchInside(questGiver, touch)) return false;
+            openQuests();
+            tellGuide("UI_achievement");
+            tracking().changeScreen("CharacterQuest");
+            return true;
+        });
+    if (Node* lord = city.anchor("m_lingzhuNode"))
+        city.onTap(TapRank::people, [this, lord](Touch* touch) {
+            if (!isTouchInside(lord, touch)) return false;
+            onLordClick();
+            return true;
+        });
 }
 
 void CityFolk::onBuildingsUp() {
@@ -195,6 +215,14 @@ void CityFolk::addAnimal() {
         return true;
     });
 }
+
+void CityFolk::onLordClick() {
+    if (!isLordAway()) return tracking().changeScreen("CharacterCommander");
+    if (const int lab = buildings().getMaxLvBuildByType(buildingTypes::kCloneLab)) openClone(lab);
+    else YesNoDialog::open({.text = lang("78000240"), .yes = CallFunc::create(live(this, [this] { m_city.onYesGoToBuild(); }))});
+}
+
+void CityFolk::callForZombie() { (new QuietCommand("get.zombie"))->sendAndRelease(); }
 
 void CityFolk::showBadMan(bool shown) {
     // clang-format off

@@ -1,5 +1,6 @@
 #pragma once
-// Who lives in the city: people who walk and talk, the stray dog, and the boards that count stores and soldiers.
+// Who lives in the city: the lord and the giver of quests, people who walk and talk, the stray dog, and the boards that count stores and
+// soldiers.
 #include "DozizedoScene.h"
 #include "Ext/GUI/WindowKit.h"
 
@@ -48,8 +49,10 @@ public:
     void addPatrols();
     void showBadMan(bool shown);
     void reSetTalkTime() { m_quietTicks = 0; }
+    static void callForZombie();
 
 private:
+    void onLordClick();
     void onShowTalkView();
     void addAnimal();
     CCSafeObject<Node> m_badMen;

@@ -1,6 +1,6 @@
 #include "CityGuide.h"
 #include "CityAlarms.h"
-#include "CityFeatures.h"
+#include "CityFlag.h"
 #include "CityTroops.h"
 #include "Ext/CCCommonUtils.h"
 #include "Ext/CCDevice.h"
@@ -11,6 +11,7 @@
 #include "Ext/LocalController.h"
 #include "Ext/shorthands.h"
 #include "FunBuild.h"
+#include "citySites.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/platform/AppLibHelper.h"
 #include "controller/platform/SoundController.h"
@@ -44,9 +45,16 @@ CityGuide::CityGuide(DozizedoScene& city) : CityPart(city) {
     m_observers.on("msg_guide_immeditate_soldier", [this](String* id) { m_hint.once(1, [this, id = id->str()] { flySoldierHint(id); }); });
     m_observers.on("msg_show_quest_finger", [this] { showArrowOnQuest(false); });
     m_observers.on("msg_show_quest_finger", [this](Integer* kind) { showArrowOnQuest(kind->getValue() == 10000); });
+    m_observers.on("showBuildOutWall", [this] { showBuildOutWall(); });
     m_observers.on("showCargo", [this] { setCargoNodeVisible(true); });
     m_observers.on("msg.new.time.rwd.end", [this](Dictionary* reply) {
         if (reply->getString("errorCode").empty()) onCargoGetFinish();
+    });
+    city.onTap(TapRank::zombies, [](Touch* touch) {
+        constexpr int kTapOnZombie = 8;  // as the tutorial's reports count
+        if (!tapCityZombie(touch)) return false;
+        reportLostTap(kTapOnZombie);
+        return true;
     });
 }
 
@@ -121,7 +129,7 @@ std::span<const CityGuide::Cartoon> CityGuide::cartoons() {
              city.onMoveToPos(2618, 1143, kMoveCentre, 1, 0.8f, true, true);
          },
          false},
-        {"moveto_flag", [](City city) { city.part<CityFeatures>().moveToFlag(); }, true},
+        {"moveto_flag", [](City city) { city.part<CityFlag>().moveToFlag(); }, true},
         {"moveto_radar", [](City city) { city.part<CityAlarms>().moveToWatchTowerCrash(); }, false},
         {"play_battle",
          [](City city) {
@@ -132,7 +140,7 @@ std::span<const CityGuide::Cartoon> CityGuide::cartoons() {
         {"play_battle_zombie", [](City city) { city.part<CityGuide>().onPlayBattle(); }, false},
         {"play_paobing", [](City city) { city.onPlayMoveTroops(highest(buildingTypes::kGunneryRange)); }, false},
         {"play_paobing_moveCity", [](City city) { city.onPlayMoveTroops(highest(buildingTypes::kInfantryBarracks)); }, false},
-        {"raising_flag", [](City city) { city.part<CityFeatures>().raisingFlag(); }, true},
+        {"raising_flag", [](City city) { city.part<CityFlag>().raisingFlag(); }, true},
         {"remove_first_battle", [](City city) { city.part<CityGuide>().removeFirstBattle(); }, true},
         {"shake", [](City city) { city.part<CityAlarms>().shake(2, 3); }, false},
         {"shake_redCase",
@@ -389,4 +397,21 @@ void CityGuide::onAddStartFightBuild() {
 void CityGuide::onRemoveStartFightBuild() {
     for (int site = 8; site <= 15; ++site) m_city.hideTmpBuild(site);
     m_fires->removeAllChildren();
+}
+
+void CityGuide::showBuildOutWall() {
+    for (FunBuild* actor : m_city.actors()) {
+        if (!citySites::isField(actor->getSite())) continue;
+        actor->showTileWithoutBuild();
+        const int type = actor->getType();
+        if (type == buildingTypes::kHospital || type == buildingTypes::kOilWell || type == buildingTypes::kFarm) actor->showSelf();
+    }
+}
+
+void CityGuide::showAttention() {
+    if (!settings().getStringForKey("guideStep").empty()) return;
+    for (const FunBuild* actor : m_city.actors())
+        if (const FunBuildInfo* record = actor->info();
+            record && (record->state == buildingState::constructing || record->state == buildingState::upgrading))
+            return m_city.onMoveToPos(actor->centre().x, actor->centre().y, kMoveCentre, 0.25f, 1.35f, true);
 }

@@ -55,12 +55,14 @@ public:
     void onAddStartFightBuild();
     void onRemoveStartFightBuild();
     void watchSOS();
+    void showAttention();  // the camera goes to what is being built
 
     // --- for features to come; nobody uses these yet
     void playArrowOnWatchTower();
 
 private:
     void guideEnd();
+    void showBuildOutWall();
     void onCargoGetFinish();
     void addCargoBattle(bool first, bool jumpOver);
     void flySoldierHint(const std::string& id);

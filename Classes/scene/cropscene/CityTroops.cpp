@@ -5,7 +5,7 @@
 #include "Ext/GUI/touchTests.h"
 #include "FunBuild.h"
 #include "citySites.h"
-#include "controller/city/FunBuildController.h"
+#include "controller/city/cityVisit.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
 #include "engine/scene/director.h"
@@ -41,13 +41,13 @@ MainCityArmy* MainCityArmy::create(DozizedoScene& city, int buildId) {
     if (kind == std::end(kinds)) kind = kinds;
     const CityPath* path = cityPath(camp->getSite());
     std::vector<Vec2> way = path ? *path : std::vector{camp->foot()};
-    if (const auto square = buildings().shownTroops.find(int(kind - kinds) + 1);
-        square != buildings().shownTroops.end() && square->second < kStandingPoints)
+    if (const auto square = cityVisit().shownTroops.find(int(kind - kinds) + 1);
+        square != cityVisit().shownTroops.end() && square->second < kStandingPoints)
         way.push_back(standingPoint(square->second));
 
     auto* army = createNode<MainCityArmy>();
-    const auto trained = buildings().troopCounts.find(camp->getType());
-    const int count = std::clamp(trained == buildings().troopCounts.end() ? 0 : int(std::pow(std::max(trained->second, 0), 0.35)), 1, 52);
+    const auto trained = cityVisit().troopCounts.find(camp->getType());
+    const int count = std::clamp(trained == cityVisit().troopCounts.end() ? 0 : int(std::pow(std::max(trained->second, 0), 0.35)), 1, 52);
     for (int i = 0; i < count; ++i) {
         const Vec2 aside{formation[i % 9].x * kind->marchStep.x, formation[i % 9].y * kind->marchStep.y};
         Figure* soldier = Figure::create(kind->unit);
@@ -120,9 +120,9 @@ void CityTroops::refreshSoldiers() {
     for (auto& [id, army] : troopState().armyMap)
         if (army.arm1 >= 1 && army.arm1 <= 4) free[army.arm1 - 1] = saturated(double(free[army.arm1 - 1]) + army.free);
     m_parade->removeAllChildren();
-    buildings().shownTroops.clear();
+    cityVisit().shownTroops.clear();
     for (const Square& square : squaresOf(free)) {
-        buildings().shownTroops[square.kind] = square.place;
+        cityVisit().shownTroops[square.kind] = square.place;
         if (square.soldiers < 1) continue;
         BattleSoldier2Group* group = BattleSoldier2Group::create(square.kind, square.soldiers);
         group->setName("square");

@@ -9,6 +9,7 @@
 #include "commands/CommandBase.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
+#include "controller/city/cityVisit.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
 #include "controller/dailyrewards/PortActController.h"
@@ -38,7 +39,7 @@
 #include "view/world/world.h"
 
 constexpr Size kMapSize{4698, 3798};
-constexpr int kNoCamera = 99999, kFlashTag = 987654;
+constexpr int kFlashTag = 987654;
 constexpr int kTapWhileLocked = 5, kTapInBattle = 7;  // as the tutorial's reports count
 
 static void note(const char* step) { game().setLoadingLog("DozizedoScene", step); }
@@ -107,10 +108,10 @@ bool DozizedoScene::init() {
 
 void DozizedoScene::placeMap() {
     const bool beginner = player().level == 1 && player().exp == 0;
-    m_freshStart = beginner || buildings().cameraX == kNoCamera;
+    m_freshStart = beginner || cityVisit().cameraX == CityVisit::kNoCamera;
     const bool showsPort = portActs().isCanRwd() && !isInTutorial() && !beginner;
     Vec2 position{showsPort ? -1547.f : -1050.f, window().height - kMapSize.height};
-    if (!m_freshStart && !showsPort) position = Vec2(buildings().cameraX, buildings().cameraY);
+    if (!m_freshStart && !showsPort) position = Vec2(cityVisit().cameraX, cityVisit().cameraY);
     moveLayer(position, getTouchLayerScale(), 0, true);
     if (!m_freshStart) return;
 
@@ -166,7 +167,7 @@ void DozizedoScene::reportEntry() {
     const int mode = data().appsflyerOpt, level = buildings().getMainCityLv();
     if (mode == 1 || (mode == 2 && !needsTutorial()) || (mode == 3 && level > 1) || (mode == 4 && level > 4)) CCDevice::initAppsFlyer();
 
-    if (buildings().cameraX == kNoCamera) {
+    if (cityVisit().cameraX == CityVisit::kNoCamera) {
         PushUtil::getInstance()->onLoginComplete();
         tellServer("user.xml.ver.set", "version", data().xmlVersion);
     }
@@ -183,9 +184,9 @@ void DozizedoScene::buildingCallBack() {
     onEnterFrame();
     onOpenNewBuild();
     game().enableQueryHistoryPurchase();
-    if (hasActor(buildings().buildingToOpen)) {
+    if (hasActor(cityVisit().buildingToOpen)) {
         setUnMoveScence(false);
-        onMoveToBuildAndOpen(std::exchange(buildings().buildingToOpen, 0), kMoveAndOpen, 0.25f, true);
+        onMoveToBuildAndOpen(std::exchange(cityVisit().buildingToOpen, 0), kMoveAndOpen, 0.25f, true);
     }
 }
 
@@ -193,7 +194,7 @@ void DozizedoScene::startCamera() {
     const Node* lord = anchor("m_lingzhuNode");
     Vec2 target = (lord ? lord->getPosition() : Vec2(kMapSize) / 2) + (isTablet() ? Vec2(50, 20) : Vec2(120, -130));
     float duration = 0.5f;
-    if (!std::exchange(buildings().cameraPlaced, true)) {
+    if (!std::exchange(cityVisit().cameraPlaced, true)) {
         if (!data().startType.empty()) return;  // a notice opened the app, and leads on
         if (needsTutorial()) {
             target = {1475, 1875};
@@ -212,9 +213,8 @@ void DozizedoScene::onEnterFrame() {
 void DozizedoScene::onExit() {
     printDebugKeyInfo("DozizedoScene", false);
     if (data().loggedIn) tellServer("towerdefense.outPage");
-    buildings().cameraScale = getTouchLayerScale();
-    buildings().cameraX = int(getTouchLayer()->getPositionX());
-    buildings().cameraY = int(getTouchLayer()->getPositionY());
+    cityVisit().cameraX = int(getTouchLayer()->getPositionX());
+    cityVisit().cameraY = int(getTouchLayer()->getPositionY());
     if (m_screenNode) m_screenNode->removeFromParent();
     DozizedoBaseScene::onExit();
 }

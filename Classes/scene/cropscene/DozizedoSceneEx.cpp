@@ -1,6 +1,6 @@
 #include "DozizedoSceneEx.h"
 #include "Ext/CCLoadSprite.h"
-#include "controller/city/FunBuildController.h"
+#include "controller/city/cityVisit.h"
 #include "controller/core/SceneController.h"
 #include "controller/platform/SoundController.h"
 #include "special/SpeBuild.h"
@@ -49,8 +49,8 @@ bool DozizedoSceneEx::init() {
 void DozizedoSceneEx::onEnter() {
     DozizedoBaseScene::onEnter();
     onUpdateInfo();
-    buildings().cameraPlaced = true;
-    if (int& wanted = buildings().buildingToOpen; actorOf(wanted))
+    cityVisit().cameraPlaced = true;
+    if (int& wanted = cityVisit().buildingToOpen; actorOf(wanted))
         onMoveToBuildAndOpen(std::exchange(wanted, 0), kMoveAndOpen, 0.25f, true);
 }
 

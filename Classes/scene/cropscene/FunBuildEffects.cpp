@@ -12,6 +12,7 @@
 #include "cityFlights.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityDefence.h"
+#include "controller/city/cityVisit.h"
 #include "controller/queue/QueueController.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"
@@ -134,7 +135,7 @@ void FunBuild::showHarvestAni(int seconds) {
 }
 
 void FunBuild::playFortSkillEffect() {
-    const auto reward = CCCommonUtils::splitString(std::exchange(buildings().pendingTraps, ""), "|");
+    const auto reward = CCCommonUtils::splitString(std::exchange(cityVisit().pendingTraps, ""), "|");
     if (reward.size() != 2) return;
     const int count = toInt(reward[1]);
     if (auto trap = troopState().fortMap.find(reward[0]); trap != troopState().fortMap.end()) trap->second.free += count;

@@ -124,7 +124,7 @@ static bool canStartUpgrade(const FunBuildInfo& record) {
     if (queues().canMakeItemByType(queueTypes::kBuilding, 0) == QUEUE_NONE || !record.isUnLock()) return false;
     // Only a rented builder cares how long it takes, and bonuses are slow to add up.
     if (queues().canMakeItemByType(queueTypes::kBuilding, record.time) == QUEUE_NONE &&
-        queues().canMakeItemByType(queueTypes::kBuilding, FunBuildController::getBuildTime(record)) == QUEUE_NONE)
+        queues().canMakeItemByType(queueTypes::kBuilding, buildSeconds(record)) == QUEUE_NONE)
         return false;
     for (auto entry : splitText(record.item, "|"))
         if (auto parts = splitText(entry, ";"); parts.size() > 1 && !tools().isItemEnough(toInt(parts[0]), toInt(parts[1]))) return false;

@@ -7,6 +7,7 @@
 #include "FlyCell.h"
 #include "FunBuild.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityVisit.h"
 #include "controller/core/RewardController.h"
 #include "controller/platform/GATrackingController.h"
 #include "engine/base/convert.h"
@@ -183,7 +184,7 @@ void CityGains::onBuildingsUp() {
 }
 
 void CityGains::showHarvestEffect() {
-    const std::string seconds = std::exchange(buildings().pendingHarvest, "");
+    const std::string seconds = std::exchange(cityVisit().pendingHarvest, "");
     if (seconds.empty()) return;
     for (auto& mine : buildingTypes::producers)
         if (const int id = buildings().getMaxLvBuildByType(mine.type); id > 0) {

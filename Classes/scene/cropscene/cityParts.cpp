@@ -1,12 +1,16 @@
 #include "CityAlarms.h"
-#include "CityFeatures.h"
+#include "CityArrival.h"
+#include "CityFlag.h"
 #include "CityFolk.h"
 #include "CityGuide.h"
+#include "CityRecruiters.h"
 #include "CitySky.h"
 #include "CityTroops.h"
 #include "HelpDesk.h"
 #include "cityFlights.h"
+#include "scene/holidays/CityJoke.h"
 #include "scene/stages/CityDefence.h"
+#include "scene/stages/CityHealth.h"
 #include "special/CityLand.h"
 #include "special/CitySpecials.h"
 
@@ -21,7 +25,11 @@ std::vector<CityPart*> makeCityParts(DozizedoScene& city) {
         autoreleased(new CityAlarms(city)),
         autoreleased(new CityGains(city)),
         autoreleased(new CityDefence(city)),
-        autoreleased(new CityFeatures(city)),
+        autoreleased(new CityHealth(city)),
+        autoreleased(new CityFlag(city)),
+        autoreleased(new CityRecruiters(city)),
+        autoreleased(new CityJoke(city)),
+        autoreleased(new CityArrival(city)),
         autoreleased(new HelpDesk(city)),
         autoreleased(new CityGuide(city)),  // last: the tutorial begins in a city that is whole
     };

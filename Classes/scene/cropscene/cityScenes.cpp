@@ -1,6 +1,6 @@
 // How the city on screen plugs in.
 #include "CityAlarms.h"
-#include "CityFeatures.h"
+#include "CityFlag.h"
 #include "CityFolk.h"
 #include "CityGuide.h"
 #include "CitySky.h"
@@ -113,7 +113,7 @@ void updateCityQuestArrow() {
     if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityGuide>().updateQuestArrowInfo();
 }
 void showCityFlag() {
-    if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityFeatures>().showFlag();
+    if (DozizedoScene* city = DozizedoScene::shown()) city->part<CityFlag>().showFlag();
 }
 bool zoomCityAway(Layer* scene) {
     auto* city = dynamic_cast<DozizedoBaseScene*>(scene);

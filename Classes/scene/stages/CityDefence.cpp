@@ -1,8 +1,10 @@
 #include "CityDefence.h"
+#include "CityHealth.h"
 #include "Ext/CCLoadSprite.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/LocalController.h"
 #include "commands/CommandBase.h"
+#include "controller/city/cityNotices.h"
 #include "controller/items/ToolController.h"
 #include "controller/stages/QHTDGameController.h"
 #include "controller/stages/TDGameController.h"
@@ -12,7 +14,6 @@
 #include "records/city/FunBuildInfo.h"
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
-#include "scene/cropscene/CityFeatures.h"
 #include "scene/cropscene/FunBuild.h"
 #include "view/hud/UIComponent.h"
 #include "view/kit/kit.h"
@@ -40,11 +41,23 @@ CityDefence::CityDefence(DozizedoScene& city) : CityPart(city), m_layer(city.add
     m_observers.on("msg.maincity.custom", [this] { fitToSkin(tools().getMaincitySkin().empty()); });
     m_observers.on("MSG_TMP_SKIN_CHANGE", [this](String* item) { fitToSkin(tools().skinOfGoods(toInt(item->str())).empty()); });
     m_observers.on(defenceNotices::kHealth, [this] {
-        m_city.part<CityFeatures>().updateHealth(0);
-        m_city.part<CityFeatures>().updateTDDestroyState();
+        m_city.part<CityHealth>().updateHealth(0);
+        m_city.part<CityHealth>().updateTDDestroyState();
         for (auto& [site, post] : m_posts) showState(*post.picture);
         if (m_battle && stageState().towerDefenseInfo.healthValueState == 1) stopGame();
     });
+    m_observers.on(defenceNotices::kStart, [this] {
+        startGame();
+        m_city.part<CityHealth>().updateHealth(0);
+        m_city.part<CityHealth>().updateTDDestroyState();
+        constexpr int kGate = 1;  // there they come
+        if (const FunBuild* gate = isInTutorial() ? nullptr : m_city.getBuildNodeByPos(kGate))
+            m_city.onMoveToPos(gate->centre().x, gate->centre().y, kMoveCentre, 0.5f, 0.8f, true);
+    });
+    m_observers.on(cityNotices::kHeroMoved, [this](String* site) {
+        if (const FunBuild* actor = m_city.getBuildNodeByPos(site->intValue()); actor && !actor->isSite()) postTurret(*actor);
+    });
+    city.onTap(TapRank::plants, [this](Touch* touch) { return takeTap(touch); });
 }
 
 // The headquarters' stands on their usual roof, which another look of the city hasn't.
@@ -88,7 +101,7 @@ void CityDefence::begin() {
     m_battle->defendCity(std::max(1, defence.healthValue), defence.gone);
     for (const FunBuild* building : m_city.actors()) postTurret(*building);
     m_rest = 0;
-    m_city.part<CityFeatures>().updateHealth(0);
+    m_city.part<CityHealth>().updateHealth(0);
     scheduleUpdate();
 }
 
@@ -174,7 +187,7 @@ void CityDefence::update(float seconds) {
 void CityDefence::show(const TowerBattle::Event& event) {
     using Event = TowerBattle::Event;
     switch (event.kind) {
-        case Event::kWave: return m_city.part<CityFeatures>().showPlantWaveTip(lang("stage_wave", m_battle->wave()), true, 0);
+        case Event::kWave: return showPlantWaveTip(lang("stage_wave", m_battle->wave()), true, 0);
         case Event::kSkilled: return;
         case Event::kShot: {
             const bool isTar = m_battle->turrets()[size_t(event.place)].card.kind == kSlower;
@@ -193,6 +206,27 @@ void CityDefence::show(const TowerBattle::Event& event) {
             if (FunBuild* main = m_city.getBuildNodeByPos(0)) main->shakeMainCity();
             return m_zombies.leave(event);
     }
+}
+
+static Node* makeWaveTip(const std::string& text, int style) {
+    Node* tip = Node::create();
+    tip->setName("waveTip");
+    addPlate(tip, "label_bg.png", {{-190, -38}, {380, 76}});
+    CCLabelVQ* label = addText(tip, "text", {}, {.font = 34, .color = style == 1 ? palette::red : palette::amber, .max = 350});
+    label->setAnchorPoint(kAnchorMiddle);
+    label->setString(text);
+    return tip;
+}
+
+void CityDefence::showPlantWaveTip(const std::string& text, bool animate, int style) {
+    if (m_waveTip) m_waveTip->removeFromParent();
+    addChild(m_waveTip = makeWaveTip(text, style), 10);
+    m_waveTip->setPosition(m_city.getContentSize().width / 2, m_city.getContentSize().height * 0.75f);
+    if (animate) {
+        m_waveTip->setScale(4);
+        m_waveTip->runAction(EaseOut::create(ScaleTo::create(0.5f, 1), 3));
+    }
+    m_waveTipTime.once(animate ? 2.5f : 2, [this] { m_waveTip->setVisible(false); });
 }
 
 Vec2 CityDefence::getNewZombiePos() const { return m_battle && !m_battle->zombies().empty() ? m_battle->zombies().back().at : Vec2(); }

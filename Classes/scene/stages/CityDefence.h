@@ -21,7 +21,8 @@ public:
     bool takeTap(Touch* touch);                 // the headquarters' health
     void postTurret(const FunBuild& building);  // anew, as its hero or level has changed
     void showExp(const std::string& hero, int exp);
-    void showRange(int site);  // of the hero who is posted there
+    void showPlantWaveTip(const std::string& text, bool animate, int style);  // style 1 warns
+    void showRange(int site);                                                 // of the hero who is posted there
     void hideRange() { m_range->setVisible(false); }
 
 private:
@@ -33,7 +34,7 @@ private:
     std::unique_ptr<TowerBattle> m_battle;
     bool m_isPaused = false;
     float m_rest = 0;  // seconds that no step has used
-    CCSafeObject<Node> m_layer;
+    CCSafeObject<Node> m_layer, m_waveTip;
     CCSafeObject<Sprite> m_range;
     ZombieCrowd m_zombies;
     struct Post {
@@ -43,5 +44,5 @@ private:
     };
     std::map<int, Post> m_posts;               // by site; they stand in peace too
     std::map<int, WeakObject<Node>> m_actors;  // likewise: the buildings that have theirs
-    Timer m_again{this};
+    Timer m_again{this}, m_waveTipTime{this};
 };

@@ -1,5 +1,6 @@
 #pragma once
-// What a player gets for being there: the windows of signing in, time online, supplies, the second day and the welcome draw.
+// What a player gets for being there: the windows of signing in, time online, supplies, the second day and the welcome draw. At the start
+// of play openDailyRewards shows what waits, one after the other.
 #include "engine/fwd.h"
 
 class PopupBaseView;

@@ -1,5 +1,6 @@
 #pragma once
-// The list of timed events, and what a tap on one of them opens.
+// The list of timed events. What it shows of a type, and what a tap opens, is a row of eventKinds.cpp. A holiday's story page has a button
+// when the record's `opens` names a window.
 #include "records/events/ActivityEventObj.h"
 
 class Node;

@@ -3,6 +3,7 @@
 #include "Ext/utils/written.h"
 #include "commands/heroes/HeroCommands.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/buildingBuffs.h"
 #include "controller/platform/ECServiceNative.h"
 #include "heroParts.h"
 #include "records/data.h"

@@ -5,7 +5,7 @@
 #include "controller/events/ActivityController.h"
 #include "controller/holidays/AprilFoolActController.h"
 #include "holidays.h"
-#include "scene/cropscene/CityFeatures.h"
+#include "scene/holidays/CityJoke.h"
 
 static void readExchange(Ref* config, Dictionary*) {
     AprilFoolActController& exchange = aprilFool();
@@ -24,7 +24,7 @@ constexpr WindowRow holidayWindows[] = {
 };
 
 constexpr ShowRow holidayShows[] = {{"onFoolBattleFinish", [] {
-                                         CityFeatures::onFoolBattleFinish();
+                                         CityJoke::onFoolBattleFinish();
                                          return true;
                                      }}};
 

@@ -1,5 +1,5 @@
 #pragma once
-// The commander's windows, as other features open them.
+// The commander's windows, as other features open them. Every head leads to openProfile(uid).
 #include "engine/base/geometry.h"
 #include <functional>
 #include <string>

@@ -7,6 +7,7 @@
 #include "Ext/tell.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityVisit.h"
 #include "controller/core/GameController.h"
 #include "controller/core/SceneController.h"
 #include "controller/quests/QuestController.h"
@@ -98,7 +99,7 @@ bool goToIsland(int site) {
         island->onMoveToBuildAndPlay(site, false);
         return true;
     }
-    buildings().buildingToOpen = site;
+    cityVisit().buildingToOpen = site;
     DozizedoScene::shown()->signboardCallBack();
     return true;
 }
@@ -260,12 +261,12 @@ static void showBuildingOf(DozizedoScene& city, int type) {
 }
 
 void goToAwaitedTarget() {
-    if (const int type = std::exchange(buildings().typeToShow, 0)) showBuildingOf(*DozizedoScene::shown(), type);
+    if (const int type = std::exchange(cityVisit().typeToShow, 0)) showBuildingOf(*DozizedoScene::shown(), type);
     if (const std::string id = std::exchange(quests().targetOnEntry, ""); !id.empty()) goToQuestTarget(quests().find(id));
 }
 
 void goToBuildingOf(int type) {
-    buildings().typeToShow = type;
+    cityVisit().typeToShow = type;
     const DozizedoScene* city = DozizedoScene::shown();
     if (!city) return backToCity();
     closeAllWindows();

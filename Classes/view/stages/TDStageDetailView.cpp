@@ -1,6 +1,7 @@
 // What a stage is, what it gives and what it takes; from here it is fought or swept.
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
+#include "controller/city/cityVisit.h"
 #include "controller/core/SceneController.h"
 #include "records/city/buildingTypes.h"
 #include "records/data.h"
@@ -64,7 +65,7 @@ private:
     void onGo() {
         if (!victory() && buildings().getMainCityLv() < m_stage.baseLevel)
             return ask("192069", [] {
-                buildings().buildingToOpen = buildingIds::kHeadquarters;
+                cityVisit().buildingToOpen = buildingIds::kHeadquarters;
                 TDStageSelectScene::closeSelf();
             });
         TDStageSelectScene* map = TDStageSelectScene::getInstance();

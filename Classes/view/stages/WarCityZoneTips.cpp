@@ -126,7 +126,7 @@ class WarCityZoneReturnView : public PopupBaseView, public GuidedStageWindow {
 public:
     static WarCityZoneReturnView* create() { return make<WarCityZoneReturnView>(); }
     bool init() override {
-        const FunBuildController::WarResult& result = buildings().warResult;
+        const ZoneWar& result = buildings().warResult;
         if (!load(result.isWin ? "WarCityZoneWarReturnView" : "WarCityZoneWarReturnVView", {common(110)})) return false;
         m_lost.make(m_infoList, {150, 150}, nullptr, {.horizontal = true});
         std::vector<std::pair<int, int>> lost;

@@ -123,7 +123,7 @@ static bool isTruckDue() {
 }
 
 bool GuideController::start() {
-    if (std::exchange(m_isStarted, true)) return false;
+    if (std::exchange(m_opening.isReady, true)) return false;
     settings().setStringForKey("GuideLockClick", "");  // of a lesson that was cut off
     if (mayGuide()) Request::make("stat.t")->silently()->sendAndRelease();
     if (!needGuide()) {
@@ -146,12 +146,12 @@ bool GuideController::start() {
 // --- changing the step
 
 void GuideController::setGuide(const std::string& step) {
-    if (m_isBusy) {
-        m_wanted = step;
+    if (m_change.isBusy) {
+        m_change.next = step;
         return;
     }
     change(step);
-    while (m_wanted) change(*std::exchange(m_wanted, std::nullopt));
+    while (m_change.next) change(*std::exchange(m_change.next, std::nullopt));
 }
 
 void GuideController::change(const std::string& step) {
@@ -166,19 +166,19 @@ void GuideController::change(const std::string& step) {
     if (step == kTruckIsOurs) settings().setBoolForKey(ownKey(kHasTruck), true);
     if (step == "9990052") aprilFool().showJokeReward();
     if (ofStep(step, "mark") == "1") {
-        m_isOpening = true;
+        m_opening.isRunning = true;
         save(step);
     }
     tellMapOfLesson();
     if (!step.empty()) {
         popups().setPushPopEnabled(false);  // windows that open by themselves wait
-        m_isBusy = true;
+        m_change.isBusy = true;
         run();
-        m_isBusy = false;
+        m_change.isBusy = false;
         return;
     }
     if (!needGuide()) save("");
-    m_isOpening = false;
+    m_opening.isRunning = false;
     if (wasLed) letGo();
     postNotification("guide_end");
 }
@@ -187,7 +187,7 @@ void GuideController::dropStep() {
     m_actions->stopAllActions();
     m_seek.stop();
     m_limitLeft = 0;
-    m_silentTicks = 0;
+    m_opening.silentTicks = 0;
     if (m_view) m_view->removeFromParent();
     m_view = nullptr;
     m_target = nullptr;
@@ -210,16 +210,16 @@ bool GuideController::canRun(const std::string& step) const { return isOn(step) 
 
 void GuideController::willGuide(const std::string& step) {
     if (!mayGuide() || !isOn(step)) return;
-    (ofStep(step, "soldiers") == "1" ? m_forSoldiers : m_waiting) = step;
-    m_clearTicks = 0;  // what completes a quest may also open a window
+    (ofStep(step, "soldiers") == "1" ? m_lessons.forSoldiers : m_lessons.next) = step;
+    m_lessons.clearTicks = 0;  // what completes a quest may also open a window
 }
 
 // The opening's own scenes lead on from each other; what else begins a lesson never breaks into another.
 void GuideController::wantGuide(const std::string& step) {
     if (!mayGuide()) return;
     const bool isOfBattle = of("cartoon").starts_with("play_battle");  // its pause
-    if (m_step.empty() || m_isBusy || isOfBattle || needGuide()) setGuide(step);
-    else if (isOn(step)) m_waiting = step;
+    if (m_step.empty() || m_change.isBusy || isOfBattle || needGuide()) setGuide(step);
+    else if (isOn(step)) m_lessons.next = step;
 }
 
 void GuideController::holdLevelUp(PopupBaseView* window) { m_levelUp = window; }
@@ -227,7 +227,7 @@ void GuideController::holdLevelUp(PopupBaseView* window) { m_levelUp = window; }
 // What the player did, or a scene that has ended.
 void GuideController::checkUserAction(const std::string& what) {
     if (m_step.empty()) return;
-    m_idleTicks = m_silentTicks = 0;
+    m_heldTicks = m_opening.silentTicks = 0;
     if (auto* building = dynamic_cast<FunBuild*>(m_target.get())) building->stopShadow();
     if (what.empty()) return;
     for (const std::string& awaited : {area(), of("cartoon"), of("explanation")})
@@ -247,7 +247,7 @@ void GuideController::cannotBeDone() {
     logWarn("the tutorial's step {} can't be done", step);
     if (DozizedoScene* city = DozizedoScene::shown(); city && city->part<CityGuide>().getFirstBattle())
         city->part<CityGuide>().removeFirstBattle();
-    setGuide(m_isOpening && needGuide() ? nextScene(step) : "");
+    setGuide(m_opening.isRunning && needGuide() ? nextScene(step) : "");
 }
 
 // The next step behind this one from which the opening can go on.
@@ -269,27 +269,47 @@ static bool isShown(const Node* node) {  // on screen, up to the scene
 }
 
 void GuideController::everyTenth() {
-    constexpr const char* lasting[] = {"6031200", "6031300", "6031400", "6030300", "6030400", "6030500", "8190003"};
-    constexpr int kBetweenWindows = 5;  // one may lead to the next
-    m_clearTicks = popups().getCurrentPopupView() ? 0 : m_clearTicks + 1;
-    if (m_waiting.empty() && !m_forSoldiers.empty() && armies().getTotalFree() > 0) m_waiting = std::exchange(m_forSoldiers, "");
-    if (!m_waiting.empty() && m_clearTicks >= kBetweenWindows && m_step.empty() && DozizedoScene::shown() && !needGuide())
-        setGuide(std::exchange(m_waiting, ""));
-    if (m_changedBuilding && m_clearTicks >= kBetweenWindows) buildingUpdate(m_changedBuilding);
-    if (m_target && m_view && !isShown(m_target) && !std::ranges::count(lasting, m_step)) {
-        m_target = nullptr;
-        next();
-    }
+    beginWaitingLesson();
+    leaveLostTarget();
     followTarget();
     standBack();
     const bool isConnected = net().isConnected();
-    if (m_limitLeft > 0 && isConnected && !hasNewWindow() && (m_limitLeft -= kTick) <= 0) cannotBeDone();
-    if (m_step.empty() && !popups().isPushPopEnabled() && ++m_idleTicks >= 2) {
-        m_idleTicks = 0;
-        popups().setPushPopEnabled(true);
-        if (!popups().getCurrentPopupView()) popups().showPushPop();  // else it follows that one
-    }
+    if (isConnected) watchLimit();
+    releaseWindows();
     if (isConnected) watchOpening();
+}
+
+void GuideController::beginWaitingLesson() {
+    constexpr int kBetweenWindows = 5;  // one may lead to the next
+    m_lessons.clearTicks = popups().getCurrentPopupView() ? 0 : m_lessons.clearTicks + 1;
+    if (m_lessons.next.empty() && !m_lessons.forSoldiers.empty() && armies().getTotalFree() > 0)
+        m_lessons.next = std::exchange(m_lessons.forSoldiers, "");
+    const bool isFree = m_step.empty() && DozizedoScene::shown() && !needGuide();
+    if (!m_lessons.next.empty() && m_lessons.clearTicks >= kBetweenWindows && isFree) setGuide(std::exchange(m_lessons.next, ""));
+    if (m_lessons.newLevel && m_lessons.clearTicks >= kBetweenWindows) buildingUpdate(m_lessons.newLevel);
+}
+
+// What the step points at has gone: the player has done it, or can't any more.
+void GuideController::leaveLostTarget() {
+    constexpr const char* lasting[] = {"6031200", "6031300", "6031400", "6030300", "6030400", "6030500", "8190003"};
+    if (!m_target || !m_view || isShown(m_target) || std::ranges::count(lasting, m_step)) return;
+    m_target = nullptr;
+    next();
+}
+
+void GuideController::watchLimit() {
+    if (m_limitLeft <= 0 || hasNewWindow()) return;
+    m_limitLeft -= kTick;
+    if (m_limitLeft <= 0) cannotBeDone();
+}
+
+// Those that open by themselves have waited for the end of the chain.
+void GuideController::releaseWindows() {
+    constexpr int kPause = 2;
+    if (!m_step.empty() || popups().isPushPopEnabled() || ++m_heldTicks < kPause) return;
+    m_heldTicks = 0;
+    popups().setPushPopEnabled(true);
+    if (!popups().getCurrentPopupView()) popups().showPushPop();  // else it follows that one
 }
 
 bool isPartOf(const Node* node, const Node* whole) {
@@ -336,17 +356,17 @@ void GuideController::tellServerOfEnd() {
 // A scene of the opening that was cut off begins again; the second time, the next one does.
 void GuideController::watchOpening() {
     constexpr int kPatience = 30;
-    if (!m_isStarted || !needGuide() || !isSilent()) {
-        m_silentTicks = 0;
+    if (!m_opening.isReady || !needGuide() || !isSilent()) {
+        m_opening.silentTicks = 0;
         return;
     }
-    if (++m_silentTicks < kPatience) return;
-    m_silentTicks = 0;
+    if (++m_opening.silentTicks < kPatience) return;
+    m_opening.silentTicks = 0;
     std::string scene = settings().getStringForKey(ownKey("guideStep"));
     if (!isOn(scene)) scene = kFirstScene;
-    if (scene == std::exchange(m_restarted, scene) || m_failed.contains(scene)) {
+    if (scene == std::exchange(m_opening.restarted, scene) || m_failed.contains(scene)) {
         scene = nextScene(scene);
-        m_restarted.clear();
+        m_opening.restarted.clear();
     }
     if (scene.empty()) return endOpening();
     logInfo("the tutorial goes on with {}", scene);

@@ -48,8 +48,10 @@ public:
     void buildingUpdate(int buildingId);  // it has a new level: a lesson may begin
     bool startFortGuide(const std::string& step);
 
-    int renameStage = 0;      // of the HUD's greeting
-    bool goesRename = false;  // the help page leads to the same button
+    struct {
+        int stage = 0;          // how far the HUD's greeting has led him: tutorial.h
+        bool isByHelp = false;  // the help page leads to the same button
+    } renaming;
 
 private:
     friend class GuideView;
@@ -57,8 +59,15 @@ private:
     void dropStep();  // with all that it may hold: cover, camera, touches
     void letGo();     // the chain is over: the HUD and the window that waited come back
     void checkUserAction(const std::string& what);
+
+    // each tenth of a second
     void everyTenth();
+    void beginWaitingLesson();
+    void leaveLostTarget();
+    void watchLimit();
+    void releaseWindows();
     void watchOpening();
+
     void cannotBeDone();  // goes on with the opening's next scene, or ends the lesson
     std::string nextScene(const std::string& step) const;
     bool isSilent() const;  // nothing goes on that could lead further
@@ -87,16 +96,41 @@ private:
     void pointAt(const Rect& rect);
     void followTarget();
 
-    std::string m_step, m_waiting, m_restarted;
-    std::string m_forSoldiers;            // a lesson about a march, while nobody is at home to set out
-    std::optional<std::string> m_wanted;  // a change that was asked for in the middle of another
-    std::set<std::string> m_failed;       // steps that couldn't be done: never tried again until the next login
-    bool m_isStarted = false, m_isBusy = false, m_isOpening = false;
-    int m_willBuild = 0, m_changedBuilding = 0, m_idleTicks = 0, m_silentTicks = 0, m_clearTicks = 0, m_windowBefore = -1;
-    float m_sought = 0, m_limitLeft = 0;  // seconds
+    // The running step, and what it holds until `dropStep`.
+    std::string m_step;  // "": none runs
     CCSafeObject<GuideView> m_view;
-    CCSafeObject<Node> m_target, m_actions;
-    CCSafeObject<PopupBaseView> m_levelUp;
+    CCSafeObject<Node> m_target;  // what it points at, once that is found
+    CCSafeObject<Node> m_actions;
+    int m_windowBefore = -1;  // the newest window when it began, or when it found its target
+    float m_sought = 0;       // seconds that it has looked for that
+    float m_limitLeft = 0;    // seconds that it may still wait for the game; 0: it has no limit
+
+    // While a step begins or looks for its target, it may ask for another: that one comes right after.
+    struct {
+        bool isBusy = false;
+        std::optional<std::string> next;
+    } m_change;
+
+    // Lessons that begin once no step runs and no window is open.
+    struct {
+        std::string next;
+        std::string forSoldiers;  // about a march, while nobody is at home to set out
+        int newLevel = 0;         // id of a building that has one: a lesson may begin with it
+        int clearTicks = 0;       // since the last window closed
+    } m_lessons;
+
+    // The opening, which always goes on.
+    struct {
+        bool isReady = false;    // the login is over
+        bool isRunning = false;  // the step is one of its own: if it can't be done, its next scene comes
+        int silentTicks = 0;     // in which nothing went on that could lead further
+        std::string restarted;   // the scene that was begun again
+    } m_opening;
+
+    std::set<std::string> m_failed;         // steps that couldn't be done: never tried again until the next login
+    CCSafeObject<PopupBaseView> m_levelUp;  // waits for the end of the chain
+    int m_heldTicks = 0;                    // for which other windows have waited since then
+    int m_willBuild = 0;                    // a type, for whoever asks next while no step runs
     Timer m_tick{this}, m_seek{this}, m_report{this};
     Observers m_observers{this};
 };

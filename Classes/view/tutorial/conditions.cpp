@@ -88,9 +88,9 @@ void GuideController::checkSpeStepForRecord(int touch) {
 
 void GuideController::buildingUpdate(int id) {
     if (!id || !mayGuide()) return;
-    m_changedBuilding = id;
+    m_lessons.newLevel = id;
     if (!m_step.empty() || popups().getCurrentPopupView() || needGuide() || !DozizedoScene::shown()) return;  // it waits
-    m_changedBuilding = 0;
+    m_lessons.newLevel = 0;
     const FunBuildInfo* building = buildings().getFunbuildById(id);
     if (!building) return;
     const int type = buildingIds::typeOf(id);

@@ -135,7 +135,7 @@ void goResearch() {
 }
 
 void goRename() {
-    guide().goesRename = true;
+    guide().renaming.isByHelp = true;
     closeAllWindows();
     openProfile();
 }

@@ -27,10 +27,10 @@ void GuideController::seekTarget() {
         if (net().isConnected() && !hasNewWindow()) m_sought += kSeek;  // the player may be reading
         if (m_sought >= (of("force") == "1" ? kForcedPatience : kPatience)) return cannotBeDone();
         const std::string key = area(), step = m_step;
-        m_isBusy = true;  // looking may end the step: that waits until the look has ended
+        m_change.isBusy = true;  // looking may end the step: that waits until the look has ended
         Node* node = findGuideTarget(key);
-        m_isBusy = false;
-        if (m_wanted) return setGuide(*std::exchange(m_wanted, std::nullopt));
+        m_change.isBusy = false;
+        if (m_change.next) return setGuide(*std::exchange(m_change.next, std::nullopt));
         if (!node && step == "6074400") return skipToDiner();
         if (!node || step != m_step) return;
         m_seek.stop();

@@ -51,12 +51,12 @@ void startGuide(const std::string& step) {
 bool startFortGuide(const std::string& step) { return guide().startFortGuide(step); }
 bool isReportHeldBack() { return guide().of("filed") == "1" && guide().of("cartoon") != "mailMonster_List_Change"; }
 bool offersRenaming() { return data().newbieMailOptimize && player().chNameCount == 0; }
-int& renameStage() { return guide().renameStage; }
+int& renameStage() { return guide().renaming.stage; }
 bool takeRenamingHint() {
     constexpr int kShowsTheWay = 3;
-    const bool byHud = guide().renameStage == kShowsTheWay;
-    if (byHud) ++guide().renameStage;
-    return std::exchange(guide().goesRename, false) || byHud;
+    const bool byHud = renameStage() == kShowsTheWay;
+    if (byHud) ++renameStage();
+    return std::exchange(guide().renaming.isByHelp, false) || byHud;
 }
 bool isGuideSite(int site) { return GuideController::isFakePosition(site); }
 void reportLostTap(int reason) { guide().checkSpeStepForRecord(reason); }
