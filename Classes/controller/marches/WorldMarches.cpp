@@ -17,6 +17,7 @@
 #include "engine/base/find.h"
 #include "engine/base/random.h"
 #include "engine/host/settings.h"
+#include "marchHooks.h"
 #include "marchMessages.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
@@ -333,8 +334,7 @@ void WorldController::showMarchAlert(int maxCount) {
 void WorldController::openMarchDeploy(const MarchSetUp& wanted) {
     if (wanted.method == kDiscoveryMarch && player().discoveryRemainCount == 0) return void(tell("171069"));
     if (wanted.method != kBountyMarch && getCurrentMarchCount() >= getMaxMarchCount()) return showMarchAlert(getMaxMarchCount());
-    setUp = wanted;
-    postNotification(worldNotices::kOpenSetUp);
+    marchHooks().openSetUp(wanted);
 }
 
 void WorldController::onMissileAttack(int index, const std::string& missileId, int serverId) {
