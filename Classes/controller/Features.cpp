@@ -1,4 +1,5 @@
 #include "Features.h"
+#include "Ext/CCSafeNotificationCenter.h"
 #include <algorithm>
 #include <map>
 
@@ -37,6 +38,10 @@ void features::add(std::span<const PushRow> rows, std::source_location caller) {
         assert(fresh);
         (void)fresh;
     }
+}
+void features::add(std::span<const NoticeRow> rows) {
+    // Each row hears for itself, until the process ends.
+    for (auto& row : rows) CCSafeNotificationCenter::getInstance()->add(new Ref, row.handle, row.name);
 }
 void features::add(std::span<const InitRow> rows) {
     for (auto& row : rows) tables().initRows[row.step].push_back(&row);

@@ -24,6 +24,12 @@ struct PushRow {
     bool beforeInit = false;  // also while the init data are still missing
 };
 
+// What follows a notice, whatever is on screen.
+struct NoticeRow {
+    const char* name;
+    void (*handle)(Ref* posted);  // null: nothing came with it
+};
+
 // A section of the init reply. Steps run in the order of their numbers; within one, in the order of registration.
 struct InitRow {
     int step;
@@ -49,6 +55,7 @@ struct LogoutRow {
 namespace features {
 void add(std::span<const SceneRow> rows);
 void add(std::span<const PushRow> rows, std::source_location caller = std::source_location::current());
+void add(std::span<const NoticeRow> rows);
 void add(std::span<const InitRow> rows);
 void add(std::span<const WindowRow> rows, std::source_location caller = std::source_location::current());
 void add(std::span<const LogoutRow> rows);

@@ -256,6 +256,5 @@ void QJAlPointFindCommand::onReply(const Dictionary& params) {
     if (tile <= 0) return;
     popups().forceClearAll(true);
     if (tools().getToolInfoById(itemIds::kAllianceRelocation).getCNT() < 1) return;
-    world().moveOffer = {tile};
-    showOnWorldMap(tile, world().getSelfServerId());
+    showOnWorldMap(tile, world().getSelfServerId(), {.moveTo = tile});
 }

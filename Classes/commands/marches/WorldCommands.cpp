@@ -41,7 +41,7 @@ static void askAround(CommandBase& request, Vec2 point, int timeStamp, int type,
 
 WorldCommand::WorldCommand(Vec2 point, int timeStamp, int type, int serverId) : MatchedCommand("world.get", {"timeStamp", "x", "y"}) {
     askAround(*this, point, timeStamp, type, serverId);
-    if (!world().marchToFollow.empty()) putParam("extendMarchUuid", world().marchToFollow);
+    if (!awaitedOnMap().march.empty()) putParam("extendMarchUuid", awaitedOnMap().march);
     world().isAsyEnd = false;
 }
 

@@ -92,6 +92,11 @@ std::string AllianceManager::oldestEventKey() const {
 
 // --- help
 
+void AllianceManager::setHelpCount(int open) {
+    ownAlliance().helpCount = player().isInAlliance() ? std::max(0, open) : 0;
+    postNotification(kAllianceBadge);
+}
+
 void AllianceManager::callHelp(int qid) {
     QueueInfo* queue = queues().getQueueInfoById(qid);
     if (!queue) return;
@@ -108,17 +113,16 @@ void AllianceManager::sendHelpAllToServer(Node* window, std::function<void()> fa
     auto* request = new AllianceHelpAllCommand;
     if (window) request->orElse(window, std::move(failed));
     request->then([](const Dictionary&) { CCCommonUtils::flyHint("", "", lang("115215"), 1); })
-        ->orElse([count = std::exchange(ownAlliance().helpCount, 0)] {
-            if (player().isInAlliance()) ownAlliance().helpCount += count;
-            postNotification(kAllianceBadge);
-        })
+        ->orElse([count = ownAlliance().helpCount] { alliances().setHelpCount(ownAlliance().helpCount + count); })
         ->sendAndRelease();
-    postNotification(kAllianceBadge);
+    setHelpCount(0);
 }
 
 // --- marches and moves
 
-void AllianceManager::onAttackView(int tile) { world().openMarchDeploy({.targetIndex = tile, .haveOwner = 1, .method = kAttackMarch}); }
+void AllianceManager::onAttackView(int tile) {
+    world().openMarchDeploy({.targetIndex = tile, .haveOwner = kOwned, .method = kAttackMarch});
+}
 
 void AllianceManager::startInviteTeleport(const std::string& targetUid, const std::string& allianceId, int point) {
     if (targetUid.empty() || allianceId.empty() || allianceId != ownAlliance().uid || ownAlliance().rank < kMovesMembersFromRank) return;

@@ -42,6 +42,7 @@ public:
     std::string oldestEventKey() const;  // "0": there is none
 
     // --- help
+    void setHelpCount(int open);  // how many requests the player can still answer: all who change it do so here
     void callHelp(int qid);
     void sendHelpAllToServer(Node* window = nullptr, std::function<void()> failed = {});
 

@@ -75,9 +75,8 @@ static void onHelp(Dictionary* params) {
     if (params->getString("senderId") == player().uid) {
         thankHelper(*params);
         shortenHelpedQueue(*params);
-    } else if (params->getInt("nowCount") >= params->getInt("maxCount")) alliance().helpCount = std::max(0, alliance().helpCount - 1);
+    } else if (params->getInt("nowCount") >= params->getInt("maxCount")) alliances().setHelpCount(alliance().helpCount - 1);
     postNotification("msg_alliance_help_one_num", params);
-    postNotification(kBadge);
 }
 
 static void onEvent(Dictionary* params) {
@@ -125,10 +124,7 @@ static void onApplication(Dictionary* params) {
 }
 
 static void onCallForHelp(Dictionary* params) {
-    if (player().isInAlliance() && params->getString("senderId") != player().uid) {
-        ++alliance().helpCount;
-        postNotification(kBadge);
-    }
+    if (params->getString("senderId") != player().uid) alliances().setHelpCount(alliance().helpCount + 1);
     postNotification("msg_alliance_new_help", params);
 }
 

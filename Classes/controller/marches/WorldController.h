@@ -10,10 +10,13 @@
 
 enum MapType : int { kDefaultMap = 0, kNormalMap = 1, kCrossMap = 2, kOtherMap = 3 };
 
-// What a popup asks of the march set-up.
+// `haveOwner`: whether somebody holds the target. For a ruin, how long it is searched: `kRuinTimes` is the first of four durations.
+enum TargetOwner : int { kUnowned = 0, kOwned = 1, kRuinTimes = 2 };
+
+// A march from the popup that wants it, through its set-up, to the order.
 struct MarchSetUp {
     int targetIndex = 0;
-    int haveOwner = 0;  // 2 to 5: one of a ruin's durations
+    int haveOwner = kUnowned;
     int troopLimit = 0;
     int method = -1;  // -1: by the target
     int rallyWait = -1;
@@ -21,10 +24,12 @@ struct MarchSetUp {
     int targetType = 0;
     float timeFactor = 0;
     int bountyItem = 0;
+    // What the player chooses there.
+    Dictionary* soldiers = nullptr;  // counts by id
+    int heroId = 0, itemId = 0;
 };
 
 namespace worldNotices {
-constexpr const char* kOpenSetUp = "world.open.setUp";  // `world().setUp` says what for
 constexpr const char* kStamina = "msg_currentStamine";
 constexpr const char* kMarchUpdate = "msg_march_update";  // with its uuid
 constexpr const char* kFindings = "world_monster_research_change";
@@ -78,18 +83,7 @@ public:
     bool getCastleSkinSwitch() const;
     void setCastleSkinSwitch(bool on);
 
-    // What the map does once its tiles have come.
-    int tileToOpen = -1, refreshedResourceTile = -1;
-    std::string marchToFollow;
-    struct MoveOffer {
-        int index = 0;  // 0: none
-        std::string invitationMail;
-    } moveOffer;
-    struct AreaPopup {
-        int kind = 0;  // 1: of a territory building, 2: of a resource building
-        std::string name;
-        int tile = -1, tileType = 0, value = 0;
-    } areaPopup;
+    int refreshedResourceTile = -1;  // the map shows it once its tiles have come
 
     // --- tiles
     std::unordered_map<int, WorldCityInfo> tiles;
@@ -149,7 +143,6 @@ public:
     int getMissileMarchCount() const;
     void showMarchAlert(int maxCount);
     void openMarchDeploy(const MarchSetUp& wanted);
-    MarchSetUp setUp;      // the last that was opened
     int wantToFight = -1;  // set by the popups, sent with the set-up's check
 
     // --- where a march is drawn (marchLines.cpp): view points of the map, which must be shown

@@ -12,6 +12,9 @@
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
+#include "engine/base/random.h"
+#include "engine/host/settings.h"
+#include "marchHooks.h"
 #include "marchMessages.h"
 #include "marchTraces.h"
 #include "records/data.h"
@@ -234,8 +237,7 @@ void WorldController::showMarchAlert(int maxCount) {
 void WorldController::openMarchDeploy(const MarchSetUp& wanted) {
     if (wanted.method == kDiscoveryMarch && player().discoveryRemainCount == 0) return void(tell("171069"));
     if (wanted.method != kBountyMarch && getCurrentMarchCount() >= getMaxMarchCount()) return showMarchAlert(getMaxMarchCount());
-    setUp = wanted;
-    postNotification(worldNotices::kOpenSetUp);
+    marchHooks().openSetUp(wanted);
 }
 
 void WorldController::onMissileAttack(int index, const std::string& missileId, int serverId) {

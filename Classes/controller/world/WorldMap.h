@@ -45,5 +45,21 @@ protected:
     static inline WorldMap* s_shown = nullptr;
 };
 
+// What the map opens once it stands and its tiles have come: one of these. It outlives a change of scene.
+struct AwaitedOnMap {
+    int tile = 0;                // its popup
+    std::string march;           // its panel, and the map follows it
+    int moveTo = 0;              // the offer to move the player's city there,
+    std::string invitationMail;  // if a letter invites to it
+    int placeAt = 0;             // the window that places something there:
+    std::string territory;       // a territory's building, or else
+    int field = 0;               // an alliance's field of that kind
+    bool operator==(const AwaitedOnMap&) const = default;
+};
+void awaitOnMap(AwaitedOnMap wanted);  // in place of what was awaited before
+const AwaitedOnMap& awaitedOnMap();
+AwaitedOnMap takeAwaited();  // by the map alone
+
 // Shows a tile, from whatever scene; `open`: with its popup, once its data are there.
 void showOnWorldMap(int index, int server = -1, bool open = false);
+void showOnWorldMap(int index, int server, AwaitedOnMap wanted);

@@ -31,27 +31,28 @@ static bool payAndSend(const MarchOrder& order) {
     return true;
 }
 
-bool afterMarchDeploy(const MarchDeploy& deploy) {
+bool afterMarchDeploy(const MarchSetUp& march) {
     if (worldLesson().fieldMonster) {
-        world().addTestData(deploy.targetIndex);
+        world().addTestData(march.targetIndex);
         if (WorldMap* map = WorldMap::shown()) map->gotoTilePoint(world().getSelfPoint());
         return true;
     }
-    const int stamina = staminaFor(deploy.targetIndex, deploy.targetType);
-    const bool hunts = stamina > 0 && world().tileOrLand(deploy.targetIndex).type != kVirtualPlayerTile;
-    return payAndSend({.targetIndex = deploy.targetIndex,
-                       .method = deploy.kind != -1 ? MarchMethodType(deploy.kind)
-                                 : hunts           ? kHuntMarch
-                                                   : kAttackMarch,
-                       .ownerFlag = deploy.haveOwner == 1,
-                       .soldiers = deploy.soldiers,
-                       .ept = deploy.haveOwner >= 2 ? deploy.haveOwner - 1 : -1,
-                       .generals = deploy.generals,
-                       .waitIndex = deploy.kind == kRallyMarch ? deploy.waitIndex : -1,
-                       .team = deploy.kind == kJoinRallyMarch ? deploy.team : "",
-                       .heroId = deploy.heroId,
-                       .itemId = deploy.itemId,
-                       .stamina = stamina});
+    const int stamina = staminaFor(march.targetIndex, march.targetType);
+    const bool hunts = stamina > 0 && world().tileOrLand(march.targetIndex).type != kVirtualPlayerTile;
+    const MarchMethodType byTarget = hunts ? kHuntMarch : kAttackMarch;
+    return payAndSend({
+        .targetIndex = march.targetIndex,
+        .method = march.method != -1 ? MarchMethodType(march.method) : byTarget,
+        .ownerFlag = march.haveOwner == kOwned,
+        .soldiers = march.soldiers,
+        .ept = march.haveOwner >= kRuinTimes ? march.haveOwner - kRuinTimes + 1 : -1,
+        .generals = Array::create(),
+        .waitIndex = march.method == kRallyMarch ? march.rallyWait : -1,
+        .team = march.method == kJoinRallyMarch ? march.team : "",
+        .heroId = march.heroId,
+        .itemId = march.itemId,
+        .stamina = stamina,
+    });
 }
 
 void attackChristmas(int index) {

@@ -5,20 +5,9 @@
 #include "records/world/worldState.h"
 
 class WorldCityInfo;
+struct MarchSetUp;
 
-// A march as its set-up has chosen it.
-struct MarchDeploy {
-    int targetIndex = 0;
-    int haveOwner = 0;  // 2 to 5: one of a ruin's durations
-    int kind = -1;      // its method; -1: by the target
-    int targetType = 0;
-    Dictionary* soldiers = nullptr;
-    Array* generals = nullptr;
-    int waitIndex = -1;  // of a rally that it starts
-    std::string team;    // the rally that it joins
-    int heroId = 0, itemId = 0;
-};
-bool afterMarchDeploy(const MarchDeploy& deploy);  // false: too little stamina, and a hint says so
+bool afterMarchDeploy(const MarchSetUp& march);  // false: too little stamina, and a hint says so
 void attackChristmas(int index);
 void sendScout(int index, int food);
 

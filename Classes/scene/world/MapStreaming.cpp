@@ -146,14 +146,15 @@ void MapStreaming::addCityInMainThread(const Dictionary& params, const Objects& 
 }
 
 void MapStreaming::openWhatWasAwaited() {
-    if (const int index = std::exchange(world().tileToOpen, -1); index != -1) {
+    const AwaitedOnMap awaited = takeAwaited();
+    if (awaited.tile) {
         m_view.taps().onCloseTilePopup();
-        m_view.taps().openTilePanel(index);
+        m_view.taps().openTilePanel(awaited.tile);
     }
-    if (const auto offer = std::exchange(world().moveOffer, {}); offer.index) openMoveCity(offer.index, offer.invitationMail);
-    if (const auto area = std::exchange(world().areaPopup, {}); area.kind == 1) openTerritoryPlacing(area.name, area.tile);
-    else if (area.kind == 2) openFieldPlacing(area.value, area.tile);
-    if (const std::string uuid = std::exchange(world().marchToFollow, ""); !uuid.empty()) m_view.showTroopInfo(uuid, true);
+    if (!awaited.march.empty()) m_view.showTroopInfo(awaited.march, true);
+    if (awaited.moveTo) openMoveCity(awaited.moveTo, awaited.invitationMail);
+    if (awaited.placeAt && !awaited.territory.empty()) openTerritoryPlacing(awaited.territory, awaited.placeAt);
+    else if (awaited.placeAt) openFieldPlacing(awaited.field, awaited.placeAt);
     if (const int index = std::exchange(world().refreshedResourceTile, -1); index != -1) m_view.effects().playFreshResAni(index);
 }
 

@@ -242,8 +242,8 @@ void WorldMapView::gotoTilePoint(Vec2 tile, bool forceRequest, int server) {
     m_ground->centreOn(m_ground->getViewPointByTilePoint(tile) + Vec2(0, home ? kHalfTile.y - 1 : 0));
     m_ground->showCoordinates();
     m_ground->onShowMapMask();
-    const bool awaited = world().tileToOpen != -1 || world().moveOffer.index || world().areaPopup.kind || !world().marchToFollow.empty();
-    if ((forceRequest || abroad || awaited) && asked == m_streaming->requestCount()) updateDynamicMap();
+    const bool isAwaited = awaitedOnMap() != AwaitedOnMap();
+    if ((forceRequest || abroad || isAwaited) && asked == m_streaming->requestCount()) updateDynamicMap();
 }
 
 void WorldMapView::glideTo(Vec2 tile, std::function<void()> then) {
@@ -271,7 +271,7 @@ void WorldMapView::gotoMonsterAndOpen(Vec2 tile) {
     const bool near = std::abs(way.x) < 5 && std::abs(way.y) < 8;
     if (near) glideTo(tile);
     m_opening.once(near ? 1.2f : 0.5f, [this, tile] {
-        world().tileToOpen = WorldController::getIndexByPoint(tile);
+        awaitOnMap({.tile = WorldController::getIndexByPoint(tile)});
         gotoTilePoint(tile);
     });
 }

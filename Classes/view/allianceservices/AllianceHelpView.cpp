@@ -111,8 +111,7 @@ private:
         if (!player().isInAlliance()) return;
         m_helps.clear();
         eachDictionary(params.getArray("helps"), [this](Dictionary& each) { add(AllianceHelp::from(each)); });
-        ownAlliance().helpCount = int(std::ranges::count_if(m_helps, &AllianceHelp::isOpen));
-        postNotification("msg_alliance_help_num_change");
+        alliances().setHelpCount(int(std::ranges::count_if(m_helps, &AllianceHelp::isOpen)));
         showHelps();
     }
 
@@ -145,8 +144,7 @@ private:
     void giveHelp(const AllianceHelp& help) {
         (new AllianceRenderHelpCommand(help.helpId))->with("uid", help.senderId)->orElse(this, [this] { ask(); })->sendAndRelease();
         std::erase_if(m_helps, [&](const AllianceHelp& each) { return each.helpId == help.helpId; });
-        ownAlliance().helpCount = std::max(0, ownAlliance().helpCount - 1);
-        postNotification("msg_alliance_help_num_change");
+        alliances().setHelpCount(ownAlliance().helpCount - 1);
         showHelps();
     }
 

@@ -22,7 +22,7 @@ struct Joining {
 };
 void joinRally(const Joining& joining) {
     world().openMarchDeploy({.targetIndex = joining.tile,
-                             .haveOwner = 1,
+                             .haveOwner = kOwned,
                              .troopLimit = joining.room,
                              .method = kJoinRallyMarch,
                              .team = joining.team,
@@ -252,7 +252,7 @@ private:
     static Vec2 markOn(Node* box) { return box->getPosition() + Vec2(24, box->getContentSize().height / 2); }
     void onClickCancel() { closeSelf(); }
     void onClickConfirm() {
-        const MarchSetUp setUp{.targetIndex = m_tile, .haveOwner = 1, .method = kRallyMarch, .rallyWait = m_wait + 1};
+        const MarchSetUp setUp{.targetIndex = m_tile, .haveOwner = kOwned, .method = kRallyMarch, .rallyWait = m_wait + 1};
         closeSelf();
         ::world().openMarchDeploy(setUp);
     }

@@ -37,7 +37,7 @@ private:
     void onCancelClick() { closeSelf(); }
     void onSendClick() {
         const MarchSetUp setUp{
-            .targetIndex = m_tile, .haveOwner = 1, .troopLimit = m_room, .method = kReinforceMarch, .targetType = kCityTile};
+            .targetIndex = m_tile, .haveOwner = kOwned, .troopLimit = m_room, .method = kReinforceMarch, .targetType = kCityTile};
         closeSelf();
         ::world().openMarchDeploy(setUp);
     }

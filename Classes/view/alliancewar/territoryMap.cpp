@@ -72,7 +72,7 @@ private:
         std::vector<TileButton> buttons{{0, kInfoButton, [this] { openAllianceMine(now()); }}};
         if (isOurs && ::world().ownMarchStayingAt(index)) buttons.push_back(recallButton(0));
         else if (isOurs)
-            buttons.push_back({0, kOccupyButton, [index] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); }});
+            buttons.push_back({0, kOccupyButton, [index] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); }});
         setTitle(lang("115474"));
         setButtons(linedUp(buttons));
     }
@@ -88,7 +88,7 @@ private:
         const State how = isAtHome(m_tile) ? state() : kOurs;
         if (!isAtHome(m_tile)) return setButtons(linedUp(buttons));
 
-        const auto march = [index] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); };
+        const auto march = [index] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); };
         const auto attack = [march] { askPastOwnShield(march); };
         const auto rally = [index] { askPastOwnShield(holding(index, openRallySetUp)); };
         const TileButtonLook send = stage <= kHalted ? TileButtonLook{23, now().territory.level > 0 ? "115433" : "115332", "build"}

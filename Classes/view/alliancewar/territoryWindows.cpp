@@ -336,8 +336,7 @@ void beginPlacing(const Placing& placing) {
     const AllianceTerritoryInfo* info = territories().getTerritoryInfo(placing.id);
     if (!info || !player().isInSelfServer()) return;
     territories().addCreateTerritory(placing.tile, placing.id);
-    world().areaPopup = {1, info->uid, placing.tile, info->type, info->resType};
-    showOnWorldMap(placing.tile, world().getSelfServerId());
+    showOnWorldMap(placing.tile, world().getSelfServerId(), {.placeAt = placing.tile, .territory = info->uid});
 }
 
 class QJAllianceTerritoryCell : public LayoutCell<QJAllianceTerritoryCell> {
@@ -436,9 +435,8 @@ private:
         if (!station || station->level < 1) return hintOfWar("115481");
         if (stones()->count < m_info->costStone) return hintOfWar("115479");
         if (m_info->buildNum >= m_info->buildNumLimit) return hintOfWar("115478");
-        if (!territories().resAddIndex) return;
-        ::world().areaPopup = {2, "", territories().resAddIndex, kResourceTile, m_info->type};
-        showOnWorldMap(territories().resAddIndex, ::world().getSelfServerId());
+        const int tile = territories().resAddIndex;
+        if (tile) showOnWorldMap(tile, ::world().getSelfServerId(), {.placeAt = tile, .field = m_info->type});
     }
     BIND_ALL(m_icon, m_lvLb, m_numLb, m_costLb, onBtnClick);
     CCSafeObject<Node> m_icon;

@@ -29,10 +29,7 @@ std::string WarSide::position() const {
     return written::place(x, y, server > 0 ? server : 0);
 }
 
-void WarSide::show() const {
-    ::world().marchToFollow = march;
-    showOnWorldMap(tile, server, march.empty());
-}
+void WarSide::show() const { showOnWorldMap(tile, server, march.empty() ? AwaitedOnMap{.tile = tile} : AwaitedOnMap{.march = march}); }
 
 WarSide attackerOf(const AllianceTeamInfo& team) {
     WarSide side{{team.attackUid, team.attackName, team.attackAAbbr, team.attackPic, team.attackPicVer}};

@@ -1,5 +1,4 @@
 // How this feature plugs in: its windows, and the buildings that lead to them.
-#include "Ext/CCSafeNotificationCenter.h"
 #include "cityviews.h"
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
@@ -10,6 +9,9 @@
 
 constexpr InitRow cityViewInit[] = {
     {7, "skin_array", [](Ref*, Dictionary* init) { looks().initWardrobeData(*init); }},
+};
+constexpr NoticeRow cityViewNotices[] = {
+    {cityNotices::kMainUpgraded, [](Ref*) { levelReached(buildings().getMainCityLv()); }},
 };
 constexpr LogoutRow cityViewLogout[] = {{50, AvatarController::purgeData}};
 constexpr UseEffectRow skinEffects[] = {
@@ -25,12 +27,8 @@ constexpr WindowRow cityViewWindows[] = {
 
 void registerCityViews() {
     features::add(cityViewInit);
+    features::add(cityViewNotices);
     features::add(cityViewLogout);
     features::add(cityViewWindows);
     addUseEffects(skinEffects);
-
-    struct Ear : Ref {};
-    static auto* ear = new Ear;  // until the process ends
-    CCSafeNotificationCenter& notices = *CCSafeNotificationCenter::getInstance();
-    notices.add(ear, [](Ref*) { levelReached(buildings().getMainCityLv()); }, cityNotices::kMainUpgraded);
 }

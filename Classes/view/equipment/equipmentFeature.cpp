@@ -1,5 +1,4 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
-#include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/utils/utilHooks.h"
 #include "controller/Features.h"
 #include "controller/city/FunBuildController.h"
@@ -22,6 +21,9 @@ static void readPieces(Ref*, Dictionary* init) {
 constexpr InitRow equipmentInit[] = {{20, "dataConfig", readSettings}, {29, "", readPieces}};
 constexpr PushRow equipmentPushes[] = {
     {"push.edit.equip", withParams<[](Dictionary* params) { equipment().retInitData(*params, false); }>},
+};
+constexpr NoticeRow equipmentNews[] = {
+    {equipmentNotices::kNewPiece, [](Ref* uuid) { flyNewPiece(static_cast<String*>(uuid)->getCString()); }},
 };
 constexpr LogoutRow equipmentLogout[] = {{50, QJEquipmentController::purgeData}};
 
@@ -73,14 +75,10 @@ PopupBaseView* openLastForge() { return s_lastForge > 0 ? openEquipmentSets(s_la
 void registerEquipment() {
     features::add(equipmentInit);
     features::add(equipmentPushes);
+    features::add(equipmentNews);
     features::add(equipmentLogout);
     features::add(equipmentWindows);
 
     utilHooks().equipmentEffect = [](int effect) { return equipment().getEquipEffect(effect); };
     cityHooks().isEquipmentListOpen = isEquipmentListOpen;
-
-    struct Ear : Ref {};
-    static auto* ear = new Ear;  // until the process ends
-    CCSafeNotificationCenter::getInstance()->add(
-        ear, [](Ref* uuid) { flyNewPiece(static_cast<String*>(uuid)->getCString()); }, equipmentNotices::kNewPiece);
 }

@@ -153,13 +153,13 @@ private:
         else setButtons({{3, kAttackButton, [this] { attack(); }}, profile(2), scoutButton(5), info(4)});
     }
 
-    static void setOut(int index, int haveOwner) {
+    static void setOut(int index, TargetOwner haveOwner) {
         ::world().openMarchDeploy({.targetIndex = index, .haveOwner = haveOwner, .method = kDiscoveryMarch});
     }
 
     void explore() {
         noteWantToFight();
-        if (isCostly()) return setOut(m_tile.index, 0);
+        if (isCostly()) return setOut(m_tile.index, kUnowned);
         const int stamina = toInt(factOf(m_tile, "cost_exp"));
         if (::world().stamina.points < stamina) return refuse(lang("137490"));
         if (WorldMap* map = WorldMap::shown()) map->onExperienceAni(stamina);
@@ -170,9 +170,9 @@ private:
     void attack() {
         noteWantToFight();
         const int index = m_tile.index;
-        if (player().protectEndTime > worldNow()) askPastOwnShield([index] { setOut(index, 1); });
-        else if (::world().haveMarchToIndex(index)) confirm(lang("145510"), holding(index, [](int target) { setOut(target, 0); }));
-        else setOut(index, 1);
+        if (player().protectEndTime > worldNow()) askPastOwnShield([index] { setOut(index, kOwned); });
+        else if (::world().haveMarchToIndex(index)) confirm(lang("145510"), holding(index, [](int target) { setOut(target, kUnowned); }));
+        else setOut(index, kOwned);
     }
 
     void explain() {

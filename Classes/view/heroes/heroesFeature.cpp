@@ -45,26 +45,27 @@ constexpr WindowRow heroWindows[] = {
     {"UseSkillPopUpView", openUseSkill},
 };
 
+static std::string heroOf(Ref* posted) { return dynamic_cast<String&>(*posted).getCString(); }
+
 // Of several that come at once only the last is announced, when the reply that brought them has been shown.
-static void announceHero(Ref* herald, const std::string& heroId) {
-    Scheduler::getInstance().schedule(herald, "new hero", [heroId](float) { openNewHeroCard(heroId); }, 0, 0, 0.5f);
+static void announceHero(Ref* posted) {
+    static auto* herald = new Ref;  // until the process ends
+    Scheduler::getInstance().schedule(herald, "new hero", [heroId = heroOf(posted)](float) { openNewHeroCard(heroId); }, 0, 0, 0.5f);
 }
+
+constexpr NoticeRow heroNews[] = {
+    {heroNotices::kPromoted, [](Ref* posted) { openHeroUpgrade(heroOf(posted), true); }},
+    {heroNotices::kToAnnounce, announceHero},
+};
 
 void registerHeroes() {
     registerHeroData();
     features::add(heroWindows);
+    features::add(heroNews);
     paymentHooks().openHeroGift = [](const std::string& package, const std::string& hero) { openHeroGift(package, hero); };
 
-    struct Herald : Ref {};
     constexpr int kSaleIcon = 2, kExpItems = 14;
     hudIcons()[kSaleIcon] = {.make = [] { return makeDailyIcon("hero sale", "HeroSalesIcon", "hero_sale"); },
                              .tap = [] { openHeroList(); }};
     addItemWay({.type = ToolInfo::kResource, .type2 = kExpItems, .use = [](int) { openHeroList(); }});
-
-    static auto* herald = new Herald;  // until the process ends
-    const auto hear = [](const char* notice, void (*act)(const std::string& heroId)) {
-        CCSafeNotificationCenter::getInstance()->add(herald, [act](Ref* id) { act(dynamic_cast<String&>(*id).getCString()); }, notice);
-    };
-    hear(heroNotices::kToAnnounce, [](const std::string& heroId) { announceHero(herald, heroId); });
-    hear(heroNotices::kPromoted, [](const std::string& heroId) { openHeroUpgrade(heroId, true); });
 }

@@ -1,5 +1,4 @@
 // How this feature plugs in: its part of the init data, its windows, and the buttons that lead to them.
-#include "Ext/CCSafeNotificationCenter.h"
 #include "controller/Features.h"
 #include "controller/Shows.h"
 #include "controller/events/ActivityController.h"
@@ -13,6 +12,8 @@ static void readExchange(Ref* config, Dictionary*) {
     if (const auto* section = dynamic_cast<Dictionary*>(config)) exchange.isOpen = section->getInt("activityOn") == 1;
 }
 constexpr InitRow holidayInit[] = {{20, "dataConfig", readExchange}};
+
+constexpr NoticeRow holidayNotices[] = {{"msgSceneChangeFinish", [](Ref*) { openGiveSweets(); }}};  // they came meanwhile
 
 constexpr WindowRow holidayWindows[] = {
     {"ActivityChristmasView", [] { return openHolidayStory(events().anyOfType(11)); }, "server event 57011 start; login"},
@@ -32,11 +33,8 @@ void registerHolidayPushes();
 
 void registerHolidays() {
     features::add(holidayInit);
+    features::add(holidayNotices);
     features::add(holidayWindows);
     features::add(holidayShows);
     registerHolidayPushes();
-
-    struct Ear : Ref {};
-    static auto* ear = new Ear;                                                                                 // until the process ends
-    CCSafeNotificationCenter::getInstance()->add(ear, [](Ref*) { openGiveSweets(); }, "msgSceneChangeFinish");  // it came meanwhile
 }

@@ -78,13 +78,13 @@ private:
         const MarchInfo shown = drawn ? *drawn : *march();  // a copy: another kingdom has other marches
         WorldController& map = ::world();
         if (shown.steps.cross && shown.isStep1Over()) {
-            map.marchToFollow = shown.steps.uuid2;
+            awaitOnMap({.march = shown.steps.uuid2});
             return view->gotoTilePoint(WorldController::getPointByIndex(shown.steps.point2), true, shown.steps.serverId);
         }
         if (m_type == kOnTheWay && view->marches().getMarchPoint(shown) && shown.serverId == map.getCurrentServerId())
             return view->showTroopInfo(shown.uuid, shown.method != kMissileMarch);
-        if (m_type == kOnTheWay) map.marchToFollow = uuid;
-        else if (isOneOf(m_type, {kGathers, kGathersInMine, 21}) || rowBuilds(m_type)) map.tileToOpen = shown.targetIndex;
+        if (m_type == kOnTheWay) awaitOnMap({.march = uuid});
+        else if (isOneOf(m_type, {kGathers, kGathersInMine, 21}) || rowBuilds(m_type)) awaitOnMap({.tile = shown.targetIndex});
         view->gotoTilePoint(shown.getEndPoint(), false, map.getSelfServerId());
     }
 

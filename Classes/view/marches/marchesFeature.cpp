@@ -32,23 +32,29 @@ static void shootAtMarch(const std::string& uuid, Vec2 from, Vec2 to) {
     Arrow::shoot(figure, Arrow::kBolt, city - figure->getPosition() + from, to, index);
 }
 
-struct MarchNewsWatch : Ref {
-    void onFirstKill(Ref* posted) {
-        const TDStageSelectScene* stages = TDStageSelectScene::getInstance();
-        if (isDefenceRunning() || (stages && stages->battle())) return;  // it would cover the fight, which goes on
-        const Dictionary& params = *static_cast<Dictionary*>(posted);
-        openFirstKill(params.getString("mId"), rewardsOf(params.getArray("killReward")));
-    }
-    void onResearchWanted(Ref* science) {
-        const FunBuildInfo* institute = buildings().getFunbuildById(ScienceController::instituteId());
-        if (institute && institute->state == buildingState::idle) return goToScience(static_cast<Integer*>(science)->getValue());
-        if (!institute) goToCity();  // where it can be built
-        toast(institute ? "121988" : "108866");
-    }
-    void onVipLesson(Ref*) { openVip(true); }
-    void onFavoriteAdded(Ref*) {
-        if (UIComponent* hud = UIComponent::getInstance()) hud->setFavoriteIconVisible(true);
-    }
+static void onFirstKill(Ref* posted) {
+    const TDStageSelectScene* stages = TDStageSelectScene::getInstance();
+    if (isDefenceRunning() || (stages && stages->battle())) return;  // it would cover the fight, which goes on
+    const Dictionary& params = *static_cast<Dictionary*>(posted);
+    openFirstKill(params.getString("mId"), rewardsOf(params.getArray("killReward")));
+}
+
+static void onResearchWanted(Ref* science) {
+    const FunBuildInfo* institute = buildings().getFunbuildById(ScienceController::instituteId());
+    if (institute && institute->state == buildingState::idle) return goToScience(static_cast<Integer*>(science)->getValue());
+    if (!institute) goToCity();  // where it can be built
+    toast(institute ? "121988" : "108866");
+}
+
+static void onFavoriteAdded(Ref*) {
+    if (UIComponent* hud = UIComponent::getInstance()) hud->setFavoriteIconVisible(true);
+}
+
+constexpr NoticeRow marchNews[] = {
+    {worldNotices::kFavoriteAdded, onFavoriteAdded},
+    {worldNotices::kFirstKill, onFirstKill},
+    {worldNotices::kOpenResearch, onResearchWanted},
+    {worldNotices::kOpenVip, [](Ref*) { openVip(true); }},
 };
 
 static PopupBaseView* openSampleFavorite() { return openAddFavorite({{512, 384}, lang("108579"), 1, world().getSelfServerId()}, true); }
@@ -69,17 +75,11 @@ constexpr WindowRow marchWindows[] = {
 
 void registerMarches() {
     registerWorldData();
+    features::add(marchNews);
     features::add(marchWindows);
 
     uiHooks().shootArrow = shootAtMarch;
     uiHooks().removeArrows = [](const std::string& uuid) {
         if (Node* figure = figureOfMarch(uuid)) Arrow::clearAll(figure);
     };
-
-    static MarchNewsWatch* const watch = new MarchNewsWatch;
-    CCSafeNotificationCenter& news = *CCSafeNotificationCenter::sharedNotificationCenter();
-    news.addObserver(watch, &MarchNewsWatch::onFirstKill, worldNotices::kFirstKill);
-    news.addObserver(watch, &MarchNewsWatch::onResearchWanted, worldNotices::kOpenResearch);
-    news.addObserver(watch, &MarchNewsWatch::onVipLesson, worldNotices::kOpenVip);
-    news.addObserver(watch, &MarchNewsWatch::onFavoriteAdded, worldNotices::kFavoriteAdded);
 }

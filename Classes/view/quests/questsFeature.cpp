@@ -1,5 +1,4 @@
 // How this feature plugs in: what the server tells, its windows, and what follows a chapter's claim.
-#include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/screenOwner.h"
 #include "Ext/JsonConverters.h"
@@ -22,7 +21,7 @@ void openQuests() {
     tellGuide("UI_achievement");
 }
 
-// --- pushes
+// --- pushes and notices
 
 static void onQuests(Dictionary* params) { quests().updateTask(params->getArray("task"), false); }
 static void onTasks(Dictionary* params) { quests().updateTask(params->getArray("chapterSubTaskArray"), true); }
@@ -53,6 +52,12 @@ constexpr PushRow questPushes[] = {
     {"push.task.new", withParams<onQuests>},
     {"task.push", withParams<onQuests>},
 };
+
+static void celebrateChapter(Ref* reply) {
+    if (const auto* params = dynamic_cast<Dictionary*>(reply)) openChapterReward(rewardsOf(params->getArray("reward")));
+}
+
+constexpr NoticeRow questNotices[] = {{"chapter.reward", celebrateChapter}};
 
 // --- the login
 
@@ -117,13 +122,7 @@ void openDailyTasks() { player().isInAlliance() ? openAllianceSign(0) : openAlli
 
 void registerQuests() {
     features::add(questPushes);
+    features::add(questNotices);
     features::add(questInit);
     features::add(questWindowRows);
-
-    struct Ear : Ref {};
-    static auto* ear = new Ear;  // until the process ends
-    auto celebrate = [](Ref* reply) {
-        if (const auto* params = dynamic_cast<Dictionary*>(reply)) openChapterReward(rewardsOf(params->getArray("reward")));
-    };
-    CCSafeNotificationCenter::getInstance()->add(ear, celebrate, "chapter.reward");
 }

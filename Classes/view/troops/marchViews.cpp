@@ -308,31 +308,28 @@ private:
             settings().setBoolForKey("ArmyMaxItem", true);
             toast("171020");
         }
-        const int method = m_setUp.method, hero = toInt(m_heroId);
+        MarchSetUp march = m_setUp;
+        march.soldiers = soldiers;
+        march.heroId = toInt(m_heroId);
+        march.itemId = item;
+        const int method = march.method;
         if (method == -1 || (method != kRallyMarch && ::world().isInWorldScene())) {  // the map sends it, and tells what comes of it
-            const bool isSent = afterMarchDeploy({m_setUp.targetIndex,
-                                                  m_setUp.haveOwner,
-                                                  method,
-                                                  m_setUp.targetType,
-                                                  soldiers,
-                                                  Array::create(),
-                                                  m_setUp.rallyWait,
-                                                  m_setUp.team,
-                                                  hero,
-                                                  item});
+            const bool isSent = afterMarchDeploy(march);
             if (!isSent || worldLesson().fieldMonster) marchTroops().cancelSavedBattle();
             if (isSent) closeAllWindows();
             return;
         }
-        CommandBase* request = new WorldMarchCommand({.targetIndex = m_setUp.targetIndex,
-                                                      .method = MarchMethodType(method),
-                                                      .soldiers = soldiers,
-                                                      .generals = Array::create(),
-                                                      .waitIndex = m_setUp.rallyWait,
-                                                      .team = m_setUp.team,
-                                                      .heroId = hero,
-                                                      .itemId = item,
-                                                      .stamina = isBoss() ? data().worldConfig.bossEnergyCost : 0});
+        CommandBase* request = new WorldMarchCommand({
+            .targetIndex = march.targetIndex,
+            .method = MarchMethodType(method),
+            .soldiers = soldiers,
+            .generals = Array::create(),
+            .waitIndex = march.rallyWait,
+            .team = march.team,
+            .heroId = march.heroId,
+            .itemId = item,
+            .stamina = isBoss() ? data().worldConfig.bossEnergyCost : 0,
+        });
         ask(request->then(this, [method](const Dictionary& reply) {
             closeAllWindows();
             if (const Dictionary* rally = reply.getDictionary("allianceBattleTeam")) {

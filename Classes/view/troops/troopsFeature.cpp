@@ -1,7 +1,7 @@
 // How this feature plugs in: what the server tells, its windows, and the map's wish for a march.
-#include "Ext/CCSafeNotificationCenter.h"
 #include "controller/Features.h"
 #include "controller/marches/WorldController.h"
+#include "controller/marches/marchHooks.h"
 #include "records/items/itemIds.h"
 #include "records/troops/UnitCost.h"
 #include "troops.h"
@@ -64,8 +64,5 @@ constexpr WindowRow troopWindows[] = {
 void registerTroops() {
     registerTroopData();
     features::add(troopWindows);
-
-    struct Ear : Ref {};
-    static auto* ear = new Ear;  // until the process ends
-    CCSafeNotificationCenter::getInstance()->add(ear, [](Ref*) { openMarchSetUp(world().setUp); }, worldNotices::kOpenSetUp);
+    marchHooks().openSetUp = openMarchSetUp;
 }

@@ -271,7 +271,7 @@ private:
     void explore(int duration) {
         const int index = m_tile.objectIndex();
         closeSelf();
-        ::world().openMarchDeploy({.targetIndex = index, .haveOwner = duration + 2, .targetType = kRuinTile});
+        ::world().openMarchDeploy({.targetIndex = index, .haveOwner = kRuinTimes + duration, .targetType = kRuinTile});
         if (duration == 0) tellGuide("TX_15");
     }
     void onClickButton1() { explore(0); }

@@ -321,7 +321,7 @@ private:
         m_assault.index = m_tile.objectIndex();
         const std::function<void()> go = holding(m_assault, [](const Assault& assault) {
             auto setUp = [assault] {
-                ::world().openMarchDeploy({.targetIndex = assault.index, .haveOwner = 1, .timeFactor = assault.slowDown});
+                ::world().openMarchDeploy({.targetIndex = assault.index, .haveOwner = kOwned, .timeFactor = assault.slowDown});
             };
             if (assault.tooStrong)
                 YesNoDialog::open({.text = lang("105152"), .ok = lang("105153"), .hasCancel = true, .yes = CallFunc::create(setUp)});
@@ -359,7 +359,7 @@ private:
         if (isInProtect() && !gameMaster().getDemoBattle()) return toast("108623");
         noteWantToFight();
         askPastOwnShield(
-            holding(m_tile.objectIndex(), [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); }));
+            holding(m_tile.objectIndex(), [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); }));
     }
 };
 
@@ -454,7 +454,7 @@ private:
         if (CCCommonUtils::isKuaFuWangZhan() && field.level == 100) return refuse(lang("79000292"));
         noteWantToFight();
         const std::function<void()> go =
-            holding(m_tile.index, [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1}); });
+            holding(m_tile.index, [](int index) { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned}); });
         isHeld ? askPastOwnShield(go) : go();
         if (!isHeld) report("Occupy");
         tellGuide("WR_attack");
@@ -517,7 +517,7 @@ class ThroneTile : public NewBaseTileInfo {
         const MarchInfo* own = ::world().ownMarchStayingAt(index);
         setTitle(isHeld ? nameWithTag(m_tile.ownerName, m_tile.allianceTag) : lang("world_holder_none"));
         auto march = [index, type = m_tile.type] {
-            askPastOwnShield([=] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = 1, .targetType = type}); });
+            askPastOwnShield([=] { ::world().openMarchDeploy({.targetIndex = index, .haveOwner = kOwned, .targetType = type}); });
         };
         std::vector<TileButton> buttons;
         if (isAtHome(m_tile) && (isOurs || !isHeld))  // the server answers for the own State alone

@@ -1,5 +1,4 @@
 // How this feature plugs in: its pushes, sections of the init reply, windows and scenes.
-#include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/uiHooks.h"
 #include "Ext/sceneIds.h"
 #include "controller/Features.h"
@@ -78,15 +77,12 @@ static void answerLowerLayers() {
 
 bool mapTakesTouch(Touch* touch) { return WorldMapView::instance() && WorldMapView::instance()->compass().takes(touch); }
 
-struct FallenCityWatch : Ref {
-    void onFell(Ref*) { showCityCrash(); }
-};
+constexpr NoticeRow worldNews[] = {{worldNotices::kCityFell, [](Ref*) { showCityCrash(); }}};
 
 void registerWorld() {
     features::add(worldScenes);
     features::add(kingdomPushes);
+    features::add(worldNews);
     answerLowerLayers();
     registerWorldSamples();
-    static FallenCityWatch* const watch = new FallenCityWatch;
-    CCSafeNotificationCenter::sharedNotificationCenter()->addObserver(watch, &FallenCityWatch::onFell, worldNotices::kCityFell);
 }

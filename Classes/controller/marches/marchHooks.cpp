@@ -1,0 +1,6 @@
+#include "marchHooks.h"
+
+MarchHooks& marchHooks() {
+    static MarchHooks hooks;
+    return hooks;
+}
