@@ -2,7 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "controller/equipment/QJEquipmentController.h"
 #include "controller/items/ToolController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "desktop/server_hook.h"
 #include "engine/base/convert.h"
 #include "game.h"

@@ -1,8 +1,8 @@
 // The alliances of the sample lords, the one that `--sample` hands to a player, and the driver's words.
 #include "allianceStore.h"
 #include "server/city/city.h"
-#include "server/marches/land.h"
 #include "server/stock.h"
+#include "server/world/land.h"
 
 namespace server::alliances {
 

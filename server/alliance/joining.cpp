@@ -3,10 +3,10 @@
 #include "server/city/city.h"
 #include "server/lord/commander.h"
 #include "server/mail/mail.h"
-#include "server/marches/land.h"
 #include "server/marches/march.h"
 #include "server/payment/monthCards.h"
 #include "server/stock.h"
+#include "server/world/land.h"
 
 namespace server::alliances {
 

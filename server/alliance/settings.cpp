@@ -3,9 +3,9 @@
 #include "engine/base/convert.h"
 #include "engine/base/utf8.h"
 #include "server/city/city.h"
-#include "server/marches/land.h"
 #include "server/marches/march.h"
 #include "server/stock.h"
+#include "server/world/land.h"
 
 namespace server::alliances {
 

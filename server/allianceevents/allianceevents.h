@@ -1,6 +1,6 @@
 #pragma once
 // Events that an alliance plays as one, as other rules meet them.
-#include "server/marches/land.h"
+#include "server/world/land.h"
 
 namespace server {
 

@@ -1,6 +1,6 @@
 #pragma once
 // An alliance's buildings on the map, as other rules see them.
-#include "server/marches/land.h"
+#include "server/world/land.h"
 
 namespace server {
 

@@ -2,9 +2,9 @@
 #include "mailbox.h"
 #include "rooms.h"
 #include "server/chat/moderation.h"
-#include "server/marches/land.h"
 #include "server/stateFile.h"
 #include "server/stock.h"
+#include "server/world/land.h"
 
 namespace server::mailbox {
 

@@ -6,8 +6,8 @@
 #include "records/core/Reward.h"
 #include "records/marches/marchRules.h"
 #include "server/battle/battle.h"
-#include "server/marches/land.h"
 #include "server/stock.h"
+#include "server/world/land.h"
 
 namespace server {
 

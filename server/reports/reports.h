@@ -7,7 +7,7 @@
 #include "records/core/Reward.h"
 #include "server/battle/battle.h"
 #include "server/mail/mail.h"
-#include "server/marches/land.h"
+#include "server/world/land.h"
 
 namespace server {
 

@@ -2,7 +2,7 @@
 #include "alliancegame.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "records/alliance/AllianceTeamInfo.h"
-#include "records/events/AllianceExchangeInfo.h"
+#include "records/allianceevents/AllianceExchangeInfo.h"
 #include "tests/wireData.h"
 
 TEST_CASE("alliance records: entries of the log, also odd ones") {

@@ -5,7 +5,7 @@
 #include "controller/mail/MailController.h"
 #include "records/mail/MailState.h"
 #include "server/mail/mail.h"
-#include "server/marches/land.h"
+#include "server/world/land.h"
 #include "view/alliance/AllianceFlagPar.h"
 #include "view/mail/mail.h"
 

@@ -1,8 +1,8 @@
 // Alliance events by taps, from the city.
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "desktop/server_hook.h"
+#include "records/allianceevents/AllianceExchangeInfo.h"
 #include "records/allianceevents/SiegeState.h"
-#include "records/events/AllianceExchangeInfo.h"
 #include "server/alliance/alliance.h"
 #include "server/deeds.h"
 #include "server/marches/march.h"

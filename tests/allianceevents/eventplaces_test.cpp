@@ -1,5 +1,5 @@
 // From the list of events to their places on the map, by taps.
-#include "controller/world/marchActions.h"
+#include "controller/marches/marchActions.h"
 #include "records/allianceevents/SiegeState.h"
 #include "server/alliance/alliance.h"
 #include "server/holidays/holidays.h"

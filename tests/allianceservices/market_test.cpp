@@ -1,8 +1,8 @@
 // The alliance's store, and goods for allies.
 #include "Ext/shorthands.h"
 #include "controller/world/WorldMap.h"
-#include "server/marches/land.h"
 #include "server/payment/monthCards.h"
+#include "server/world/land.h"
 #include "servicesgame.h"
 #include "view/allianceservices/allianceservices.h"
 

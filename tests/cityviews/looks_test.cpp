@@ -5,7 +5,7 @@
 #include "records/payment/StoreState.h"
 #include "scene/cropscene/DozizedoScene.h"
 #include "server/items/states.h"
-#include "server/marches/land.h"
+#include "server/world/land.h"
 #include "tests/cityPlay.h"
 #include "tests/mishaps.h"
 #include "tests/wireData.h"

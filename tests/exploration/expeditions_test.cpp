@@ -2,7 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "controller/exploration/MazeController.h"
 #include "controller/mail/MailController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "desktop/screen_names.h"
 #include "server/exploration/exploration.h"
 #include "server/items/states.h"

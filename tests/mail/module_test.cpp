@@ -1,8 +1,8 @@
 // With the switches of the Java module on, against its stand-in.
 #include "commands/mail/MailCommands.h"
-#include "controller/world/marchActions.h"
+#include "controller/marches/marchActions.h"
 #include "mailPlay.h"
-#include "records/marches/WorldCityInfo.h"
+#include "records/world/WorldCityInfo.h"
 #include "tests/chatModule.h"
 #include "tests/mishaps.h"
 

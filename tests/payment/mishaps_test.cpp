@@ -1,7 +1,7 @@
 // What follows a purchase, refused and lost.
 #include "tests/mishaps.h"
 #include "buyer.h"
-#include "controller/events/FreshRechargeController.h"
+#include "controller/payment/FreshRechargeController.h"
 
 TEST_CASE("the first purchases' reward waits until it has come") {
     Buyer game;

@@ -1,6 +1,6 @@
 #include "buyer.h"
-#include "controller/events/FreshRechargeController.h"
 #include "controller/lua/LuaController.h"
+#include "controller/payment/FreshRechargeController.h"
 #include "controller/payment/MonthCardController.h"
 #include "server/alliance/alliance.h"
 #include "server/mail/mail.h"

@@ -1,7 +1,7 @@
 // Queues, the builders' cells, speed-ups and hiring, against the game server.
 #include "Ext/QJCommonUtils.h"
 #include "controller/core/SceneController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "desktop/screen_names.h"
 #include "engine/host/settings.h"
 #include "records/queue/QueueState.h"

@@ -1,5 +1,5 @@
-#include "controller/marches/WorldController.h"
 #include "controller/troops/TroopsController.h"
+#include "controller/world/WorldController.h"
 #include "server/marches/march.h"
 #include "storePlay.h"
 #include "tests/marches/kingdom.h"

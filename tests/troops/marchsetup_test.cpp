@@ -1,9 +1,9 @@
 // Who goes on a march, formations, the wall's defenders and the overview.
 #include "Ext/utils/written.h"
 #include "commands/troops/HireArmyCommands.h"
-#include "controller/marches/WorldController.h"
 #include "controller/troops/RescueController.h"
 #include "controller/troops/TroopsController.h"
+#include "controller/world/WorldController.h"
 #include "engine/ui/control_button.h"
 #include "records/troops/HireArmyShop.h"
 #include "server/lord/commander.h"

@@ -7,7 +7,7 @@
 #include "Ext/tell.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/items/ToolController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
 #include "records/data.h"
 #include "records/fillRecord.h"

@@ -5,8 +5,8 @@
 #include "controller/alliance/AllianceManager.h"
 #include "controller/events/GCMRewardController.h"
 #include "controller/items/ToolController.h"
+#include "records/allianceevents/AllianceExchangeInfo.h"
 #include "records/data.h"
-#include "records/events/AllianceExchangeInfo.h"
 #include "records/fillRecord.h"
 
 static void tellOfPurchase(const CommandBase& request, const char* key, int kind) {

@@ -11,8 +11,8 @@
 #include "controller/social/sharing.h"
 #include "records/GlobalData.h"
 #include "records/alliance/AllianceInfo.h"
+#include "records/allianceevents/AllianceExchangeInfo.h"
 #include "records/data.h"
-#include "records/events/AllianceExchangeInfo.h"
 #include "records/fillRecord.h"
 #include "records/queue/QueueState.h"
 

@@ -6,7 +6,7 @@
 #include "commands/alliancewar/TerritoryCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
 #include "engine/base/find.h"
 #include "records/alliance/AllianceInfo.h"

@@ -3,10 +3,10 @@
 #include "Ext/utils/utilHooks.h"
 #include "QJTerritoryController.h"
 #include "controller/Features.h"
-#include "controller/marches/WorldController.h"
 #include "controller/marches/marchMessages.h"
 #include "controller/net/PushBase.h"
 #include "controller/queue/QueueController.h"
+#include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
 
 // A march of the player's that works there.

@@ -4,7 +4,7 @@
 #include "engine/scene/scheduler.h"
 #include "records/GlobalData.h"
 #include "records/core/gameHooks.h"
-#include "records/marches/worldClock.h"
+#include "records/world/worldClock.h"
 
 static TimerController* s_timers = nullptr;
 

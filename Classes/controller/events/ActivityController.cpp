@@ -14,7 +14,7 @@
 #include "records/account/AccountStore.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-#include "records/marches/worldGrid.h"
+#include "records/world/worldGrid.h"
 
 constexpr const char *kMergeEvent = "57023", *kStateContest = "57014", *kScientist = "57025";
 

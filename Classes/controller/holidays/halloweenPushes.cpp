@@ -5,12 +5,12 @@
 #include "Ext/utils/written.h"
 #include "controller/Features.h"
 #include "controller/holidays/ChristmasActController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
 #include "records/data.h"
-#include "records/events/HalloweenActivityInfo.h"
-#include "records/marches/WorldCityInfo.h"
-#include "records/marches/worldClock.h"
+#include "records/holidays/HalloweenActivityInfo.h"
+#include "records/world/WorldCityInfo.h"
+#include "records/world/worldClock.h"
 
 static void readMasks(Dictionary* params) { halloweenActivityInfo().parse(*params); }
 

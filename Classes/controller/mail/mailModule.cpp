@@ -5,7 +5,7 @@
 #include "Ext/utils/timeUtils.h"
 #include "commands/mail/MailCommands.h"
 #include "controller/chat/ChatServiceNative.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
 #include "engine/scene/scheduler.h"
 #include "records/chat/ChatMailInfo.h"

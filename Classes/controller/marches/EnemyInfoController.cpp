@@ -5,7 +5,7 @@
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-#include "records/marches/worldGrid.h"
+#include "records/world/worldGrid.h"
 
 EnemyInfoController* EnemyInfoController::getInstance() { return &GlobalData::state<EnemyInfoController>(); }
 

@@ -4,14 +4,14 @@
 #include "Ext/tell.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
-#include "WorldController.h"
 #include "commands/Request.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"
 #include "controller/queue/QueueController.h"
-#include "records/alliancewar/MissileState.h"
+#include "controller/world/WorldController.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/data.h"
+#include "records/marches/MissileState.h"
 #include "records/queue/QueueState.h"
 
 std::vector<std::string> QJMissileController::kinds() {

@@ -1,8 +1,8 @@
 // Asks for the truth about own marches whose end nobody told.
 #include "lateMarches.h"
 #include "EnemyInfoController.h"
-#include "commands/marches/WorldCommands.h"
-#include "controller/marches/WorldController.h"
+#include "commands/world/WorldCommands.h"
+#include "controller/world/WorldController.h"
 #include "marchTraces.h"
 #include "records/data.h"
 #include "records/troops/TroopState.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "records/marches/MarchInfo.h"
-#include "records/marches/worldClock.h"
+#include "records/world/worldClock.h"
 #include <map>
 
 // Own marches whose time is up without a word from the server: it is asked for the truth, three times at most.

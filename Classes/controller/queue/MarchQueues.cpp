@@ -5,7 +5,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "QueueController.h"
 #include "controller/city/cityNotices.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "records/GlobalData.h"
 #include "records/data.h"
 #include "records/queue/QueueState.h"

@@ -7,7 +7,7 @@
 #include "commands/Request.h"
 #include "controller/core/RewardController.h"
 #include "controller/items/ToolController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
 #include "records/city/FunBuildInfo.h"
 #include "records/data.h"

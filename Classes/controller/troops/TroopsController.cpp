@@ -14,8 +14,8 @@
 #include "records/data.h"
 #include "records/heroes/HeroState.h"
 #include "records/lord/GeneralState.h"
-#include "records/marches/worldGrid.h"
 #include "records/store/VipUtil.h"
+#include "records/world/worldGrid.h"
 
 constexpr int kRoomOfSoldiers = 300;  // an effect, in hundredths of a place
 

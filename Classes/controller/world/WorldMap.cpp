@@ -1,7 +1,7 @@
 #include "WorldMap.h"
 #include "Ext/GUI/PopupViewController.h"
+#include "WorldController.h"
 #include "controller/core/SceneController.h"
-#include "controller/marches/WorldController.h"
 #include "records/data.h"
 
 static AwaitedOnMap& awaited() { return GlobalData::state<AwaitedOnMap>(); }

@@ -1,6 +1,6 @@
 // The world controller's favourite tiles.
-#include "commands/marches/PlaceCommands.h"
-#include "controller/marches/WorldController.h"
+#include "WorldController.h"
+#include "commands/world/PlaceCommands.h"
 
 void WorldController::initFavoriteInfo() {
     if (favorites.empty()) (new WorldGetFavoriteCommand)->sendAndRelease();

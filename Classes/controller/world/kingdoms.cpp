@@ -1,7 +1,7 @@
 // The world controller's kingdoms: their list, and where each lies among the others.
 #include "Ext/LocalController.h"
-#include "commands/marches/PlaceCommands.h"
-#include "controller/marches/WorldController.h"
+#include "WorldController.h"
+#include "commands/world/PlaceCommands.h"
 #include "engine/base/convert.h"
 #include "records/data.h"
 #include "records/fillRecord.h"

@@ -1,7 +1,7 @@
 // Where marches are drawn on the map.
 #include "Ext/CCMathUtils.h"
+#include "WorldController.h"
 #include "WorldMap.h"
-#include "controller/marches/WorldController.h"
 
 static Vec2 viewPointOfTile(int index, int serverId) {
     return WorldMap::shown() ? WorldMap::shown()->getViewPointByTilePoint(WorldController::getPointByIndex(index), serverId) : Vec2();

@@ -1,6 +1,6 @@
 // How long the player's marches take, and how many he may have.
 #include "Ext/utils/effectUtils.h"
-#include "controller/marches/WorldController.h"
+#include "WorldController.h"
 #include "records/core/effectIds.h"
 #include "records/data.h"
 #include "records/troops/TroopState.h"

@@ -8,11 +8,11 @@
 #include "engine/base/convert.h"
 #include "engine/host/json.h"
 #include "nameWithTag.h"
+#include "records/allianceevents/AllianceExchangeInfo.h"
 #include "records/alliancewar/territoryRules.h"
 #include "records/data.h"
-#include "records/events/AllianceExchangeInfo.h"
 #include "records/fillRecord.h"
-#include "records/marches/worldGrid.h"
+#include "records/world/worldGrid.h"
 
 std::string territoryName(const std::string& id) {
     const Dictionary* group = LocalController::shared()->getGroupByKey("territory");

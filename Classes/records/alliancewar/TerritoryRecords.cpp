@@ -2,7 +2,7 @@
 #include "Ext/utils/textUtils.h"
 #include "records/alliance/AllianceRecords.h"
 #include "records/fillRecord.h"
-#include "records/marches/worldGrid.h"
+#include "records/world/worldGrid.h"
 
 void AllianceTerritoryInfo::parseInfo(const Dictionary& dict) {
     using T = AllianceTerritoryInfo;

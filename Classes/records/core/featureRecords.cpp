@@ -1,10 +1,10 @@
 // Records that the client state owns and that need only a few lines.
 #include "engine/base/convert.h"
 #include "records/GlobalData.h"
-#include "records/alliancewar/QJMissileInfo.h"
 #include "records/chat/ChatShieldInfo.h"
 #include "records/equipment/MaterialMakeInfo.h"
-#include "records/events/HalloweenActivityInfo.h"
+#include "records/holidays/HalloweenActivityInfo.h"
+#include "records/marches/QJMissileInfo.h"
 
 constexpr Field<MaterialMakeInfo> forgingFields[] = {
     {"makeMaxNum", &MaterialMakeInfo::makeMaxNum},

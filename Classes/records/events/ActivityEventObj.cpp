@@ -1,10 +1,10 @@
 #include "ActivityEventObj.h"
-#include "AllianceExchangeInfo.h"
 #include "Ext/LocalController.h"
 #include "Ext/utils/configUtils.h"
-#include "HalloweenActivityInfo.h"
+#include "records/allianceevents/AllianceExchangeInfo.h"
 #include "records/allianceevents/LaunchCentre.h"
 #include "records/fillRecord.h"
+#include "records/holidays/HalloweenActivityInfo.h"
 
 using E = ActivityEventObj;
 // clang-format off

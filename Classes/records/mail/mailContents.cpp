@@ -7,8 +7,8 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/lord/GeneralInfo.h"
-#include "records/marches/worldGrid.h"
-#include "records/marches/worldRecords.h"
+#include "records/world/worldGrid.h"
+#include "records/world/worldRecords.h"
 
 namespace mailContents {
 using M = MailInfo;

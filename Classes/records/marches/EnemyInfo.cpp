@@ -4,7 +4,7 @@
 #include "engine/host/settings.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-#include "worldGrid.h"
+#include "records/world/worldGrid.h"
 
 constexpr Field<EnemyInfo> enemyFields[] = {
     {"name", &EnemyInfo::name},

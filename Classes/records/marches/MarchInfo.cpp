@@ -2,7 +2,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/heroes/HeroState.h"
-#include "worldClock.h"
+#include "records/world/worldClock.h"
 
 // What a whole march tells; a key that is missing empties its member.
 constexpr Field<MarchInfo> marchIdentityFields[] = {

@@ -3,7 +3,7 @@
 // Times are milliseconds of the world clock.
 #include "engine/base/geometry.h"
 #include "engine/base/values.h"
-#include "worldGrid.h"
+#include "records/world/worldGrid.h"
 #include <map>
 
 struct MarchSoldierInfo {

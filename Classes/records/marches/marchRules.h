@@ -1,6 +1,6 @@
 #pragma once
 // How long a march takes, what it carries and how stamina comes back: client and server work them out with the same functions.
-#include "worldGrid.h"
+#include "records/world/worldGrid.h"
 #include <array>
 #include <functional>
 

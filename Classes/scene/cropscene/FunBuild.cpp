@@ -15,7 +15,7 @@
 #include "engine/host/settings.h"
 #include "engine/scene/actions.h"
 #include "records/GlobalData.h"
-#include "records/alliancewar/MissileState.h"
+#include "records/marches/MissileState.h"
 #include "records/queue/queueTypes.h"
 #include "view/exploration/exploration.h"
 

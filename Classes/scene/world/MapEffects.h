@@ -2,7 +2,7 @@
 // What plays on the map for a moment: cities and buildings that come and go, bombs, loot, the cost of a march.
 #include "engine/base/values.h"
 #include "engine/scene/node.h"
-#include "records/marches/WorldCityInfo.h"
+#include "records/world/WorldCityInfo.h"
 
 class WorldMapView;
 

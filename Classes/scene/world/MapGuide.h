@@ -1,7 +1,7 @@
 #pragma once
 // What the map does for the tutorial and the help pages, which say what they want in `worldLesson()`.
 #include "engine/scene/node.h"
-#include "records/marches/WorldCityInfo.h"
+#include "records/world/WorldCityInfo.h"
 #include <set>
 
 class WorldMapView;

@@ -4,7 +4,7 @@
 #include "MapGuide.h"
 #include "MapTaps.h"
 #include "MapTiles.h"
-#include "commands/marches/WorldCommands.h"
+#include "commands/world/WorldCommands.h"
 #include "engine/base/clock.h"
 #include "engine/host/threads.h"
 #include "records/data.h"

@@ -3,7 +3,7 @@
 #include "engine/base/weak.h"
 #include "engine/scene/node.h"
 #include "records/marches/MarchInfo.h"
-#include "records/marches/WorldCityInfo.h"
+#include "records/world/WorldCityInfo.h"
 
 class NewBaseTileInfo;
 class WorldMapView;

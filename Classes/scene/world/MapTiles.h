@@ -2,7 +2,7 @@
 // What stands on the tiles, and the marks that it wears. All that is drawn for a tile is kept under its index and the kind of mark, so a
 // mark or the whole tile is taken off at once. A large object wears its marks on its main tile.
 #include "WorldGroundItem.h"
-#include "records/marches/WorldCityInfo.h"
+#include "records/world/WorldCityInfo.h"
 #include <set>
 
 class Sprite;

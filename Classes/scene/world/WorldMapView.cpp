@@ -10,7 +10,7 @@
 #include "MapTaps.h"
 #include "MapTerritory.h"
 #include "MapTiles.h"
-#include "commands/marches/WorldCommands.h"
+#include "commands/world/WorldCommands.h"
 #include "controller/Features.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"

@@ -10,7 +10,7 @@
 //     guide()      what the tutorial points to
 #include "Ext/GUI/HFViewport.h"
 #include "Ext/GUI/OnScreen.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
 
 class DynamicTiledMap;

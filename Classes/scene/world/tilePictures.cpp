@@ -4,7 +4,7 @@
 #include "MapTiles.h"
 #include "controller/download/DynamicResourceController.h"
 #include "controller/items/ToolController.h"
-#include "controller/world/marchActions.h"
+#include "controller/marches/marchActions.h"
 #include "mapKit.h"
 #include "records/data.h"
 

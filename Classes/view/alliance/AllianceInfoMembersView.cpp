@@ -3,7 +3,7 @@
 #include "allianceKit.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/items/ToolController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
 #include "records/alliance/tradeRules.h"
 #include "records/data.h"

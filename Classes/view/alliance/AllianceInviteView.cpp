@@ -2,7 +2,7 @@
 #include "Ext/LocalController.h"
 #include "allianceKit.h"
 #include "commands/alliance/KingdomCommands.h"
-#include "commands/marches/PlaceCommands.h"
+#include "commands/world/PlaceCommands.h"
 #include "controller/chat/ChatController.h"
 #include "controller/lua/LuaController.h"
 #include "engine/base/convert.h"

@@ -2,8 +2,8 @@
 #include "allianceevents.h"
 #include "controller/Features.h"
 #include "controller/events/ActivityController.h"
+#include "records/allianceevents/AllianceExchangeInfo.h"
 #include "records/allianceevents/LaunchCentre.h"
-#include "records/events/AllianceExchangeInfo.h"
 
 static void readLaunchCentre(Ref* config, Dictionary*) {
     const auto* section = dynamic_cast<Dictionary*>(config);

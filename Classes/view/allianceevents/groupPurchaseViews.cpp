@@ -11,8 +11,8 @@
 #include "controller/platform/ECServiceNative.h"
 #include "engine/base/convert.h"
 #include "engine/scene/actions.h"
+#include "records/allianceevents/AllianceExchangeInfo.h"
 #include "records/data.h"
-#include "records/events/AllianceExchangeInfo.h"
 #include "records/payment/StoreState.h"
 #include "view/kit/kit.h"
 

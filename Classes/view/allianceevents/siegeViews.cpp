@@ -8,7 +8,7 @@
 #include "records/allianceevents/SiegeState.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-#include "records/marches/worldGrid.h"
+#include "records/world/worldGrid.h"
 #include "view/alliance/alliance.h"
 #include "view/alliancewar/alliancewar.h"
 #include "view/contests/contests.h"

@@ -1,10 +1,10 @@
 // Resources for an ally: whom to send them to, and how much.
 #include "Ext/utils/written.h"
-#include "commands/marches/PlaceCommands.h"
-#include "commands/marches/WorldCommands.h"
+#include "commands/world/PlaceCommands.h"
+#include "commands/world/WorldCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "engine/scene/actions.h"
 #include "records/alliance/tradeRules.h"
 #include "records/data.h"

@@ -2,7 +2,7 @@
 #include "Ext/utils/written.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/lord/ProfileCommands.h"
-#include "commands/marches/WorldCommands.h"
+#include "commands/world/WorldCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
 #include "records/data.h"

@@ -1,8 +1,8 @@
 // One building of an alliance in detail: its stage and garrison. The plunder of one that is held, and the alliance's mines.
 #include "Ext/GUI/YesNoDialog.h"
 #include "commands/alliancewar/TerritoryCommands.h"
-#include "commands/marches/PlaceCommands.h"
-#include "commands/marches/WorldCommands.h"
+#include "commands/world/PlaceCommands.h"
+#include "commands/world/WorldCommands.h"
 #include "controller/world/WorldMap.h"
 #include "records/data.h"
 #include "territoryKit.h"

@@ -1,12 +1,12 @@
 // An alliance's buildings on the world map: their popup, and how they and their fields are placed.
-#include "commands/marches/PlaceCommands.h"
+#include "commands/world/PlaceCommands.h"
 #include "controller/alliance/AllianceManager.h"
-#include "controller/world/marchActions.h"
+#include "controller/marches/marchActions.h"
 #include "records/data.h"
 #include "scene/world/MapTaps.h"
 #include "territoryKit.h"
-#include "view/marches/PlacingView.h"
 #include "view/world/NewBaseTileInfo.h"
+#include "view/world/PlacingView.h"
 #include "view/world/world.h"
 
 using namespace territoryRules;

@@ -4,7 +4,7 @@
 #include "Ext/utils/written.h"
 #include "alliancewar.h"
 #include "controller/alliancewar/QJTerritoryController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/AllianceTeamInfo.h"
 #include "records/core/effectIds.h"

@@ -2,12 +2,12 @@
 #include "chatWindows.h"
 #include "commands/chat/ModCommands.h"
 #include "controller/chat/ModController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
 #include "engine/ui/edit_box.h"
 #include "records/data.h"
 #include "records/fillRecord.h"
-#include "records/marches/worldRecords.h"
+#include "records/world/worldRecords.h"
 
 using FoundLord = CCSafeObject<Dictionary>;  // as the server describes him
 

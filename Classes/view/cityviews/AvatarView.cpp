@@ -7,7 +7,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/cityviews/AvatarController.h"
 #include "controller/items/ToolController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "engine/host/files.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"

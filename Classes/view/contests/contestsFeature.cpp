@@ -2,7 +2,7 @@
 #include "Ext/CCSafeNotificationCenter.h"
 #include "contestKit.h"
 #include "controller/Features.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "records/alliance/AllianceRecords.h"
 #include "records/data.h"
 #include "view/hud/hudIcons.h"

@@ -2,7 +2,7 @@
 #include "Ext/utils/written.h"
 #include "engine/base/convert.h"
 #include "exploration.h"
-#include "records/marches/worldGrid.h"
+#include "records/world/worldGrid.h"
 #include "view/reports/ReportView.h"
 #include "view/reports/reportRows.h"
 

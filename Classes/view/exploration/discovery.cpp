@@ -1,17 +1,17 @@
 // Lonely places on the map, which a march explores: their ring of buttons, and what is going on there.
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/written.h"
-#include "commands/marches/WorldCommands.h"
-#include "controller/marches/WorldController.h"
+#include "commands/world/WorldCommands.h"
+#include "controller/marches/marchActions.h"
+#include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
-#include "controller/world/marchActions.h"
 #include "engine/base/convert.h"
 #include "exploration.h"
 #include "records/data.h"
-#include "records/marches/worldRecords.h"
+#include "records/world/worldRecords.h"
 #include "view/lord/lord.h"
+#include "view/marches/troopCards.h"
 #include "view/world/NewBaseTileInfo.h"
-#include "view/world/troopCards.h"
 #include "view/world/world.h"
 
 static std::string factOf(const WorldCityInfo& tile, const char* key) {

@@ -8,7 +8,7 @@
 #include "controller/lord/TalentController.h"
 #include "controller/mail/MailController.h"
 #include "controller/marches/EnemyInfoController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "engine/host/settings.h"

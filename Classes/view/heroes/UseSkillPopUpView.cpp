@@ -6,7 +6,7 @@
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/heroes/skillResults.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "heroParts.h"
 #include "records/data.h"
 #include "records/lord/GeneralState.h"

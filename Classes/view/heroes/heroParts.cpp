@@ -2,7 +2,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/touchTests.h"
 #include "Ext/utils/written.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"
 #include "engine/scene/actions.h"
 #include "records/data.h"

@@ -6,7 +6,7 @@
 #include "records/alliance/AllianceInfo.h"
 #include "records/data.h"
 #include "records/events/ActivityEventObj.h"
-#include "records/events/HalloweenActivityInfo.h"
+#include "records/holidays/HalloweenActivityInfo.h"
 #include "view/events/events.h"
 #include "view/kit/kit.h"
 

@@ -1,7 +1,7 @@
 #include "Ext/GUI/screenOwner.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/events/ActivityController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "hudKit.h"
 #include "records/mail/MailState.h"
 #include "view/equipment/equipment.h"

@@ -7,7 +7,7 @@
 #include "controller/account/TestFeedBackController.h"
 #include "controller/core/GameController.h"
 #include "controller/events/ActivityController.h"
-#include "controller/events/monthCardOffer.h"
+#include "controller/payment/monthCardOffer.h"
 #include "controller/research/ScienceController.h"
 #include "engine/host/json.h"
 #include "engine/scene/director.h"

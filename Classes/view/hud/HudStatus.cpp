@@ -5,7 +5,7 @@
 #include "commands/hud/HudCommands.h"
 #include "controller/heroes/QJHeroController.h"
 #include "controller/lua/LuaController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "engine/scene/progress.h"
 #include "hudKit.h"
 #include "records/city/CityState.h"

@@ -1,7 +1,7 @@
 // The held items as a grid of slots, in four tabs.
 #include "Ext/CCSafeNotificationCenter.h"
 #include "Ext/GUI/PopupViewController.h"
-#include "commands/marches/PlaceCommands.h"
+#include "commands/world/PlaceCommands.h"
 #include "controller/items/ToolController.h"
 #include "itemWindows.h"
 #include "view/kit/kit.h"

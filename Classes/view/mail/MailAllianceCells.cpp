@@ -2,7 +2,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/utils/written.h"
 #include "commands/alliance/AllianceCommands.h"
-#include "commands/marches/PlaceCommands.h"
+#include "commands/world/PlaceCommands.h"
 #include "controller/chat/ChatServiceNative.h"
 #include "controller/mail/MailController.h"
 #include "mailWindows.h"

@@ -1,7 +1,7 @@
 // A march in the HUD's strip: what it does, how far it is, and one thing to do about it.
 #include "Ext/utils/written.h"
+#include "controller/marches/marchActions.h"
 #include "controller/queue/QueueController.h"
-#include "controller/world/marchActions.h"
 #include "marches.h"
 #include "scene/world/MapMarches.h"
 #include "scene/world/mapKit.h"

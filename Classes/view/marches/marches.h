@@ -1,7 +1,7 @@
 #pragma once
 // The windows of marches, places and kingdoms, as the map, the HUD and other features open them.
 #include "records/core/Reward.h"
-#include "records/marches/worldRecords.h"
+#include "records/world/worldRecords.h"
 
 class Node;
 class PopupBaseView;

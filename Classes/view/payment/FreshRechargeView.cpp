@@ -3,7 +3,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/written.h"
-#include "controller/events/FreshRechargeController.h"
+#include "controller/payment/FreshRechargeController.h"
 #include "engine/scene/actions.h"
 #include "offerParts.h"
 #include "paymentWindows.h"

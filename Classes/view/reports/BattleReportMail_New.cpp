@@ -7,7 +7,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailContents.h"
-#include "records/marches/worldGrid.h"
+#include "records/world/worldGrid.h"
 #include "reportRows.h"
 #include "reportWindows.h"
 

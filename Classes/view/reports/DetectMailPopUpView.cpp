@@ -7,7 +7,7 @@
 #include "records/fillRecord.h"
 #include "records/lord/GeneralInfo.h"
 #include "records/mail/mailContents.h"
-#include "records/marches/worldGrid.h"
+#include "records/world/worldGrid.h"
 #include "reportRows.h"
 #include "reportWindows.h"
 #include "troopRows.h"

@@ -5,7 +5,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "records/mail/mailContents.h"
-#include "records/marches/worldGrid.h"
+#include "records/world/worldGrid.h"
 #include "reportWindows.h"
 #include "troopRows.h"
 

@@ -2,8 +2,8 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/written.h"
-#include "commands/marches/WorldCommands.h"
-#include "controller/marches/WorldController.h"
+#include "commands/world/WorldCommands.h"
+#include "controller/world/WorldController.h"
 #include "storeKit.h"
 
 // On its way out a rally is sped up as a whole; on the way home each march is its own again.

@@ -1,7 +1,7 @@
 // More of a resource, of stamina or of the stages' energy: from packs that the player holds, or buys and opens at once.
 #include "Ext/utils/written.h"
 #include "controller/city/FunBuildController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
 #include "records/payment/StoreState.h"
 #include "storeKit.h"

@@ -5,7 +5,7 @@
 #include "StoreBagView.h"
 #include "commands/alliance/AllianceCommands.h"
 #include "commands/city/CityCommands.h"
-#include "commands/marches/PlaceCommands.h"
+#include "commands/world/PlaceCommands.h"
 #include "controller/chat/ChatController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/city/cityNotices.h"

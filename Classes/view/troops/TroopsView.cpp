@@ -7,7 +7,7 @@
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/troops/ArmyCommands.h"
 #include "controller/city/FoodShopController.h"
-#include "controller/marches/WorldController.h"
+#include "controller/world/WorldController.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
 #include "engine/scene/actions.h"

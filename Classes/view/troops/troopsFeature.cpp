@@ -1,7 +1,7 @@
 // How this feature plugs in: what the server tells, its windows, and the map's wish for a march.
 #include "controller/Features.h"
-#include "controller/marches/WorldController.h"
 #include "controller/marches/marchHooks.h"
+#include "controller/world/WorldController.h"
 #include "records/items/itemIds.h"
 #include "records/troops/UnitCost.h"
 #include "troops.h"

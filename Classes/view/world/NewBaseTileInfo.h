@@ -2,8 +2,8 @@
 // The ring of buttons around a tile that was tapped, with the tile's coordinates and its star. A kind of tile says which buttons it has:
 //     void refreshView() override { setButtons({{3, kAttackButton, [this] { attack(); }}}); }
 // It keeps a copy of its tile, which each answer of the server renews; when the object is gone, it closes.
-#include "controller/marches/WorldController.h"
-#include "records/marches/WorldCityInfo.h"
+#include "controller/world/WorldController.h"
+#include "records/world/WorldCityInfo.h"
 #include "view/kit/kit.h"
 
 struct TileButtonLook {

@@ -7,7 +7,7 @@
 #include "controller/exploration/MazeController.h"
 #include "controller/mail/MailController.h"
 #include "controller/marches/EnemyInfoController.h"
-#include "controller/world/marchActions.h"
+#include "controller/marches/marchActions.h"
 #include "records/alliance/AllianceRecords.h"
 #include "records/data.h"
 #include "scene/world/mapKit.h"

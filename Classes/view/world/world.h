@@ -1,6 +1,6 @@
 #pragma once
 // The world map's popups and windows, as the map and other features open them.
-#include "records/marches/WorldCityInfo.h"
+#include "records/world/WorldCityInfo.h"
 #include <span>
 
 class NewBaseTileInfo;

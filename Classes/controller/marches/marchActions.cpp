@@ -1,0 +1,112 @@
+#include "marchActions.h"
+#include "EnemyInfoController.h"
+#include "Ext/GUI/WindowKit.h"
+#include "Ext/utils/configUtils.h"
+#include "commands/world/PlaceCommands.h"
+#include "controller/queue/QueueController.h"
+#include "controller/world/WorldController.h"
+#include "controller/world/WorldMap.h"
+#include "engine/base/convert.h"
+#include "records/data.h"
+
+static int staminaFor(int index, int targetType) {
+    const WorldCityInfo tile = world().tileOrLand(index);
+    if (tile.type == kBossTile || targetType == kBossTile) return data().worldConfig.bossEnergyCost;
+    if (tile.type == kMonsterTile) return data().worldConfig.monsterEnergyCost;
+    if (tile.type == kCostlyDiscoveryTile) return toInt(CCCommonUtils::getDiscoveryPropById(tile.discovery.id, "cost_exp"));
+    return tile.type == kVirtualPlayerTile ? world().getVirtualPlayerPower(index) : 0;
+}
+
+// What a march costs is taken by its request, which gives it back when it fails.
+static bool payAndSend(const MarchOrder& order) {
+    if (order.stamina > 0 && order.stamina > world().stamina.points) {
+        toast("137490");
+        return false;
+    }
+    (new WorldMarchCommand(order))->sendAndRelease();
+    if (WorldMap* map = WorldMap::shown()) {
+        if (order.stamina > 0) map->onExperienceAni(order.stamina);
+        map->gotoTilePoint(world().getSelfPoint(), false, world().getSelfServerId());
+    }
+    return true;
+}
+
+bool afterMarchDeploy(const MarchSetUp& march) {
+    if (worldLesson().fieldMonster) {
+        world().addTestData(march.targetIndex);
+        if (WorldMap* map = WorldMap::shown()) map->gotoTilePoint(world().getSelfPoint());
+        return true;
+    }
+    const int stamina = staminaFor(march.targetIndex, march.targetType);
+    const bool hunts = stamina > 0 && world().tileOrLand(march.targetIndex).type != kVirtualPlayerTile;
+    const MarchMethodType byTarget = hunts ? kHuntMarch : kAttackMarch;
+    return payAndSend({
+        .targetIndex = march.targetIndex,
+        .method = march.method != -1 ? MarchMethodType(march.method) : byTarget,
+        .ownerFlag = march.haveOwner == kOwned,
+        .soldiers = march.soldiers,
+        .ept = march.haveOwner >= kRuinTimes ? march.haveOwner - kRuinTimes + 1 : -1,
+        .generals = Array::create(),
+        .waitIndex = march.method == kRallyMarch ? march.rallyWait : -1,
+        .team = march.method == kJoinRallyMarch ? march.team : "",
+        .heroId = march.heroId,
+        .itemId = march.itemId,
+        .stamina = stamina,
+    });
+}
+
+void attackChristmas(int index) {
+    const WorldCityInfo* tile = world().getWorldCityInfo(index);
+    if (!tile) return;
+    MarchOrder order{.targetIndex = index, .method = kFestiveMarch};
+    if (tile->type == kMonsterTile) order.stamina = world().getMonsterUsePower(index);
+    if (tile->type == kMonsterTile && order.stamina == 0) order.stamina = data().worldConfig.monsterEnergyCost;
+    if (payAndSend(order) && order.stamina > 0 && WorldMap::shown()) WorldMap::shown()->onExperienceAni(order.stamina);
+}
+
+void sendScout(int index, int food) {
+    auto* request = new WorldMarchCommand({.targetIndex = index, .method = kScoutMarch, .food = food, .breaksShield = true});
+    request->orElse([index] {  // the target may be gone
+        if (WorldMap* map = WorldMap::shown()) map->updateDynamicMap(WorldController::getPointByIndex(index));
+    });
+    request->sendAndRelease();
+}
+
+void afterMarchSpeedUp(const std::string& uuid, const std::string& itemUuid) {
+    (new WorldMarchSpeedUpCommand(uuid, itemUuid))->sendAndRelease();
+}
+
+void afterMarchCancel(const std::string& uuid, const std::string& itemUuid) {
+    auto* request = new WorldMarchCancelCommand(uuid, itemUuid);
+    if (const MarchInfo* march = world().getMarchInfo(uuid); march && march->state == kMarchStaying)
+        request->then([index = march->targetIndex](const Dictionary&) { enemyInfo().removeEnemiesAt(index); });
+    request->sendAndRelease();
+}
+
+void onChangeMarchTime() {
+    constexpr double kLeft = 8500;
+    MarchInfo* march = world().getMarchInfo(world().tutorialMarchUuid);
+    if (!march) return;
+    const double saved = march->endTime - (worldNow() + kLeft);
+    march->startTime -= saved;
+    march->endTime -= saved;
+    march->redraw = true;
+    queues().updateMarchQueueInfo(march->uuid);
+}
+
+void addFavorite(const std::string& name, int index, int type, bool fromTile) {
+    const WorldCityInfo* tile = fromTile ? world().getWorldCityInfo(index) : nullptr;
+    const int resource = !tile                              ? -1
+                         : tile->type == kResourceTile      ? tile->resource.type
+                         : tile->type == kTerritoryMineTile ? tile->territoryMine.resource
+                                                            : -1;
+    (new WorldAddFavoriteCommand(name, index, type, tile ? tile->serverId : world().getCurrentServerId(), tile ? tile->type : -1, resource))
+        ->sendAndRelease();
+}
+
+const MailState::ScoutMail* freshScoutMark(const WorldCityInfo& tile) {
+    for (const std::string& key : {fmt::format("_31{}", tile.objectIndex()), tile.ownerName})
+        if (auto found = mailState().detectMailMap.find(key); found != mailState().detectMailMap.end())
+            if (worldNow() / 1000 - found->second.createTime < world().switches.scoutMarkMinutes * 60) return &found->second;
+    return nullptr;
+}

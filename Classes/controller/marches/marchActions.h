@@ -1,0 +1,23 @@
+#pragma once
+// What the player sends from the map and its windows. None of it needs the map; one that is shown tells the cost and goes home.
+#include "commands/world/WorldCommands.h"
+#include "records/mail/MailState.h"
+#include "records/world/worldState.h"
+
+class WorldCityInfo;
+struct MarchSetUp;
+
+bool afterMarchDeploy(const MarchSetUp& march);  // false: too little stamina, and a hint says so
+void attackChristmas(int index);
+void sendScout(int index, int food);
+
+void afterMarchCancel(const std::string& uuid, const std::string& itemUuid = "");
+void onChangeMarchTime();  // the tutorial's march is there in a few seconds
+
+void addFavorite(const std::string& name, int index, int type, bool fromTile);
+
+// The newest report on a tile, while it is fresh enough to be offered; else null. A virtual player's is kept under "_31" and its index.
+const MailState::ScoutMail* freshScoutMark(const WorldCityInfo& tile);
+
+// --- for features to come; nobody uses these yet
+void afterMarchSpeedUp(const std::string& uuid, const std::string& itemUuid);

@@ -1,0 +1,184 @@
+// What the server tells of the world around the marches, and what the init data hold of it.
+#include "Ext/CCSafeNotificationCenter.h"
+#include "Ext/utils/configUtils.h"
+#include "Ext/utils/textUtils.h"
+#include "Ext/utils/uiUtils.h"
+#include "WorldController.h"
+#include "WorldMap.h"
+#include "commands/world/PlaceCommands.h"
+#include "controller/Features.h"
+#include "controller/items/ToolController.h"
+#include "controller/marches/EnemyInfoController.h"
+#include "controller/marches/QJMissileController.h"
+#include "controller/net/PushBase.h"
+#include "engine/scene/scheduler.h"
+#include "records/alliance/AllianceInfo.h"
+#include "records/data.h"
+
+namespace {
+
+void refreshMap(Dictionary* = nullptr) {
+    if (WorldMap::shown()) WorldMap::shown()->updateDynamicMap();
+}
+
+// One of the map's operations, while it is shown.
+template <void (*act)(WorldMap& map, const Dictionary& params)> void onMap(Dictionary* params) {
+    if (params && WorldMap::shown()) act(*WorldMap::shown(), *params);
+}
+
+void onAllianceChanged(WorldMap& map, const Dictionary& params) {
+    map.updateDynamicMap(params.has("pointId") ? WorldController::getPointByIndex(params.getInt("pointId")) : Vec2(-1, -1));
+    postNotification("worldAllianceRefresh");
+}
+
+void onTileChanged(WorldMap& map, const Dictionary& params) {
+    if (params.has("type") && params.has("pointId"))
+        map.updateDynamicMap(WorldController::getPointByIndex(params.getInt("pointId")), params.getInt("type"));
+}
+
+void onStateEnded(Dictionary* params) {
+    Dictionary& ended = *Dictionary::create();
+    ended.set("oldStatus", params->getInt("stateId"));
+    tools().applyStates(ended);
+    refreshMap();
+}
+
+void setCityMark(const Dictionary& params, const char* key, double PlayerTileInfo::* end) {
+    WorldCityInfo* tile = world().getWorldCityInfo(params.getInt("i"));
+    PlayerTileInfo* owner = tile ? findPlayerTile(tile->ownerName) : nullptr;
+    if (!owner) return;
+    owner->*end = params.getDouble(key) * 1000;
+    if (WorldMap::shown()) WorldMap::shown()->createCity(*tile);
+    postNotification("worldMapRefresh");  // its popup may be open
+}
+
+void onRuinTime(Dictionary* params) {
+    if (WorldCityInfo* tile = world().getWorldCityInfo(params->getInt("id"))) tile->windowEnd = params->getDouble("rt");
+}
+
+void onTeleport(Dictionary* params) {
+    if (!params->has("i") || !params->has("t") || !params->has("o")) return;
+    const int index = params->getInt("i"), type = params->getInt("t");
+    const std::string name = params->getString("o");
+    const bool isOwn = name == player().name;
+    if (type == kCityTile) {
+        PlayerTileInfo& owner = tileOwners().players[name];
+        owner.protectEnd = params->getDouble("time");
+        owner.fireEnd = 0;
+        owner.cityIndex = index;
+        owner.cityLevel = params->getInt("l");
+        owner.recognize(name);
+    }
+    if (type == kCityTile && isOwn) {
+        data().cityPoint = index;
+        data().cityDefValue = params->getInt("cityDefValue", data().cityDefValue);
+        data().cityFireTime = data().cityFireReceivedTime = 0;
+        data().gridType = worldGrid::isInCentre(worldGrid::tileOf(index)) ? 0 : 2;
+        postNotification("msg_show_city_fire");
+    }
+    if (WorldMap::shown() && params->getInt("serverId", world().getCurrentServerId()) == world().getCurrentServerId())
+        WorldMap::shown()->doTeleport(type, index, name);
+}
+
+void onCityFell(Dictionary*) {
+    data().cityPoint = 0;
+    enemyInfo().clearEnemies();
+    postNotification(worldNotices::kCityFell);
+}
+
+bool hasTerritories() { return world().switches.hasTerritories; }
+
+void onTerritoryPlaced(WorldMap& map, const Dictionary& params) {
+    if (hasTerritories()) map.doAllianceArea(1, params.getInt("tid"), params.getInt("type"));
+}
+void onTerritoryWithdrawn(WorldMap& map, const Dictionary& params) {
+    if (!hasTerritories()) return;
+    map.resetAAreaInfo(params.getInt("pointId"), params.getInt("range"));
+    map.doAllianceArea(0, params.getInt("pointId"), params.getInt("type"));
+}
+void onMinePlaced(WorldMap& map, const Dictionary& params) {
+    if (world().switches.resourceStation == 2) map.doAllianceArea(1, params.getInt("tid"), params.getInt("type"));
+}
+void onResourceBuilding(WorldMap& map, const Dictionary& params) {
+    map.doAddResTile(params.getInt("point"), params.getInt("type"), params.getInt("resType"));
+}
+void onTrebuchet(WorldMap& map, const Dictionary& params) { map.trebuchetAttack(params.getInt("pointId")); }
+
+void onSiege(Dictionary* params) {
+    const std::string alliance = player().isInAlliance() ? player().allianceInfo->name : "";
+    const int type = params->getInt("type");
+    const std::string text = type == 1   ? lang("133044", alliance)
+                             : type == 2 ? lang("133047", CCCommonUtils::getNameById(params->getString("id")))
+                             : type == 3 ? lang("133048", alliance)
+                                         : "";
+    if (!text.empty()) CCCommonUtils::flySystemUpdateHint(data().getTimeStamp() * 1000. + 59000, true, text, 2, "");
+}
+
+void onWarTimes(Dictionary* params) {
+    WorldActivityTimeInfo times;
+    times.setData(*params);
+    static_cast<WorldActivityTimeInfo&>(worldActivities()[WorldActivityType(params->getInt("t"))]) =
+        times;  // the tick tells of the new state
+    refreshMap();
+}
+
+constexpr PushRow worldPushRows[] = {
+    {"push.create.alliance.resource.point", onMap<onResourceBuilding>},
+    {"push.enemy.report", withParams<[](Dictionary* params) { enemyInfo().pushEnemyData(*params); }>},
+    {"push.kingdom.sent.home", withParams<[](Dictionary* params) { logInAfterMove(*params); }>},
+    {"push.kingdom.trebuchet.att", onMap<onTrebuchet>},
+    {"push.kingdom.war.time", withParams<onWarTimes>},
+    {"push.missile.count",
+     withParams<[](Dictionary* params) { QJMissileController::updateNum(params->getString("id"), params->getInt("count")); }>},
+    {"push.world.remove.status", withParams<onStateEnded>},
+    {"push.monster.attack", withParams<onSiege>},
+    {"push.stamina.rollback", withParams<[](Dictionary* params) { world().readStamina(*params); }>},
+    {"push.territory.cancel", onMap<onTerritoryWithdrawn>},
+    {"push.territory.create", onMap<onTerritoryPlaced>},
+    {"push.territory.resource.cancel", [](Dictionary*) {}},
+    {"push.territory.resource.create", onMap<onMinePlaced>},
+    {"push.world.al.flush", onMap<onAllianceChanged>},
+    {"push.world.explore", withParams<[](Dictionary* params) { world().addMonsetResearchInfo(*params, true); }>},
+    {"push.world.get", withParams<[](Dictionary* params) { setCityMark(*params, "pt", &PlayerTileInfo::protectEnd); }>},
+    {"push.world.get.fireworks", withParams<[](Dictionary* params) { setCityMark(*params, "fireworks", &PlayerTileInfo::fireworksEnd); }>},
+    {"push.world.mv", withParams<onTeleport>},
+    {"push.world.relic.finish", refreshMap},
+    {"push.world.relic.reset.time", withParams<onRuinTime>},
+    {"push.world.resource.prt",
+     withParams<[](Dictionary* params) { setCityMark(*params, "pt_resource", &PlayerTileInfo::resourceProtectEnd); }>},
+    {"push.world.user.crash", onCityFell},
+    {"push.worldpoint.update", onMap<onTileChanged>},
+    {"world.refresh", refreshMap},
+};
+
+// Marches need the player's kingdom and a place among the queues, so they are read after both.
+void readWorld(Ref*, Dictionary* init) {
+    const Dictionary* section = init->getDictionary("world");
+    if (!section) return;
+    world().enterMap();
+    world().resetTime(data().getMarchTime());
+    world().doWhenBackToGame(section->getArray("m"), false);
+    world().readStamina(*section);
+    world().activityMarchesToday = section->getInt("userActMarchCntPerDay");
+    enemyInfo().initEnemyData(*section);
+}
+
+constexpr InitRow worldInitRows[] = {
+    {10, "lord", [](Ref* lord, Dictionary*) { world().pveLevel = CCCommonUtils::castDict(lord)->getInt("pveLevel"); }},
+    {20, "", [](Ref*, Dictionary* init) { world().readSwitches(*init); }},
+    {30, "world", readWorld},
+    {45, "", [](Ref*, Dictionary*) { (new WorldActivityGetCommand)->sendAndRelease(); }},
+};
+
+}
+
+void registerMarchPushes();
+
+void registerWorldData() {
+    features::add(worldPushRows);
+    features::add(worldInitRows);
+    registerMarchPushes();
+    static Ref* const clock = new Ref;  // the controllers come and go with the player
+    Scheduler::getInstance().scheduleUpdate(clock, 0, [](float seconds) { world().update(seconds); });
+    Scheduler::getInstance().schedule(clock, "enemies", [](float) { enemyInfo().onEnterFrame(); }, 1);
+}
