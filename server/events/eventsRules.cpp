@@ -3,13 +3,11 @@
 
 namespace server {
 
-void addFreshRechargeRules(Rules& rules);
 void addScientistRules(Rules& rules);
 void addScriptedEventRules(Rules& rules);
 
 void addEventRules(Rules& rules) {
     addCalendarRules(rules);
-    addFreshRechargeRules(rules);
     addScientistRules(rules);
     addScriptedEventRules(rules);
     addSpendAndGetRules(rules);

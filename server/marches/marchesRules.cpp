@@ -3,17 +3,7 @@
 namespace server {
 
 void addMarchRules(Rules& rules) {
-    for (auto add : {addMarchSteps,
-                     addMarchRequests,
-                     addMapRequests,
-                     addWildRules,
-                     addRaidRules,
-                     addThroneRules,
-                     addMoveRules,
-                     addMissileRules,
-                     addWorldSamples,
-                     addNeighbourRaids})
-        add(rules);
+    for (auto add : {addMarchSteps, addMarchRequests, addWildRules, addRaidRules, addMissileRules, addNeighbourRaids}) add(rules);
 }
 
 }  // namespace server

@@ -32,5 +32,6 @@ void markBought(Player& lord, const Dictionary& package);
 void addPackageRules(Rules& rules);
 void addBillingRules(Rules& rules);
 void addMonthCardRules(Rules& rules);
+void addFreshRechargeRules(Rules& rules);
 
 }  // namespace server

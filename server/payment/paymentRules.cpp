@@ -6,6 +6,7 @@ void addPaymentRules(Rules& rules) {
     addPackageRules(rules);
     addBillingRules(rules);
     addMonthCardRules(rules);
+    addFreshRechargeRules(rules);
 }
 
 }  // namespace server

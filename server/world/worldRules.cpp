@@ -1,7 +1,6 @@
-// The driver's words for what the world map shows. The land and its rules are in server/marches.
+// How the world's rules plug in, and a word of the driver for what the map shows.
 #include "engine/base/convert.h"
 #include "server/handlers.h"
-#include "server/marches/march.h"
 #include "server/marches/marchStore.h"
 
 namespace server {
@@ -33,6 +32,9 @@ constexpr WordRow mapWords[] = {{"station", "field|ruin|camp: troops of the play
 
 }
 
-void addWorldRules(Rules& rules) { rules.add(mapWords); }
+void addWorldRules(Rules& rules) {
+    for (auto add : {addMapRequests, addThroneRules, addMoveRules, addWorldSamples}) add(rules);
+    rules.add(mapWords);
+}
 
 }  // namespace server

@@ -1,6 +1,7 @@
 #include "tests/mishaps.h"
 #include "tests/store/storePlay.h"
 #include "tests/wireData.h"
+#include "view/items/itemWindows.h"
 
 namespace {
 constexpr const char* kShield = R"({"itemId": 200402, "itemNum": 1, "price": 450, "price_hot": 1000, "priceType": 5, "color": 3})";

@@ -5,7 +5,7 @@
 #include "map.h"
 #include "server/alliance/alliance.h"
 #include "tests/mishaps.h"
-#include "view/marches/marches.h"
+#include "view/world/world.h"
 
 static void offerPlace(OnMap& game, int x, int y) {
     game.look(x, y);

@@ -5,6 +5,7 @@
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/textUtils.h"
 #include "Ext/utils/uiUtils.h"
+#include "commands/marches/MarchCommands.h"
 #include "commands/net/LogoutCommand.h"
 #include "controller/account/accountSwitch.h"
 #include "controller/alliance/AllianceManager.h"

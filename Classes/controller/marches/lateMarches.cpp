@@ -1,7 +1,7 @@
 // Asks for the truth about own marches whose end nobody told.
 #include "lateMarches.h"
 #include "EnemyInfoController.h"
-#include "commands/world/WorldCommands.h"
+#include "commands/marches/MarchCommands.h"
 #include "controller/world/WorldController.h"
 #include "marchTraces.h"
 #include "records/data.h"

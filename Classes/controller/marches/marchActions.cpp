@@ -2,6 +2,7 @@
 #include "EnemyInfoController.h"
 #include "Ext/GUI/WindowKit.h"
 #include "Ext/utils/configUtils.h"
+#include "commands/marches/MarchCommands.h"
 #include "commands/world/PlaceCommands.h"
 #include "controller/queue/QueueController.h"
 #include "controller/world/WorldController.h"

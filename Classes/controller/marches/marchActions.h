@@ -1,6 +1,6 @@
 #pragma once
 // What the player sends from the map and its windows. None of it needs the map; one that is shown tells the cost and goes home.
-#include "commands/world/WorldCommands.h"
+#include "commands/marches/MarchCommands.h"
 #include "records/mail/MailState.h"
 #include "records/world/worldState.h"
 

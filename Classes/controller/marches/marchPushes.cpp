@@ -16,6 +16,7 @@
 #include "controller/world/WorldMap.h"
 #include "engine/base/convert.h"
 #include "engine/base/log.h"
+#include "engine/scene/scheduler.h"
 #include "marchMessages.h"
 #include "records/core/EffectState.h"
 #include "records/data.h"
@@ -325,6 +326,9 @@ void onGatheringSpeed(Dictionary* params) {
 }
 
 constexpr PushRow marchPushRows[] = {
+    {"push.enemy.report", withParams<[](Dictionary* params) { enemyInfo().pushEnemyData(*params); }>},
+    {"push.missile.count",
+     withParams<[](Dictionary* params) { QJMissileController::updateNum(params->getString("id"), params->getInt("count")); }>},
     {"push.monster.siege.def.fail", withParams<onWon>},
     {"push.monster.siege.def.win", withParams<onLost>},
     {"push.world.march", withParams<onMarch>},
@@ -341,4 +345,8 @@ constexpr PushRow marchPushRows[] = {
 
 }
 
-void registerMarchPushes() { features::add(marchPushRows); }
+void registerMarchData() {
+    features::add(marchPushRows);
+    static Ref* const clock = new Ref;  // the controller comes and goes with the player
+    Scheduler::getInstance().schedule(clock, "enemies", [](float) { enemyInfo().onEnterFrame(); }, 1);
+}

@@ -2,6 +2,7 @@
 #include "Ext/utils/configUtils.h"
 #include "Ext/utils/timeUtils.h"
 #include "WorldMap.h"
+#include "commands/marches/MarchCommands.h"
 #include "commands/world/PlaceCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"

@@ -7,7 +7,7 @@
 #include "Ext/utils/textUtils.h"
 #include "WorldController.h"
 #include "WorldMap.h"
-#include "commands/world/WorldCommands.h"
+#include "commands/marches/MarchCommands.h"
 #include "controller/marches/lateMarches.h"
 #include "controller/marches/marchHooks.h"
 #include "controller/marches/marchMessages.h"

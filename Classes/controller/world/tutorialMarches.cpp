@@ -1,7 +1,7 @@
 // The tutorial's marches, which no server knows.
 #include "Ext/CCSafeNotificationCenter.h"
 #include "WorldController.h"
-#include "commands/world/WorldCommands.h"
+#include "commands/marches/MarchCommands.h"
 #include "controller/marches/marchMessages.h"
 #include "engine/base/random.h"
 #include "engine/host/settings.h"

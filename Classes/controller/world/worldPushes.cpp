@@ -9,7 +9,6 @@
 #include "controller/Features.h"
 #include "controller/items/ToolController.h"
 #include "controller/marches/EnemyInfoController.h"
-#include "controller/marches/QJMissileController.h"
 #include "controller/net/PushBase.h"
 #include "engine/scene/scheduler.h"
 #include "records/alliance/AllianceInfo.h"
@@ -124,12 +123,9 @@ void onWarTimes(Dictionary* params) {
 
 constexpr PushRow worldPushRows[] = {
     {"push.create.alliance.resource.point", onMap<onResourceBuilding>},
-    {"push.enemy.report", withParams<[](Dictionary* params) { enemyInfo().pushEnemyData(*params); }>},
     {"push.kingdom.sent.home", withParams<[](Dictionary* params) { logInAfterMove(*params); }>},
     {"push.kingdom.trebuchet.att", onMap<onTrebuchet>},
     {"push.kingdom.war.time", withParams<onWarTimes>},
-    {"push.missile.count",
-     withParams<[](Dictionary* params) { QJMissileController::updateNum(params->getString("id"), params->getInt("count")); }>},
     {"push.world.remove.status", withParams<onStateEnded>},
     {"push.monster.attack", withParams<onSiege>},
     {"push.stamina.rollback", withParams<[](Dictionary* params) { world().readStamina(*params); }>},
@@ -172,13 +168,9 @@ constexpr InitRow worldInitRows[] = {
 
 }
 
-void registerMarchPushes();
-
 void registerWorldData() {
     features::add(worldPushRows);
     features::add(worldInitRows);
-    registerMarchPushes();
-    static Ref* const clock = new Ref;  // the controllers come and go with the player
+    static Ref* const clock = new Ref;  // the controller comes and goes with the player
     Scheduler::getInstance().scheduleUpdate(clock, 0, [](float seconds) { world().update(seconds); });
-    Scheduler::getInstance().schedule(clock, "enemies", [](float) { enemyInfo().onEnterFrame(); }, 1);
 }

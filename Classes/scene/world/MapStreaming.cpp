@@ -9,7 +9,7 @@
 #include "engine/host/threads.h"
 #include "records/data.h"
 #include "view/alliancewar/alliancewar.h"
-#include "view/marches/marches.h"
+#include "view/world/world.h"
 
 constexpr size_t kTilesAFrame = 11;
 constexpr int kAnsweredReach = 20;

@@ -4,6 +4,7 @@
 #include "MapMarches.h"
 #include "mapKit.h"
 #include "view/hud/UIComponent.h"
+#include "view/marches/marches.h"
 #include "view/world/NewBaseTileInfo.h"
 #include "view/world/world.h"
 

@@ -19,7 +19,6 @@
 #include "controller/net/NetControllerAdvanced.h"
 #include "records/data.h"
 #include "scene/SceneTransition.h"
-#include "view/marches/marches.h"
 #include "view/stages/zones.h"
 #include "view/world/world.h"
 

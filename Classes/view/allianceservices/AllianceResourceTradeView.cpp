@@ -1,7 +1,7 @@
 // Resources for an ally: whom to send them to, and how much.
 #include "Ext/utils/written.h"
+#include "commands/marches/MarchCommands.h"
 #include "commands/world/PlaceCommands.h"
-#include "commands/world/WorldCommands.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/core/SceneController.h"
 #include "controller/world/WorldController.h"

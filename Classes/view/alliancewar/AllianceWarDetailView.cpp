@@ -2,14 +2,13 @@
 #include "Ext/utils/written.h"
 #include "commands/alliance/AllianceServiceCommands.h"
 #include "commands/lord/ProfileCommands.h"
-#include "commands/world/WorldCommands.h"
+#include "commands/marches/MarchCommands.h"
 #include "controller/alliance/AllianceManager.h"
 #include "controller/city/FunBuildController.h"
 #include "records/data.h"
 #include "scene/world/MapTiles.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/store/store.h"
-#include "view/world/world.h"
 #include "warKit.h"
 
 namespace {

@@ -2,13 +2,11 @@
 #include "Ext/GUI/YesNoDialog.h"
 #include "commands/alliancewar/TerritoryCommands.h"
 #include "commands/world/PlaceCommands.h"
-#include "commands/world/WorldCommands.h"
 #include "controller/world/WorldMap.h"
 #include "records/data.h"
 #include "territoryKit.h"
 #include "view/allianceservices/allianceservices.h"
 #include "view/store/store.h"
-#include "view/world/world.h"
 
 using namespace territoryRules;
 

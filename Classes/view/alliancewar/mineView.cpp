@@ -1,7 +1,7 @@
 // An alliance's mine: what is left in it, and what the player's own troops there have gathered.
 #include "Ext/utils/written.h"
+#include "commands/marches/MarchCommands.h"
 #include "commands/world/PlaceCommands.h"
-#include "commands/world/WorldCommands.h"
 #include "territoryKit.h"
 #include "view/store/store.h"
 

@@ -9,6 +9,7 @@
 #include "engine/base/convert.h"
 #include "records/data.h"
 #include "view/kit/kit.h"
+#include "view/payment/paymentWindows.h"
 #include "view/store/store.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/written.h"
 #include "controller/events/RepayController.h"
+#include "events.h"
 #include "view/payment/paymentWindows.h"
-#include "view/store/offerViews.h"
 #include "view/store/storeKit.h"
 
 static std::string tierText(int tier, int points) { return lang("133258", tier, written::count(points)); }

@@ -20,6 +20,10 @@ PopupBaseView* openScientist();
 PopupBaseView* openScientistTalk();  // he introduces himself
 Node* makeScientistIcon();
 
+// Spend and get: what gold buys counts towards tiers of rewards.
+PopupBaseView* openRepay();  // null without tiers
+Node* makeRepayIcon();
+
 void leaveCrossServer(Dictionary* farewell = nullptr);  // null: the one that waits
 
 // The way from a contest's window to customer support.

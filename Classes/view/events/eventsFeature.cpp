@@ -38,6 +38,7 @@ constexpr WindowRow eventWindows[] = {
     {"QJCrazyScientistPopUp", openScientistTalk},
     {"QJCrazyScientistPopUp.running", openScientist, "server event 57025 start 7200; login"},
     {"QJserverProLayer", openContestSupport},
+    {"RepayView", openRepay, "server event 57030 start; login"},
 };
 
 // Without the event's package of scripts there are none.
@@ -63,6 +64,8 @@ void registerEvents() {
                                   .tap = [] { openScientist(); },
                                   .isOn = [] { return CCCommonUtils::checkIsOpenByKey("activity_57025"); },
                                   .isListed = [] { return sciences().showsScientist(); }};
+    constexpr int kSpendAndGetIcon = 5;
+    hudIcons()[kSpendAndGetIcon] = {.make = makeRepayIcon, .tap = openRepay, .isOn = [] { return repays().isBegin(); }};
     luaHooks().events = [] {
         const auto& list = events().list;
         std::vector<ActivityEventObj*> all;

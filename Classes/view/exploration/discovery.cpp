@@ -1,7 +1,7 @@
 // Lonely places on the map, which a march explores: their ring of buttons, and what is going on there.
 #include "Ext/GUI/TipsView.h"
 #include "Ext/utils/written.h"
-#include "commands/world/WorldCommands.h"
+#include "commands/marches/MarchCommands.h"
 #include "controller/marches/marchActions.h"
 #include "controller/world/WorldController.h"
 #include "controller/world/WorldMap.h"

@@ -14,7 +14,6 @@
 #include "view/heroes/heroes.h"
 #include "view/lord/lord.h"
 #include "view/mail/mail.h"
-#include "view/marches/marches.h"
 #include "view/payment/paymentWindows.h"
 #include "view/quests/quests.h"
 #include "view/reports/reportWindows.h"

@@ -8,6 +8,7 @@
 #include "engine/base/convert.h"
 #include "engine/base/random.h"
 #include "engine/scene/actions.h"
+#include "itemWindows.h"
 #include "view/store/storeKit.h"
 
 namespace {

@@ -11,6 +11,7 @@ PopupBaseView* openRewardPreview(const Rewards& rewards);  // only shows
 PopupBaseView* openFusion(int itemId);
 PopupBaseView* openBatchBuy(int itemId, int needed);
 PopupBaseView* openGiftCode();
+PopupBaseView* openMerchant();
 PopupBaseView* openBackpack(int tab = 1);  // 1 to 4
 
 // Six bursts in the upper half of the screen. `lasting`: from a burst to its last sparks.

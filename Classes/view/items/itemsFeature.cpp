@@ -39,6 +39,7 @@ constexpr WindowRow itemWindowRows[] = {
      [] { return openRewardPreview({{Reward::kGold, 0, 2000}, Reward::item(itemIds::kSpeedUp1d, 2), {Reward::kWood, 0, 1000000}}); }},
     {"ChestUseView", [] { return openChest(*CCJSONConverter::sharedConverter()->dictionaryFrom(kSampleChest)); }},
     {"ComposeView", [] { return openFusion(itemIds::kToolkit); }},
+    {"MerchantView", openMerchant},
 };
 
 void registerItems() {

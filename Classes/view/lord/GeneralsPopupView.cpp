@@ -28,6 +28,7 @@
 #include "view/allianceservices/allianceservices.h"
 #include "view/equipment/equipment.h"
 #include "view/heroes/heroes.h"
+#include "view/payment/paymentWindows.h"
 #include "view/quests/achievements.h"
 #include "view/quests/quests.h"
 #include "view/store/store.h"

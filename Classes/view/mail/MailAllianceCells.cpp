@@ -13,7 +13,7 @@
 #include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
 #include "view/lord/lord.h"
-#include "view/marches/marches.h"
+#include "view/world/world.h"
 
 static void markAnswered(MailInfo& mail) {
     mail.deal = mail.inviteDeal = 1;

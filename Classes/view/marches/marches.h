@@ -1,8 +1,10 @@
 #pragma once
-// The windows of marches, places and kingdoms, as the map, the HUD and other features open them.
+// The windows of marches, as the map, the HUD and other features open them.
 #include "records/core/Reward.h"
-#include "records/world/worldRecords.h"
+#include "records/world/WorldCityInfo.h"
 
+class MarchInfo;
+class NewBaseTileInfo;
 class Node;
 class PopupBaseView;
 
@@ -17,22 +19,13 @@ PopupBaseView* openWatchtower();
 PopupBaseView* openFirstKill(const std::string& monsterId, const Rewards& rewards);  // they have been given
 Node* firstKillGuideNode(PopupBaseView* window);                                     // its button, or null
 
-// --- places. All but the list need the map.
+// --- the troops of a march
 
-PopupBaseView* openMoveCity(int index, const std::string& invitationMail = "");
-PopupBaseView* openCrossServerAlert(std::function<void()> yes);       // before it moves to another kingdom
-void offerMoveTo(int index, const std::string& invitationMail = "");  // from any scene: shows the tile, then opens that
-bool movesForGood();                                                  // to the kingdom that is shown: only a young city may
-
-PopupBaseView* openAddFavorite(const FavoriteTile& place, bool isNew);
-PopupBaseView* openFavorites();
-PopupBaseView* openMoveTo();
-
-// --- kingdoms
-
-PopupBaseView* openMinimap();
-PopupBaseView* openServerList();
-Node* createChangeServerCover(int serverId);  // it goes by itself; null: no such kingdom is known
+NewBaseTileInfo* createTroopInfoPanel(const std::string& marchUuid);  // null: the march is over
+PopupBaseView* openFieldDetails(const WorldCityInfo& field, const std::string& marchUuid, int total, float rawSpeed);
+PopupBaseView* openMarchTroops(const std::string& marchUuid, bool asMonster = false);
+PopupBaseView* openOccupiedTroops(const std::string& marchUuid, int index);  // index -1: those of the march
+const MarchInfo* ownMarchTo(WorldCityType target);                           // null: none
 
 // --- missiles
 

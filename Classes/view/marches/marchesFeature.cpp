@@ -14,9 +14,8 @@
 #include "view/research/research.h"
 #include "view/stages/defence.h"
 #include "view/store/store.h"
-#include "view/world/world.h"
 
-void registerWorldData();
+void registerMarchData();
 
 static Node* figureOfMarch(const std::string& uuid) {
     const MarchInfo* march = world().getMarchInfo(uuid);
@@ -57,24 +56,43 @@ constexpr NoticeRow marchNews[] = {
     {worldNotices::kOpenVip, [](Ref*) { openVip(true); }},
 };
 
-static PopupBaseView* openSampleFavorite() { return openAddFavorite({{512, 384}, lang("108579"), 1, world().getSelfServerId()}, true); }
 static PopupBaseView* openSampleFirstKill() { return openFirstKill("9404", itemRewardsOf("200310;2|200300;2|200200;2")); }
 
+static PopupBaseView* openSampleField() {
+    const MarchInfo* march = ownMarchTo(kResourceTile);
+    if (!march) return nullptr;
+    WorldCityInfo field;
+    field.setInfo(worldGrid::indexOf({512, 384}), world().getSelfServerId());
+    field.type = kResourceTile;
+    field.resource.type = Reward::kFood;
+    field.resource.level = 1;
+    return openFieldDetails(field, march->uuid, 28800, 2);
+}
+
+static PopupBaseView* openSampleOccupiers() {
+    const MarchInfo* march = ownMarchTo(kRuinTile);
+    return march ? openOccupiedTroops("", march->targetIndex) : nullptr;
+}
+
+static PopupBaseView* openSampleTroops() {
+    const MarchInfo* march = ownMarchTo(kResourceTile);
+    return march ? openMarchTroops(march->uuid) : nullptr;
+}
+
+constexpr const char *kInRuin = "server station ruin; wait 5", *kOnField = "server station field; wait 5";
+
 constexpr WindowRow marchWindows[] = {
-    {"AddFavorite", openSampleFavorite},
-    {"CrossServerAlertPopUpView", [] { return openCrossServerAlert([] {}); }},
-    {"FavoriteList", openFavorites},
     {"FirstKillView", openSampleFirstKill},
-    {"MinimapView", openMinimap},
-    {"MoveToView", openMoveTo},
     {"QJMissileAttackLayer", [] { return openMissileAttack(worldGrid::indexOf({512, 384}), world().getSelfServerId()); }, "", 22},
     {"QJMissileListLayer", openMissileList, "", 22},
-    {"ServerListPopUpView", openServerList},
+    {"ResourceTileInfoPopUpView", openSampleField, kOnField},
+    {"TroopBuildingDetailView", openSampleOccupiers, kInRuin},
+    {"TroopInformationView", openSampleTroops, kOnField},
     {"WatchtowerView", openWatchtower, "server attack; server scout", 12, true},
 };
 
 void registerMarches() {
-    registerWorldData();
+    registerMarchData();
     features::add(marchNews);
     features::add(marchWindows);
 

@@ -1,6 +1,8 @@
 // The panel of a march, and the windows that list troops: of a march, on a field, in the Capitol.
 #include "Ext/utils/written.h"
+#include "commands/marches/MarchCommands.h"
 #include "controller/marches/marchActions.h"
+#include "marches.h"
 #include "records/alliance/AllianceInfo.h"
 #include "records/alliance/allianceRights.h"
 #include "records/core/effectIds.h"
@@ -11,7 +13,6 @@
 #include "troopCards.h"
 #include "view/store/store.h"
 #include "view/world/NewBaseTileInfo.h"
-#include "view/world/world.h"
 
 double gatheredBy(const MarchInfo& march) {
     const bool changed = march.speedChangeTime != 0;
@@ -387,6 +388,12 @@ std::vector<TroopCard> troopCardsOf(const MarchDetailInfo& detail, int group) {
 }
 
 NewBaseTileInfo* createTroopInfoPanel(const std::string& uuid) { return createNode<TroopInfoPanel>(uuid); }
+const MarchInfo* ownMarchTo(WorldCityType target) {
+    for (auto& [uuid, march] : world().marches)
+        if (march.isOwn() && march.targetType == target) return &march;
+    return nullptr;
+}
+
 PopupBaseView* openMarchTroops(const std::string& uuid, bool asMonster) { return asDialog(TroopInformationView::create(uuid, asMonster)); }
 PopupBaseView* openOccupiedTroops(const std::string& uuid, int index) { return asDialog(TroopBuildingDetailView::create(uuid, index)); }
 PopupBaseView* openFieldDetails(const WorldCityInfo& field, const std::string& uuid, int total, float rawSpeed) {

@@ -10,6 +10,7 @@
 #include "controller/payment/PayController.h"
 #include "controller/platform/ECServiceNative.h"
 #include "engine/base/log.h"
+#include "paymentWindows.h"
 #include "records/data.h"
 #include "records/payment/StoreState.h"
 #include "view/store/storeKit.h"

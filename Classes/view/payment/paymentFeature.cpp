@@ -66,6 +66,8 @@ constexpr WindowRow paymentWindowRows[] = {
     {"GoldExchangeSaleView", [] { return openOffer(kAnyOffer, "9103"); }, "server offer 9103 200000; server state 503219 9000"},
     {"GoldExchangeView", openGoldStore},
     {"MonthCardAdvertisingCell", [] { return openOffer(9007); }},
+    {"MonthCardBrandPopUp", [] { return openMonthCardBrand(true); }},
+    {"MonthCardMainView", [] { return openMonthCard(); }},
 };
 
 void registerPayment() {
@@ -79,6 +81,7 @@ void registerPayment() {
     uiHooks().hasGoldStore = [] { return data().publishRegion != "common"; };
     uiHooks().openGoldStore = openGoldStore;
     utilHooks().pay = [](const std::string& id, const std::string& source) { payments().callPayment(storeState().onSale(id), source); };
+    utilHooks().showMonthCards = openMonthCard;
     utilHooks().takeMonthCardReward = [](const std::string& card) { monthCards().rewardMonthCard(card); };
     luaHooks().makeOfferList = makeOfferStrip;
     luaHooks().openHeroOffer = openHeroOffer;

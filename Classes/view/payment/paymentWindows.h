@@ -22,6 +22,8 @@ Node* makeOfferStrip(int kind, int sub);
 PopupBaseView* openPackageContents(const std::string& packageId);
 PopupBaseView* openHeroOffer(const std::string& what);  // "1;hero" or "5;piece of a suit"
 PopupBaseView* openFreshRecharge();
+PopupBaseView* openMonthCard(int benefit = 0);  // shows that one; null without the card
+PopupBaseView* openMonthCardBrand(bool canChoose, int cardType = 6);
 void explainMonthCard();
 // What a package brought, or `items` ("200200;5|..."). `closed` runs once it has gone.
 PopupBaseView* openPurchaseRewards(const std::string& packageId, const std::string& items = "", std::function<void()> closed = nullptr);

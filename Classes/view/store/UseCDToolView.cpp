@@ -2,7 +2,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/QJCommonUtils.h"
 #include "Ext/utils/written.h"
-#include "commands/world/WorldCommands.h"
+#include "commands/marches/MarchCommands.h"
 #include "controller/world/WorldController.h"
 #include "storeKit.h"
 

@@ -2,7 +2,7 @@
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/fireBorder.h"
 #include "Ext/utils/written.h"
-#include "commands/world/WorldCommands.h"
+#include "commands/marches/MarchCommands.h"
 #include "engine/base/log.h"
 #include "records/store/VipUtil.h"
 #include "storeKit.h"

@@ -69,10 +69,6 @@ PopupBaseView* confirmPurchase(Purchase purchase);
 
 // --- the rest
 
-PopupBaseView* openMerchant();
 PopupBaseView* openVip(bool guided = false);
-PopupBaseView* openMonthCard(int benefit = 0);  // shows that one; null without the card
-PopupBaseView* openMonthCardBrand(bool canChoose, int cardType = 6);
-PopupBaseView* openRepay();  // null without tiers
 PopupBaseView* openPointMall();
 PopupBaseView* openWebPayment(const std::string& packageId, const std::string& priceText);

@@ -1,8 +1,6 @@
 // How the store's windows plug in.
-#include "Ext/utils/utilHooks.h"
 #include "VipStoreView.h"
 #include "controller/Features.h"
-#include "controller/events/RepayController.h"
 #include "controller/lua/LuaController.h"
 #include "controller/payment/paymentResult.h"
 #include "controller/world/WorldController.h"
@@ -42,19 +40,13 @@ constexpr const char* kStockedBag = "server item 200741 10; server item 200742 5
                                     "server item 200422 2; server item 200734 1; server state 510020 20000; server state 501051 3000";
 constexpr const char* kOpenVipStore = R"(server as me vip.store {"method":"upgradeVipStore"}; login)";
 
-constexpr const char* kRunningRepay = "server event 57030 start; login";
-
 constexpr WindowRow storeWindows[] = {
     {"ItemStatusView", openItemStatusList, kStockedBag},
-    {"MerchantView", openMerchant, kStockedBag},
     {"MolPaymentPopupView", [] { return openWebPayment("9000", "THB 150"); }},
-    {"MonthCardBrandPopUp", [] { return openMonthCardBrand(true); }},
-    {"MonthCardMainView", [] { return openMonthCard(); }},
     {"PointMallWebView", openPointMall},
     {"PropGuidePopupView", [] { return openPropGuide(itemIds::kVip1d); }, kStockedBag},
     {"PropNewUseChestsView", [] { return openChestUse(itemIds::kSealedArmyChest); }, kStockedBag},
     {"PropUseChestsView", [] { return openChestUse(itemIds::kSmallCrate); }, kStockedBag},
-    {"RepayView", openRepay, kRunningRepay},
     {"StoreBuyConfirmDialog", openSamplePurchase, kStockedBag},
     {"StoreView", [] { return openStore(StoreTab::mall); }, kStockedBag},
     {"StoreView.bag", [] { return openStore(StoreTab::bag); }, kStockedBag},
@@ -75,8 +67,8 @@ constexpr WindowRow storeWindows[] = {
     {"VipstoreUpShowView.locked", [] { return openVipStorePreview(VipStorePreview::belowTopLevel); }, kStockedBag},
 };
 
-static void addOfferIcons() {
-    constexpr int kRandomOfferIcon = 1, kRepayIcon = 5;
+static void addOfferIcon() {
+    constexpr int kRandomOfferIcon = 1;
     hudIcons()[kRandomOfferIcon] = {
         .make =
             [] {
@@ -90,13 +82,11 @@ static void addOfferIcons() {
                 else openOffer(kRandomOffer);
             },
         .isOn = [] { return sellsOffers() && CCCommonUtils::checkIsOpenByKey("random_gift_switch") && scripting().getRandItem(); }};
-    hudIcons()[kRepayIcon] = {.make = makeRepayIcon, .tap = openRepay, .isOn = [] { return repays().isBegin(); }};
 }
 
 void registerStore() {
-    addOfferIcons();
+    addOfferIcon();
     paymentHooks().openWebPayment = openWebPayment;
-    utilHooks().showMonthCards = openMonthCard;
     features::add(storePushes);
     features::add(storeWindows);
 }

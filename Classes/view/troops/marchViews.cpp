@@ -9,6 +9,7 @@
 #include "QJHeroInfoCell.h"
 #include "SoldierChoiceView.h"
 #include "commands/city/CityCommands.h"
+#include "commands/marches/MarchCommands.h"
 #include "commands/troops/TroopsCommands.h"
 #include "controller/battle/BattleManager.h"
 #include "controller/battle/GmController.h"

@@ -23,7 +23,7 @@
 #include "view/alliance/alliance.h"
 #include "view/kit/kit.h"
 #include "view/lord/lord.h"
-#include "view/marches/marches.h"
+#include "view/world/world.h"
 
 namespace {
 enum Item { kBuild = 1000, kGather, kTrain, kResearch, kHordes, kAlliance, kRename, kMoveCity };

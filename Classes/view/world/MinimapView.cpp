@@ -9,7 +9,7 @@
 #include "records/data.h"
 #include "records/fillRecord.h"
 #include "scene/world/mapKit.h"
-#include "view/marches/marches.h"
+#include "world.h"
 
 namespace {
 constexpr Size kMinimapScene{1920, 1160};

@@ -12,7 +12,7 @@
 #include "records/data.h"
 #include "scene/world/MapTiles.h"
 #include "scene/world/mapKit.h"
-#include "view/marches/marches.h"
+#include "world.h"
 
 namespace {
 

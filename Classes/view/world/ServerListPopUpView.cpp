@@ -5,7 +5,7 @@
 #include "records/data.h"
 #include "scene/world/mapKit.h"
 #include "view/allianceevents/allianceevents.h"
-#include "view/marches/marches.h"
+#include "world.h"
 
 namespace {
 // The slots of a grid, shifted in a pattern of three by three so that they don't look like one.

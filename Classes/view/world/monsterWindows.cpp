@@ -2,6 +2,7 @@
 #include "Ext/tell.h"
 #include "Ext/utils/written.h"
 #include "NewBaseTileInfo.h"
+#include "commands/marches/MarchCommands.h"
 #include "controller/alliancewar/QJTerritoryController.h"
 #include "controller/city/FunBuildController.h"
 #include "controller/exploration/MazeController.h"

@@ -8,7 +8,7 @@
 #include "engine/ui/edit_box.h"
 #include "scene/world/mapKit.h"
 #include "view/hud/UIComponent.h"
-#include "view/marches/marches.h"
+#include "world.h"
 
 namespace {
 const char* favoriteIcon(int type) { return type == 1 ? "world_friend_icon.png" : type == 2 ? "world_enemy_icon.png" : "world_favo_3.png"; }

@@ -11,6 +11,7 @@
 #include "scene/world/mapKit.h"
 #include "world.h"
 
+void registerWorldData();
 void registerWorldSamples();
 
 template <class F> static void onShownMap(F act) {
@@ -80,6 +81,7 @@ bool mapTakesTouch(Touch* touch) { return WorldMapView::instance() && WorldMapVi
 constexpr NoticeRow worldNews[] = {{worldNotices::kCityFell, [](Ref*) { showCityCrash(); }}};
 
 void registerWorld() {
+    registerWorldData();
     features::add(worldScenes);
     features::add(kingdomPushes);
     features::add(worldNews);

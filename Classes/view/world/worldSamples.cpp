@@ -6,6 +6,7 @@
 #include "scene/world/MapTerritory.h"
 #include "scene/world/mapKit.h"
 #include "scene/world/marchSprites.h"
+#include "view/marches/marches.h"
 #include "world.h"
 
 static WorldCityInfo sampleTile(WorldCityType type, const char* monster = "") {
@@ -70,19 +71,6 @@ static PopupBaseView* openSampleHordeAttack() {
     return view;
 }
 
-template <class Open> static PopupBaseView* withOwnMarch(WorldCityType target, Open open) {
-    for (auto& [uuid, march] : world().marches)
-        if (march.isOwn() && march.targetType == target) return open(march);
-    return nullptr;
-}
-
-static PopupBaseView* openSampleField(const MarchInfo& march) {
-    WorldCityInfo field = sampleTile(kResourceTile);
-    field.resource.type = Reward::kFood;
-    field.resource.level = 1;
-    return openFieldDetails(field, march.uuid, 28800, 2);
-}
-
 template <class Draw> static bool drawOnMap(Draw draw) {
     if (WorldMapView::instance()) draw(*WorldMapView::instance());
     return WorldMapView::instance();
@@ -95,24 +83,34 @@ static void drawSampleKnight(WorldMapView& map) {
     if (Node* knight = createHeiqishiSoldier(march)) placeOn(map.layers().figures, knight, map.ground().viewCentre() - Vec2(0, 220));
 }
 
-constexpr const char *kInRuin = "server station ruin; wait 5", *kOnField = "server station field; wait 5", *kOnMap = "tap m_homeBG; wait 4";
+static PopupBaseView* openSampleSearch() {
+    const MarchInfo* march = ownMarchTo(kRuinTile);
+    return march ? openRuinSearch(march->targetIndex) : nullptr;
+}
+
+static PopupBaseView* openSampleFavorite() { return openAddFavorite({{512, 384}, lang("108579"), 1, world().getSelfServerId()}, true); }
+
+constexpr const char *kInRuin = "server station ruin; wait 5", *kOnMap = "tap m_homeBG; wait 4";
 
 // clang-format off
 constexpr WindowRow worldWindows[] = {
-    {"ActBossPopUp",              [] { return openActBoss(sampleTile(kBossTile, "9429")); }},
-    {"BlackCloud",                [] { return openSampleClouds(false); }},
-    {"BuildingCrashView",         openBuildingCrash},
-    {"CloudLayer",                [] { return openSampleClouds(true); }},
-    {"MonsterAttackUp",           openSampleHordeAttack},
-    {"MonsterDetailView",         [] { return openRuinDurations(sampleTile(kRuinTile)); }},
-    {"ScoutInfo",                 openSampleScout},
+    {"ActBossPopUp",               [] { return openActBoss(sampleTile(kBossTile, "9429")); }},
+    {"AddFavorite",                openSampleFavorite},
+    {"BlackCloud",                 [] { return openSampleClouds(false); }},
+    {"BuildingCrashView",          openBuildingCrash},
+    {"CloudLayer",                 [] { return openSampleClouds(true); }},
+    {"CrossServerAlertPopUpView",  [] { return openCrossServerAlert([] {}); }},
+    {"FavoriteList",               openFavorites},
+    {"MinimapView",                openMinimap},
+    {"MonsterAttackDetailView",    openSampleSearch, kInRuin},
+    {"MonsterAttackUp",            openSampleHordeAttack},
+    {"MonsterDetailView",          [] { return openRuinDurations(sampleTile(kRuinTile)); }},
+    {"MoveToView",                 openMoveTo},
+    {"ScoutInfo",                  openSampleScout},
+    {"ServerListPopUpView",        openServerList},
     {"TransKingdomAlertPopUpView", [] { return openKingdomMoveQuestion(1); }},
-    {"WarNoticeInfoView",         [] { return openWarNotice({.st = worldNow() + 2 * 86400000.}); }},
-    {"WildMonsterPopUp",          [] { return openWildMonster(sampleTile(kMonsterTile, "9400")); }},
-    {"MonsterAttackDetailView",   [] { return withOwnMarch(kRuinTile, [](auto& march) { return openRuinSearch(march.targetIndex); }); }, kInRuin},
-    {"ResourceTileInfoPopUpView", [] { return withOwnMarch(kResourceTile, openSampleField); }, kOnField},
-    {"TroopBuildingDetailView",   [] { return withOwnMarch(kRuinTile, [](auto& march) { return openOccupiedTroops("", march.targetIndex); }); }, kInRuin},
-    {"TroopInformationView",      [] { return withOwnMarch(kResourceTile, [](auto& march) { return openMarchTroops(march.uuid); }); }, kOnField},
+    {"WarNoticeInfoView",          [] { return openWarNotice({.st = worldNow() + 2 * 86400000.}); }},
+    {"WildMonsterPopUp",           [] { return openWildMonster(sampleTile(kMonsterTile, "9400")); }},
 };
 constexpr ShowRow worldShows[] = {
     {"addAllianceArea",       [] { return drawOnMap([](auto& map) { map.territory().addAllianceArea(world().getSelfCityIndex(), true); }); }, kOnMap},

@@ -2,6 +2,7 @@
 #include "Ext/CCCommonUtils.h"
 #include "Ext/GUI/PopupViewController.h"
 #include "Ext/GUI/touchTests.h"
+#include "view/payment/paymentWindows.h"
 #include "view/store/store.h"
 
 void MonthCardBuild::bindLayout(const Layout& layout) { BIND_MEMBERS(m_clickNode, m_costTips, m_upEffectNode); }

@@ -35,6 +35,7 @@
 #include "scene/stages/TDStageSelectScene.h"
 #include "view/city/TileOpenView.h"
 #include "view/dailyrewards/dailyrewards.h"
+#include "view/items/itemWindows.h"
 #include "view/kit/Badge.h"
 #include "view/lord/lord.h"
 #include "view/lottery/lottery.h"

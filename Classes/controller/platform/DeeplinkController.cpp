@@ -1,14 +1,5 @@
-#include "controller/chat/ModController.h"
-#include "controller/platform/DeeplinkController.h"
+#include "DeeplinkController.h"
 #include "records/GlobalData.h"
-
-static std::unique_ptr<ModController> s_moderator;
-
-ModController* ModController::getInstance() {
-    if (!s_moderator) s_moderator = std::make_unique<ModController>();
-    return s_moderator.get();
-}
-void ModController::purgeData() { s_moderator = nullptr; }
 
 // An invitation names its sender; the HUD tells the server.
 void DeeplinkController::postDeeplink(const std::string& link) {
