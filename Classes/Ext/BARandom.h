@@ -10,8 +10,10 @@ public:
     int nextInt(int max);           // below |max|
     int nextInt(int min, int max);  // in either order; the greater one never comes
     double nextDouble();            // 0 <= x < 1
-    bool getProbability(int chance, int range);
     void init(long seed);
+
+    // --- for features to come; nobody uses these yet
+    bool getProbability(int chance, int range);
 
 private:
     int m_next = 0, m_lagged = 0;

@@ -8,9 +8,7 @@ class CCDevice {
 public:
     // the device and the package; what doesn't change is asked once
     static std::string getDeviceUid();  // the first id that was ever stored on this device, also after a new installation
-    static std::string getOldDeviceId();
     static std::string getLocalStorageUid();
-    static void saveLocalStorageUid();
     static std::string getCountry();
     static std::string getLanguage();
     static std::string getChannel();
@@ -28,7 +26,6 @@ public:
     static std::string getPackageName();
     static void setPackageName(const std::string& name);  // by the host at start
     static int getNetworkStatus();
-    static int getMemUsage();  // bytes of native heap, else -1
     static bool hasEnoughSpace(int size);
     static std::string getSDcardPath();
     static bool isExternalStoragePermissionAvailable();
@@ -37,7 +34,6 @@ public:
     static bool isLimitAdTrackingEnabled();
     static float getDefaultBrightness();  // else 1
     static void setBrightness(float value);
-    static std::string getEllipsisString(const std::string& text, const std::string& font, float a, float b);
 
     // notices, links, clipboard, mail
     static void pushNotice(int id, int delaySeconds, const std::string& text, const std::string& sound, const std::string& type);
@@ -47,9 +43,7 @@ public:
     static std::string getPushClickData();
     static std::string getPushRecordData();
     static void clearPushCache();
-    static void openURL(const std::string& url);
     static void updateVersion(const std::string& link, const std::string& extra = {});
-    static void rateApp();
     static void createBranchLinkUrl(const std::string& parameters);  // posts "BranchLinkUrl" later
     static std::string clipboardGetText();
     static void clipboardSetText(const std::string& text);
@@ -71,7 +65,6 @@ public:
     static void login_Platform_InChildThread(int type);
     static void logout_Platform(int type);
     static bool isAvailable_Platform(int type);
-    static bool isHaveGetAccountsPermission(int type);
     static bool isConnected_Platform(int type);
     static Dictionary* getLoginedInfo_Platform(int type);  // "is_connect", "userName", "userId", those that are known
     static void doPlatformLogin();
@@ -84,6 +77,15 @@ public:
     static std::string base64DEcode(const std::string& text);
 
     static void forgetAnswers();  // another device, for tests and the desktop
+
+    // --- for features to come; nobody uses these yet
+    static std::string getOldDeviceId();
+    static void saveLocalStorageUid();
+    static int getMemUsage();  // bytes of native heap, else -1
+    static std::string getEllipsisString(const std::string& text, const std::string& font, float a, float b);
+    static void openURL(const std::string& url);
+    static void rateApp();
+    static bool isHaveGetAccountsPermission(int type);
 };
 
 void resetContentView();  // the activity lays the game's picture over its whole window again

@@ -13,10 +13,12 @@ public:
     static int getRandomInt(int a, int b);      // both ends may come
     static float getAngle(Vec2 from, Vec2 to);  // degrees
     static float point2radians(Vec2 from, Vec2 to);
-    static Vec2 pointAtCircle(Vec2 centre, float angle, float radius);  // radians
     static float dist(Vec2 a, Vec2 b);
-    static float degrees2radians(float x) { return x * 3.14159265f / 180; }
     static float radians2degrees(float x) { return x * 180 / 3.14159265f; }
+
+    // --- for features to come; nobody uses these yet
+    static Vec2 pointAtCircle(Vec2 centre, float angle, float radius);  // radians
+    static float degrees2radians(float x) { return x * 3.14159265f / 180; }
 
 private:
     static Vec2 posOfCell(int x, int y);

@@ -69,6 +69,12 @@ public:
     Dictionary* getGroupByKey(std::string_view id, int type = kXmlMain);
     std::string getProperty(std::string_view id, std::string_view key, int type = kXmlMain);
 
+    void loadNewLocalHeroSkill();  // into the main database
+    void resetAllXMlInfo();        // texts anew, and the smaller files when they are next asked for
+    void purgeData();
+    static std::string getCountry();
+
+    // --- for features to come; nobody uses these yet
     // Each reads its file at once; records that are there already are replaced.
     void loadRandomEffect() { loadLocalXmlFile(kXmlRandomEffect); }
     void initDiscoveryXml() { loadLocalXmlFile(kXmlDiscovery); }
@@ -86,10 +92,6 @@ public:
     void initUnlockCityZoneParserXml() { loadLocalXmlFile(kXmlUnlockCityZone); }
     void initVAZStageParseXml() { loadLocalXmlFile(kXmlTowerStages); }
     void initChapterTaskParseXml() { loadLocalXmlFile(kXmlChapter); }
-    void loadNewLocalHeroSkill();  // into the main database
-    void resetAllXMlInfo();        // texts anew, and the smaller files when they are next asked for
-    void purgeData();
-    static std::string getCountry();
 
 private:
     void loadLocalXmlFile(int type, const char* name = nullptr);  // null: the type's own file

@@ -47,15 +47,17 @@ public:
 
     void initINIInfo();  // reads the texts anew
     void initConstantINIInfo();
-    void resetAllXMlInfo() {
-        initINIInfo();
-        initConstantINIInfo();
-    }
     void purgeData();
     void setLanguage(const std::string& code);  // the player's choice: texts and configuration are read anew
 
     const std::string& getLanguageFileName();  // "en" or "zh_CN"
     static std::string getLanguageFileNameBasedOnUserSystem();
+
+    // --- for features to come; nobody uses these yet
+    void resetAllXMlInfo() {
+        initINIInfo();
+        initConstantINIInfo();
+    }
 
 private:
     CCSafeObject<CCINIParser> m_texts, m_constants;

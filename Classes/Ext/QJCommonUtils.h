@@ -20,5 +20,6 @@ public:
 };
 
 namespace CCCommonUtils {
+// --- for features to come; nobody uses these yet
 std::vector<CCSafeObject<SpriteFrame>> convertVector(const Array* frames);  // for an animation; what is no frame is left out
 }

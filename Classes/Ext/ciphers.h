@@ -7,9 +7,8 @@
 #include <string>
 #include <vector>
 
-std::optional<std::string> aes_encode(const std::string& text, const std::string& key);         // to base64
-std::optional<std::string> aes_decode(const std::string& base64, const std::string& key);       // up to the first zero byte
-std::optional<std::string> aes_decode_gzip(const std::string& base64, const std::string& key);  // inflated, then deciphered
+std::optional<std::string> aes_encode(const std::string& text, const std::string& key);    // to base64
+std::optional<std::string> aes_decode(const std::string& base64, const std::string& key);  // up to the first zero byte
 
 // Padded with zeroes to whole blocks of 16.
 bool aes_encode_buf(const void* data, size_t size, const std::string& key, std::vector<uint8_t>& out);
@@ -41,9 +40,14 @@ public:
     std::string EncryptString(const std::string& text) const;  // to base64
     std::string DecryptString(const std::string& hex) const;   // "" for what is no whole number of blocks
 
-    static void Byte2Hex(const uint8_t* bytes, size_t size, char* out);
     static void Hex2Byte(const char* text, size_t size, uint8_t* out);
+
+    // --- for features to come; nobody uses these yet
+    static void Byte2Hex(const uint8_t* bytes, size_t size, char* out);
 
 private:
     AES m_aes;
 };
+
+// --- for features to come; nobody uses these yet
+std::optional<std::string> aes_decode_gzip(const std::string& base64, const std::string& key);  // inflated, then deciphered

@@ -26,6 +26,8 @@ public:
     static std::string getServerZone() { return service::text("gameZone"); }
     static int getServerSocketPort() { return service::port("socketPort"); }
     static int getServerSocketPort_80() { return service::port("socketPort80"); }
+
+    // --- for features to come; nobody uses these yet
     static int getServerConfigPort() { return service::port("configPort"); }
     static int getWebServerConfigPort() { return service::port("webPort"); }
 };

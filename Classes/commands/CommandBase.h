@@ -92,12 +92,10 @@ public:
     void setSuccessCallback(CallFunc* callback) { m_success = callback; }
     CallFunc* getSuccessCallback() const { return m_success; }
     void setFailCallback(CallFunc* callback) { m_fail = callback; }
-    CallFunc* getFailCallback() const { return m_fail; }
     void callSuccess(Ref* result);
     void callFail(Ref* result);  // also removes the spinner and undoes
 
     const std::string& getCommand() const { return m_command; }
-    void setCommand(const std::string& name) { m_command = name; }
     Dictionary* getData() const { return m_data; }  // what is sent
     void setData(Dictionary* data) { m_data = data; }
     CheckType getCheckType() const { return m_checkType; }
@@ -111,6 +109,10 @@ public:
     void setRecieve(bool received) { m_received = received; }
     long getTimeSended() const { return m_sentAt; }  // seconds of the game's clock; 0: not yet
     void setTimeSended(long seconds) { m_sentAt = seconds; }
+
+    // --- for features to come; nobody uses these yet
+    CallFunc* getFailCallback() const { return m_fail; }
+    void setCommand(const std::string& name) { m_command = name; }
 
 protected:
     enum class Errors { none, hint, dialog };
@@ -149,9 +151,11 @@ private:
 class SimpleCommand : public CommandBase {
 public:
     using CommandBase::CommandBase;
+    bool handleRecieve(Dictionary* reply) override;
+
+    // --- for features to come; nobody uses these yet
     void setNotifyKey(const std::string& name) { m_notification = name; }
     Dictionary* getRecievedData() const { return m_receivedData; }
-    bool handleRecieve(Dictionary* reply) override;
 
 private:
     CCSafeObject<Dictionary> m_receivedData;

@@ -18,9 +18,11 @@ public:
 
     explicit NetResult(int code = kSuccess, Ref* data = nullptr) : m_errorCode(code), m_data(data) {}
     int getErrorCode() const { return m_errorCode; }
-    void setErrorCode(int code) { m_errorCode = code; }
     Ref* getData() const { return m_data; }
     void setData(Ref* data) { m_data = data; }
+
+    // --- for features to come; nobody uses these yet
+    void setErrorCode(int code) { m_errorCode = code; }
 
 private:
     int m_errorCode;

@@ -39,7 +39,6 @@ public:
     void setWorldTime(int utcSeconds, int zoneHours);
     int changeTime(double utcSeconds) const;           // to world seconds; 0 or less: 0
     double renewTime(double worldMilliseconds) const;  // back to UTC
-    int getTimeZone() const { return timeZone; }
 
     void initRand();
     int getRand(int least, int end);  // below `end`; `least` when there is no room
@@ -58,18 +57,21 @@ public:
     bool isCafebazaar() const { return publishRegion == "cafebazaar"; }
     bool isMycard() const { return publishRegion == "mycard"; }
 
+    int getTeleportLimitTime() const { return teleportLimitTime; }
+    void setIsCityMoved(bool value) { isCityMoved = value; }
+
+    // --- for features to come; nobody uses these yet
+    int getTimeZone() const { return timeZone; }
     bool getOpenMercenary() const { return openMercenary; }
     void setOpenMercenary(bool value) { openMercenary = value; }
     int getNationalFlagSymbol() const { return nationalFlagSymbol; }
     void setNationalFlagSymbol(int value) { nationalFlagSymbol = value; }
     bool getTransResForbiddenSwith() const { return transResForbiddenSwith; }
     void setTransResForbiddenSwith(bool value) { transResForbiddenSwith = value; }
-    int getTeleportLimitTime() const { return teleportLimitTime; }
     void setTeleportLimitTime(int value) { teleportLimitTime = value; }
     int getNewTransKingdomLevel() const { return newTransKingdomLevel; }
     void setNewTransKingdomLevel(int value) { newTransKingdomLevel = value; }
     bool getIsCityMoved() const { return isCityMoved; }
-    void setIsCityMoved(bool value) { isCityMoved = value; }
 
 private:
     GlobalData();

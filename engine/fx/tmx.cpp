@@ -115,10 +115,7 @@ void read(Element root, TMXMapInfo& map) {
         set.margin = each.whole("margin");
         if (set.tileSize.width <= 0 || set.tileSize.height <= 0 || set.spacing < 0 || set.margin < 0)
             throw DamagedMap{"a tileset has no size"};
-        each.each("image", [&](Element image) {
-            set.image = image.text("source");
-            set.imageSize = {image.number("width"), image.number("height")};
-        });
+        each.each("image", [&](Element image) { set.image = image.text("source"); });
         each.each("tile", [&](Element tile) {
             if (auto properties = tile.properties(); !properties.empty())
                 map.tileProperties[set.firstGid + uint32_t(tile.whole("id"))] = std::move(properties);

@@ -19,7 +19,7 @@ public:
     struct Tileset {
         std::string name, image;  // as the file says, beside the map's
         uint32_t firstGid = 1;
-        Size tileSize, imageSize;
+        Size tileSize;
         int spacing = 0, margin = 0;
         Rect rectForGid(uint32_t gid, Size texture) const;  // pixels from the upper left corner
     };

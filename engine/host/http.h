@@ -21,7 +21,6 @@ public:
     void setTag(std::string tag) { m_tag = std::move(tag); }
     const std::string& getTag() const { return m_tag; }
     void setUserData(Ref* data) { m_userData = data; }
-    Ref* getUserData() const { return m_userData; }
     void setConnectTimeout(int seconds) { m_connectTimeout = seconds; }  // of this request alone
     int getConnectTimeout() const { return m_connectTimeout; }
     void setFile(std::string path) { m_file = std::move(path); }  // the body goes there instead of into memory
@@ -41,6 +40,9 @@ public:
         };
     }
     const Callback& getCallback() const { return m_callback; }
+
+    // --- for features to come; nobody uses these yet
+    Ref* getUserData() const { return m_userData; }
 
 private:
     std::string m_url, m_body, m_tag, m_file;

@@ -27,7 +27,6 @@ private:
 class DrawPolygon : public Node {  // filled, convex
 public:
     static DrawPolygon* create(std::vector<Vec2> points, Color4B color = {});
-    void setPoints(std::vector<Vec2> points) { m_points = std::move(points); }
     void draw(Renderer& renderer, const Affine& transform) override;
 
 private:

@@ -6,7 +6,6 @@ class Scale9Sprite : public Sprite {
 public:
     static Scale9Sprite* create() { return createNode<Scale9Sprite>(); }
     static Scale9Sprite* create(const std::string& file, const Rect& capInsets = {});
-    static Scale9Sprite* createWithSpriteFrameName(const std::string& name, const Rect& capInsets = {});
     static Scale9Sprite* createWithSpriteFrame(SpriteFrame* frame, const Rect& capInsets = {});
 
     void setSpriteFrame(SpriteFrame* frame) override;  // keeps the size
@@ -16,8 +15,10 @@ public:
     void setInsets(float left, float right, float top, float bottom);
     void setPreferredSize(const Size& size) { setContentSize(size); }
     const Size& getPreferredSize() const { return getContentSize(); }
-    const Size& getOriginalSize() const { return m_original; }
     void draw(Renderer& renderer, const Affine& transform) override;
+
+    // --- for features to come; nobody uses these yet
+    static Scale9Sprite* createWithSpriteFrameName(const std::string& name, const Rect& capInsets = {});
 
 private:
     Rect m_insets;

@@ -111,9 +111,7 @@ public:
     uint8_t getDisplayedOpacity() const { return m_shownOpacity; }
     // Opacity goes down the tree unless switched off, so fading a window fades its labels; colour only when switched on.
     virtual void setCascadeOpacityEnabled(bool on);
-    bool isCascadeOpacityEnabled() const { return m_cascadeOpacity; }
     virtual void setCascadeColorEnabled(bool on);
-    bool isCascadeColorEnabled() const { return m_cascadeColor; }
     virtual void updateDisplayedColor(const Color3B& parentColor);
     virtual void updateDisplayedOpacity(uint8_t parentOpacity);
     virtual void setOpacityModifyRGB(bool) {}  // colours are premultiplied always
@@ -170,6 +168,10 @@ public:
     void scheduleUpdate(int priority = 0);
     void unscheduleUpdate() { Scheduler::getInstance().unscheduleUpdate(this); }
     void unscheduleAllCallbacks() { Scheduler::getInstance().unscheduleAllForTarget(this); }
+
+    // --- for features to come; nobody uses these yet
+    bool isCascadeOpacityEnabled() const { return m_cascadeOpacity; }
+    bool isCascadeColorEnabled() const { return m_cascadeColor; }
 
 protected:
     void placed() { m_placeChanged = m_shapeChanged = true; }

@@ -7,7 +7,6 @@ public:
     enum class Type { radial, bar };
     static ProgressTimer* create(Sprite* sprite);
     void setType(Type type) { m_type = type; }
-    Type getType() const { return m_type; }
     void setPercentage(float percentage) { m_percentage = std::clamp(percentage, 0.f, 100.f); }
     float getPercentage() const { return m_percentage; }
     void setMidpoint(Vec2 point) { m_midpoint = {std::clamp(point.x, 0.f, 1.f), std::clamp(point.y, 0.f, 1.f)}; }

@@ -53,7 +53,6 @@ public:
     virtual bool init(Color4B color);
     virtual bool init(Color4B color, float width, float height);
     void setBlendFunc(BlendFunc blend) { m_blend = blend; }
-    BlendFunc getBlendFunc() const { return m_blend; }
     void draw(Renderer& renderer, const Affine& transform) override;
 
 protected:

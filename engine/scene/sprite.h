@@ -31,7 +31,6 @@ public:
     bool isFlippedX() const { return m_flipX; }
 
     void setBlendFunc(BlendFunc blend) { m_blend = blend; }
-    BlendFunc getBlendFunc() const { return m_blend; }
     void setProgram(Program* program) { m_program = program; }  // null: the usual one
     void setUniforms(std::shared_ptr<const Uniforms> uniforms) { m_uniforms = std::move(uniforms); }
     void setGray(bool gray);

@@ -201,11 +201,7 @@ void Label::draw(Renderer& renderer, const Affine& transform) {
     // Upright and in the pictures' own size: each pixel of a letter falls on one of the screen.
     bool exact = renderer.isPlain() && transform.b == 0 && transform.c == 0 && transform.a > 0 &&
                  std::abs(transform.a - transform.d) < 1e-4f && std::abs(transform.d * unit * device - 1) < 0.012f;
-    Color3B shown = getDisplayedColor();
-    if (!run.font.bitmap && m_program && m_program == programs::gray()) {
-        uint8_t gray = uint8_t(0.299f * shown.r + 0.587f * shown.g + 0.114f * shown.b);
-        shown = {gray, gray, gray};
-    }
+    const Color3B shown = getDisplayedColor();
     uint8_t opacity = getDisplayedOpacity();
     uint32_t fill = packColor(shown, opacity);
     uint32_t border = packColor({run.borderColor.r, run.borderColor.g, run.borderColor.b}, uint8_t(run.borderColor.a * opacity / 255));
@@ -218,7 +214,7 @@ void Label::draw(Renderer& renderer, const Affine& transform) {
                          uint8_t(own.a * opacity / 255));
     };
     DrawState state;
-    state.program = run.font.bitmap ? m_program.get() : programs::glyphs();
+    state.program = run.font.bitmap ? nullptr : programs::glyphs();
     for (size_t i = 0; i < run.glyphs.size(); ++i) {
         const Run::Glyph& glyph = run.glyphs[i];
         if (glyph.letter >= m_shownLetters) continue;

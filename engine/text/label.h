@@ -43,7 +43,6 @@ public:
     void setShownLetters(size_t count) { m_shownLetters = count; }  // the rest keeps its room
     static Size measure(const std::string& text, const std::string& fontFileOrFace, float fontSize, float maxWidth = 0);
 
-    void setProgram(Program* program) { m_program = program; }
     void draw(Renderer& renderer, const Affine& transform) override;
 
     // Chinese texts are set wholly in the Chinese face, digits and all.
@@ -67,5 +66,4 @@ private:
     int m_outline = 0;
     bool m_systemOnly = false;
     size_t m_shownLetters = SIZE_MAX;
-    CCSafeObject<Program> m_program;
 };

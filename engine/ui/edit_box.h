@@ -37,7 +37,6 @@ public:
 
     void openKeyboard();
     void closeKeyboard();
-    bool isEditing() const { return m_editing; }
 
     void setContentSize(const Size& size) override;
     void textInserted(const std::string& text) override;

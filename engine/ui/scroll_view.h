@@ -48,7 +48,6 @@ public:
     void setDelegate(ScrollViewDelegate* delegate) { m_scrollDelegate = delegate; }
 
     bool isDragging() const { return m_dragging; }
-    bool isNodeVisible(Node* node) const;  // does a part of it lie in the view?
     // Would a finger that moved so far scroll this?
     virtual bool wantsDrag(Vec2 distance) const;
 
@@ -57,6 +56,9 @@ public:
     void onTouchEnded(Touch*, Event*) override;
     void onTouchCancelled(Touch*, Event*) override;
     void onExit() override;
+
+    // --- for features to come; nobody uses these yet
+    bool isNodeVisible(Node* node) const;  // does a part of it lie in the view?
 
 protected:
     virtual void scrolled();  // the offset changed

@@ -37,7 +37,6 @@ public:
 
     void setDataSource(TableViewDataSource* source) { m_source = source; }
     void setDelegate(TableViewDelegate* delegate) { m_delegate = delegate; }
-    void setVerticalFillOrder(VerticalFillOrder order) { m_order = order; }
     VerticalFillOrder getVerticalFillOrder() const { return m_order; }
     void setViewSize(Size size) override;
 
@@ -50,6 +49,9 @@ public:
     virtual Size tableCellSizeForIndex(int index);
 
     void onTouchEnded(Touch*, Event*) override;
+
+    // --- for features to come; nobody uses these yet
+    void setVerticalFillOrder(VerticalFillOrder order) { m_order = order; }
 
 protected:
     static TableViewCell* takeFirst(std::vector<CCSafeObject<TableViewCell>>& waiting);  // null: none waits

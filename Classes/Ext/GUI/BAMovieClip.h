@@ -13,25 +13,27 @@ public:
 
     void setAnimFrames(const std::vector<std::string>& names);  // missing ones are left out
     void setAnimFrames(const std::string& pattern, int first, int last);
-    void setAnimFrame(SpriteFrame* frame);  // only shown
-    void setFPS(int framesASecond);         // 1 to 40
-    void setLoopCount(int count);           // negative: for ever
-    void setLifecycle(double seconds);      // of playing that are left to a clip that goes on for ever
+    void setFPS(int framesASecond);  // 1 to 40
+    void setLoopCount(int count);    // negative: for ever
     void play();
     void stop();  // shows the last frame
     void setCurrentFrame(int index);
-    void gotoAndStop(int index) {
-        stop();
-        setCurrentFrame(index);
-    }
     int getCurrentFrame() const { return m_currentFrame; }
-    SpriteFrame* getCurrentSpriteFrame() const { return m_frames.empty() ? nullptr : m_frames[m_currentFrame].get(); }
-    int getAnimFrameCount() const { return int(m_frames.size()); }
     bool isPlaying() const { return m_playing; }
     void destory() { m_frames.clear(); }
 
     void update(float seconds) override;
     void onExit() override;
+
+    // --- for features to come; nobody uses these yet
+    void setAnimFrame(SpriteFrame* frame);  // only shown
+    void setLifecycle(double seconds);      // of playing that are left to a clip that goes on for ever
+    void gotoAndStop(int index) {
+        stop();
+        setCurrentFrame(index);
+    }
+    SpriteFrame* getCurrentSpriteFrame() const { return m_frames.empty() ? nullptr : m_frames[m_currentFrame].get(); }
+    int getAnimFrameCount() const { return int(m_frames.size()); }
 
 private:
     std::string m_clipName;

@@ -17,19 +17,13 @@ public:
     virtual void setString(const char* text);  // cut to the maximum length; null and broken UTF-8 leave the old text
     virtual const char* getString() const { return m_text.c_str(); }
     void setText(const char* text) { setString(text); }
-    std::string getText() const { return m_text; }  // all of it, also when less is shown
-    void setFontSize(int size);
-    void setFontColor(const Color3B& color);
+    std::string getText() const { return m_text; }                   // all of it, also when less is shown
     void setMaxLength(int characters) { m_maxLength = characters; }  // 0 or less: any
     void setSingleLine(bool single);
     enum InputFlag { password, sensitive, capitalWords, capitalSentences, capitals };
     void setInputFlag(int flag);  // a password shows as stars; the others are the keyboard's own affair
     void setInputMode(InputMode mode) {
         m_kind.mode = mode;
-        m_field->setInputKind(m_kind);
-    }
-    void setReturnType(int type) {  // the number of a ReturnKey
-        m_kind.returnKey = ReturnKey(type);
         m_field->setInputKind(m_kind);
     }
 
@@ -51,6 +45,14 @@ public:
     bool onTextFieldDetachWithIME(TextFieldTTF*) override;
     void onTextFieldCaretMoved(TextFieldTTF*) override { showText(); }
     void keyboardWillShow(KeyboardInfo& info) override { keepBarAbove(info.end.getMaxY()); }
+
+    // --- for features to come; nobody uses these yet
+    void setFontSize(int size);
+    void setFontColor(const Color3B& color);
+    void setReturnType(int type) {  // the number of a ReturnKey
+        m_kind.returnKey = ReturnKey(type);
+        m_field->setInputKind(m_kind);
+    }
 
 private:
     void showText();

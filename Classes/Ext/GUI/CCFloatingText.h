@@ -10,7 +10,6 @@ public:
     static CCFloatingText* create() { return createNode<CCFloatingText>(); }
     static CCFloatingText* create(const std::string& text, int fontSize);
     bool initWithString(const std::string& text);
-    void setCurValueStr(const std::string& text) { initWithString(text); }
     void setBG(const std::string& pictureName);
     void setColor(const Color3B& color) override;  // the text's
     void startAnimation();
@@ -29,6 +28,9 @@ public:
     virtual void setMoveBy(Vec2 offset) { m_moveBy = offset; }
     virtual FloatingTypeEnum getFloatingType() const { return m_type; }
     virtual void setFloatingType(FloatingTypeEnum type) { m_type = type; }
+
+    // --- for features to come; nobody uses these yet
+    void setCurValueStr(const std::string& text) { initWithString(text); }
 
 private:
     std::string m_text;

@@ -20,18 +20,20 @@ public:
     float getOriginScaleX() const { return getScaleX(); }
     float getOriginScaleY() const { return getScaleY(); }
     float getFontSize() const { return Label::getFontSize() > 0 ? Label::getFontSize() : 24; }
-    const char* getFontName() const { return "Arial"; }
     void setDimensions(const Size& size) { Label::setDimensions(size.width, m_bitmap ? 0 : size.height); }
     void setDimensions(float width, float height) { setDimensions(Size(width, height)); }
     void setAlignment(TextHAlignment horizontal) { Label::setAlignment(horizontal, getVerticalAlignment()); }
-    void setHorizontalAlignment(TextHAlignment horizontal) { setAlignment(horizontal); }
-    void setVerticalAlignment(TextVAlignment) {}  // stays as made: windows were laid out so
-    void enableStroke(const Color3B&, float, bool) {}
     void setFntFile(const std::string& fontFile) {
         if (m_bitmap) setBMFontFilePath(fontFile);
     }
-    bool isOpacityModifyRGB() const { return true; }
     bool isBitmap() const { return m_bitmap; }
+
+    // --- for features to come; nobody uses these yet
+    const char* getFontName() const { return "Arial"; }
+    void setHorizontalAlignment(TextHAlignment horizontal) { setAlignment(horizontal); }
+    void setVerticalAlignment(TextVAlignment) {}  // stays as made: windows were laid out so
+    void enableStroke(const Color3B&, float, bool) {}
+    bool isOpacityModifyRGB() const { return true; }
 
 protected:
     void make(bool bitmap, const std::string& fontFile, const std::string& text, float fontSize, const Size& dimensions,

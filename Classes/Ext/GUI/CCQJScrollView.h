@@ -9,6 +9,8 @@ public:
     static CCQJScrollView* create(Size viewSize, Node* container = nullptr, bool = true) {
         return createNode<CCQJScrollView>(viewSize, container);
     }
+
+    // --- for features to come; nobody uses these yet
     float addCell(Node* node, float height);  // the height, for the sum
 };
 
@@ -22,8 +24,10 @@ public:
     virtual bool getAllScreenHeightPercent() const { return m_allScaled; }
     virtual void setAllScreenHeightPercent(bool all) { m_allScaled = all; }
     void addScreenHeightPercent(int row) { m_scaledRows.insert(row); }
-    void removeScreenHeightPercent(int row) { m_scaledRows.erase(row); }
     Size tableCellSizeForIndex(int row) override;
+
+    // --- for features to come; nobody uses these yet
+    void removeScreenHeightPercent(int row) { m_scaledRows.erase(row); }
 
 private:
     bool m_allScaled = true;

@@ -67,14 +67,12 @@ public:
     void removeElement(int index);
     void removeElement(CCRichElement* element);
 
-    void setVerticalSpace(float space);                    // between lines
     virtual void ignoreContentAdaptWithSize(bool ignore);  // true, as at first: one line, as wide as it gets
     void setContentSize(const Size& size) override;        // lines wrap in its width and begin at its top
     virtual Size getVirtualRendererSize() const { return m_container->getContentSize(); }
     void formatText();  // at once; else with the next picture
     virtual void adaptRenderers() { formatText(); }
-    void setShownLetters(size_t count);              // of all texts together; the rest keeps its room
-    static bool isEnglish(const std::string& text);  // nothing but ASCII
+    void setShownLetters(size_t count);  // of all texts together; the rest keeps its room
 
     // Story speeches. Add this node anywhere, before or afterwards: on screen it fills the host, a letter each frame.
     void createWithHighlightWithInterval(const std::string& text, float interval, Node* host);
@@ -85,6 +83,10 @@ public:
     void onEnter() override;
     void update(float) override;
     void visit(Renderer& renderer, const Affine& parent, bool parentMoved) override;
+
+    // --- for features to come; nobody uses these yet
+    void setVerticalSpace(float space);              // between lines
+    static bool isEnglish(const std::string& text);  // nothing but ASCII
 
 protected:
     virtual void initRenderer();

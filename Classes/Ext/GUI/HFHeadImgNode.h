@@ -19,6 +19,8 @@ public:
     // The same on an underlay, in a picture of the composed size; it is wiped out wherever the cut-out is opaque.
     bool initHeadImgUrl3(Node* parent, const std::string& url, float scale, float size, bool clearParent, Vec2 position, Size composed,
                          const std::string& underlay, const std::string& cutOut);
+
+    // --- for features to come; nobody uses these yet
     void showHeadImg() { cancel(); }  // what is shown stays
     void onFBImageLoaded(Ref* path);  // a friend's picture, from a file, into the last sprite
 

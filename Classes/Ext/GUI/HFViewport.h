@@ -41,56 +41,26 @@ public:
 
     // What the scene sets. Scene size and bound are in the target's own points.
     void setViewPortTarget(Node* node) { viewPortTarget = node; }
-    Node* getViewPortTarget() const { return viewPortTarget; }
     void addViewPortTarget(Node* node);  // further ones follow the first as layers of a parallax
     void setSceneSize(int width, int height) { sceneSize = {float(width), float(height)}; }
     void setWorldBound(const Rect& bound) { worldBound = bound; }
-    const Rect& getWorldBound() const { return worldBound; }
     static constexpr double kLowRest = 1.2;  // a pinch bounces back to so many times the least zoom
     void setZoomLimitationMin(float scale) { zoomLimitationMin = scale; }
-    float getZoomLimitationMin() const { return zoomLimitationMin; }
     void setZoomLimitationMax(float scale) { zoomLimitationMax = scale; }
-    float getZoomLimitationMax() const { return zoomLimitationMax; }
-    void setMovable(bool on) { movable = on; }
-    bool getMovable() const { return movable; }
-    void setForceStopScroll(bool stop) { forceStopScroll = stop; }
-    bool getForceStopScroll() const { return forceStopScroll; }
-    void setTouchable(bool on) { touchable = on; }
-    bool getTouchable() const { return touchable; }
-    void setIsAutoZoom(bool on) { isAutoZoom = on; }
-    bool getIsAutoZoom() const { return isAutoZoom; }
-    void setCurZoomScale(float scale) { curZoomScale = scale; }
-    float getCurZoomScale() const { return curZoomScale; }
-    void setMapSize(const Size& size) { mapSize = size; }
-    Size getMapSize() const { return mapSize * curZoomScale; }
-    ITouchDelegate* getTouchDelegate() const { return touchDelegate; }
-
-    // What the fingers do now.
-    const std::map<int, Vec2>& getFingerMap() const { return fingerMap; }
-    void setViewTouchMode(int mode) { viewTouchMode = mode; }
-    int getViewTouchMode() const { return viewTouchMode; }
-    bool getIsScrollBegan() const { return isScrollBegan; }
-    bool getIsProcessingScroll() const { return isScrollBegan; }
-    bool getIsProcessingZoom() const { return isProcessingZoom; }
 
     // Moves by the program.
     void updatePosition(Vec2 position, bool animated = false, float duration = 0, bool bound = false);
     void scrollTo(Vec2 position, std::function<void()> done = nullptr, bool animated = true);  // a coordinate above 0 stays as it is
-    void scrollBy(const Vec2& delta, std::function<void()> done, float duration);              // below 0 seconds: at once
-    void scrollToSmooth(Vec2 position, std::function<void()> done, float duration);
     void centOnPoint(const Vec2& point, bool animated);
-    void alignWithTargetCenter();
     void applyZoom(float scale);
     void doAutoZoom(const Vec2& windowPoint);  // back to scale 1 and the corner
     void changeSceneZoom();                    // away from the scene that is left
-    void shakeViewport(float strength, float duration);
     void unscheduleAll();
 
     bool boundPos(Vec2& position);
     float getMinZoom() const;  // the smallest that still fills the window
     Vec2 getTargetNodeCoordinateByViewCoordinate(const Vec2& point) const;
     Vec2 getCurrentCenterGridPoint() const;
-    Rect getWindowRect(Node* node) const;  // the window in a linked node's space
 
     void onTouchesBegan(const std::vector<Touch*>& touches, Event*) override;
     void onTouchesMoved(const std::vector<Touch*>& touches, Event*) override;
@@ -105,6 +75,36 @@ public:
     bool moveLocked = false, isDiamondBound = false;             // diamond: the corners of an isometric map are cut off
     bool touchable = true, is3DMode = false, isAutoZoom = true;  // for the scenes to note
     int maxInertiaSpeedX = 0, maxInertiaSpeedY = 0;              // points a frame; 0: any
+
+    // --- for features to come; nobody uses these yet
+    Node* getViewPortTarget() const { return viewPortTarget; }
+    const Rect& getWorldBound() const { return worldBound; }
+    float getZoomLimitationMin() const { return zoomLimitationMin; }
+    float getZoomLimitationMax() const { return zoomLimitationMax; }
+    void setMovable(bool on) { movable = on; }
+    bool getMovable() const { return movable; }
+    void setForceStopScroll(bool stop) { forceStopScroll = stop; }
+    bool getForceStopScroll() const { return forceStopScroll; }
+    void setTouchable(bool on) { touchable = on; }
+    bool getTouchable() const { return touchable; }
+    void setIsAutoZoom(bool on) { isAutoZoom = on; }
+    bool getIsAutoZoom() const { return isAutoZoom; }
+    void setCurZoomScale(float scale) { curZoomScale = scale; }
+    float getCurZoomScale() const { return curZoomScale; }
+    void setMapSize(const Size& size) { mapSize = size; }
+    Size getMapSize() const { return mapSize * curZoomScale; }
+    ITouchDelegate* getTouchDelegate() const { return touchDelegate; }
+    const std::map<int, Vec2>& getFingerMap() const { return fingerMap; }
+    void setViewTouchMode(int mode) { viewTouchMode = mode; }
+    int getViewTouchMode() const { return viewTouchMode; }
+    bool getIsScrollBegan() const { return isScrollBegan; }
+    bool getIsProcessingScroll() const { return isScrollBegan; }
+    bool getIsProcessingZoom() const { return isProcessingZoom; }
+    void scrollBy(const Vec2& delta, std::function<void()> done, float duration);  // below 0 seconds: at once
+    void scrollToSmooth(Vec2 position, std::function<void()> done, float duration);
+    void alignWithTargetCenter();
+    void shakeViewport(float strength, float duration);
+    Rect getWindowRect(Node* node) const;  // the window in a linked node's space
 
 private:
     bool canDrag() const { return !forceStopScroll && movable; }

@@ -40,7 +40,6 @@ class HelpView : public PopupBaseView {
 public:
     static HelpView* create() { return make<HelpView>(); }
     bool init() override;
-    CCWebView* getWebView() const { return m_webView; }
 
 private:
     void bindLayout(const Layout& layout) override;

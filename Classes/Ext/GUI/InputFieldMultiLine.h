@@ -40,11 +40,9 @@ public:
 
     void setFontColor(const Color3B& color);
     void setBgVisible(bool visible) { m_background->setVisible(visible); }
-    void changeBG(const std::string& frameName);  // nothing when there is no such picture
     void resize(const Size& size);
     void setEnabled(bool enabled);
     bool getEnabled() const { return m_enabled; }
-    void addTargetedDelegate() { setTouchEnabled(true); }
     void setTouchPriority(int) override {}
 
     void onEnter() override;
@@ -55,6 +53,10 @@ public:
     bool onTextFieldDetachWithIME(TextFieldTTF*) override;
     void onTextFieldCaretMoved(TextFieldTTF*) override { layOut(); }
     void keyboardWillShow(KeyboardInfo& info) override { keepAbove(info.end.getMaxY()); }
+
+    // --- for features to come; nobody uses these yet
+    void changeBG(const std::string& frameName);  // nothing when there is no such picture
+    void addTargetedDelegate() { setTouchEnabled(true); }
 
 private:
     void insert(size_t place, std::string_view text);

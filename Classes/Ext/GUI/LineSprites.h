@@ -42,10 +42,12 @@ private:
 class CCLineBatchedSpriteCell : public Sprite {  // a short strip
 public:
     static CCLineBatchedSpriteCell* create(float speed, float stripWidth, const Rect& rect);
-    void setSpeed(float speed) { m_speed = speed; }
     void onEnter() override;
     void onExit() override;
     void update(float seconds) override;
+
+    // --- for features to come; nobody uses these yet
+    void setSpeed(float speed) { m_speed = speed; }
 
 private:
     float m_speed = kNotSet, m_stripWidth = 1, m_phase = 0;
@@ -56,11 +58,13 @@ class CCLineSprite : public Node {
 public:
     static CCLineSprite* create(SpriteFrame* frame, const Vec2& start, const Vec2& end, float height = kNotSet, float speed = kNotSet,
                                 bool fade = false);
-    bool changeUpdatingSpeed(float speed);  // true: it was that already
     void onEnter() override;
     void onExit() override;
     void update(float seconds) override;
     void draw(Renderer& renderer, const Affine& transform) override;
+
+    // --- for features to come; nobody uses these yet
+    bool changeUpdatingSpeed(float speed);  // true: it was that already
 
 private:
     CCSafeObject<SpriteFrame> m_frame;

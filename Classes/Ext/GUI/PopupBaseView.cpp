@@ -255,7 +255,6 @@ void ArcPopupBaseView::showArcModel(int spotType, float spotScale) {
     }
     addChild(cover);
     cover->setName("spotlight");
-    m_spotlight = cover;
     setContentSize(size);
     if (spotType == 3) {
         cover->getSprite()->setOpacity(230);

@@ -82,34 +82,22 @@ public:
 
     // The dark layer behind.
     void setModelLayerTouchCallback(std::function<void(Touch*)> function);
-    void setModelLayerDisplay(bool visible);
     void setModelLayerOpacity(int opacity);
-    void setModelLayerColor(Color3B color);
-    void setModelLayerTouchPriority(int priority);
     void setModelLayerPosition(Vec2 point);
     void setModelLayerContentSize(Size size);
     void removeModelLayer();
-    void setIsHDPanel(bool) { coverWindow(); }
-    void setHDPanelFlag(bool) { coverWindow(); }
     CCModelLayerColor* getModelLayer() const { return m_modelLayer; }
 
     // Tall screens.
     static float getExtendHeight();  // above the design height of 852
-    static float getBGHeight();
-    void changeBGHeight(Node* node);
-    void changeBGMaxHeight(Node* node);
 
     // The HUD's bars. Write into the record in `init`; after a later change, call `showBars`.
     HudRecord& hudRecord() { return m_hudRecord; }
     void showBars();
     void setTitleName(const std::string& title);
-    void showTopBar();
-    void hideTopBar();
 
     // The top bar that many layouts have.
     void setCommonToTitelText(const std::string& text);
-    void setCommonToHelpBtn(bool visible);
-    void setCommonToReturnBtn(bool visible);
     virtual void onCommonTopCloseBtn() {}
     virtual void onCommonTopHelpBtn() {}
     // For windows that bind name by name: false when the name isn't the bar's.
@@ -120,6 +108,20 @@ public:
 
     void onEnter() override;
     void onExit() override;
+
+    // --- for features to come; nobody uses these yet
+    void setModelLayerDisplay(bool visible);
+    void setModelLayerColor(Color3B color);
+    void setModelLayerTouchPriority(int priority);
+    void setIsHDPanel(bool) { coverWindow(); }
+    void setHDPanelFlag(bool) { coverWindow(); }
+    static float getBGHeight();
+    void changeBGHeight(Node* node);
+    void changeBGMaxHeight(Node* node);
+    void showTopBar();
+    void hideTopBar();
+    void setCommonToHelpBtn(bool visible);
+    void setCommonToReturnBtn(bool visible);
 
 protected:
     virtual void onRemoveAnimationPlayBack(bool);  // it has been closed, in whatever way but a change of scene
@@ -155,7 +157,4 @@ public:
 protected:
     virtual bool hasBackButton() const { return true; }
     virtual int darkness() const { return 200; }
-
-private:
-    CCSafeObject<Node> m_spotlight;
 };

@@ -16,7 +16,6 @@ public:
 
     void removePopupView(PopupBaseView* view, bool notifySceneChange = true, bool systemMail = false);
     void removeLastPopupView() { removePopupView(getCurrentPopupView(), true, false); }
-    void removeLastSystemMailPopupView() { removePopupView(getCurrentPopupView(), true, true); }
     int goBackPopupView(PopupBaseView* = nullptr);
     void removeAllPopupView();
     void forceClearAll(bool postNotices);
@@ -36,20 +35,23 @@ public:
     bool isAnimating() const { return m_slide.running; }
     // A tap has just closed the last window: its second half, if it was a double one, must not reach the HUD or the scene.
     bool isResting() const { return m_openViews.empty() && gameClock::now() < m_restsUntil; }
-    std::string getStackInfo() const;
 
     Vec2 getTouchPoint() const { return m_touchSprite->touchPoint; }
     void setTouchPos(Vec2 point) { m_touchSprite->touchPoint = point; }
     PopupBaseView* getShownView() const;  // the current one; while it slides away, the one that returns
     PopupBaseView* getBarsView() const;   // the topmost that has a say about the HUD's bars; null: the scene has
     void showBars() const;
-    void showTopBar();
-    void hideTopBar() { m_topBarHidden = true; }
 
     // Runs the timeline that a layout has for the window's shape: "ipad", "iphone4" or "iphone5".
     static void setScreenPlanByAnimation(AnimationManager* timelines, bool useIphone4);
 
     int cityBuildIndex = -1;  // parked here by the city while its camera moves for a popup
+
+    // --- for features to come; nobody uses these yet
+    void removeLastSystemMailPopupView() { removePopupView(getCurrentPopupView(), true, true); }
+    std::string getStackInfo() const;
+    void showTopBar();
+    void hideTopBar() { m_topBarHidden = true; }
 
 private:
     PopupViewController();

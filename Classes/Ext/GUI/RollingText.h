@@ -18,9 +18,11 @@ class RollingText : public Node {
 public:
     // `texts` holds Strings. Font size -1: 20 in a strip of 25. `pauseAtEdge`: each stays for 5 s when it reaches the left edge.
     static RollingText* create(Array* texts, int width, Color3B color, int fontSize, bool pauseAtEdge);
-    void setFontColor(Color3B color) { m_color = color; }  // of texts that roll in from now on
     void update(float seconds) override;
     void onEnter() override;
+
+    // --- for features to come; nobody uses these yet
+    void setFontColor(Color3B color) { m_color = color; }  // of texts that roll in from now on
 
 private:
     RollRender* addNext(float x);

@@ -4,11 +4,13 @@
 
 class FigureNode : public VQSkeletonNode {
 public:
+    float getloopOneTime() const { return trackEntry ? trackEntry->getEndTime() : 1.5f; }
+    static Size getSpinSize() { return {80, 80}; }
+
+    // --- for features to come; nobody uses these yet
     const std::string& getSkeName() const { return skeName; }
     int getState() const { return state; }
     int getDirection() const { return direction; }
-    float getloopOneTime() const { return trackEntry ? trackEntry->getEndTime() : 1.5f; }
-    static Size getSpinSize() { return {80, 80}; }
 
 protected:
     // Makes the figure when there is none yet; null when its files are missing.
@@ -53,13 +55,15 @@ public:
     static std::string getJsonPath(const std::string& name);
     static std::string getAtlasPath();
     static bool isSkeExit(const std::string& name);
-    static bool isSkeTextureExit();
 
     void onStartCityAttack() override;  // three volleys
     void onStopCityAttack() override;
     void cityAttack(float) override;
     void playAttackAnimation() override;
     bool clickOnHeiQiShi(const Vec2& worldPoint) override;
+
+    // --- for features to come; nobody uses these yet
+    static bool isSkeTextureExit();
 };
 
 class QJArmyLeaderNode : public MarchFigure {
@@ -69,6 +73,8 @@ public:
                                        CallFunc* callback = nullptr, int rounds = 0);
     static std::string getJsonPath(const std::string& name) { return "Spine/World/" + name + ".json"; }
     static std::string getAtlasPath() { return "World/World_7.atlas"; }
+
+    // --- for features to come; nobody uses these yet
     static bool isSkeExit(const std::string& name);
     static bool isSkeTextureExit();
 };

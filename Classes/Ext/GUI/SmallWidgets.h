@@ -12,6 +12,8 @@ public:
     void setSelect(bool selected);  // tells "checkBoxSelect" or "checkBoxUnselect"
     bool isSelected() const { return m_selected; }
     void setCanSelect(bool can) { m_canSelect = can; }  // off: it can still be cleared
+
+    // --- for features to come; nobody uses these yet
     void setBtnTouchPriority(int priority) { m_button->setTouchPriority(priority); }
 
 private:
@@ -28,11 +30,13 @@ public:
     void playEffect();
     void stopEffect();  // the light stays where it is
     void loopEffect(Ref* = nullptr);
+    void setBlendFunc(BlendFunc blend) { m_light->setBlendFunc(blend); }
+
+    // --- for features to come; nobody uses these yet
     void setEffColor(Color3B color) { m_light->setColor(color); }
     Color3B getEffColor() const { return m_light->getColor(); }
     void setEffBound(Size size) { m_size = size; }
     Size getEffBound() const { return m_size; }
-    void setBlendFunc(BlendFunc blend) { m_light->setBlendFunc(blend); }
 
 private:
     Size m_size;

@@ -6,6 +6,8 @@ class CCGraySprite : public Sprite {
 public:
     static CCGraySprite* create(const std::string& file);
     static CCGraySprite* createWithSpriteFrame(SpriteFrame* frame);
+
+    // --- for features to come; nobody uses these yet
     static CCGraySprite* createWithSpriteFrameName(const std::string& name);  // null when there is none
 };
 
@@ -15,11 +17,13 @@ public:
     static FilterSprite* create(const std::string& file);
     static FilterSprite* create(const std::string& file, const Rect& rect);
     static FilterSprite* createWithSpriteFrame(SpriteFrame* frame);  // null for none
-    static FilterSprite* createWithSpriteFrameName(const std::string& name);
     void setParam(const Color3B& color, float brightness, float contrast, float saturation);
     void setFilterMat(const Mat4& matrix);
     const Mat4& getFilterMat() const { return m_matrix; }
     float getFilterOffset() const { return (1 - m_contrast) * 0.5f + m_brightness; }
+
+    // --- for features to come; nobody uses these yet
+    static FilterSprite* createWithSpriteFrameName(const std::string& name);
 
 private:
     void refresh();

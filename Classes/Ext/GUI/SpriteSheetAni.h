@@ -14,15 +14,16 @@ public:
     }
     void onExit() override;
 
+    Animation* getAnimation() const { return m_animation; }
+    void setAnimation(Animation* animation) { m_animation = animation; }
+    void createAnimation();
+
+    // --- for features to come; nobody uses these yet
     bool getEndRemove() const { return m_endRemove; }
     void setEndRemove(bool remove) { m_endRemove = remove; }
     int getType() const { return m_type; }
     void setType(int type) { m_type = type; }
-    Animation* getAnimation() const { return m_animation; }
-    void setAnimation(Animation* animation) { m_animation = animation; }
-
     // These count from the next `createAnimation`.
-    void createAnimation();
     const std::string& getAniName() const { return m_aniName; }
     void setAniName(const std::string& prefix) { m_aniName = prefix; }
     int getLoop() const { return m_loop; }

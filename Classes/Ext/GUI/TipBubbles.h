@@ -13,6 +13,9 @@ public:
     const std::string& getContent() const { return m_content; }
     void setContent(const std::string& markup) { m_content = markup; }
     float getFontSize() const { return m_fontSize; }
+    void setIsAutoHide(bool hide) { m_autoHide = hide; }  // after 2 seconds
+
+    // --- for features to come; nobody uses these yet
     void setFontSize(float points) { m_fontSize = points; }
     Color4B getBackColor() const { return m_backColor; }
     void setBackColor(Color4B color) { m_backColor = color; }
@@ -23,7 +26,6 @@ public:
     Vec2 getPaddingTopBottom() const { return m_topBottom; }
     void setPaddingTopBottom(Vec2 padding) { m_topBottom = padding; }
     bool getIsAutoHide() const { return m_autoHide; }
-    void setIsAutoHide(bool hide) { m_autoHide = hide; }  // after 2 seconds
 
 private:
     std::string m_content;

@@ -31,6 +31,8 @@ public:
         m_swallow = swallow;
         if (m_touchListener) m_touchListener->setSwallowTouches(swallow);
     }
+
+    // --- for features to come; nobody uses these yet
     EventListener* getTouchListener() const { return m_touchListener; }
 
 protected:

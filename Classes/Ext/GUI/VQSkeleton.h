@@ -31,6 +31,8 @@ public:
     static VQSkeletonAnimation* createWithFile(const std::string& skeletonFile, const std::string& atlasFile, float scale = 1) {
         return autoreleased(new VQSkeletonAnimation(skeletonFile, atlasFile, scale));
     }
+
+    // --- for features to come; nobody uses these yet
     // For callers to note: a hidden figure plays on either way.
     bool getVisibleStop() const { return m_visibleStop; }
     void setVisibleStop(bool stop) { m_visibleStop = stop; }

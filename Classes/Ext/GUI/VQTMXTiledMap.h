@@ -23,10 +23,12 @@ public:
     void removeTileAt(const Vec2& tile) { setTileGID(0, tile); }  // a streamed layer keeps it
     Vec2 getPositionAt(const Vec2& tile) const;
     std::string getProperty(const std::string& name) const;
-    std::string getDescription() const;
 
     void draw(Renderer& renderer, const Affine& transform) override;
     void updateColor() override { reset(); }
+
+    // --- for features to come; nobody uses these yet
+    std::string getDescription() const;
 
 private:
     // Each place of the window has the slot of its coordinates modulo the ring's side. So a tile that enters takes the slot of one
@@ -79,13 +81,15 @@ public:
     std::string getProperty(const std::string& name) const;
     const TMXMapInfo::Properties* getPropertiesForGID(uint32_t gid) const;
     const TMXMapInfo* getInfo() const { return m_map; }  // sizes, orientation
-    std::string getDescription() const;
 
     // Each file is parsed once; its tiles lie in mapped files, so that the system can drop them from memory.
     static TMXMapInfo* getCacheMapInfo(const std::string& file);
     static void setCacheMapInfo(const std::string& file, TMXMapInfo* map);
     // Reads it in the background, so that its first map is quickly there. `then` is called in any case.
     static void prepareMapInfo(const std::string& file, std::function<void()> then);
+
+    // --- for features to come; nobody uses these yet
+    std::string getDescription() const;
 
 private:
     void buildWithMapInfo(TMXMapInfo* map, bool streamed, int wrapSize);

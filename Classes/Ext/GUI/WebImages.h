@@ -10,9 +10,11 @@ public:
     void startLoadImageAsync(const std::string& url,
                              CallFunc* callback);  // it gets this image, decoded or failed; an earlier load is forgotten
     const std::string& getImageUrl() const { return m_url; }
-    State getImageLoadStat() const { return m_state; }
     const std::shared_ptr<Pixels>& getPixels() const { return m_pixels; }  // null until decoded
     Texture* getTexture();                                                 // likewise
+
+    // --- for features to come; nobody uses these yet
+    State getImageLoadStat() const { return m_state; }
 
 private:
     void finish(int load, std::shared_ptr<Pixels> pixels);
@@ -31,7 +33,6 @@ public:
     static void purge();
     static std::string getCachePath(const std::string& url);
     static bool isCacheExpired(const std::string& path);  // or missing
-    static bool isHeadImgExist(const std::string& path);
 
     static String* initWithCache(const std::string& url);  // the path of its file; null unless that is fresh
     HFUrlImage* getLoader(const std::string& url) const;   // null unless it is on its way
@@ -40,6 +41,9 @@ public:
     void loadImageAsync(const std::string& url, CallFunc* callback);
     void downHeadImage(const std::string& url);                       // for later
     void cancelImageLoad(const std::string& url, const Ref* target);  // its first callback; the download goes on
+
+    // --- for features to come; nobody uses these yet
+    static bool isHeadImgExist(const std::string& path);
 
 private:
     void store(HFUrlImage* image);
@@ -56,8 +60,10 @@ class LoadWebImg : public Sprite {
 public:
     static LoadWebImg* create() { return createNode<LoadWebImg>(); }
     void setLoadURL(const std::string& url);
-    float getWidth() const { return m_width; }
     void setWidth(float side) { m_width = side; }  // of the square that it is fitted into; 0: as it comes
+
+    // --- for features to come; nobody uses these yet
+    float getWidth() const { return m_width; }
 
 private:
     CCSafeObject<HFUrlImage> m_image = HFUrlImage::create();

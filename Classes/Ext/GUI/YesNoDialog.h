@@ -60,7 +60,6 @@ public:
     static YesNoDialog* marchAlertShow(const std::string& text, CallFunc* yes, CallFunc* no);
     static YesNoDialog* show2BtnsDiaLog(const std::string& text, CallFunc* yes, CallFunc* no, const char* okTitle, const char* cancelTitle,
                                         bool netCheck = false);
-    static YesNoDialog* showTipsDiaLog(const std::string& text);
     static YesNoDialog* showAllianceConfirm(const std::string& text, const char* okTitle);
     static YesNoDialog* showConfirmCloseAllView(const std::string& text, const char* okTitle);
     static YesNoDialog* showQuitDialog(CallFunc* yes);
@@ -75,9 +74,7 @@ public:
     void onClickNoticeBtn();
     void onPingResult(Ref* text);
 
-    void hideNoButton();
     void showCancelButton();
-    void showCancelButton2();
     void setYesButtonTitle(const std::string& title);
     void setYesText(const std::string& text);  // above the price
     void setNoButtonTitle(const std::string& title);
@@ -88,6 +85,25 @@ public:
     void showMuteTimeNode();
     static int getBannedTime(int box);  // seconds; -1: for good
 
+    // Stays open, whatever is tapped.
+    void setshouldSave(bool save) {
+        m_shouldSave = save;
+        showWayOut();
+    }
+    void setCloseOnNoButton(bool close) { m_closeOnNoButton = close; }
+    void setDisableWhenTouched(bool disable) { m_disableWhenTouched = disable; }
+    void checkNet();
+
+    void onEnter() override;
+    void onExit() override;
+    bool onBackKey() override;  // as its cancel button; one that tells the player something first is closed
+    bool onTouchBegan(Touch*, Event*) override { return true; }
+    void onTouchEnded(Touch* touch, Event*) override;
+
+    // --- for features to come; nobody uses these yet
+    static YesNoDialog* showTipsDiaLog(const std::string& text);
+    void hideNoButton();
+    void showCancelButton2();
     CallFunc* getYesCallback() const { return m_question.yes; }
     void setYesCallback(CallFunc* call) { m_question.yes = call; }
     CallFunc* getNoCallback() const { return m_question.no; }
@@ -97,22 +113,8 @@ public:
     CallFunc* getSelCallback() const { return m_question.ticked; }
     void setSelCallback(CallFunc* call) { m_question.ticked = call; }
     bool getshouldSave() const { return m_shouldSave; }
-    // Stays open, whatever is tapped.
-    void setshouldSave(bool save) {
-        m_shouldSave = save;
-        showWayOut();
-    }
     bool getCloseOnNoButton() const { return m_closeOnNoButton; }
-    void setCloseOnNoButton(bool close) { m_closeOnNoButton = close; }
     bool getDisableWhenTouched() const { return m_disableWhenTouched; }
-    void setDisableWhenTouched(bool disable) { m_disableWhenTouched = disable; }
-    void checkNet();
-
-    void onEnter() override;
-    void onExit() override;
-    bool onBackKey() override;  // as its cancel button; one that tells the player something first is closed
-    bool onTouchBegan(Touch*, Event*) override { return true; }
-    void onTouchEnded(Touch* touch, Event*) override;
 
 private:
     void bindLayout(const Layout& layout) override;

@@ -8,6 +8,8 @@ class HFHttpRequest : public HttpRequest {
 public:
     // A POST then sends a form: the file as "file", and the body, if there is one, as "data".
     void setUploadFile(const std::string& path) { options.uploadFile = path; }
+
+    // --- for features to come; nobody uses these yet
     const std::string& getUploadFile() const { return options.uploadFile; }
 };
 using HFHttpResponse = HttpResponse;
@@ -15,10 +17,12 @@ using HFHttpResponse = HttpResponse;
 class HFHttpClient : public Ref {
 public:
     static HFHttpClient* getInstance();
-    static void destroyInstance();  // what waits isn't sent, and nobody is answered any more
 
     void send(HttpRequest* request);
     size_t getRequestQueueSize() const { return m_requests.size(); }  // not answered yet
+
+    // --- for features to come; nobody uses these yet
+    static void destroyInstance();  // what waits isn't sent, and nobody is answered any more
     bool getUsePersistConnection() const { return m_persistent; }
     void setUsePersistConnection(bool keep) { m_persistent = keep; }
 

@@ -8,9 +8,6 @@
 using Shard = std::shared_ptr<std::vector<uint8_t>>;  // empty = lost
 
 // The field, with the polynomial x^8 + x^4 + x^3 + x^2 + 1 and the generator 2.
-inline uint8_t galAdd(uint8_t a, uint8_t b) { return a ^ b; }
-inline uint8_t galSub(uint8_t a, uint8_t b) { return a ^ b; }
-uint8_t galMultiply(uint8_t a, uint8_t b);
 uint8_t galDivide(uint8_t a, uint8_t b);  // throws std::invalid_argument when b is 0
 uint8_t galExp(uint8_t a, int n);
 void galMulSlice(uint8_t c, const std::vector<uint8_t>& in, std::vector<uint8_t>& out);
@@ -60,3 +57,8 @@ private:
     matrix encoding_;                              // total x data; the first rows are the identity
     std::map<std::vector<int>, matrix> inverted_;  // by the shards that were there
 };
+
+// --- for features to come; nobody uses these yet
+inline uint8_t galAdd(uint8_t a, uint8_t b) { return a ^ b; }
+inline uint8_t galSub(uint8_t a, uint8_t b) { return a ^ b; }
+uint8_t galMultiply(uint8_t a, uint8_t b);

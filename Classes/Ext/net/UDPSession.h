@@ -23,8 +23,6 @@ public:
     // Nothing when the host can't be found or no socket be had. Nobody is asked yet, so a server that is down shows only
     // in its silence.
     static std::unique_ptr<UDPSession> Dial(const std::string& host, int port);
-    // The host is an IPv6 address.
-    static std::unique_ptr<UDPSession> dialIPv6(const std::string& host, int port);
     // After every dataShards datagrams come parityShards more, and any dataShards of them all bring the data. The server
     // must do the same. 0 = off.
     static std::unique_ptr<UDPSession> DialWithOptions(const std::string& host, int port, int dataShards, int parityShards);
@@ -47,8 +45,12 @@ public:
 
     // The class of service that routers see, 0 to 63.
     void SetDSCP(int dscp);
-    void SetStreamMode(bool on) { kcp_->stream = on; }
     ikcpcb* kcp() { return kcp_; }
+
+    // --- for features to come; nobody uses these yet
+    // The host is an IPv6 address.
+    static std::unique_ptr<UDPSession> dialIPv6(const std::string& host, int port);
+    void SetStreamMode(bool on) { kcp_->stream = on; }
 
 private:
     explicit UDPSession(int socket);

@@ -6,8 +6,6 @@ namespace CCCommonUtils {
 bool isAdriodPad();       // seven inches and more
 bool isPad();             // a tablet, and layouts for them are switched on
 float getPadNodeRatio();  // what dialogs are scaled by
-inline float getViewRatio() { return 1; }
-inline bool isIosAndroidPad() { return false; }
 
 std::string getLanguage();                                    // as the player chose it, else the device's
 std::string getLanguageFNByLocalSN(const std::string& code);  // a language's name, to show
@@ -18,8 +16,12 @@ bool checkTaiWanFlag();  // "TW" shows the flag of "CN"
 std::string changeChinaFlag(const std::string& code);
 std::string changeHKToChinaFlag(const std::string& code);
 std::string getCountryIconByName(const std::string& code);  // the flag's picture
-bool isShowFlagForChinese();
 
 bool accountNeedBind();  // no social account is known
 void onUploadPhoto(const std::string& uid, int a, int b);
+
+// --- for features to come; nobody uses these yet
+inline float getViewRatio() { return 1; }
+inline bool isIosAndroidPad() { return false; }
+bool isShowFlagForChinese();
 }

@@ -5,7 +5,6 @@
 namespace CCCommonUtils {
 float getEffectValueByNum(int effect, bool = false);
 inline float getEffectValueByNumAndHeroId(int effect, const std::string&, bool = false) { return getEffectValueByNum(effect); }
-inline void invalidateEffectCache(int) {}  // values are always computed afresh
 
 // Single sources.
 int getVipEffectValueByNum(int effect);
@@ -19,4 +18,7 @@ int getSpeedEffectTime(int type);  // for so many seconds more
 
 int getGoldByTime(int seconds);
 int getResGlodByType(int resourceType, int amount);
+
+// --- for features to come; nobody uses these yet
+inline void invalidateEffectCache(int) {}  // values are always computed afresh
 }

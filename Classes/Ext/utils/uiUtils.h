@@ -25,7 +25,6 @@ void flyUiResText(const std::string& text, Node* parent, const Vec2& position, c
 // Buttons, in all states.
 void setButtonTitle(ControlButton* button, const char* title);
 inline void setButtonTitle(ControlButton* button, const std::string& title) { CCCommonUtils::setButtonTitle(button, title.c_str()); }
-void setButtonTitleColor(ControlButton* button, const Color3B& color);
 void setButtonSprite(ControlButton* button, const char* frameName);
 
 // Sprites and trees.
@@ -35,23 +34,15 @@ void setSpriteScaleSize(Sprite* sprite, int size, bool apply = true);
 void setSpriteGray(Sprite* sprite, bool gray);
 void setAllSpriteGray(Node* node, bool gray);  // all below the node
 void setAllColor(Node* node, const Color3B& color);
-void getRGBAProtocols(Node* node, std::vector<Node*>& children);
 bool isTotalVisible(Node* node);  // no ancestor is hidden
-Size getTextDimension(const char* text, int width);
-void makeBg(Node* parent, const Size& size, const Vec2& position, int = 0);
 
 // Effects. `pattern` names the frames, from 1: "glow_%d.png".
 void makeEffectSpr(Sprite* sprite, const std::string& pattern, int count, float frameDelay, int first = 0);
-void makeInternalEffectSpr(Sprite* sprite, const std::string& pattern, int count, float frameDelay, int first, float pause);
-void makeOnceEffectSpr(Sprite* sprite, const std::string& pattern, int count, float startDelay, float frameDelay, bool removeAfter);
 void buildingBubbleAni(Node* node, int tag, int pause);
 ControlButton* addEffectPop(Node* parent, const std::string& picture);
-void showLignt(Node* node, bool show, std::vector<int>& tags);  // a frame of fire
-FilterSprite* addFilterSprite(const std::string& frameName, const Color3B& color, float brightness, float contrast, float saturation);
 Color3B covertHSBToRGB(int hue, float saturation, float brightness);
 
 // Items.
-bool addItemImage(int itemId, int size, Node* parent);
 void createGoodsIcon(int itemId, Node* parent, const Size& size, CCLabelVQ* name = nullptr, CCLabelVQ* description = nullptr,
                      CCLabelVQ* count = nullptr);
 
@@ -75,7 +66,6 @@ public:
     Handler touchMoved, touchEnded, touchCancelled;
     Inside touchDoBegin, touchDoMove, touchDoEnd, touchDoCancel;
 
-    void setSwallow(bool swallow) { setSwallowsTouches(swallow); }
     bool isTouchInNode(Touch* touch) const;
 
     void onEnter() override;
@@ -85,7 +75,21 @@ public:
     void onTouchEnded(Touch* touch, Event* event) override;
     void onTouchCancelled(Touch* touch, Event* event) override;
 
+    // --- for features to come; nobody uses these yet
+    void setSwallow(bool swallow) { setSwallowsTouches(swallow); }
+
 private:
     void tell(Handler handler, Inside inside, Touch* touch, Event* event);
 };
+
+// --- for features to come; nobody uses these yet
+void setButtonTitleColor(ControlButton* button, const Color3B& color);
+void getRGBAProtocols(Node* node, std::vector<Node*>& children);
+Size getTextDimension(const char* text, int width);
+void makeBg(Node* parent, const Size& size, const Vec2& position, int = 0);
+void makeInternalEffectSpr(Sprite* sprite, const std::string& pattern, int count, float frameDelay, int first, float pause);
+void makeOnceEffectSpr(Sprite* sprite, const std::string& pattern, int count, float startDelay, float frameDelay, bool removeAfter);
+void showLignt(Node* node, bool show, std::vector<int>& tags);  // a frame of fire
+FilterSprite* addFilterSprite(const std::string& frameName, const Color3B& color, float brightness, float contrast, float saturation);
+bool addItemImage(int itemId, int size, Node* parent);
 }

@@ -12,8 +12,10 @@ public:
     static inline bool byGameMaster = false;  // the next login says so, once
 
     const std::string& getUsername() const { return m_username; }
-    void setUsername(const std::string& name) { m_username = name; }
     const std::string& getPassword() const { return m_password; }
+
+    // --- for features to come; nobody uses these yet
+    void setUsername(const std::string& name) { m_username = name; }
     void setPassword(const std::string& password) { m_password = password; }
 
 private:

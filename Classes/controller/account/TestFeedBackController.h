@@ -12,16 +12,18 @@ public:
     void sendCmd();               // saves what was edited
 
     Array* getEntries() const { return m_entries; }  // of "index", "content", "suggestion", and "fixFlag": "1" until it is saved
-    const std::string& getVersion() const { return m_version; }
     const std::string& getName() const { return m_name; }
     void setName(const std::string& name) { m_name = name; }
     const std::string& getServerId() const { return m_serverId; }
     void setServerId(const std::string& id) { m_serverId = id; }
     bool getHasInit() const { return m_hasInit; }
-    void setHasInit(bool has) { m_hasInit = has; }
     bool getHasAtLeastOne() const { return m_hasAtLeastOne; }  // the player wrote something
+    double getEndTime() const { return m_endTime; }            // UTC seconds
+
+    // --- for features to come; nobody uses these yet
+    const std::string& getVersion() const { return m_version; }
+    void setHasInit(bool has) { m_hasInit = has; }
     void setHasAtLeastOne(bool has) { m_hasAtLeastOne = has; }
-    double getEndTime() const { return m_endTime; }  // UTC seconds
 
 private:
     TestFeedBackController();

@@ -7,6 +7,8 @@ public:
     static GmController* getInstance();
     bool getDemoBattle() const;
     void setDemoBattle(Node* node, bool visible, bool demo);  // hides it from all others
+
+    // --- for features to come; nobody uses these yet
     static bool onDemoBattleTouch(Node* node, Touch* touch);
 
 private:

@@ -15,15 +15,17 @@ public:
 
     bool isInState() const;        // it serves
     int getCountDownTime() const;  // seconds
-    double getStartTime() const { return m_startTime; }
     double getEndTime() const { return m_endTime; }
-    void setEndTime(double time) { m_endTime = time; }  // work on the building ends it early
-    int getTimeLast() const { return int((m_endTime - m_startTime) / 1000); }
+    void setEndTime(double time) { m_endTime = time; }                    // work on the building ends it early
     int getFoodReduce() const { return isInState() ? m_foodReduce : 0; }  // an hour
 
     // The building in the city gets a button, or the countdown. Null: it is gone.
     void setFoodShopBuild(Node* building);
     Node* getUpdateTouchNode() const;  // for the tutorial; null: there is none
+
+    // --- for features to come; nobody uses these yet
+    double getStartTime() const { return m_startTime; }
+    int getTimeLast() const { return int((m_endTime - m_startTime) / 1000); }
 
 private:
     FoodShopController();

@@ -28,7 +28,6 @@ public:
     static void purgeData();
 
     bool initWardrobeData(const Dictionary& reply);  // its "skin_array"; false: it tells of none
-    const AvatarInfo* getAvatarInfoByGoodsId(int itemId) const;
     const AvatarInfo* getAvatarInfoByStatusId(int statusId) const;
     int getActiveStatus() const;  // of the look that is worn; `stateIds::kPlainCity` for none
 
@@ -40,6 +39,9 @@ public:
         bool isInBag = false;
     };
     std::vector<Piece> wardrobe() const;  // the plain city, what is owned for good, what ends, and items that wait in the bag
+
+    // --- for features to come; nobody uses these yet
+    const AvatarInfo* getAvatarInfoByGoodsId(int itemId) const;
 
 private:
     AvatarController();

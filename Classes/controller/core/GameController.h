@@ -16,7 +16,6 @@ public:
     // Told each second how many are left of the entry of this type in GlobalData::timeStampMap, and once when they are over. One
     // observer a target and type; a destroyed target is forgotten.
     void addTimeObserver(int type, Ref* target, std::function<void(int)> tick, std::function<void()> finish);
-    void removeTimeObserver(int type, Ref* target);
     bool timeObserverExisted(int type, Ref* target) const;
     size_t timeObserverCount() const;
     void addMidnightObserver(float);
@@ -26,14 +25,12 @@ public:
     WaitInterface* showWaitInterface(Node* node, int darkness);  // over one node; the caller removes it
     void removeWaitInterface();
 
-    void reConnect(Ref*);
     void doAppForegroundUpdate();
     void recordPushData();
     void enableQueryHistoryPurchase();
     static void delayPerformFunc();  // chat and reports, a moment after the game has begun
 
     // The level-up window may put this node on screen: a tap then sends its energy icon flying, and closes it.
-    void decorateLevelUp(Ref* step);  // Integer 1 to 3: a burst; else taps count again
     bool onTouchBegan(Touch*, Event*) override { return true; }
     void onTouchEnded(Touch*, Event*) override;
 
@@ -48,14 +45,19 @@ public:
     void gotoFaceBookLike();
     void sendURLRequest(const std::string& url);
     void callJWApi(const std::string& query);
-    void trackVisit();
-    void trackUserLocale();
 
     static long long millisecondNow();
     void setLoginErrorLog(const std::string& key, const std::string& value);
     const std::string& getLoginErrorLog() const { return m_loginErrorLog; }
     void setLoadingLog(const std::string& key, const std::string& value);
     const std::string& getLoadingLogString() const { return m_loadingLog; }
+
+    // --- for features to come; nobody uses these yet
+    void removeTimeObserver(int type, Ref* target);
+    void reConnect(Ref*);
+    void decorateLevelUp(Ref* step);  // Integer 1 to 3: a burst; else taps count again
+    void trackVisit();
+    void trackUserLocale();
     void setLoadingLogString(const std::string& text) { m_loadingLog = text; }
 
 private:

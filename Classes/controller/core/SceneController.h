@@ -32,7 +32,6 @@ public:
 
     void addGUI();
     void removeGUI();
-    bool hasGui() const { return m_hasGui; }
 
     static void askToQuit();  // what the back key does in the city
 
@@ -41,6 +40,9 @@ public:
     static void setLayerTag(Node* layer, int id, bool save, bool cleanUp) { layer->setTag(id + 1000 * save + 2000 * cleanUp); }
 
     CCSafeObject<Ref> crossServerSnapshot;  // a move to another server left it: the loading scene enters the world instead of the city
+
+    // --- for features to come; nobody uses these yet
+    bool hasGui() const { return m_hasGui; }
 
 private:
     friend class SceneContainer;

@@ -7,8 +7,10 @@ class TimerController : public Ref {
 public:
     static TimerController* getInstance();
     static void purgeData();
-    void checkWarTime();                       // each second
-    void showSystemNotice(int state);          // of the kingdom's activity
+    void checkWarTime();               // each second
+    void showSystemNotice(int state);  // of the kingdom's activity
+
+    // --- for features to come; nobody uses these yet
     void showSystemNotice(int id, int state);  // of a little kingdom's
 
 private:

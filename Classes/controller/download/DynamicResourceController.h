@@ -76,10 +76,12 @@ public:
     int getNeedDownLoadFileNume(DownLoadType type) const;
     // False: they are on their way, and a window shows it, whose button then leads on.
     bool onCheckResReady(DownLoadType type, std::function<bool()> onDone = nullptr);
-    bool hasNameTypeResource(const std::string& name, int space, const std::string& md5, bool remove);
-    bool checkResourceFile(const std::string& name) const { return hasListedFiles(name); }
 
     std::function<void(DownLoadType type, std::function<bool()> onDone)> openPopup = [](DownLoadType, auto&&) {};
+
+    // --- for features to come; nobody uses these yet
+    bool hasNameTypeResource(const std::string& name, int space, const std::string& md5, bool remove);
+    bool checkResourceFile(const std::string& name) const { return hasListedFiles(name); }
 
 private:
     DynamicResourceFuDaoController() : PackQueue("msg.dynamic_FD.download.finish") {}

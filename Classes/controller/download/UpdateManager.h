@@ -11,8 +11,6 @@ public:
     enum class UMErrorCode { createFile, network, noNewVersion, uncompress, running };
 
     void setDelegate(UpdateManagerDelegateProtocol* delegate) { m_delegate = delegate; }
-    void setConnectionTimeout(unsigned seconds) { m_connectionTimeout = seconds; }  // only kept: all downloads have the same limits
-    unsigned getConnectionTimeout() const { return m_connectionTimeout; }
     std::string getVersion() const;  // installed
     void deleteVersion();
     std::string getServerUrl() const;
@@ -20,6 +18,10 @@ public:
     bool checkUpdate();
     void update();
     void updateJenkins();  // for developers: the version is the build server's latest
+
+    // --- for features to come; nobody uses these yet
+    void setConnectionTimeout(unsigned seconds) { m_connectionTimeout = seconds; }  // only kept: all downloads have the same limits
+    unsigned getConnectionTimeout() const { return m_connectionTimeout; }
 
 private:
     void start();

@@ -42,7 +42,6 @@ public:
     QJEquipmentInfo* getEquipmentInfoByItemId(int itemId);
     const QJEquipmentPartsInfo* getPartInfo(int itemId) const;
     const QJEquipSuitInfo* getSuitInfo(int suitId) const;
-    const QJEquipSuitInfo* getSuitEquipInfoByItemId(int itemId) const;
     bool isNewSuitEquip(int suitId) const;
     Dictionary* getSuitEquipData(const std::string& suitId) const;          // its windows' texts,
     Dictionary* getSuitEquipEffectData(const std::string& suitId) const;    // and those of its bonuses
@@ -61,13 +60,10 @@ public:
     std::string findOnEquipByIndex(int position) const;  // "": nothing worn there
     bool isSuitEquipped(int itemId) const;
     std::vector<int> getSuitEquipped(int suitId) const;  // item ids of the worn members
-    bool isOpenEquipPart() const { return false; }       // nothing fits gems into equipment yet
     bool isEighthOpen = false;
     std::string chosenPiece, chosenMaterial;  // in the wardrobe's lists
 
     // --- materials
-    std::vector<int> getAllBagParts() const;
-    std::vector<int> getAllBagPartsByColor(const std::vector<int>& colours, int condition) const;
     std::vector<int> getMetasList(int series) const;  // all grades, held or not
     std::vector<int> getPartsList(int series) const;
     std::set<int> getSeriesIdList(int suitId) const;     // what its pieces are made of
@@ -80,7 +76,6 @@ public:
     float getEquipEffect(int effect) const;
     std::vector<int> getEquipAllEffectID() const;
     std::string getEquipEffectName(int effect);  // a text key
-    void updateEquipmentIsEquipped();            // another hero is in play
 
     // --- forging
     void checkEquipCanCrt(QJEquipmentInfo* record) const;
@@ -115,6 +110,13 @@ public:
     void retSetChanged(const Dictionary& reply);
 
     int dpc = 2000;
+
+    // --- for features to come; nobody uses these yet
+    const QJEquipSuitInfo* getSuitEquipInfoByItemId(int itemId) const;
+    bool isOpenEquipPart() const { return false; }  // nothing fits gems into equipment yet
+    std::vector<int> getAllBagParts() const;
+    std::vector<int> getAllBagPartsByColor(const std::vector<int>& colours, int condition) const;
+    void updateEquipmentIsEquipped();  // another hero is in play
 
 private:
     QJEquipmentController();

@@ -23,14 +23,10 @@ public:
     // --- stages that pushes announce, one for each kind of points
     void addActivity(const Dictionary& stage);
     void removeActivity(int kind);
-    bool hasActivity(int kind) const;
     void updateCurrentScore(int kind, double score);
 
     // --- the window that may open at the start
-    std::string getRunningPopEvent() const;  // ids, each with ";"
-    std::string getRandomPopActId() const;   // "": there is none
     void initViewConfig(const std::string& config) { m_viewConfig = config.empty() ? "gift_pop;100" : config; }
-    const std::string& getActivityConfig() const { return m_viewConfig; }
 
     void loginEventData();                            // when the city is there
     void leaveCKFServer(const Dictionary* farewell);  // home from another State, by a new login
@@ -38,6 +34,12 @@ public:
     Events list, cards;         // cards: month cards, the most important first
     ActivityEventInfo current;  // the staged contest's phase
     CCSafeObject<Dictionary> madScientist, waitingFarewell;
+
+    // --- for features to come; nobody uses these yet
+    bool hasActivity(int kind) const;
+    std::string getRunningPopEvent() const;  // ids, each with ";"
+    std::string getRandomPopActId() const;   // "": there is none
+    const std::string& getActivityConfig() const { return m_viewConfig; }
 
 private:
     void endStages(float = 0);

@@ -17,13 +17,15 @@ public:
     int getLVIndexByPoint(int points) const;  // of the next tier to reach, or the last one; -1: there are none
     void resetChangeLV();
 
-    int getOldPayPoint() const { return m_oldPayPoint; }
     int getNewPayPoint() const { return m_newPayPoint; }
-    double getStartTime() const { return m_startTime; }  // UTC seconds
-    double getEndTime() const { return m_endTime; }
+    double getEndTime() const { return m_endTime; }  // UTC seconds
     bool getChangeLV() const { return m_changeLV; }  // a tier was reached since the window last showed the points
 
     std::vector<RepayRewardStruct> tiers;  // rising, behind one of 0 points
+
+    // --- for features to come; nobody uses these yet
+    int getOldPayPoint() const { return m_oldPayPoint; }
+    double getStartTime() const { return m_startTime; }  // UTC seconds
 
 private:
     int m_oldPayPoint = 0, m_newPayPoint = 0;

@@ -31,9 +31,8 @@ public:
     void removeSurvivor(int id);                  // his time is over
     bool hasRoomFor(int refugee) const;           // one who is there already begins anew
     missionRules::Effects effects() const;        // of those who stay now
-    double getEffect(int id) const { return missionRules::effectOf(effects(), id); }
-    double getLvlEffect() const;  // of the headquarters' level
-    int newSurvivor = 0;          // who came with the last reward; 0: nobody
+    double getLvlEffect() const;                  // of the headquarters' level
+    int newSurvivor = 0;                          // who came with the last reward; 0: nobody
 
     Array* getRewardList() const { return m_rewards; }  // of the last collection; null: none yet
     void setRewardList(const Array* lists);             // of lists
@@ -43,6 +42,9 @@ public:
     int heroToSave = 0;  // -1: nobody is left
     int rescueNeedTime = 0;
     void setSavedHeros(const std::string& ids);  // "SOS": none yet
+
+    // --- for features to come; nobody uses these yet
+    double getEffect(int id) const { return missionRules::effectOf(effects(), id); }
 
 private:
     CCSafeObject<Array> m_rewards;

@@ -7,8 +7,7 @@ public:
     static HelicopterController* getInstance() { return &GlobalData::state<HelicopterController>(); }
     static int queueId();
 
-    double getStartTime() const;  // world seconds; 0: it isn't out
-    double getCDTime() const;     // seconds of the whole flight
+    double getCDTime() const;  // seconds of the whole flight
     int secondsLeft() const;
     bool isHelicopterBack() const { return secondsLeft() == 0; }
     static int priceOf(int seconds);  // gold, to skip as much of a flight
@@ -22,6 +21,9 @@ public:
     };
     std::vector<Item> items;  // that come with the next hero
     void setItems(const Array* list);
+
+    // --- for features to come; nobody uses these yet
+    double getStartTime() const;  // world seconds; 0: it isn't out
 };
 
 inline HelicopterController& helicopter() { return *HelicopterController::getInstance(); }

@@ -8,13 +8,15 @@ public:
     static PrisonController* getInstance() { return &GlobalData::state<PrisonController>(); }
     static constexpr const char* kLootCame = "prison.loot";  // posted when a lash has paid
 
-    void initData(const Dictionary& effect);  // of a login or an execution
-    int getCountDownTime() const;             // seconds; 0: no gain
-    double getStartTime() const { return m_startTime; }
+    void initData(const Dictionary& effect);         // of a login or an execution
+    int getCountDownTime() const;                    // seconds; 0: no gain
     double getEndTime() const { return m_endTime; }  // UTC milliseconds
 
     static std::vector<std::string> convicts();  // keys of the table of heroes, in its order
     static void releaseAll();
+
+    // --- for features to come; nobody uses these yet
+    double getStartTime() const { return m_startTime; }
 
 private:
     double m_startTime = 0, m_endTime = 0;

@@ -19,9 +19,7 @@ public:
 
     // Own heroes; the bare id, or the owner's uid in front of it. Null: there is none.
     HeroInfo* getHeroInfoById(const std::string& key) const;
-    HeroInfo* getHeroInfoById(int id) const { return id < 1 ? nullptr : getHeroInfoById(std::to_string(id)); }
-    HeroInfo& getIsPlayedHeroInfo();                           // or the lord's own; an empty record when he isn't known
-    bool isIncludeGeneralEffect(const std::string& key = {});  // whether the lord's talents count
+    HeroInfo& getIsPlayedHeroInfo();  // or the lord's own; an empty record when he isn't known
     HeroInfo* getHeroCurMaxExp() const;
     std::vector<std::string> getHaveHeroIdlist() const;  // in the order of the table
 
@@ -56,11 +54,15 @@ public:
     bool checkSkillCanUse(const std::string& skillId) const;                     // its hero is at home or on a march
     bool checkStudySkillByIdFromAllOfficer(const std::string& skillId) const;    // the lord or a hero has learned it
     std::string getOfficerIdByOfficerSkillId(const std::string& skillId) const;  // "": nobody has it open
-    int getHeroSkillLevel(const std::string& skillId) const;                     // also by the id of its level's record
     float getEffectValue(const std::string& heroId, int effect) const;  // of all own heroes, and what that hero's skills give as they run
     static void refreshMap(AbilityTrees& target, const AbilityTrees& source);  // a hero's points become the lord's
 
     CommandBase* selectHero(const std::string& heroId);  // puts him in play
+
+    // --- for features to come; nobody uses these yet
+    HeroInfo* getHeroInfoById(int id) const { return id < 1 ? nullptr : getHeroInfoById(std::to_string(id)); }
+    bool isIncludeGeneralEffect(const std::string& key = {});  // whether the lord's talents count
+    int getHeroSkillLevel(const std::string& skillId) const;   // also by the id of its level's record
 
 private:
     int m_lastRandom = -1;

@@ -18,21 +18,15 @@ public:
     static ChristmasActController* getInstance() { return &GlobalData::state<ChristmasActController>(); }
 
     // --- the calendar. Times are world seconds, by the server's names.
-    void startGetActTime();
-    int checkActState() const;  // 1 nothing yet, 2 announced, 3 presents, 4 snowballs announced, 5 snowballs, 6 the end, 7 over
     int timeOf(const std::string& name) const { return m_times.contains(name) ? m_times.at(name) : 0; }
 
     // --- socks. "christmas.scoks.exchange" follows each change.
-    void startGetExchangeData();
-    void startExchange(int level);
     void pushSocksMsg(const Dictionary& params);
     int sockRefreshTime = 0, sockLevel = 0;
     std::string sockHistory;  // parted by "|"
     std::map<int, SocksExInfo> sockRewards;
 
     // --- presents. "christmas.data.init" follows the list, "christmas.loginRd.end" a claim.
-    void startGetLogin14Day();
-    void startGetLogin14RD();
     int loginDay = 0;
     bool loginTaken = false;
     std::map<int, CCSafeObject<Array>> loginRewards;
@@ -50,6 +44,14 @@ public:
         int throwsLeft() const { return std::max(0, maxThrowCount - todayThrowCount); }
     } snowman;
     void endGetSnowActData(const Dictionary& params);  // of all three
+
+    // --- for features to come; nobody uses these yet
+    void startGetActTime();
+    int checkActState() const;  // 1 nothing yet, 2 announced, 3 presents, 4 snowballs announced, 5 snowballs, 6 the end, 7 over
+    void startGetExchangeData();
+    void startExchange(int level);
+    void startGetLogin14Day();
+    void startGetLogin14RD();
 
 private:
     void readSocks(const Dictionary& params);

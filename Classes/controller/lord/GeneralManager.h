@@ -46,13 +46,15 @@ public:
     std::map<int, std::vector<int>> attributesByArea;  // in the order of their type
     std::map<int, std::vector<int>> attributesByProfile;
     std::map<int, std::vector<int>> buildingsByEffect;
-    Dictionary* getGeneralAtt(const std::string& key) const;  // the configuration's record; null: none
 
     // --- pictures
+    static std::string getBgByAbility(const std::string& abilityId);
+
+    // --- for features to come; nobody uses these yet
+    Dictionary* getGeneralAtt(const std::string& key) const;  // the configuration's record; null: none
     static int getBustPlistIndex(const std::string& generalId);
     static std::string getGeneralArmyIcon(const std::string& generalId);
     static std::string getBgBySkill(const std::string& skillId);  // the frame in the colour of its tree
-    static std::string getBgByAbility(const std::string& abilityId);
 
 private:
     GeneralManager();

@@ -47,7 +47,6 @@ public:
     bool checkSkeletonFile(const std::string& name) const;
 
     void pushResItemToVec(const std::string& name, const std::string& md5, const std::string& kind);
-    void popResItem(const std::string& name) { m_pending.erase(name); }
     const tagDownRes* getCurTagDownRes(const std::string& name) const;
 
     // Steps of a download. Scripts can call them too, so each does nothing unless the download has come that far.
@@ -55,6 +54,9 @@ public:
     void unzipFinish();
 
     static std::string getLuaEncryptDownloadUrl();
+
+    // --- for features to come; nobody uses these yet
+    void popResItem(const std::string& name) { m_pending.erase(name); }
 
 private:
     struct Job {           // copied at its start: a login meanwhile changes nothing of it

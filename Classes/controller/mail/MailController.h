@@ -109,7 +109,6 @@ public:
     void readSwitches(const Dictionary& dataConfig);
     bool getIsNewMailListEnable() const { return m_isNewMailList; }
     void setIsNewMailListEnable(bool on) { m_isNewMailList = on; }
-    bool getIsNewMailUIEnable() const { return m_isNewMailUI; }
     int NewMailUnreadNum = 0;
     HandOver NotifyMailDataDic;  // batches of ChatMailInfo
     HandOver MailDataIndexDic;   // pages of mails, as the server sent them

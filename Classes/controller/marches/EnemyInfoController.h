@@ -13,8 +13,7 @@ public:
 
     void initEnemyData(const Dictionary& world);
     void pushEnemyData(Dictionary& march);
-    const EnemyInfo* getEnemyInfo(const std::string& uuid) const;  // null: none
-    const EnemyInfo* firstOfType(int march) const;                 // likewise
+    const EnemyInfo* firstOfType(int march) const;  // null: none
     void checkEnemyData();
     void removeEnemiesAt(int index);  // the player has left that tile
     void clearEnemies();
@@ -25,6 +24,9 @@ public:
     void onUnIgnoreEnemy(const std::string& uuid);
     void onInitIgnoreList(const std::string& uuid);
     void onEnterFrame();  // each second
+
+    // --- for features to come; nobody uses these yet
+    const EnemyInfo* getEnemyInfo(const std::string& uuid) const;  // null: none
 
 private:
     std::set<std::string> m_ignored;

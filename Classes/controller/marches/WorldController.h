@@ -111,7 +111,6 @@ public:
         int minX = 0, maxX = 0, minY = 0, maxY = 0;
         bool contains(int index) const;
     };
-    const Range& leaderRange() const { return m_leaderRange; }
 
     // --- marches
     std::map<std::string, MarchInfo> marches;  // by uuid

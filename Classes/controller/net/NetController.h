@@ -30,8 +30,6 @@ public:
     bool isIran() const;
     bool isChina() const { return false; }
     void countConnectError() { ++m_failedAttempts; }
-    void checkGameConnection();
-    void doJoinRoom();
     static void getRandomUUID(std::string& out);
     static std::string probePage();  // answers whether the servers are in maintenance; "" without such a service
 
@@ -46,6 +44,10 @@ public:
     // `leaveSession`. With `pauses`, the game stands still behind it.
     void endSession(std::function<Node*()> ask, bool pauses = false);
     void leaveSession();
+
+    // --- for features to come; nobody uses these yet
+    void checkGameConnection();
+    void doJoinRoom();
 
 private:
     NetController();

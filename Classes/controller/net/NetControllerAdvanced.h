@@ -13,13 +13,10 @@ public:
     void connect();
     void doConnect(Ref* = nullptr) override;
     void disconnect();
-    void doJoinRoom();
 
     void initConnectionList();
     bool prepareIpAndPort();  // of the next attempt; false: there is no server to try
     int getRealPort(bool proxy) const;
-    std::string getRealIp() const { return getIp(); }
-    std::string getIpByType() const;
     void addSpecialCommand(CommandBase* request);  // sent again after each login
     void clearSpecialCommand() { m_special.clear(); }
     bool getIsLogin() const { return m_loggedIn; }
@@ -28,6 +25,11 @@ public:
     bool isChina() const;
 
     void onLoginFailed(Ref* result);
+
+    // --- for features to come; nobody uses these yet
+    void doJoinRoom();
+    std::string getRealIp() const { return getIp(); }
+    std::string getIpByType() const;
     void doReconnection();
 
 private:
@@ -59,8 +61,10 @@ public:
     bool handleRecieve(Dictionary* reply) override;
 
     const std::string& getUsername() const { return m_username; }
-    void setUsername(const std::string& name) { m_username = name; }
     const std::string& getPassword() const { return m_password; }
+
+    // --- for features to come; nobody uses these yet
+    void setUsername(const std::string& name) { m_username = name; }
     void setPassword(const std::string& password) { m_password = password; }
 
 private:

@@ -10,7 +10,6 @@ public:
     virtual void handleRecieve(Dictionary* reply);  // to the oldest request that takes it, else it is a push
     void clearRequestQueue();                       // fails what waits unsent
     void forgetRequests();                          // the old player's: nobody is there any more to hear of them
-    void cancelForTarget(const Ref* target);        // its callbacks aren't called any more
     bool isProcessing() const { return m_sending || !m_pending.empty(); }
     virtual bool isConnected() const = 0;
     virtual void doConnect(Ref* = nullptr) = 0;  // a new attempt, whatever runs
@@ -30,6 +29,9 @@ public:
     void setIsChangingServer(bool changing) { m_changingServer = changing; }  // a loss is expected
     int getIsLogout() const { return m_loggedOut; }
     void setIsLogout(int loggedOut) { m_loggedOut = loggedOut; }  // only a login passes
+
+    // --- for features to come; nobody uses these yet
+    void cancelForTarget(const Ref* target);  // its callbacks aren't called any more
     bool getFirstReconnect() const { return m_firstReconnect; }
     void setFirstReconnect(bool first) { m_firstReconnect = first; }  // false: what was sent goes out again after the next login
 

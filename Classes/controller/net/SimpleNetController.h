@@ -28,6 +28,7 @@ public:
     void send(const std::string& command, Dictionary* params);
     void doLogout();
 
+    // --- for features to come; nobody uses these yet
     // Milliseconds until the server answers a handshake, -1 when it doesn't within 5 s, -2 without a session. Blocks.
     static int pingServer(const std::string& host, int port);
 

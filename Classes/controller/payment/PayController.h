@@ -37,7 +37,6 @@ public:
     void getFacebookReward(const std::string& itemId);
     void showErrorDialog();
     int getPayState() const { return m_state; }
-    const std::string& getFromView() const { return m_fromView; }
     void setItemId(const std::string& itemId);
     static void setGoldExchangeSaleBoughtFlag(const std::string& packageId, bool bought);
 
@@ -61,11 +60,9 @@ public:
     static void initBilling();
     void callPaymentCheck(StoreReceipt receipt);  // of any store
     void onPayFailed(int code);                   // -1: an error; else the player gave up
-    void onPayCancel() { onPayFailed(0); }
     void mycardCheck(const std::string& authCode);
 
     // --- a payment without a package. The callback hears the billing's result, 1 to 4.
-    void payForGold(int gold, const std::string& gross, const std::string& currency, std::function<void(int)> callback);
     void pay(const std::string& productId, const std::string& amount, const std::string& gross, const std::string& currency,
              const std::string& description, std::function<void(int)> callback);
     void onPayCallback(int result);
@@ -78,6 +75,11 @@ public:
     void addToPurchaseIdList(const std::string& orderId);
     void checkPurchaseInfoList();  // sends one cached order again, or asks the billing for what it still holds
     static void checkHistoryPurchase();
+
+    // --- for features to come; nobody uses these yet
+    const std::string& getFromView() const { return m_fromView; }
+    void onPayCancel() { onPayFailed(0); }
+    void payForGold(int gold, const std::string& gross, const std::string& currency, std::function<void(int)> callback);
 
 private:
     PayController();

@@ -37,8 +37,10 @@ public:
                                      const std::string& uid) {
         GamePublisher::triggerEventPurchase(cost, itemId, orderId, uid);
     }
-    static void saveDataToParse() {}  // called on the way to the background; there is nothing to save
 
     // The publisher's texts for the consent window of the Korean store, an entry a paragraph. 1: terms of service; else privacy policy.
     static const std::vector<std::string>& getServiceTerms(int kind);
+
+    // --- for features to come; nobody uses these yet
+    static void saveDataToParse() {}  // on the way to the background: there is nothing to save
 };

@@ -23,15 +23,17 @@ public:
     static void showSingleFAQ(const std::string& id, const Value& config);
     static void showConversation(const std::string& uid, int serverId);
     static void showConversation(const std::string& uid, int serverId, const Value& config);
-    static void showElva(const std::string& name, const std::string& uid, int serverId, const std::string& token, const std::string& flag);
     static void showElva(const std::string& name, const std::string& uid, int serverId, const std::string& token, const std::string& flag,
                          const Value& config);
+    static void showVIPChat(const std::string& text);
+    static std::string getNotificationMessage();  // asks the kit, which answers nothing: always ""
+
+    // --- for features to come; nobody uses these yet
+    static void showElva(const std::string& name, const std::string& uid, int serverId, const std::string& token, const std::string& flag);
     static void showElvaOP(const std::string& name, const std::string& uid, int serverId, const std::string& token, const std::string& flag,
                            const Value& config);
     static void showElvaOP(const std::string& name, const std::string& uid, int serverId, const std::string& token, const std::string& flag,
                            const Value& config, int n);
-    static void showVIPChat(const std::string& text);
-    static std::string getNotificationMessage();  // asks the kit, which answers nothing: always ""
 };
 
 void setUpCustomerSupport();  // once, when the server has the kit switched on

@@ -14,6 +14,8 @@ public:
     void endTiming(const std::string& category, const std::string& name, const std::string& label);
     void initUserServer(const std::string& tag);  // "S" and the server's number
     void changeUserServer(const std::string& tag);
+
+    // --- for features to come; nobody uses these yet
     void setCategory(const std::string& category) { m_category = category; }
     void resetCategory();
 

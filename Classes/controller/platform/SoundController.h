@@ -9,7 +9,6 @@ public:
     static SoundController* sharedSound();
 
     const std::string& getBG_NAME() const { return m_background; }  // asked for last, heard or not
-    void setBG_NAME(const std::string& name) { m_background = name; }
 
     void playBGMusic(const std::string& name);
     void stopAllMusic();
@@ -20,14 +19,17 @@ public:
 
     void loadMusicByName(const std::string& name);
     void loadEffectByName(const std::string& name);
-    void unloadEffects(const std::string& name);
     std::string getMusicFileName(const std::string& name) const;
     std::string getEffectFileName(const std::string& name) const;
-    bool isMusicFileExistInWritePath(const std::string& name) const;
 
     void update(float seconds);  // the common effects are read one a frame after the start
     bool isLoading() const { return !m_toLoad.empty(); }
     void end();
+
+    // --- for features to come; nobody uses these yet
+    void setBG_NAME(const std::string& name) { m_background = name; }
+    void unloadEffects(const std::string& name);
+    bool isMusicFileExistInWritePath(const std::string& name) const;
 
 private:
     SoundController();

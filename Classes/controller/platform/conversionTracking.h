@@ -5,11 +5,14 @@
 
 namespace conversionTracking {
 void recordGaid();
-void trackDBM();
-void trackTencent();
 
-std::string displayPing(int utcSeconds);  // the addresses of the two
+// The addresses of `trackDBM` and `trackTencent`.
+std::string displayPing(int utcSeconds);
 std::string signedPing(int utcSeconds);
 std::string UrlEncode(const std::string& text);
 bool simple_xor(const std::string& input, const std::string& key, std::string* output);
+
+// --- for features to come; nobody uses these yet
+void trackDBM();
+void trackTencent();
 }

@@ -58,6 +58,8 @@ public:
     void initQuest(const Array* quests);
     void updateTask(const Array* quests, bool chapter);
     static void postQuestStateChangeNotification(QuestInfo* claimed = nullptr);
+
+    // --- for features to come; nobody uses these yet
     static void postQuestNumChangeNotification();
 
 private:

@@ -15,9 +15,8 @@ public:
     static void purgeData();
 
     // --- data from the server
-    bool initQueueData(const Dictionary& init);          // the array "queue"; false: there is none
-    bool initLoginFinishQueues(const Dictionary& init);  // what ended while the player was away
-    std::string getLoginFinishQueueUuId(int type) const;
+    bool initQueueData(const Dictionary& init);                              // the array "queue"; false: there is none
+    bool initLoginFinishQueues(const Dictionary& init);                      // what ended while the player was away
     std::string addQueueInfo(const Dictionary& queue, int keyOverride = 0);  // any reply that carries a queue; answers the key of its job
     void updateQueueInfo(int qid, double finishTime, int key);               // a job begins, before the server knows
     void openQueue(const Dictionary& queue);                                 // opened or rented
@@ -33,17 +32,13 @@ public:
     int getCanRecQidByType(int type) const;                                // can be collected
     int canMakeItemByType(int type, double seconds) const;                 // can take a job of that length
     bool checkIsExistAndCanMake(int buildingType) const;
-    int getQueueNumByType(int type) const;  // busy ones
-    int getQueueCanHelpNumType(int type) const;
+    int getQueueNumByType(int type) const;                       // busy ones
     int getAllQidByType(int type, std::vector<int>& out) const;  // working ones
     int getAllQidByTypeAll(int type, std::vector<int>& out) const;
     int getScienceFreeNum() const;
-    bool get1ScienceIsInUse() const;
     bool get2ScienceIsInUse() const;
     bool get2ScienceIsEnable() const;
-    bool get2BuildIsEnable() const { return true; }
     bool bIsHireArmyState() const;
-    bool getHireCampRunState() const;
     Dictionary* getHireArmyStateData() const;                  // for scripts
     int isProceedingQuest(int target, int otherTarget) const;  // building types of a quest; 1 or 2: that builder works for it, 0: none
     static int getQID(int type) { return queueTypes::idBase(type); }
@@ -65,7 +60,6 @@ public:
     bool costCD(int key, const std::string& itemId, int kind);  // the queue that works on the key; false: the item is missing
     void newStartCCDQueue(int qid, bool finishAfter, int = 0, const std::string& = "", int = 1, CallFunc* callback = nullptr);
     void startCancelQueue(int qid);
-    void startOpenQueue(const std::string& uuid);
     void rentQueue(int qid, int seconds, bool withCheck, std::function<void()> answered = {});  // once, after this very request
     void updateHireRes();
     void completeHiring(const std::string& queueUuid);
@@ -85,9 +79,17 @@ public:
 
     // --- notices of the device
     void pushQueueNotify(int qid, int delay, const std::string& text);
-    void pushQueueNotify(int qid, int, int delay, const std::string& text) { pushQueueNotify(qid, delay, text); }
     void ResetNoticeParam(int status, int sound);
     static std::string removeTheFistTitle(const std::string& text);  // its colour code
+
+    // --- for features to come; nobody uses these yet
+    std::string getLoginFinishQueueUuId(int type) const;
+    int getQueueCanHelpNumType(int type) const;
+    bool get1ScienceIsInUse() const;
+    bool get2BuildIsEnable() const { return true; }
+    bool getHireCampRunState() const;
+    void startOpenQueue(const std::string& uuid);
+    void pushQueueNotify(int qid, int, int delay, const std::string& text) { pushQueueNotify(qid, delay, text); }
 
 private:
     QueueController();

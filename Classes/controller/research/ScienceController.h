@@ -48,12 +48,14 @@ public:
     bool showsScientist() const;                                                   // in the HUD: before and during a visit
     bool takeScientistNews() { return std::exchange(m_hasScientistNews, false); }  // he wants to introduce himself, once
     double getStartTime() const { return m_startTime; }
-    void setStartTime(double time) { m_startTime = time; }
     double getEndTime() const { return m_endTime; }
     void setEndTime(double time) { m_endTime = time; }
 
     std::vector<int> scienceTypes;  // the fields, ascending
     std::vector<int> unlockTypes;   // kinds of fields that were celebrated on this device
+
+    // --- for features to come; nobody uses these yet
+    void setStartTime(double time) { m_startTime = time; }
 
 private:
     ScienceController();

@@ -26,7 +26,6 @@ void getAppRequestList();  // who invited the player: "FB_app_request_FriendsLis
 void postFBSelectedFriendList(const std::vector<std::string>& ids, const std::string& message,
                               const std::string& mode);  // "MFBRequestResult"
 void appInvite(const std::string& link);
-void getFriendsData();  // asks the network for the game's own picture, if it has a token there; the answer is dropped
 
 // --- posts and likes
 void fbPublishFeedDialog(const std::string& name, const std::string& caption, const std::string& description, const std::string& link,
@@ -58,4 +57,7 @@ void appEventAllianceHonorExchange(const std::string& item, int value, int cityL
 void appEventAllianceScoreUsage(const std::string& item, int value, int allianceValue);
 void appEventGuideComplete(int step);
 void appEventCastleLevelUp(int level);
+
+// --- for features to come; nobody uses these yet
+void getFriendsData();  // asks the network for the game's own picture, if it has a token there; the answer is dropped
 }

@@ -17,13 +17,15 @@ public:
     void initVipStore(const Dictionary& params);
     void upgradeVipStore(const Dictionary& params);
     void endBuy(const Dictionary& params);
-    const VipItem* getItemInfoByGoodsId(const std::string& id) const;  // null: none
     int leftToday(const VipItem& item) const;
     CommandBase* itemBuy(int goodsId);  // the request, on its way; null for no id
 
     std::vector<VipItem> goods, greyGoods;
     std::map<std::string, int> lockGoods;  // bought today, by goods id
     int storeLevel = 0;
+
+    // --- for features to come; nobody uses these yet
+    const VipItem* getItemInfoByGoodsId(const std::string& id) const;  // null: none
 };
 inline VipStoreController& vipStore() { return *VipStoreController::getInstance(); }
 

@@ -28,7 +28,6 @@ public:
     TreatInfo* getTreatInfo(const std::string& id) const;
     const ArmyServerInfo* getArmyServerInfo(const std::string& id, int costTable) const;
     int getArmyTypeById(const std::string& id) const;
-    int getStarlvById(const std::string& id) const;
     bool isHeroBeCaptured() const;
     // "1;107000|4;107001": those that the player knows, the highest first. Notes each one's `unlockLevel`.
     std::vector<std::string> getCreateSoldierIds(const std::string& openArms, bool traps);
@@ -41,17 +40,11 @@ public:
 
     // --- costs: the server's where it has told them, else by the same rules here
     UnitCost getTrainCost(const ArmyInfo& type, const std::string& hero) const;
-    int getTrainTime(int count, const ArmyInfo& type, const std::string& hero) const {
-        return UnitBill(getTrainCost(type, hero), count).seconds();
-    }
     UnitCost getTreatCost(const std::string& id, const std::string& hero) const;
-    int getTreatSilver(int count, const std::string& id) const;
     int getTreatData(const std::string& hero, UnitBill& bill) const;  // adds up each record's `toHeal`; answers how many they are
     int getTreatSolidierMaxNum(const std::string& hero);              // sets `toHeal` to what the stock pays for, highest tier first
     std::vector<std::string> getWoundedIds() const;                   // highest tier first
 
-    int getUpKeep(const ArmyInfo& type, int count) const;  // food an hour
-    int getUpKeep(const ArmyInfo& type) const { return getUpKeep(type, type.free + type.march); }
     int getTotalUpKeep() const;  // less what the diner saves
     double getLoad(const ArmyInfo& type, int count, const std::string& hero = "", bool withHero = false, bool gathers = false) const;
 
@@ -65,7 +58,6 @@ public:
     void updateUnit(const Dictionary& record, bool isArmy);  // what it tells of one that may be new
     void readSpecialTotals(const Dictionary& params);
     void updateArmyServerInfo(int costTable, const Dictionary& reply);
-    void clearArmyServerInfo() { m_serverInfos.clear(); }
 
     // --- the end of a job
     void startFinishForce(const std::string& id, const std::string& queueUuid, bool skipRequest);
@@ -77,6 +69,16 @@ public:
     bool costCD(int key, const std::string& itemId);  // speeds up the queue that works on the key; false: the item is missing
 
     int treatFinishTime = 0;  // world seconds; 0: nobody is treated
+
+    // --- for features to come; nobody uses these yet
+    int getStarlvById(const std::string& id) const;
+    int getTrainTime(int count, const ArmyInfo& type, const std::string& hero) const {
+        return UnitBill(getTrainCost(type, hero), count).seconds();
+    }
+    int getTreatSilver(int count, const std::string& id) const;
+    int getUpKeep(const ArmyInfo& type, int count) const;  // food an hour
+    int getUpKeep(const ArmyInfo& type) const { return getUpKeep(type, type.free + type.march); }
+    void clearArmyServerInfo() { m_serverInfos.clear(); }
 
 private:
     std::map<int, std::map<std::string, ArmyServerInfo>> m_serverInfos;  // by the type of "user.armys"

@@ -40,7 +40,6 @@ public:
     double loadOfOne(const std::string& armyId) const;
 
     int getMaxSoilder(int marchType = -1, const std::string& heroId = "") const;
-    void setMaxSoilder(int count) { m_maxOverride = count; }  // -1: by the rule again
     int getSelectArmyMaxItem() const { return m_selectArmyMaxItem; }
     void setSelectArmyMaxItem(int itemId) { m_selectArmyMaxItem = itemId; }  // for the next march; 0: none
     void clearArmyAmountList();                                              // forgets the room that chosen soldiers make
@@ -69,10 +68,13 @@ public:
     void updateTmpDefenceHeroData(const std::string& id, int selected) { m_pendingDefence[id] = selected; }
     int updateTmpDefenceData(const std::string& armyId, int count);
     void saveDefence(int autoType, bool showResult);
-    void saveAutoDefence(int autoType);
     void reSetAutoDefHero();
     const SoldierCounts& defence() const { return m_defence; }
     int autoDefenceType = 0;
+
+    // --- for features to come; nobody uses these yet
+    void setMaxSoilder(int count) { m_maxOverride = count; }  // -1: by the rule again
+    void saveAutoDefence(int autoType);
 
 private:
     void selectionChanged();

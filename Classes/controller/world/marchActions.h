@@ -22,7 +22,6 @@ bool afterMarchDeploy(const MarchDeploy& deploy);  // false: too little stamina,
 void attackChristmas(int index);
 void sendScout(int index, int food);
 
-void afterMarchSpeedUp(const std::string& uuid, const std::string& itemUuid);
 void afterMarchCancel(const std::string& uuid, const std::string& itemUuid = "");
 void onChangeMarchTime();  // the tutorial's march is there in a few seconds
 
@@ -30,3 +29,6 @@ void addFavorite(const std::string& name, int index, int type, bool fromTile);
 
 // The newest report on a tile, while it is fresh enough to be offered; else null. A virtual player's is kept under "_31" and its index.
 const MailState::ScoutMail* freshScoutMark(const WorldCityInfo& tile);
+
+// --- for features to come; nobody uses these yet
+void afterMarchSpeedUp(const std::string& uuid, const std::string& itemUuid);

@@ -5,9 +5,11 @@
 
 struct AccountState {
     std::vector<CCSafeObject<PushSettingInfo>> pushSettingList;
-    std::vector<std::string> languageList;
     std::string newHeadPictures;      // names of those that came lately
     std::vector<ServerInfo> servers;  // the States, once they were asked for
+
+    // --- for features to come; nobody uses these yet
+    std::vector<std::string> languageList;
 };
 
 inline AccountState& accountState() { return GlobalData::state<AccountState>(); }

@@ -26,6 +26,8 @@ public:
     std::vector<CCSafeObject<YuanJunInfo>> member, reinforce;
 
     void parseInfo(const Dictionary& dict);
+
+    // --- for features to come; nobody uses these yet
     std::string getAttAlliancePic() const { return flagOf(attackAIcon); }
     std::string getTargetAlliancePic() const { return flagOf(targetAIcon); }
 

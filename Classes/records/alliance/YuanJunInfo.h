@@ -17,5 +17,7 @@ public:
     bool isLeader = false;
 
     void parseInfo(const Dictionary& dict);
+
+    // --- for features to come; nobody uses these yet
     std::string getTeamPic() const { return pic + "_team.png"; }
 };

@@ -17,6 +17,8 @@ public:
     static AllianceTerritoryInfo* create() { return autoreleased(new AllianceTerritoryInfo()); }
     void parseInfo(const Dictionary& dict);  // of the server, or of the configuration
     int getoffEff() const { return m_offEff; }
+
+    // --- for features to come; nobody uses these yet
     void setoffEff(int off) { m_offEff = off; }  // 1: its effects are off
 
 private:

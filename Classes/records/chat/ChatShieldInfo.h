@@ -23,6 +23,8 @@ public:
     ShieldInfo* getShieldInfo(const std::string& uuid) const;
     std::string getUuid(const std::string& uid) const;
     void removeFromList(const std::string& uid);
+
+    // --- for features to come; nobody uses these yet
     bool isReachLimit() const { return int(list.size()) >= max; }
 };
 

@@ -77,6 +77,7 @@ public:
     int isStationed = 0, heroId = 0;
     int starNum = 0;
 
+    // --- for features to come; nobody uses these yet
     int getStarNum() const { return starNum; }
     void setStarNum(int number) { starNum = number; }
 };

@@ -14,9 +14,11 @@ struct LordState {
     int buyGeneralTimes = 0;
     int freshRechargeTotal = 0;
     std::string medal;
-    int foolRewardTime = 0;
     int fortUpRewardLevel = 0;
     std::string inviteFriends, socialFriendsData;
     int receiveStat = 0;  // second-day reward
+
+    // --- for features to come; nobody uses these yet
+    int foolRewardTime = 0;
     bool activityOpenViewPending = true, activityAskForPending = false;
 };

@@ -40,7 +40,6 @@ public:
 
     std::string allianceId;                   // empty: in none
     CCSafeObject<AllianceInfo> allianceInfo;  // never null
-    bool allianceJoinAlertShown = false;
 
     double power = 0;  // of other players, as sent
     double playerPower = 0, commanderPower = 0, armyPower = 0, fortPower = 0, sciencePower = 0, buildingPower = 0, heroPower = 0,
@@ -79,7 +78,6 @@ public:
     int discoveryRemainCount = 0;
     std::map<int, CCSafeObject<Dictionary>> debuffMap;
     CCSafeObject<Dictionary> allProperties, officerProperties, equipmentProperties, scienceProperties, allianceProperties;
-    std::array<int, 3> redPacketValues{};
 
     PlayerInfo();
     ~PlayerInfo() override;
@@ -112,4 +110,8 @@ public:
     void setAllianceId(const std::string& id) { allianceId = id; }
     int getCnServer() const { return cnServer; }
     void setCnServer(int value) { cnServer = value; }
+
+    // --- for features to come; nobody uses these yet
+    bool allianceJoinAlertShown = false;
+    std::array<int, 3> redPacketValues{};
 };

@@ -85,5 +85,8 @@ struct SwitchState {
 
     // from the web service that the loading screen asks
     bool newAccountCache = false, tempAccountCache = false, googleLoginState = false, loadingGpLogin = false, forceGpLogin = false;
-    bool aiServiceSwitch = false, musicRecordSwitch = false, localDatabaseSwitch = false, loadingOptimizedSwitch = true;
+    bool aiServiceSwitch = false, musicRecordSwitch = false, loadingOptimizedSwitch = true;
+
+    // --- for features to come; nobody uses these yet
+    bool localDatabaseSwitch = false;
 };

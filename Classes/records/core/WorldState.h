@@ -38,14 +38,16 @@ struct WorldState {
     double lastStageStrengthTime = 0, stageStrengthReinstateTime = 0;
     float armyLoadMultiple = 0;
     int superArmyTotal = 0, superArmyTotalLimit = 0;
-    int workTarget = 0;
-    int territoryValue1 = 0, territoryValue2 = 0, territoryPositiveEffect = 0, territoryNegativeEffect = 0;
+    int territoryPositiveEffect = 0, territoryNegativeEffect = 0;
     bool isFieldInTerritory = false;  // the field that was looked at last lies in the own alliance's
     std::vector<TerritoryStatus> territoryStatusList;
-    int donateAllRefreshTime = 0;
 
     bool findMonsterOnWorldEnter = false;
     bool viewportScrollLocked = false;
+
+    // --- for features to come; nobody uses these yet
+    int workTarget = 0, territoryValue1 = 0, territoryValue2 = 0;
+    int donateAllRefreshTime = 0;
     bool noOfficerApplication = true;
     bool tableScrollEnabled = true;
 };

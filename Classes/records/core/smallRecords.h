@@ -33,5 +33,7 @@ public:
 class RewardItem {
 public:
     int type = 0;
+
+    // --- for features to come; nobody uses these yet
     std::string getItemName() const;
 };

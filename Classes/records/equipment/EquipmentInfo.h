@@ -69,6 +69,8 @@ public:
     explicit QJEquipSuitInfo(const Dictionary* record);
     bool findItemId(int itemId) const;
     const std::vector<int>* findEquipItemId(int group) const;  // null: no such group
+
+    // --- for features to come; nobody uses these yet
     std::map<int, float> getEffectValue(const std::string& effectId, int& num) const;
 };
 

@@ -43,8 +43,10 @@ public:
     int getBuyCountWithUID(const std::string& uid) const;
 
     int getMax() const { return max; }
-    void setMax(int value) { max = value; }
     int getSCount() const { return sCount; }
+
+    // --- for features to come; nobody uses these yet
+    void setMax(int value) { max = value; }
     void setSCount(int value) { sCount = value; }
 };
 

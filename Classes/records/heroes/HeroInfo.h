@@ -49,8 +49,10 @@ public:
     bool checkIsHaveOfficeSkill(const std::string& skillId) const;                                     // his own, and open at his quality
     bool checkStudySkillById(const std::string& skillId) const;                                        // that, or learned in his trees
 
-    // Worn equipment. A slot below 0: the next number; one that is taken stays as it is.
+    bool isEquipped(const std::string& uuid) const;  // does he wear it?
+
+    // --- for features to come; nobody uses these yet
+    // A slot below 0: the next number; one that is taken stays as it is.
     void addEquipped(int slot, const std::string& uuid);
     void removeEquipped(const std::string& uuid);
-    bool isEquipped(const std::string& uuid) const;
 };

@@ -22,6 +22,8 @@ public:
     int getLeftFreeCount() const;  // -1: none, and more made than free ones
     int getPrayCountMax() const { return prayCountMax; }
     int getPrayCount() const { return prayCount; }
+
+    // --- for features to come; nobody uses these yet
     bool isShared() const { return shared; }
 };
 

@@ -48,8 +48,6 @@ public:
     int getCNT() const { return CNT; }
     void setCNT(int count) { CNT = count > 0 ? count : 0; }
     const std::string& getPara() const { return para; }
-    const std::string& getExtra() const { return extra; }
-    const std::string& getVersion() const { return version; }
     std::string getName() const;  // to show
     std::string getNameWithoutLv() const;
     int getPara(int number) const;  // of paraMap; 0 when there is none
@@ -68,6 +66,10 @@ public:
     std::vector<Recipe> getRecipes() const;  // the same, read; a material without a count needs none
     std::string toJson() const;              // for scripts
     Dictionary* toDic() const;
+
+    // --- for features to come; nobody uses these yet
+    const std::string& getExtra() const { return extra; }
+    const std::string& getVersion() const { return version; }
 };
 
 // One of the things in a pack.

@@ -5,10 +5,12 @@
 
 struct GeneralState {
     std::map<std::string, GeneralInfo> generalMap;              // by uuid
-    std::map<int, std::vector<std::string>> technologyTreeMap;  // effect id, skill ids, of the last line's trees
-    std::map<int, int> technologyTypeMap;                       // effect id, skill type
     int heroSciencePointLimit = 0, plantSciencePointLimit = 0;  // points of those trees
     std::map<std::string, AbilityConfig> abilityConfigs;        // ask `abilityConfig`
+
+    // --- for features to come; nobody uses these yet
+    std::map<int, std::vector<std::string>> technologyTreeMap;  // effect id, skill ids, of the last line's trees
+    std::map<int, int> technologyTypeMap;                       // effect id, skill type
 };
 
 inline GeneralState& generalState() { return GlobalData::state<GeneralState>(); }

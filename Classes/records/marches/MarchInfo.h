@@ -93,9 +93,6 @@ public:
     double lastEndTime() const { return steps.cross ? steps.endTime : endTime; }
     double getDigEndTime() const;
     Color3B getMarchColor() const;
-    bool isStatus(const std::string& name) const;
-    bool isDelay() const { return isStatus("501010"); }
-    bool isLightning() const { return isStatus("501000"); }
 
     // The piece of the line that it is on now. `from` and `to` are view points; `middle` is the throne's, around which the line breaks.
     int getCurrentLineIndex() const;
@@ -104,6 +101,11 @@ public:
     void calculateCurrentLine(Vec2 from, Vec2 to, Vec2 middle, Vec2& start, Vec2& end) const;
     Vec2 calculateCurrentLineLeft(Vec2 from, Vec2 to, Vec2 middle, Vec2 position) const;  // from there to the piece's end
     Vec2 getCurrentPos(Vec2 from, Vec2 to, Vec2 middle) const;
+
+    // --- for features to come; nobody uses these yet
+    bool isStatus(const std::string& name) const;
+    bool isDelay() const { return isStatus("501010"); }
+    bool isLightning() const { return isStatus("501000"); }
 };
 
 // Where a line crosses the diamond of half-size `half` around `middle`, nearest to `from` first.

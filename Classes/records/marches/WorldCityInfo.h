@@ -109,6 +109,8 @@ public:
 
     int objectIndex() const { return mainIndex > 0 ? mainIndex : index; }
     bool isFreeLand() const { return type == kEmptyTile && terrainType != worldGrid::Terrain::stop; }
+
+    // --- for features to come; nobody uses these yet
     WorldActivityType getWorldActType() const;
 
 private:

@@ -74,8 +74,10 @@ public:
     int getTotalTime() const { return totalTime; }
     int getTotalExp() const { return totalExp; }
     Array* getReward(int showType) const;  // null: that benefit has none
-    bool isBuyByShowType(int showType) const { return showMap.contains(showType); }
     std::vector<int> getShowList() const;  // its benefits, in their order
+
+    // --- for features to come; nobody uses these yet
+    bool isBuyByShowType(int showType) const { return showMap.contains(showType); }
 
 private:
     int newDays() const;

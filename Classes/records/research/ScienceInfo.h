@@ -22,12 +22,14 @@ struct ScienceItemInfo {
     std::string getName() const;
     std::string getDescription() const;  // the effect's short name
     std::string getIcon() const;
-    std::string getLine() const;
 
     int secondsLeft() const;  // 0: no research runs
     bool isRunning() const { return secondsLeft() > 0; }
     bool isComplete() const { return level >= maxLevel; }
     float shareDone() const;  // of the running research, against its plain time
+
+    // --- for features to come; nobody uses these yet
+    std::string getLine() const;
 };
 
 class ScienceInfo : public Ref {

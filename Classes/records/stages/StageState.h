@@ -8,6 +8,8 @@ struct StageState {
     std::map<int, std::map<int, TDstageSelectData>> stageSelectMap;  // chapter, stage: completed ones
     std::map<int, int> latestChapterMap;                             // by kind, 0 to 2
     std::map<int, int> chapterStarAwardMap;
+
+    // --- for features to come; nobody uses these yet
     std::vector<int> stageResultList;
 };
 

@@ -10,6 +10,8 @@ public:
     bool state = false;  // hired
 
     void parseInfo(const Dictionary& dict);
+
+    // --- for features to come; nobody uses these yet
     void setState(bool hired) { state = hired; }
 };
 
@@ -23,6 +25,8 @@ public:
     void parseInfo(const Dictionary& shop);
     int getHireArmyCount() const;
     void setStateByArmyId(const std::string& configId, bool state);
+
+    // --- for features to come; nobody uses these yet
     int getRefreshTimes() const { return refreshTimes; }
     void setRefreshTimes(int value) { refreshTimes = value; }
     int getRefreshGold() const { return refreshGold; }

@@ -39,8 +39,10 @@ public:
     void refreshTransfromInfo(const Dictionary* dict);
     const TransfromEventObj* getTransfromEventObj(int type) const;  // null: none
     const SkillInfo* findSkill(int type, int pointType) const;      // likewise
+    float effect(int number) const;                                 // of all points together
+
+    // --- for features to come; nobody uses these yet
     const std::map<int, TransfromEventObj>& getAllTransfromEventObj() const { return m_classes; }
-    float effect(int number) const;  // of all points together
 
 private:
     void sumEffects();

@@ -20,6 +20,8 @@ public:
     void playAnimation(ActionStatus status, float delay = 0, std::function<void()> then = nullptr, int loops = 0);  // 0: for ever
     void playDie();
     void moveToPosition(std::vector<Vec2> points, float delay, float speed);
+
+    // --- for features to come; nobody uses these yet
     void removeFromBatchNode(float seconds);  // fades; below 0: in its own time
 
 private:

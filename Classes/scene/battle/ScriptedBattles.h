@@ -65,12 +65,14 @@ public:
 
     static void useSecondScript();  // for the next one
     bool isOver() const { return m_over; }
-    bool getCanClick() const { return m_canClick; }
     void battleBuildGuideEnd();                                                // the pause is over
     static bool isInBoundary(const std::array<Vec2, 4>& corners, Vec2 point);  // in the order 0, 2, 3, 1
 
     // Stands in for the tutorial at the pause and at the end. Without one, and if the tutorial's step doesn't start, the battle goes on.
     std::function<void()> prompter;
+
+    // --- for features to come; nobody uses these yet
+    bool getCanClick() const { return m_canClick; }
 
 private:
     using Step = const ScriptEntry&;

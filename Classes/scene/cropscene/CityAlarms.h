@@ -10,13 +10,15 @@ public:
 
     void showAlarmLight();  // a lamp jumps up in the middle and flies to the HUD
     static void alarmLightFlyEnd();
-    void initAlarmArrow();
     void removeAlarmArrow(bool clearSetting);
     void showBlinkRed(float seconds);
     void shake(int type, float seconds);  // 1 nods, 2 a short jolt, 3 trembles that long
     void moveToWatchTowerCrash();
     FunBuild* getWatchTowerNode() const;
     void addDefenseFailEffect();
+
+    // --- for features to come; nobody uses these yet
+    void initAlarmArrow();
 
 private:
     void showMissileEffect();

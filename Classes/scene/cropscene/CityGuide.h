@@ -35,7 +35,6 @@ public:
     // --- the hand that taps on buildings
     void makeCanPlayArrowPoint();
     void playArrowOnAvailableTroopBuilding();
-    void playArrowOnWatchTower();
     void stopArrowClick();
 
     // --- battles
@@ -56,6 +55,9 @@ public:
     void onAddStartFightBuild();
     void onRemoveStartFightBuild();
     void watchSOS();
+
+    // --- for features to come; nobody uses these yet
+    void playArrowOnWatchTower();
 
 private:
     void guideEnd();

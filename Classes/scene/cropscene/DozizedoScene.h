@@ -69,7 +69,6 @@ public:
     Sprite* getHand() const { return m_hand; }
     void setGuideEnded(bool just) { m_guideJustEnded = just; }  // moves then use one fixed scale
     void zoomInOnArrival() { m_zoomsIn = true; }
-    int getClickId() const { return m_clickId; }
     void setClickId(int id) { m_clickId = id; }
     Node* getBuildById(int typeOrSite, bool lock);                                                 // for the tutorial to point at
     Node* getBuildNameById(int type, const std::string& button, int hint = 0, bool flag = false);  // likewise, in its ring or bubble
@@ -81,7 +80,6 @@ public:
     void onMoveToSpeBuildAndPlay(int id, bool keep);
     void setShowSpeBuildNameLayer(bool shown);
     void updateCityZone();
-    void onMoveWarCityZone(int clickId);
     void unlockCityZoneReward(int blockId) override;
     void helicopterCall();     // one more flight
     void signboardCallBack();  // to the island
@@ -92,6 +90,10 @@ public:
     void onSingleTouchBegin(Touch* touch) override;
     void onSingleTouchEnd(Touch* touch) override;
     void onBeginZoom(const Vec2&, const Vec2&) override { showNames(false); }
+
+    // --- for features to come; nobody uses these yet
+    int getClickId() const { return m_clickId; }
+    void onMoveWarCityZone(int clickId);
 
 private:
     void placeMap();

@@ -27,14 +27,12 @@ public:
     int getSite() const { return buildingIds::placeOf(m_buildId); }
     int getCurPos() const;       // the site, when buildings can move to and from it; else -1
     FunBuildInfo* info() const;  // null: a site, or it is gone
-    std::string getUUID() const;
-    bool isOutdated() const;  // the record is gone, or has another level than is shown
+    bool isOutdated() const;     // the record is gone, or has another level than is shown
 
     // On the map.
     Vec2 corner() const { return m_corner; }
     Vec2 centre() const { return m_corner + Vec2(getContentSize()) / 2; }
     Vec2 foot() const { return m_corner + Vec2(getContentSize().width / 2, 0); }
-    Vec2 getTDNodeOffset() const { return m_corner + (m_heroNode ? m_heroNode->getPosition() : Vec2()); }
     int depth(int n = 0) const { return m_depth + n; }  // in the city's node of buildings; the picture has 10
     Node* touchArea() const;
     void addFunBuildNode(Node* node);  // a mark at its foot, over all buildings
@@ -79,6 +77,10 @@ public:
     bool isHealthTouched(Touch* touch) const;
     void shakeMainCity();
     void showZombieFly(float seconds);  // after that time one hits the screen
+
+    // --- for features to come; nobody uses these yet
+    std::string getUUID() const;
+    Vec2 getTDNodeOffset() const { return m_corner + (m_heroNode ? m_heroNode->getPosition() : Vec2()); }
 
 private:
     FunBuild(DozizedoBaseScene& city, int idOrSite);

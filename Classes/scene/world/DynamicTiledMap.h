@@ -11,6 +11,8 @@ class WorldMapView;
 class VQMapMaskLayer : public LayerColor {
 public:
     static VQMapMaskLayer* create(int serverId);
+
+    // --- for features to come; nobody uses these yet
     int getserverId() const { return m_serverId; }
 
 private:

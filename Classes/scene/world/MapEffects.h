@@ -20,12 +20,14 @@ public:
 
     void addBombAction(int index);
     void trebuchetAttack(int index);
-    // `names`: a prefix with a `total`, or without one "prefix;a,b|prefix;c". They go with the tile, or with its AttackParticleTag.
-    void addAttackParticle(const std::string& names, int total, int index, Vec2 point);
 
     void noteOwnFight(Vec2 point) { m_lastOwnFight = point; }
     void attackResourcesList(const Array& rewards);  // type, id and count of each
     static void onExperienceAni(int stamina);
+
+    // --- for features to come; nobody uses these yet
+    // `names`: a prefix with a `total`, or without one "prefix;a,b|prefix;c". They go with the tile, or with its AttackParticleTag.
+    void addAttackParticle(const std::string& names, int total, int index, Vec2 point);
 
 private:
     Node* stageAt(Vec2 point, float seconds);

@@ -21,12 +21,14 @@ public:
     void gotoFakeCamp();
     void movetoFakeMonster();
     bool attackFakeMonster();  // false: it isn't there yet
-    Node* findFakeMonster();
 
     // The map's own calls.
     void chooseTargets(const std::set<int>& told);  // after each answer
     void onBattleShown();
     void releaseAfterLesson();  // each frame
+
+    // --- for features to come; nobody uses these yet
+    Node* findFakeMonster();
 
 private:
     int freeTileBeyond(float squaredDistance, int side) const;

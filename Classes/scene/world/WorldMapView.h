@@ -63,7 +63,6 @@ public:
     void gotoMonsterAndOpen(Vec2 tile);
     void changeServer(int serverId);
     void clearPopupView();  // the back key: closes what is open on the map, else leaves it
-    bool isCityType(Touch* touch) const;
     void updateDirection();
 
     void updateDynamicMap(Vec2 tile = {-1, -1}, int type = -1) override;
@@ -85,6 +84,9 @@ public:
     void setLocked(bool locked) override;
     void onExperienceAni(int stamina) override;
     void leaveWorld() override;
+
+    // --- for features to come; nobody uses these yet
+    bool isCityType(Touch* touch) const;
 
 private:
     void explainLand();

@@ -93,6 +93,8 @@ class HeroItemCell : public LayoutCell<HeroItemCell> {
 public:
     bool init() override { return load("HeroItemCell", {common(13), general(100)}); }
     void setData(const std::string& heroId, bool selected, int postedAt = 0);  // 1 here, 2 in another building
+
+    // --- for features to come; nobody uses these yet
     const std::string& getHeroId() const { return m_heroId; }
 
 private:

@@ -9,24 +9,15 @@ class HudBars : private HudPart {
 public:
     using HudPart::HudPart;
     void showBars();  // after anything that they depend on has changed
-    void showResBar() { showBars(); }
-    void CheckGuideUIShow() { showBars(); }
-    void showUIQuestNode(bool show);
 
     // These write into the record of the view on top, and end with it: nobody calls their opposites on leaving.
-    void showPopupView(int type);
     void setPopupTitleName(const std::string& title);
-    void showTitleName();
-    void showTopBar();
-    void hideTopBar();
     void showPopupHelp(bool show);
     void showCloseBtn(bool show);
-    void showGoldNode();
     void showResourceBar(bool show, bool withGold);
     void showResources() { showResourceBar(true, m_goldNewNode->isVisible()); }
     void hideResources() { showResourceBar(false, m_goldNewNode->isVisible()); }
     void setResourceButtonPos(bool popup);
-    void showEquipOrBagBtn(int type);
 
     void UIHide();  // for what needs the whole screen
     void UIMove(bool in);
@@ -40,6 +31,17 @@ public:
 
     CCSafeObject<Node> m_mainControlNode, m_UserNode, m_inUiTitle;  // a window may hang buttons of its own into the last
     CCSafeObject<ControlButton> m_popupReturnBtn, m_closeBtn;
+
+    // --- for features to come; nobody uses these yet
+    void showResBar() { showBars(); }
+    void CheckGuideUIShow() { showBars(); }
+    void showUIQuestNode(bool show);
+    void showPopupView(int type);
+    void showTitleName();
+    void showTopBar();
+    void hideTopBar();
+    void showGoldNode();
+    void showEquipOrBagBtn(int type);
 
 protected:
     void bind(const Layout& layout);

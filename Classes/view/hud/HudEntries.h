@@ -14,15 +14,17 @@ public:
     void onUpdateKingScore();
     void onUpdateSingleScore();
     void resetGoldActivityBox(Ref* kind);
-    bool offersMonthCard() const { return m_boxKind == 2; }  // the box in the corner
-    void leaveCKFconfirm();
+    bool offersMonthCard() const { return m_boxKind == 2; }                          // the box in the corner
     static Node* createButtonGoldExchange(const std::string& itemId, Node* parent);  // tells more about an offer, in a script's window
 
     // These two entries are never shown; they are kept current all the same.
     void changeGoogleSignState();
     void hideGoogleLogin(float seconds);
-    void showGoogleLogin();
     void setTestFBFlame();
+
+    // --- for features to come; nobody uses these yet
+    void leaveCKFconfirm();
+    void showGoogleLogin();
 
 protected:
     void bind(const Layout& layout);

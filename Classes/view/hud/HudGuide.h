@@ -10,7 +10,6 @@ public:
     void onMoveAndPlay(int button);                 // a hand bobs beside it for three seconds
     void hideFlyArrow();
     void showReturnGuide();
-    void hideReturnGuide();
 
     int isNewPlot() const;  // the story: 0 none, 1 its battle plays, 2 it is over
     void setNewPlot(int state);
@@ -19,9 +18,12 @@ public:
 
     void checkHelpHint();  // each second
     void onNewUserHelpClick();
-    void showHideNewUserHelpDialog();
 
     CCSafeObject<Node> m_newuserHelpNode, m_storeBG, m_jinengShan;
+
+    // --- for features to come; nobody uses these yet
+    void hideReturnGuide();
+    void showHideNewUserHelpDialog();
 
 protected:
     void bind(const Layout& layout);

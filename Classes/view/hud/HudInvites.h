@@ -10,7 +10,6 @@ public:
     bool getSanBuQuShowed() const { return m_out; }  // the banner is out now
     void saveSanBuQuStage(int done);
     void onLeaveAllianceForSanBuQu() { resetBanner(); }
-    void guideChangeNameBegin();
     void guideChangeNameEnd();
     void updateAllianceInvites();
     static bool checkAllInviteCondition();
@@ -18,6 +17,9 @@ public:
     void askForLeaderPoint();
     void checkBanner();  // each second
     void resetBanner();
+
+    // --- for features to come; nobody uses these yet
+    void guideChangeNameBegin();
 
 protected:
     void bind(const Layout& layout);

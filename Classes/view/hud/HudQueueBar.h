@@ -11,17 +11,19 @@ public:
     BuildQueueCell* getBuildQueueCell1() const { return buildCell(0); }  // null: there is none
     BuildQueueCell* getBuildQueueCell2() const { return buildCell(1); }
     void updateBuildState(bool shown, int = 0);  // cells whose queue is the same stay
-    void onOpenShowBuildQueue2() { updateBuildState(true); }
     void SortQueuePosition();
     void onQueueWorkingNum();
     void onQueueAnimation();  // folds or unfolds, unless it is doing so
 
     void onCreateCropSceneUI();  // the list of marches, and the cells
     bool isGathering() const { return m_hasQueueType14; }
-    void onGoToBuilding();
     void onCancelMoveBuild();
 
     CCSafeObject<Node> m_buildNode;
+
+    // --- for features to come; nobody uses these yet
+    void onOpenShowBuildQueue2() { updateBuildState(true); }
+    void onGoToBuilding();
 
 protected:
     void bind(const Layout& layout);

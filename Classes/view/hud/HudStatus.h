@@ -22,22 +22,16 @@ public:
     // Power counts up from what is shown to the player's total.
     void playAddPowerAni();
     bool getIsPlayingPowerAni() const { return m_powerTimer.isRunning(); }
-    bool getIsEndPower() const { return m_isEndPower; }
-    void setIsEndPower(bool end) { m_isEndPower = end; }  // the next total shows at once
     void expectPower(int gain) { m_powerGain = gain; }
 
     // Where flights end, from the window's upper left corner as in `m_collectNode`; the zero point while that is hidden.
     Vec2 getIconPos(int resource) const;  // 0 wood, 1 stone, 2 iron, 3 food, 5 gold
     Vec2 getWoodIconPos() const { return getIconPos(0); }
-    Vec2 getStoneIconPos() const { return getIconPos(1); }
-    Vec2 getIronIconPos() const { return getIconPos(2); }
-    Vec2 getFoodIconPos() const { return getIconPos(3); }
     Vec2 getBagPos() const { return pointOf(m_bagPos); }
     Vec2 getPowerPos() const { return pointOf(m_powerParticleNode); }
     Vec2 getExpPos() const { return pointOf(m_expParticleNode); }
     // In window points, shown or not.
     Vec2 getIconWorldPoint(int resource) const;
-    Vec2 getHeadPicWorldPoint() const;
     void playIconByType(int resource);
 
     void setServerText(int serverId);
@@ -46,6 +40,14 @@ public:
 
     CCSafeObject<Node> m_pic, m_powerParticleNode, m_expParticleNode;
     CCSafeObject<CCLabelVQ> m_xCoordText, m_yCoordText, m_zCoordText;  // the map writes them
+
+    // --- for features to come; nobody uses these yet
+    bool getIsEndPower() const { return m_isEndPower; }
+    void setIsEndPower(bool end) { m_isEndPower = end; }  // the next total shows at once
+    Vec2 getStoneIconPos() const { return getIconPos(1); }
+    Vec2 getIronIconPos() const { return getIconPos(2); }
+    Vec2 getFoodIconPos() const { return getIconPos(3); }
+    Vec2 getHeadPicWorldPoint() const;
 
 protected:
     void bind(const Layout& layout);

@@ -20,10 +20,12 @@ public:
     HudMode hudMode() const override { return HudMode::accelerate; }
     Node* getGuideNode(const std::string& name);
 
-    int getPropType() const { return m_kind; }
     int getQID() const { return m_qid; }
-    int getBuildingID() const { return m_buildingKey; }
     const std::vector<int>& getRows() const { return m_rows; }
+
+    // --- for features to come; nobody uses these yet
+    int getPropType() const { return m_kind; }
+    int getBuildingID() const { return m_buildingKey; }
 
 private:
     friend class AcceleratePropsCell;

@@ -15,9 +15,11 @@ public:
     bool init(int instituteId, int fieldId, int savedOffsetY, int focusId, int handId, bool handOpens);
     void onShown() override;
 
-    void setAttentionTo(int scienceId);  // scrolls to it, and its cell flashes
     Node* getGuideNode(int scienceId) const;
     int fieldId() const { return m_categoryId; }
+
+    // --- for features to come; nobody uses these yet
+    void setAttentionTo(int scienceId);  // scrolls to it, and its cell flashes
 
 private:
     void bindLayout(const Layout& layout) override;

@@ -12,10 +12,12 @@ public:
     void setKind(int kind) { m_kind = kind; }
     void setHeadSize(int percent) { m_headNode->setScale(percent > 0 ? float(percent) / 100 : 1); }
     void setData(const std::string& heroId, int level = 0);  // "": an empty card; level 0: none is shown
-    const std::string& getHeroId() const { return m_heroId; }
     void select() { mark(true); }
     void unselect() { mark(false); }
     void setStar(int count);
+
+    // --- for features to come; nobody uses these yet
+    const std::string& getHeroId() const { return m_heroId; }
     bool onTouchNode(Touch* touch) { return isTouchInside(m_clickNode, touch); }
 
 private:

@@ -13,7 +13,6 @@ public:
 
     void hold(bool all) { m_holdsAll = all; }  // no touch at all gets through
     void setClickTimes(int touches);           // so many beside the hole, and the view taps it itself; 0: never
-    void setForceCanClick(bool passes) { m_passes = passes; }
 
     void setModelLayerOpacity(int opacity);       // a cover without a hole: 0 is not seen, but stops touches all the same
     void addCover(const Rect& hole, bool burns);  // as dark as the step says
@@ -42,6 +41,9 @@ public:
     bool onTouchBegan(Touch* touch, Event*) override;
     void onKeyPressed(KeyCode, Event* event) override;
     void onKeyReleased(KeyCode, Event* event) override;
+
+    // --- for features to come; nobody uses these yet
+    void setForceCanClick(bool passes) { m_passes = passes; }
 
 private:
     RenderTexture* cover();

@@ -20,12 +20,13 @@ public:
     void setCreateBuildInfo(int type, int pos) { m_createInfo = fmt::format("{}|{}", type, pos); }
     void setReopen(int buildingId, int scienceId) { m_reopen = {buildingId, scienceId}; }  // the research popup returns after the store
 
-    void spdCallBack();  // gold ends the job that is done first, and the row goes
-
     void onEnter() override;
     bool onTouchBegan(Touch* touch, Event*) override;
     void onTouchEnded(Touch* touch, Event*) override;
     void onTouchCancelled(Touch*, Event*) override { m_btn->setScale(1); }
+
+    // --- for features to come; nobody uses these yet
+    void spdCallBack();  // gold ends the job that is done first, and the row goes
 
 protected:
     bool initRow(const std::string& layout, const Need& need);

@@ -17,12 +17,14 @@ public:
 
     void onCreateOrUpClick();
     void onInstantClick();
-    void onYesOpen();      // hires the second builder for one unit of time
-    void onGotoSpdView();  // gold ends the job of the builder who is done first
 
     void onShown() override;
     bool onTouchBegan(Touch* touch, Event*) override;
     void onTouchEnded(Touch* touch, Event*) override;
+
+    // --- for features to come; nobody uses these yet
+    void onYesOpen();      // hires the second builder for one unit of time
+    void onGotoSpdView();  // gold ends the job of the builder who is done first
 
 protected:
     struct Style {

@@ -30,8 +30,6 @@ public:
     bool getSpeBuildNameLayer() const;
     void setGary();
     void setWhite();
-    void playShadow();
-    void stopShadow();
 
     bool onTouchBegan(Touch* touch, Event*) override;
     void onTouchEnded(Touch*, Event*) override;
@@ -42,17 +40,21 @@ public:
     void updateLockAni();                           // the lottery's
     void showElvaChat();                            // the help desk: support has answered
     void onElvaChatBtnClick();
-    void digMineSuccess() { checkMine(); }
 
     // The cargo: what the player has seen of its battle outlives the session.
     void showParticalVisible(bool shown);
     bool getIsClickPlay() const;
     void setIsClickPlay(bool clicked);
+    void onAnimationPlayFinished();
+    void onGetRewardFinished() { setIsClickPlay(false); }
+
+    // --- for features to come; nobody uses these yet
+    void playShadow();
+    void stopShadow();
+    void digMineSuccess() { checkMine(); }
     bool getIsHaveClickPlay() const;
     bool getIsPlayAnimationFinish() const { return m_playAnimationFinish; }
     void setIsPlayAnimationFinish(bool finished) { m_playAnimationFinish = finished; }
-    void onAnimationPlayFinished();
-    void onGetRewardFinished() { setIsClickPlay(false); }
 
 protected:
     SpeBuild(DozizedoBaseScene& city, int itemId) : m_city(city), m_itemId(itemId) {}

@@ -10,10 +10,12 @@ public:
     bool init() override;
     void setNamePos(Vec2 offset, Node* backParent, Node* frontParent);
     void onBuildDelete();
-    void onPlayUnlock();  // it fades, and goes
 
     bool onTouchBegan(Touch* touch, Event*) override;
     void onTouchEnded(Touch*, Event*) override;
+
+    // --- for features to come; nobody uses these yet
+    void onPlayUnlock();  // it fades, and goes
 
 private:
     void bindLayout(const Layout& layout) override;
