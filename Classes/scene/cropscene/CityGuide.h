@@ -60,6 +60,9 @@ public:
     // --- for features to come; nobody uses these yet
     void playArrowOnWatchTower();
 
+    // --- for features to come; nobody uses these yet
+    void playArrowOnWatchTower();
+
 private:
     void guideEnd();
     void showBuildOutWall();
